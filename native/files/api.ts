@@ -1,0 +1,20 @@
+/** "documents" is kept for good; "cache" may be cleared by the platform, logs live there. */
+export type FileFolder = 'documents' | 'cache';
+
+/**
+ * The station's small files: settings of one feature, queues, logs. Read and written at once, some while modules load.
+ * A path is relative to its folder, with "/" between names; one that would leave the folder is refused by an exception.
+ */
+export interface SmallFiles {
+  exists(folder: FileFolder, path: string): boolean;
+  /** The whole text, or null where there is no such file. */
+  read(folder: FileFolder, path: string): string | null;
+  /** Replaces the file whole, making missing folders: a crash in the middle leaves the old text or the new one. */
+  write(folder: FileFolder, path: string, text: string): void;
+  append(folder: FileFolder, path: string, text: string): void;
+  delete(folder: FileFolder, path: string): void;
+  /** Moves a file that can't be read out of the way, beside itself, and answers its new path. */
+  setAside(folder: FileFolder, path: string): string | null;
+  /** The names of the files directly inside a folder; none where it doesn't exist. */
+  list(folder: FileFolder, path: string): readonly string[];
+}

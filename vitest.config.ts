@@ -1,0 +1,37 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  resolve: {
+    alias: [
+      { find: /^react-native$/, replacement: 'react-native-web' },
+      { find: /^react-native-svg$/, replacement: 'react-native-svg/lib/module/index.js' },
+    ],
+  },
+  test: {
+    projects: [
+      {
+        // The station: rules, formats, engine and host, as they run in Node.js.
+        extends: true,
+        resolve: { extensions: ['.node.ts', '.ts', '.tsx', '.mjs', '.js', '.json'] },
+        test: {
+          name: 'station',
+          environment: 'node',
+          include: ['**/*.test.ts'],
+          exclude: ['**/node_modules/**', 'test/browser/**'],
+        },
+      },
+      {
+        // The screens, as they run in a page.
+        extends: true,
+        resolve: { extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'] },
+        test: {
+          name: 'screens',
+          environment: 'happy-dom',
+          include: ['**/*.test.tsx'],
+          exclude: ['**/node_modules/**'],
+          server: { deps: { inline: [/react-native/, /expo/] } },
+        },
+      },
+    ],
+  },
+});
