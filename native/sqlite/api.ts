@@ -1,0 +1,25 @@
+/** What can be bound to a "?" in a statement. */
+export type SqlValue = number | string | null | Uint8Array;
+
+/** One result row: column name or alias to value. */
+export type SqlRow = Readonly<Record<string, SqlValue>>;
+
+export interface ExecuteResult {
+  /** The rows that the statement changed. */
+  readonly changes: number;
+  readonly lastInsertRowId: number;
+}
+
+/** One open database file of the platform. Statements run in the order in which they were given. */
+export interface SqliteFile {
+  /** Runs a text without parameters and result: pragmas, BEGIN, COMMIT, ROLLBACK. */
+  exec(sql: string): Promise<void>;
+  run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult>;
+  all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]>;
+  close(): Promise<void>;
+}
+
+export interface Sqlite {
+  /** Opens a database by its bare file name in the platform's folder for the app's databases. */
+  open(name: string): Promise<SqliteFile>;
+}
