@@ -1,0 +1,21 @@
+import type { Unsubscribe } from './listener-set';
+
+/** What a KISS or text link runs over: a serial port, a socket, a Bluetooth link, the audio modem. Made for one dial. */
+export interface ByteStream {
+  /** Completes when the link is up. */
+  open(): Promise<void>;
+  close(): Promise<void>;
+  write(bytes: Uint8Array): Promise<void>;
+  onData(listener: (bytes: Uint8Array) => void): Unsubscribe;
+  /** The link ended by itself, with an error or without one. */
+  onClose(listener: (error?: Error) => void): Unsubscribe;
+  /** How the device turned out to talk. Asked after each open, and stronger than what was configured. */
+  framing?(): LinkFraming;
+  /** The device turned out to only listen. Asked after each open. */
+  receiveOnly?(): boolean;
+  /** The longest write that the link takes in one piece. */
+  maxWriteBytes?(): number;
+}
+
+/** KISS frames, or lines of TNC2 text. */
+export type LinkFraming = 'kiss' | 'tnc2';
