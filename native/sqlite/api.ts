@@ -23,3 +23,8 @@ export interface Sqlite {
   /** Opens a database by its bare file name in the platform's folder for the app's databases. */
   open(name: string): Promise<SqliteFile>;
 }
+
+/** A name may come from a command of the host: anything that could lead out of the databases' folder is refused. */
+export function checkDatabaseName(name: string): void {
+  if (!/^[\w-][\w.-]*$/.test(name)) throw new Error(`"${name}" is not a database name: expected a bare file name`);
+}
