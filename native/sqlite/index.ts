@@ -1,0 +1,43 @@
+import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite';
+import { checkDatabaseName, type ExecuteResult, type Sqlite, type SqliteFile, type SqlRow, type SqlValue } from './api';
+
+/** Phones and the browser alike: there the database lies in the page's private files and a worker reads it. */
+export const sqlite: Sqlite = {
+  async open(name) {
+    checkDatabaseName(name);
+    // A shared connection would end for everybody as soon as one of its users closed it.
+    return new ExpoSqliteFile(await openDatabaseAsync(name, { useNewConnection: true }));
+  },
+};
+
+class ExpoSqliteFile implements SqliteFile {
+  private readonly database: SQLiteDatabase;
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(database: SQLiteDatabase) {
+    this.database = database;
+  }
+
+  exec(sql: string): Promise<void> {
+    return this.inOrder(() => this.database.execAsync(sql));
+  }
+
+  run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
+    return this.inOrder(() => this.database.runAsync(sql, [...params]));
+  }
+
+  all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
+    return this.inOrder(() => this.database.getAllAsync<SqlRow>(sql, [...params]));
+  }
+
+  close(): Promise<void> {
+    return this.inOrder(() => this.database.closeAsync());
+  }
+
+  // The library prepares, steps and finalizes in separate turns, and another statement could come in between.
+  private inOrder<T>(operation: () => Promise<T>): Promise<T> {
+    const result = this.last.then(operation);
+    this.last = result.catch(() => undefined);
+    return result;
+  }
+}
