@@ -1,0 +1,438 @@
+import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet, parseCallsign } from '../core';
+import type { FrameMeta } from '../links/transport';
+import {
+  type BackupContext,
+  type BackupExportOptions,
+  type BackupFile,
+  type BackupImportOptions,
+  type BackupImportResult,
+  exportBackup,
+  importBackup,
+} from './backup';
+import { BlockStore } from './block-store';
+import { CoverageStore } from './coverage-store';
+import {
+  type IdentityPattern,
+  type ListeningGroup,
+  type MessageRecipient,
+  recipientOf,
+  type StationNames,
+  threadingOf,
+} from './message-recipient';
+import { deviceLabelOf, type InboundFiling, MessageStore } from './message-store';
+import { ObjectStore } from './object-store';
+import { type HandledMark, PacketLog } from './packet-log';
+import {
+  exportPacketLog,
+  type PacketLogExportOptions,
+  type PacketLogExportResult,
+  type PacketLogRange,
+  type PacketLogStats,
+  packetLogStats,
+} from './packet-log-file';
+import { PinStore } from './pin-store';
+import { pruneHeard, ReceptionLog } from './reception-log';
+import { RecordSync } from './record-sync';
+import { type MigrationProgress, type MigrationResult, migrate } from './schema';
+import { SettingsStore } from './settings-store';
+import type { DatabaseLease, SqlDatabase } from './sql';
+import { queryOne, textOrNull } from './sql-values';
+import { StationStore } from './station-store';
+import { backfillStats, countEcho, type StatsBackfillOptions } from './stats-echoes';
+import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-store';
+import { TelemetryStore } from './telemetry-store';
+import { WorldCache } from './world-cache';
+
+const DAY_MS = 86_400_000;
+
+/** The meta entries that carry the coverage backfill over a restart. */
+const COVERAGE_BACKFILLED = 'coverage_backfilled';
+const COVERAGE_BACKFILL_CUTOFF = 'coverage_backfill_cutoff';
+const COVERAGE_BACKFILL_AFTER = 'coverage_backfill_after';
+
+export interface AprsStoreOptions {
+  readonly identities: readonly Callsign[];
+  readonly extraIdentities?: readonly IdentityPattern[];
+}
+
+export interface IngestResult {
+  readonly packetId: number;
+  /** The station that this packet moved into an emergency. */
+  readonly emergency?: { readonly callsign: string };
+  /** The message that it brought; not new when it repeats one filed before. */
+  readonly inbound?: InboundFiling;
+}
+
+/** How many days each kind of record is kept; null keeps it for good. */
+export interface RetentionPolicy {
+  readonly now: number;
+  readonly packetLogDays: number | null;
+  readonly trackDays: number | null;
+  readonly coverageDays?: number | null;
+}
+
+export interface RetentionResult {
+  readonly packetsPruned: number;
+  readonly trackPointsPruned: number;
+  readonly coverageCellsPruned: number;
+  readonly stationsPruned: number;
+  readonly objectsPruned: number;
+  readonly telemetryDefinitionsPruned: number;
+}
+
+/** What the back-end knows about the fate of a message in its history. */
+export interface HistoryAck {
+  readonly acked: boolean;
+  readonly ackedAt?: number;
+}
+
+export interface AprsStoreStats {
+  readonly packets: number;
+  readonly stations: number;
+  readonly threads: number;
+  readonly unread: number;
+  readonly coverageCells: number;
+}
+
+/** The stores that take part in filing a packet, bound to one transaction. */
+export interface StoresWithin {
+  readonly packets: PacketLog;
+  readonly stations: StationStore;
+  readonly objects: ObjectStore;
+  readonly telemetry: TelemetryStore;
+  readonly messages: MessageStore;
+  readonly coverage: CoverageStore;
+}
+
+/**
+ * Everything the station remembers, behind one connection: it files what is heard and sent, and holds one of every
+ * store. Whatever belongs to one packet is written in one transaction, so a packet is filed whole or not at all.
+ */
+export class AprsStore {
+  readonly db: DatabaseLease;
+  readonly packets: PacketLog;
+  readonly stations: StationStore;
+  readonly messages: MessageStore;
+  readonly settings: SettingsStore;
+  readonly blocks: BlockStore;
+  readonly pins: PinStore;
+  readonly objects: ObjectStore;
+  readonly reception: ReceptionLog;
+  readonly telemetry: TelemetryStore;
+  readonly coverage: CoverageStore;
+  readonly world: WorldCache;
+  readonly statistics: StatsStore;
+  readonly sync: RecordSync;
+
+  private names: StationNames;
+  private knownInstallId: string | null = null;
+  private deviceLabel: string | null = null;
+
+  constructor(db: DatabaseLease, options: AprsStoreOptions) {
+    this.db = db;
+    this.packets = new PacketLog(db);
+    this.stations = new StationStore(db);
+    this.messages = new MessageStore(db);
+    this.settings = new SettingsStore(db);
+    this.blocks = new BlockStore(db);
+    this.pins = new PinStore(db);
+    this.objects = new ObjectStore(db);
+    this.reception = new ReceptionLog(db);
+    this.telemetry = new TelemetryStore(db);
+    this.coverage = new CoverageStore(db);
+    this.world = new WorldCache(db);
+    this.statistics = new StatsStore(db, () => this.installId);
+    this.sync = new RecordSync({
+      db,
+      messages: this.messages,
+      pins: this.pins,
+      blocks: this.blocks,
+      settings: this.settings,
+      installId: () => this.installId,
+      deviceLabel: () => this.deviceLabel,
+    });
+    this.names = { identities: options.identities, extraIdentities: options.extraIdentities ?? [], groups: [] };
+    this.messages.setIdentityThreading((callsign) => this.threadingFor(callsign));
+  }
+
+  /** Brings the file to the newest schema and makes the stores ready. Nothing may be filed before it has finished. */
+  async open(onProgress?: (progress: MigrationProgress) => void): Promise<MigrationResult> {
+    const migration = await migrate(this.db, onProgress);
+    this.knownInstallId = migration.installId;
+    this.messages.setInstallId(migration.installId);
+    await this.blocks.load();
+    // The days before these times are counted from the log, the days after them as things happen.
+    for (const key of [STATS_STARTED_KEY, STATS_PATHS_STARTED_KEY]) {
+      if ((await this.meta(key)) === null) await this.setMeta(key, String(Date.now()));
+    }
+    await this.statistics.open();
+    return migration;
+  }
+
+  get installId(): string {
+    if (this.knownInstallId === null) throw new Error('AprsStore.installId read before open()');
+    return this.knownInstallId;
+  }
+
+  close(): Promise<void> {
+    return this.db.close();
+  }
+
+  setIdentities(identities: readonly Callsign[]): void {
+    this.names = { ...this.names, identities };
+  }
+
+  setExtraIdentities(extraIdentities: readonly IdentityPattern[]): void {
+    this.names = { ...this.names, extraIdentities };
+  }
+
+  /** All configured groups by name, and those that the station listens to. */
+  setMessageGroups(names: readonly string[], listening: readonly ListeningGroup[]): void {
+    this.messages.setMessageGroups(names);
+    const groups = listening.map(({ name, receiveVia }) => ({ name: name.toUpperCase(), receiveVia }));
+    this.names = { ...this.names, groups };
+  }
+
+  setDeviceLabel(label: string | null): void {
+    this.deviceLabel = deviceLabelOf(label);
+  }
+
+  /** Files one packet that was heard or sent, with all that follows from it. */
+  ingest(packet: Packet, meta: FrameMeta): Promise<IngestResult> {
+    return this.db.transaction(async (transaction) => {
+      const stores = this.within(transaction);
+      const packetId = await stores.packets.append(packet, meta);
+      const { emergencyTransition } = await stores.stations.apply(packet, meta, packetId);
+      await stores.objects.apply(packet, meta);
+      await stores.telemetry.apply(packet, meta);
+      await stores.coverage.apply(packet, meta, this.names.identities);
+      const filed: IngestResult = emergencyTransition
+        ? { packetId, emergency: { callsign: formatCallsign(packet.frame.source) } }
+        : { packetId };
+
+      const recipient = this.messageRecipient(packet, meta.transportId);
+      // A blocked station stays in the log and on the map; only its messages are refused.
+      if (!recipient || this.blocks.isBlocked(packet.frame.source)) return filed;
+      const inbound = await stores.messages.recordInbound(packet, meta, recipient.identity, packetId, {
+        separateThread: recipient.extra,
+        group: recipient.group,
+      });
+      return inbound ? { ...filed, inbound } : filed;
+    });
+  }
+
+  /** Logs a packet that the station sent for somebody else: it says nothing about where this station is heard. */
+  ingestHandled(packet: Packet, meta: FrameMeta, marks: readonly HandledMark[]): Promise<number> {
+    return this.packets.append(packet, meta, marks);
+  }
+
+  /** Notes on a logged packet what the station did with it, and answers the packet's id. */
+  noteHandled(frame: Frame, mark: HandledMark, since: number): Promise<number | null> {
+    return this.packets.markHandled(frame, mark, since);
+  }
+
+  /** Files a message that the back-end kept while the station was away. */
+  async fileFromServer(packet: Packet, meta: FrameMeta): Promise<InboundFiling | null> {
+    const recipient = this.messageRecipient(packet);
+    const kind = packet.message?.kind;
+    if (!recipient || kind === 'bulletin' || kind === 'announcement') return null;
+    if (this.blocks.isBlocked(packet.frame.source)) return null;
+    return this.db.transaction((transaction) =>
+      this.messages.bound(transaction).recordInbound(packet, meta, recipient.identity, null, {
+        separateThread: recipient.extra,
+        via: 'server',
+      }),
+    );
+  }
+
+  /** Files one message of the back-end's history, sent or received, and tells whether it was new here. */
+  async fileHistory(packet: Packet, meta: FrameMeta, ack: HistoryAck): Promise<boolean> {
+    const { message, frame } = packet;
+    if (message?.kind !== 'message' && message?.kind !== 'query') return false;
+    const wireId = message.messageId ?? null;
+
+    if (this.names.identities.some((own) => callsignEquals(own, frame.source))) {
+      const to = parseCallsign(message.addressee);
+      if (!to) return false;
+      const stored = await this.db.transaction((transaction) =>
+        this.messages.bound(transaction).recordHistoryOutbound({
+          to,
+          from: frame.source,
+          text: message.text,
+          wireId,
+          createdAt: meta.receivedAt,
+          ackedAt: ack.acked ? (ack.ackedAt ?? meta.receivedAt) : null,
+        }),
+      );
+      return stored !== null;
+    }
+
+    const recipient = this.messageRecipient(packet);
+    if (!recipient || this.blocks.isBlocked(frame.source)) return false;
+    // A numbered message that nobody acknowledged has not been seen on any device yet.
+    const unseen = wireId !== null && !ack.acked;
+    const filing = await this.db.transaction((transaction) =>
+      this.messages.bound(transaction).recordInbound(packet, meta, recipient.identity, null, {
+        separateThread: recipient.extra,
+        via: 'server',
+        readAt: unseen ? undefined : meta.receivedAt,
+      }),
+    );
+    return filing?.isNew ?? false;
+  }
+
+  /** Notes that a frame of the station's own went out on one more link. */
+  addSentVia(frame: Frame, meta: FrameMeta, since: number): Promise<boolean> {
+    return this.db.transaction(async (transaction) => {
+      const packetId = await this.packets.bound(transaction).addSentVia(frame, meta, since);
+      if (packetId === null) return false;
+      await this.stations.bound(transaction).addPositionProvenance(packetId, meta);
+      return true;
+    });
+  }
+
+  /** Files a later copy of a packet under the packet that it repeats; false when that one isn't in the log. */
+  addProvenance(packet: Packet, meta: FrameMeta, since: number): Promise<boolean> {
+    return this.db.transaction(async (transaction) => {
+      const stores = this.within(transaction);
+      const { found, packetId, earlierPaths, ownSentAt } = await stores.packets.addProvenance(packet, meta, since);
+      if (!found) return false;
+      const isObject = packet.type === 'object' || packet.type === 'item';
+      const { source } = packet.frame;
+      if (packetId !== null) {
+        if (ownSentAt !== null && ownSentAt >= this.statistics.startedAt) {
+          const copies = await stores.packets.copiesOf(packetId);
+          const origin = { call: source.call, ssid: source.ssid, at: ownSentAt, position: packet.position, isObject };
+          await countEcho(transaction, this.statistics, origin, copies);
+        }
+        await stores.stations.addPositionProvenance(packetId, meta);
+      }
+      await stores.coverage.applyCopy(packet, meta, this.names.identities, earlierPaths);
+      if (isObject) await stores.objects.addProvenance(packet, meta);
+      else await stores.stations.addProvenance(source, meta);
+      return true;
+    });
+  }
+
+  messageRecipient(packet: Packet, transportId?: string): MessageRecipient | null {
+    return recipientOf(packet, this.names, transportId);
+  }
+
+  threadingFor(callsign: Callsign): 'separate' | 'merged' | null {
+    return threadingOf(callsign, this.names);
+  }
+
+  /** The stores that may be used inside a transaction. */
+  within(transaction: SqlDatabase): StoresWithin {
+    return {
+      packets: this.packets.bound(transaction),
+      stations: this.stations.bound(transaction),
+      objects: this.objects.bound(transaction),
+      telemetry: this.telemetry.bound(transaction),
+      messages: this.messages.bound(transaction),
+      coverage: this.coverage.bound(transaction),
+    };
+  }
+
+  /** The calls, without SSID, of everybody this station is. */
+  ownCalls(): string[] {
+    const { identities, extraIdentities } = this.names;
+    return [...new Set([...identities, ...extraIdentities].map(({ call }) => call.toUpperCase()))];
+  }
+
+  async applyRetention(policy: RetentionPolicy): Promise<RetentionResult> {
+    const { now, trackDays, packetLogDays } = policy;
+    const coverageDays = policy.coverageDays ?? null;
+    const trackPointsPruned = trackDays === null ? 0 : await this.stations.pruneTracks(now - trackDays * DAY_MS);
+
+    const cutoff = packetLogDays === null ? null : now - packetLogDays * DAY_MS;
+    const packetsPruned = cutoff === null ? 0 : await this.packets.prune(cutoff);
+    if (cutoff !== null) await this.reception.prune(cutoff);
+
+    const coverageCellsPruned = coverageDays === null ? 0 : await this.coverage.prune(now - coverageDays * DAY_MS);
+    const heard = await pruneHeard(this.db, { now, cutoff, ownCalls: this.ownCalls() });
+    return { packetsPruned, trackPointsPruned, coverageCellsPruned, ...heard };
+  }
+
+  /** Makes stations, tracks, objects and telemetry definitions anew from the packet log. */
+  async rebuildProjections(): Promise<{ packetsReplayed: number }> {
+    await this.stations.clear();
+    await this.objects.clear();
+    await this.telemetry.clear();
+    const packetsReplayed = await this.packets.replay(async (packet, meta, packetId) => {
+      await this.stations.apply(packet, meta, packetId);
+      await this.objects.apply(packet, meta);
+      await this.telemetry.apply(packet, meta);
+    });
+    await this.messages.rebuildThreadCounters();
+    return { packetsReplayed };
+  }
+
+  /** Counts, once, the coverage of what was heard before coverage was counted. Goes on where it was interrupted. */
+  async backfillCoverage(): Promise<number | null> {
+    if ((await this.meta(COVERAGE_BACKFILLED)) !== null) return null;
+    const cutoff = Number((await this.meta(COVERAGE_BACKFILL_CUTOFF)) ?? (await this.startedRecordingAt()));
+    await this.setMeta(COVERAGE_BACKFILL_CUTOFF, String(cutoff));
+    const counted = await this.coverage.backfill({
+      identities: this.names.identities,
+      cutoff,
+      after: Number((await this.meta(COVERAGE_BACKFILL_AFTER)) ?? -1),
+      onProgress: (after) => this.setMeta(COVERAGE_BACKFILL_AFTER, String(after)),
+    });
+    await this.setMeta(COVERAGE_BACKFILLED, String(Date.now()));
+    return counted;
+  }
+
+  backfillStats(options: StatsBackfillOptions = {}): Promise<number | null> {
+    return backfillStats(this.db, this.statistics, options);
+  }
+
+  /** When the first coverage still in the file was counted. */
+  async startedRecordingAt(): Promise<number> {
+    const row = await queryOne(this.db, 'SELECT min(first_at) AS at FROM coverage');
+    return typeof row?.at === 'number' ? row.at : Date.now();
+  }
+
+  async meta(key: string): Promise<string | null> {
+    return textOrNull((await queryOne(this.db, 'SELECT value FROM meta WHERE key = ?', [key]))?.value);
+  }
+
+  async setMeta(key: string, value: string): Promise<void> {
+    await this.db.execute('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', [key, value]);
+  }
+
+  async stats(): Promise<AprsStoreStats> {
+    return {
+      packets: await this.packets.count(),
+      stations: await this.stations.count(),
+      threads: (await this.messages.listThreads({ limit: 10_000 })).length,
+      unread: await this.messages.totalUnread(),
+      coverageCells: await this.coverage.count(),
+    };
+  }
+
+  backupContext(): BackupContext {
+    return { db: this.db, settings: this.settings, blocks: this.blocks, coverage: this.coverage };
+  }
+
+  exportBackup(options: BackupExportOptions): Promise<BackupFile> {
+    return exportBackup(this.backupContext(), options);
+  }
+
+  importBackup(file: BackupFile, options: BackupImportOptions): Promise<BackupImportResult> {
+    // What was exchanged with the user's other devices says nothing about the records that come from the file.
+    const onImported = (transaction: SqlDatabase) => this.sync.reset(transaction);
+    return importBackup({ ...this.backupContext(), onImported }, file, options);
+  }
+
+  packetLogStats(range?: PacketLogRange): Promise<PacketLogStats> {
+    return packetLogStats(this.db, range);
+  }
+
+  exportPacketLog(
+    write: (text: string) => Promise<void>,
+    options: PacketLogExportOptions,
+  ): Promise<PacketLogExportResult> {
+    return exportPacketLog(this.db, write, options);
+  }
+}
