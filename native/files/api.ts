@@ -18,3 +18,9 @@ export interface SmallFiles {
   /** The names of the files directly inside a folder; none where it doesn't exist. */
   list(folder: FileFolder, path: string): readonly string[];
 }
+
+/**
+ * Makes the small files readable at once. A page has to wait for this before it imports the app's own modules;
+ * elsewhere the files are there anyway.
+ */
+export type FillSmallFiles = () => Promise<void>;

@@ -1,0 +1,148 @@
+import type { CatalogEntry, MessageCatalog, MessageKey } from '../i18n/catalog';
+import { de } from '../i18n/de';
+import { en } from '../i18n/en';
+import { es } from '../i18n/es';
+import { fr } from '../i18n/fr';
+import { it } from '../i18n/it';
+import { ja } from '../i18n/ja';
+import { ms } from '../i18n/ms';
+import { ptBR } from '../i18n/pt-br';
+import { tr } from '../i18n/tr';
+import { localeFacts } from '../native/locale';
+
+export type LanguageCode = 'en' | 'de' | 'es' | 'fr' | 'it' | 'ja' | 'pt-BR' | 'tr' | 'ms';
+export type LanguageSetting = LanguageCode | 'system';
+
+/** The values of a text's placeholders. `count` also picks the form of a plural pair. */
+export type MessageParams = Readonly<Record<string, string | number>>;
+
+/** Every language with its names, in the order in which choices list them. */
+export const LANGUAGE_NAMES: Readonly<Record<LanguageCode, { readonly native: string; readonly english: string }>> = {
+  en: { native: 'English', english: 'English' },
+  de: { native: 'Deutsch', english: 'German' },
+  es: { native: 'Español', english: 'Spanish' },
+  fr: { native: 'Français', english: 'French' },
+  it: { native: 'Italiano', english: 'Italian' },
+  ja: { native: '日本語', english: 'Japanese' },
+  'pt-BR': { native: 'Português (Brasil)', english: 'Portuguese (Brazil)' },
+  tr: { native: 'Türkçe', english: 'Turkish' },
+  ms: { native: 'Bahasa Melayu', english: 'Malay' },
+};
+
+export const LANGUAGE_CODES = Object.keys(LANGUAGE_NAMES) as readonly LanguageCode[];
+
+export const CATALOGS: Readonly<Record<LanguageCode, MessageCatalog>> = {
+  en,
+  de,
+  es,
+  fr,
+  it,
+  ja,
+  'pt-BR': ptBR,
+  tr,
+  ms,
+};
+
+let current: LanguageCode = 'en';
+const listeners = new Set<() => void>();
+
+export function getLanguage(): LanguageCode {
+  return current;
+}
+
+export function setLanguage(code: string): void {
+  if (!isLanguageCode(code) || code === current) return;
+  current = code;
+  for (const listener of [...listeners]) listener();
+}
+
+export function subscribeLanguage(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+/** The text of a key in the current language. Screens use `useT`, which also redraws them when the language changes. */
+export function t(key: MessageKey, params?: MessageParams): string {
+  return translate(current, key, params);
+}
+
+export function translate(language: string, key: MessageKey, params?: MessageParams): string {
+  const known = isLanguageCode(language) ? language : 'en';
+  // A key that English lacks too can only come from a key that was put together at run time; it shows where to look.
+  const entry: CatalogEntry = CATALOGS[known][key] ?? en[key] ?? key;
+  return formatMessage(entry, known, params);
+}
+
+export function formatMessage(entry: CatalogEntry, language: string, params?: MessageParams): string {
+  const text = typeof entry === 'string' ? entry : entry[formFor(language, params?.count)];
+  if (!params) return text;
+  // One pass and a function: what came over the air may hold "$&" or "{peer}" and has to come out as it was sent.
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(params, name) ? String(params[name] ?? placeholder) : placeholder,
+  );
+}
+
+export function pluralForm(language: string, n: number): 'one' | 'other' {
+  const amount = Math.abs(n);
+  switch (language) {
+    case 'ja':
+    case 'ms':
+      return 'other';
+    case 'fr':
+    case 'pt-BR':
+      return amount < 2 ? 'one' : 'other';
+    default:
+      return amount === 1 ? 'one' : 'other';
+  }
+}
+
+/** The app's language for locale tags in order of preference. */
+export function matchLanguage(tags: readonly string[]): LanguageCode {
+  for (const tag of tags) {
+    const base = tag.trim().toLowerCase().replaceAll('_', '-').split('-')[0] ?? '';
+    if (base === 'pt') return 'pt-BR';
+    if (isLanguageCode(base)) return base;
+  }
+  return 'en';
+}
+
+export function resolveLanguage(setting: LanguageSetting, tags: readonly string[]): LanguageCode {
+  return setting === 'system' ? matchLanguage(tags) : setting;
+}
+
+export function asLanguageSetting(value: unknown): LanguageSetting | null {
+  return value === 'system' || isLanguageCode(value) ? value : null;
+}
+
+/** Turkish section labels are shown as they are written, all others in capitals. */
+export function labelCase(language: string): 'none' | 'uppercase' {
+  return language === 'tr' ? 'none' : 'uppercase';
+}
+
+export function deviceLanguage(): LanguageCode {
+  try {
+    return matchLanguage(localeFacts.preferredLocales().map((locale) => locale.tag));
+  } catch {
+    return 'en';
+  }
+}
+
+export function languageName(code: LanguageCode): string {
+  return LANGUAGE_NAMES[code].native;
+}
+
+/** Follows the stored language choice; whatever is no choice counts as "system". */
+export function applyLanguageSetting(setting: unknown): void {
+  const choice = asLanguageSetting(setting) ?? 'system';
+  setLanguage(choice === 'system' ? deviceLanguage() : choice);
+}
+
+function formFor(language: string, count: string | number | undefined): 'one' | 'other' {
+  return typeof count === 'number' ? pluralForm(language, count) : 'other';
+}
+
+function isLanguageCode(value: unknown): value is LanguageCode {
+  return typeof value === 'string' && Object.hasOwn(LANGUAGE_NAMES, value);
+}

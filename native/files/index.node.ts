@@ -1,0 +1,110 @@
+import {
+  appendFileSync,
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { FileFolder, FillSmallFiles, SmallFiles } from './api';
+import { dataFolder } from './data-folder';
+import { asidePath, insideFolder } from './path';
+
+// Logs hold what was heard and said, and documents hold credentials: nobody else on the machine may read them.
+const OWNER_FOLDER = 0o700;
+const OWNER_FILE = 0o600;
+
+/** What a new text is written to before it takes the file's name. A crash may leave one behind; the next write takes it over. */
+const UNFINISHED = '.unfinished';
+
+export const smallFiles: SmallFiles = {
+  exists: (folder, path) => existsSync(locate(folder, path)),
+
+  read(folder, path) {
+    try {
+      return readFileSync(locate(folder, path), 'utf8');
+    } catch (error) {
+      if (isMissing(error)) return null;
+      throw error;
+    }
+  },
+
+  write(folder, path, text) {
+    const target = locate(folder, path);
+    makeFolderOf(target);
+    const unfinished = target + UNFINISHED;
+    const file = openSync(unfinished, 'w', OWNER_FILE);
+    try {
+      writeFileSync(file, text);
+      // Without this a power cut can leave the new name on an empty file. Logs are not worth the wait.
+      if (folder === 'documents') fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    rename(unfinished, target);
+  },
+
+  append(folder, path, text) {
+    const target = locate(folder, path);
+    try {
+      appendFileSync(target, text, { mode: OWNER_FILE });
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+      makeFolderOf(target);
+      appendFileSync(target, text, { mode: OWNER_FILE });
+    }
+  },
+
+  delete: (folder, path) => rmSync(locate(folder, path), { force: true }),
+
+  setAside(folder, path) {
+    if (!smallFiles.exists(folder, path)) return null;
+    const aside = asidePath(path, (taken) => smallFiles.exists(folder, taken));
+    rename(locate(folder, path), locate(folder, aside));
+    return aside;
+  },
+
+  list(folder, path) {
+    try {
+      return readdirSync(path === '' ? join(dataFolder(), folder) : locate(folder, path), { withFileTypes: true })
+        .filter((entry) => entry.isFile() && !entry.name.endsWith(UNFINISHED))
+        .map((entry) => entry.name);
+    } catch (error) {
+      if (isMissing(error)) return [];
+      throw error;
+    }
+  },
+};
+
+export const fillSmallFiles: FillSmallFiles = async () => {};
+
+function locate(folder: FileFolder, path: string): string {
+  return join(dataFolder(), folder, insideFolder(path));
+}
+
+function makeFolderOf(file: string): void {
+  mkdirSync(dirname(file), { recursive: true, mode: OWNER_FOLDER });
+}
+
+/** Virus scanners on Windows hold a new file for a moment, and renaming it is refused until they let go. */
+function rename(from: string, to: string): void {
+  for (let tries = 1; ; tries++) {
+    try {
+      renameSync(from, to);
+      return;
+    } catch (error) {
+      if (process.platform !== 'win32' || tries === 5) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10);
+    }
+  }
+}
+
+function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
