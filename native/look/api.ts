@@ -1,0 +1,31 @@
+import type { ViewStyle } from 'react-native';
+
+/** A shadow as the theme names it: light comes from above, so it never moves sideways. */
+export interface Shadow {
+  readonly color: string;
+  readonly opacity: number;
+  readonly blur: number;
+  readonly down: number;
+  /** Android draws shadows by height alone. */
+  readonly elevation: number;
+}
+
+export type ShadowStyle = Pick<
+  ViewStyle,
+  'boxShadow' | 'elevation' | 'shadowColor' | 'shadowOffset' | 'shadowOpacity' | 'shadowRadius'
+>;
+
+/** The colours of what lies around the screens: the window behind them, scroll bars, the keyboard focus. */
+export interface WindowLook {
+  readonly scheme: 'light' | 'dark';
+  readonly background: string;
+  readonly accent: string;
+  readonly muted: string;
+}
+
+export interface Look {
+  shadow(shadow: Shadow): ShadowStyle;
+  /** The name to give to a text style for one of the app's own faces. */
+  fontFamily(face: string, kind: 'sans' | 'mono'): string;
+  dressWindow(look: WindowLook): Promise<void>;
+}

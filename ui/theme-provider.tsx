@@ -1,0 +1,28 @@
+import { type ReactNode, useEffect, useSyncExternalStore } from 'react';
+import { useColorScheme } from 'react-native';
+import { detached } from '../foundation/detached';
+import { getLanguage, labelCase, subscribeLanguage } from '../foundation/language';
+import { getThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
+import { look } from '../native/look';
+import { resolveScheme, type Scheme, THEMES, ThemeContext, useTheme } from './theme';
+
+/** Gives everything below it one of the four themes. It stands outermost, so it listens to the language itself. */
+export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
+  const mode = useSyncExternalStore(subscribeThemeMode, getThemeMode, getThemeMode);
+  const system = useColorScheme() === 'dark' ? 'dark' : 'light';
+  const language = useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage);
+  const theme = THEMES[resolveScheme(mode, system)][labelCase(language)];
+
+  useEffect(() => {
+    const { bg, brand500, neutral400 } = theme.colors;
+    const window = { scheme: theme.scheme, background: bg, accent: brand500, muted: neutral400 };
+    detached('theme.window', look.dressWindow(window));
+  }, [theme]);
+
+  return <ThemeContext value={theme}>{children}</ThemeContext>;
+}
+
+/** Forces a scheme on a part of the screen: controls over a dark map stay dark while the app is light. */
+export function SchemeProvider({ scheme, children }: { readonly scheme: Scheme; readonly children?: ReactNode }) {
+  return <ThemeContext value={THEMES[scheme][useTheme().labelCase]}>{children}</ThemeContext>;
+}
