@@ -1,6 +1,6 @@
 const ALPHABET = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', codeOf);
 const PADDING = codeOf('=');
-const latin1 = new TextDecoder('latin1');
+const ascii = new TextDecoder();
 
 /** What each character code adds: six bits, or OUTSIDE for a character that is none of the alphabet's. */
 const OUTSIDE = 64;
@@ -21,7 +21,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
     if (i + 2 < bytes.length) text[at + 3] = ALPHABET[group & 63]!;
     at += 4;
   }
-  return latin1.decode(text);
+  return ascii.decode(text);
 }
 
 /** The bytes of a Base64 text; line breaks and whatever else is not of the alphabet are passed over. */
