@@ -1,0 +1,279 @@
+import { noteApp } from '../foundation/app-log';
+import { ReleasedDatabaseError } from '../foundation/crash-reports';
+import { isDesktop } from '../foundation/desktop';
+import { sqlite } from '../native/sqlite';
+import type { SqliteFile } from '../native/sqlite/api';
+import { askToKeepStorage, holdTabLock, storageLost } from '../native/tab-lock';
+import { openHostFile } from './host-file';
+import type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from './sql';
+
+const DATABASE_NAME = 'quilvane.db';
+const BUSY_RETRY_MS = 250;
+const RELOAD_TIMEOUT_MS = 3000;
+
+interface ConnectionEntry {
+  readonly opening: Promise<SharedConnection>;
+  leases: number;
+}
+
+const connections = new Map<string, ConnectionEntry>();
+/** By file name, the end of the last connection to it: one file never has two connections at a time. */
+const endings = new Map<string, Promise<void>>();
+let lostStorage = false;
+
+/** A lease on the one connection to a database file, opened by the first who asks. */
+export async function openDatabase(name: string = DATABASE_NAME): Promise<DatabaseLease> {
+  const entry = connections.get(name) ?? startOpening(name);
+  entry.leases++;
+  const connection = await entry.opening;
+  return new Lease(connection, async () => {
+    entry.leases--;
+    if (entry.leases > 0) return;
+    forget(name, entry);
+    await end(name, connection.close());
+  });
+}
+
+/**
+ * Closes every connection behind the work already asked of it, and lets nothing run after that: a script about to be
+ * replaced must not write next to its successor. Statements sent later fail at once; a station that goes on after all
+ * has to take a new lease. Waits no longer than the given time.
+ */
+export async function closeAllForReload(timeoutMs: number = RELOAD_TIMEOUT_MS): Promise<void> {
+  const closing = [...connections].map(async ([name, entry]) => {
+    const connection = await entry.opening;
+    forget(name, entry);
+    await end(name, connection.retire());
+  });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, timeoutMs);
+  });
+  await Promise.race([Promise.allSettled(closing), timeout]);
+  clearTimeout(timer);
+}
+
+function startOpening(name: string): ConnectionEntry {
+  const entry: ConnectionEntry = { opening: openConnection(name), leases: 0 };
+  connections.set(name, entry);
+  entry.opening.catch(() => forget(name, entry));
+  return entry;
+}
+
+function forget(name: string, entry: ConnectionEntry): void {
+  if (connections.get(name) === entry) connections.delete(name);
+}
+
+function end(name: string, closing: Promise<void>): Promise<void> {
+  endings.set(name, closing);
+  return closing;
+}
+
+async function openConnection(name: string): Promise<SharedConnection> {
+  await endings.get(name)?.catch(() => undefined);
+  if (isDesktop()) return new SharedConnection(await prepared(await openHostFile(name)), { retries: false });
+  await holdTabLock(closeAllForReload);
+  askToKeepStorage();
+  try {
+    return new SharedConnection(await prepared(await sqlite.open(name)), { retries: true });
+  } catch (error) {
+    lostStorage ||= storageLost(error);
+    throw error;
+  }
+}
+
+async function prepared(file: SqliteFile): Promise<SqliteFile> {
+  try {
+    await file.exec('PRAGMA busy_timeout = 5000');
+    await file.exec('PRAGMA foreign_keys = ON');
+    await file.exec('PRAGMA journal_mode = WAL');
+  } catch (error) {
+    await file.close().catch(() => undefined);
+    throw error;
+  }
+  try {
+    await file.exec('PRAGMA journal_size_limit = 8388608');
+    await file.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  } catch {
+    // The journal stays longer than it need be; the database works all the same.
+  }
+  return file;
+}
+
+/** Runs statements and whole transactions one after another, in the order in which they were asked for. */
+class SharedConnection implements SqlDatabase {
+  private readonly file: SqliteFile;
+  private readonly retries: boolean;
+  private last: Promise<unknown> = Promise.resolve();
+  private retired = false;
+
+  constructor(file: SqliteFile, options: { readonly retries: boolean }) {
+    this.file = file;
+    this.retries = options.retries;
+  }
+
+  execute(sql: string, params: readonly SqlValue[] = []): Promise<ExecuteResult> {
+    return this.inTurn(() => this.retryBusy(() => this.run(sql, params)));
+  }
+
+  query(sql: string, params: readonly SqlValue[] = []): Promise<readonly SqlRow[]> {
+    return this.inTurn(() => this.retryBusy(() => this.all(sql, params)));
+  }
+
+  transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T> {
+    return this.inTurn(async () => {
+      await this.retryBusy(() => this.file.exec('BEGIN IMMEDIATE'));
+      const handle = new TransactionHandle(this);
+      try {
+        const value = await body(handle);
+        await this.file.exec('COMMIT');
+        return value;
+      } catch (error) {
+        // A failed commit may have ended the transaction already; the first failure is the one to tell.
+        await this.file.exec('ROLLBACK').catch(() => undefined);
+        throw error;
+      } finally {
+        handle.end();
+      }
+    });
+  }
+
+  close(): Promise<void> {
+    return this.inTurn(() => this.file.close());
+  }
+
+  retire(): Promise<void> {
+    const closed = this.close();
+    this.retired = true;
+    return closed;
+  }
+
+  run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
+    return this.retryPreparing(() => this.file.run(sql, params));
+  }
+
+  all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
+    return this.retryPreparing(() => this.file.all(sql, params));
+  }
+
+  private inTurn<T>(operation: () => Promise<T>): Promise<T> {
+    if (this.retired || lostStorage) return Promise.reject(new ReleasedDatabaseError());
+    const result = this.last.then(operation);
+    this.last = result.catch((error: unknown) => {
+      lostStorage ||= storageLost(error);
+    });
+    return result;
+  }
+
+  private async retryBusy<T>(operation: () => Promise<T>): Promise<T> {
+    try {
+      return await operation();
+    } catch (error) {
+      if (!this.retries || !isBusy(error)) throw error;
+      await new Promise((resolve) => setTimeout(resolve, BUSY_RETRY_MS));
+      return operation();
+    }
+  }
+
+  private async retryPreparing<T>(operation: () => Promise<T>): Promise<T> {
+    try {
+      return await operation();
+    } catch (error) {
+      if (!this.retries || !failedToPrepare(error)) throw error;
+      return operation();
+    }
+  }
+}
+
+/** Sends statements past the queue, which its transaction holds, and refuses them once the transaction has ended. */
+class TransactionHandle implements SqlDatabase {
+  private readonly connection: Pick<SharedConnection, 'run' | 'all'>;
+  private ended = false;
+
+  constructor(connection: Pick<SharedConnection, 'run' | 'all'>) {
+    this.connection = connection;
+  }
+
+  async execute(sql: string, params: readonly SqlValue[] = []): Promise<ExecuteResult> {
+    this.requireLive();
+    return this.connection.run(sql, params);
+  }
+
+  async query(sql: string, params: readonly SqlValue[] = []): Promise<readonly SqlRow[]> {
+    this.requireLive();
+    return this.connection.all(sql, params);
+  }
+
+  async transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T> {
+    this.requireLive();
+    return body(this);
+  }
+
+  end(): void {
+    this.ended = true;
+  }
+
+  private requireLive(): void {
+    if (this.ended) throw new Error('SQL transaction handle used after it ended');
+  }
+}
+
+class Lease implements DatabaseLease {
+  private readonly connection: SharedConnection;
+  private readonly release: () => Promise<void>;
+  private closedAt: number | null = null;
+  private refusals = 0;
+
+  constructor(connection: SharedConnection, release: () => Promise<void>) {
+    this.connection = connection;
+    this.release = release;
+  }
+
+  execute(sql: string, params?: readonly SqlValue[]): Promise<ExecuteResult> {
+    return this.closedAt === null ? this.connection.execute(sql, params) : this.refuse(statementKind(sql));
+  }
+
+  query(sql: string, params?: readonly SqlValue[]): Promise<readonly SqlRow[]> {
+    return this.closedAt === null ? this.connection.query(sql, params) : this.refuse(statementKind(sql));
+  }
+
+  transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T> {
+    return this.closedAt === null ? this.connection.transaction(body) : this.refuse('a transaction');
+  }
+
+  async close(): Promise<void> {
+    if (this.closedAt !== null) return;
+    this.closedAt = Date.now();
+    await this.release();
+  }
+
+  private refuse(kind: string): Promise<never> {
+    this.refusals++;
+    if (this.refusals === 1) {
+      const seconds = Math.max(0, Math.round((Date.now() - (this.closedAt ?? 0)) / 1000));
+      noteApp(
+        'app',
+        `database: a statement (${kind}) came for a handle closed ${seconds} s ago and was refused. ` +
+          'A stopped engine finishing late; later ones on this handle are not listed',
+      );
+    }
+    return Promise.reject(new ReleasedDatabaseError());
+  }
+}
+
+/** A statement in a few words for the log: what it does and the first table it names. */
+export function statementKind(sql: string): string {
+  const verb = /^\s*([A-Za-z]+)/.exec(sql)?.[1]?.toUpperCase() ?? 'statement';
+  const table = /\b(?:FROM|INTO|UPDATE|TABLE(?:\s+IF(?:\s+NOT)?\s+EXISTS)?)\s+["`[]?([A-Za-z_]\w*)/i.exec(sql)?.[1];
+  return table ? `${verb} ${table}` : verb;
+}
+
+function isBusy(error: unknown): boolean {
+  return error instanceof Error && /database is locked/i.test(error.message);
+}
+
+// On phones a statement now and then fails to prepare for no reason of its own. A null reference inside the binding
+// means that its connection is gone, which no second try mends.
+function failedToPrepare(error: unknown): boolean {
+  return error instanceof Error && /prepare(?:Async|Sync)/.test(error.message) && !/NullPointer/.test(error.message);
+}

@@ -1,0 +1,48 @@
+import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
+import { invoke } from '../foundation/desktop';
+import type { ExecuteResult, SqliteFile, SqlRow, SqlValue } from '../native/sqlite/api';
+
+/** A database that the desktop host holds open, reached through its commands. */
+export async function openHostFile(name: string): Promise<SqliteFile> {
+  await invoke('db_open', { name });
+  return {
+    async exec(sql) {
+      await invoke('db_execute', { name, sql, params: [] });
+    },
+    async run(sql, params) {
+      return (await invoke('db_execute', { name, sql, params: params.map(sendable) })) as ExecuteResult;
+    },
+    async all(sql, params) {
+      return received((await invoke('db_query', { name, sql, params: params.map(sendable) })) as readonly HostRow[]);
+    },
+    async close() {
+      await invoke('db_close', { name });
+    },
+  };
+}
+
+/** Commands carry JSON, so bytes travel as Base64. */
+interface SentBytes {
+  readonly bytes: string;
+}
+
+type HostRow = Readonly<Record<string, Exclude<SqlValue, Uint8Array> | SentBytes>>;
+
+function sendable(value: SqlValue): HostRow[string] {
+  return value instanceof Uint8Array ? { bytes: bytesToBase64(value) } : value;
+}
+
+function received(rows: readonly HostRow[]): readonly SqlRow[] {
+  const columns = Object.keys(rows[0] ?? {});
+  const isSent = (row: HostRow) => columns.some((column) => typeof row[column] === 'object' && row[column] !== null);
+  return rows.map((row) => (isSent(row) ? withBytes(row) : (row as SqlRow)));
+}
+
+function withBytes(row: HostRow): SqlRow {
+  return Object.fromEntries(
+    Object.entries(row).map(([column, cell]) => [
+      column,
+      typeof cell === 'object' && cell !== null ? base64ToBytes(cell.bytes) : cell,
+    ]),
+  );
+}

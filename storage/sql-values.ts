@@ -1,0 +1,65 @@
+import type { SqlDatabase, SqlRow, SqlValue } from './sql';
+
+type Stored = SqlValue | undefined;
+
+export async function queryOne(
+  database: SqlDatabase,
+  sql: string,
+  params?: readonly SqlValue[],
+): Promise<SqlRow | undefined> {
+  return (await database.query(sql, params))[0];
+}
+
+export function toSqlBool(value: boolean): 0 | 1 {
+  return value ? 1 : 0;
+}
+
+export function fromSqlBool(value: Stored): boolean {
+  return value === 1 || value === '1';
+}
+
+export function numberOrNull(value: Stored): number | null {
+  return typeof value === 'number' ? value : null;
+}
+
+export function textOrNull(value: Stored): string | null {
+  return typeof value === 'string' ? value : null;
+}
+
+/** A column that is never null by the schema; whatever else an odd file holds there reads as 0. */
+export function numberOf(value: Stored): number {
+  return numberOrNull(value) ?? 0;
+}
+
+/** A column that is never null by the schema; whatever else an odd file holds there reads as an empty text. */
+export function textOf(value: Stored): string {
+  return textOrNull(value) ?? '';
+}
+
+/** A column's list of link ids with one more id in it, as an expression that takes `addHeardOnParams`. */
+export function addHeardOn(column: string): string {
+  return `CASE
+    WHEN ? = '' THEN ${column}
+    WHEN ${column} IS NULL OR ${column} = '' THEN ?
+    WHEN instr(',' || ${column} || ',', ',' || ? || ',') > 0 THEN ${column}
+    ELSE ${column} || ',' || ?
+  END`;
+}
+
+export function addHeardOnParams(linkId: string): readonly SqlValue[] {
+  return [linkId, linkId, linkId, linkId];
+}
+
+export function heardOnFrom(value: Stored): readonly string[] {
+  return typeof value === 'string' && value !== '' ? value.split(',') : [];
+}
+
+/** One "?" for each value of an IN list. */
+export function placeholders(count: number): string {
+  return Array(count).fill('?').join(', ');
+}
+
+/** A text that LIKE is to find as it stands; the statement names the backslash as its ESCAPE. */
+export function escapeLike(text: string): string {
+  return text.replace(/[\\%_]/g, '\\$&');
+}
