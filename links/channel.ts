@@ -1,0 +1,677 @@
+import { aprsIsCallsignProblem, placeholderBaseCall } from '../core';
+import { t } from '../foundation/language';
+import { DEFAULT_FILTER_RANGE_KM, defaultFilter } from './aprs-is-filter';
+import { DEFAULT_APRS_IS_HOST, DEFAULT_APRS_IS_PORT } from './aprs-is-servers';
+import {
+  AUDIO_DEVICE_SYSTEM_DEFAULT,
+  AUDIO_OUTPUTS,
+  AUDIO_SOURCES,
+  type AudioDecodeEffort,
+  type AudioModemMode,
+  DEFAULT_AUDIO_DECODE_EFFORT,
+  DEFAULT_AUDIO_MODEM_MODE,
+  DEFAULT_CM108_PIN,
+  DEFAULT_FX25_CHECK_BYTES,
+  DEFAULT_PTT_LINE,
+  normalizeCm108Pin,
+  normalizeFx25Strength,
+  normalizePttMode,
+  type PttLine,
+  type PttMode,
+} from './audio-channel';
+import {
+  AUDIO_TX_DELAY,
+  DEFAULT_KISS_PORT,
+  DEFAULT_KISS_TCP_PORT,
+  formatHostPort,
+  kissPortFor,
+  normalizeKissPort,
+  normalizeTxDelay,
+  TNC_TX_DELAY,
+} from './channel-helpers';
+import { DEFAULT_USB_BAUD, normalizeBaud, type UsbDtrChoices, usbDtrFor } from './usb-devices';
+
+/**
+ * One configured link. Every channel carries the fields of all types, so that one that is changed to another type and
+ * back finds its settings again.
+ */
+export interface Channel {
+  /** Links, beacons, logged packets and tags refer to a channel by this. */
+  readonly id: string;
+  readonly name: string;
+  readonly type: ChannelType;
+  readonly enabled: boolean;
+  readonly isTransmit: boolean;
+
+  readonly isHost: string;
+  readonly isPort: number;
+  /** The last host typed by hand, for when the user returns from a regional server. */
+  readonly isCustomHost: string;
+  /** Blank means the default filter. */
+  readonly isFilter: string;
+  readonly isRangeKm: number;
+
+  readonly btAddress: string;
+  readonly btName: string;
+
+  readonly bleAddress: string;
+  readonly bleName: string;
+  /** What the device advertised; -1 where unknown. */
+  readonly bleCompanyId: number;
+  /** What the device turned out to offer; empty until it was connected once. */
+  readonly bleService: '' | 'kiss' | 'text' | 'listen';
+  readonly bleMode: 'auto' | 'kiss' | 'text';
+  readonly bleLineEnding: 'newline' | 'none';
+  /** The memory of the radio that holds its APRS channel; 0 means none. */
+  readonly benshiAprsMemory: number;
+
+  readonly tcpHost: string;
+  readonly tcpPort: number;
+  readonly tcpProtocol: 'kiss' | 'text';
+
+  readonly usbVendorId: number;
+  readonly usbProductId: number;
+  readonly usbName: string;
+  readonly usbBaud: number;
+
+  readonly audioInputSource: number;
+  readonly audioOutput: number;
+  readonly audioInputDeviceType: number;
+  readonly audioOutputDeviceType: number;
+  readonly audioPttMode: PttMode;
+  readonly audioPttVendorId: number;
+  readonly audioPttProductId: number;
+  readonly audioPttName: string;
+  readonly audioPttLine: PttLine;
+  readonly audioDecodeEffort: AudioDecodeEffort;
+  readonly audioModemMode: AudioModemMode;
+  readonly audioFx25: boolean;
+  readonly audioFx25CheckBytes: number;
+  readonly audioInputDeviceId: string;
+  readonly audioInputDeviceName: string;
+  readonly audioOutputDeviceId: string;
+  readonly audioOutputDeviceName: string;
+  readonly audioPttPort: string;
+  readonly audioPttCm108Pin: number;
+  readonly audioPttCm108VendorId: number;
+  readonly audioPttCm108ProductId: number;
+  readonly audioPttCm108Name: string;
+  readonly audioPttCm108Path: string;
+
+  /** Whether the TNC gets its parameters when the link comes up. */
+  readonly sendTncConfig: boolean;
+  /** In units of 10 ms. */
+  readonly txDelay: number;
+  readonly kissPort: number;
+
+  readonly pathMode: 'station' | 'none' | 'custom';
+  readonly customPath: readonly string[];
+}
+
+export type ChannelType = 'aprs-is' | 'bluetooth' | 'ble' | 'usb' | 'audio' | 'network';
+export type ChannelPatch = Partial<Omit<Channel, 'id'>>;
+
+/** In the order in which they are offered for a new channel. */
+export const CHANNEL_TYPE_CHOICES: readonly { readonly type: ChannelType }[] = [
+  { type: 'bluetooth' },
+  { type: 'ble' },
+  { type: 'usb' },
+  { type: 'audio' },
+  { type: 'network' },
+  { type: 'aprs-is' },
+];
+
+/** Channels that reach a radio. */
+export const RADIO_CHANNEL_TYPES: ReadonlySet<ChannelType> = new Set(['bluetooth', 'ble', 'usb', 'audio', 'network']);
+
+/** The platform carries one link of these at a time, so one channel of each may be enabled. */
+export const EXCLUSIVE_CHANNEL_TYPES: ReadonlySet<ChannelType> = new Set(['bluetooth', 'ble', 'usb', 'audio']);
+
+/** The ids that the links had before there was a list of channels: logged packets still carry them. */
+export const LEGACY_CHANNEL_IDS: Readonly<Record<ChannelType, string>> = {
+  'aprs-is': 'aprs-is',
+  bluetooth: 'bt-tnc',
+  ble: 'ble-tnc',
+  usb: 'usb-tnc',
+  audio: 'audio-modem',
+  network: 'kiss-tcp',
+};
+
+const TYPE_LABELS: Readonly<Record<ChannelType, string>> = {
+  'aprs-is': 'APRS-IS',
+  bluetooth: 'Bluetooth TNC',
+  ble: 'Bluetooth LE TNC',
+  usb: 'USB TNC',
+  audio: 'Audio modem',
+  network: 'Network TNC',
+};
+
+export function defaultChannel(type: ChannelType, overrides: Partial<Channel> = {}): Channel {
+  return {
+    id: LEGACY_CHANNEL_IDS[type],
+    name: TYPE_LABELS[type],
+    type,
+    enabled: false,
+    isTransmit: true,
+    isHost: DEFAULT_APRS_IS_HOST,
+    isPort: DEFAULT_APRS_IS_PORT,
+    isCustomHost: '',
+    isFilter: '',
+    isRangeKm: DEFAULT_FILTER_RANGE_KM,
+    btAddress: '',
+    btName: '',
+    bleAddress: '',
+    bleName: '',
+    bleCompanyId: -1,
+    bleService: '',
+    bleMode: 'auto',
+    bleLineEnding: 'newline',
+    benshiAprsMemory: 0,
+    tcpHost: '',
+    tcpPort: DEFAULT_KISS_TCP_PORT,
+    tcpProtocol: 'kiss',
+    usbVendorId: 0,
+    usbProductId: 0,
+    usbName: '',
+    usbBaud: DEFAULT_USB_BAUD,
+    audioInputSource: AUDIO_SOURCES.voiceRecognition,
+    audioOutput: AUDIO_OUTPUTS.voiceCall,
+    audioInputDeviceType: AUDIO_DEVICE_SYSTEM_DEFAULT,
+    audioOutputDeviceType: AUDIO_DEVICE_SYSTEM_DEFAULT,
+    audioPttMode: 'vox',
+    audioPttVendorId: 0,
+    audioPttProductId: 0,
+    audioPttName: '',
+    audioPttLine: DEFAULT_PTT_LINE,
+    audioDecodeEffort: DEFAULT_AUDIO_DECODE_EFFORT,
+    audioModemMode: DEFAULT_AUDIO_MODEM_MODE,
+    audioFx25: false,
+    audioFx25CheckBytes: DEFAULT_FX25_CHECK_BYTES,
+    audioInputDeviceId: '',
+    audioInputDeviceName: '',
+    audioOutputDeviceId: '',
+    audioOutputDeviceName: '',
+    audioPttPort: '',
+    audioPttCm108Pin: DEFAULT_CM108_PIN,
+    audioPttCm108VendorId: 0,
+    audioPttCm108ProductId: 0,
+    audioPttCm108Name: '',
+    audioPttCm108Path: '',
+    sendTncConfig: true,
+    txDelay: type === 'audio' ? AUDIO_TX_DELAY : TNC_TX_DELAY,
+    kissPort: DEFAULT_KISS_PORT,
+    pathMode: 'station',
+    customPath: [],
+    ...overrides,
+  };
+}
+
+/** What a new installation starts with. */
+export function defaultChannels(host?: string): readonly Channel[] {
+  return [defaultChannel('aprs-is', { enabled: true, isHost: host ?? DEFAULT_APRS_IS_HOST })];
+}
+
+/** A stored channel with every field in order, or null for something that is no channel. */
+export function normalizeChannel(value: unknown): Channel | null {
+  if (!isRecord(value)) return null;
+  const { id, type } = value;
+  if (typeof id !== 'string' || id === '' || !isChannelType(type)) return null;
+  const usual = defaultChannel(type);
+  return {
+    id,
+    name: text(value.name, usual.name),
+    type,
+    enabled: value.enabled === true,
+    isTransmit: value.isTransmit !== false,
+    isHost: text(value.isHost, usual.isHost),
+    isPort: ipPort(value.isPort, usual.isPort),
+    isCustomHost: text(value.isCustomHost),
+    isFilter: text(value.isFilter),
+    isRangeKm: number(value.isRangeKm, usual.isRangeKm),
+    btAddress: text(value.btAddress),
+    btName: text(value.btName),
+    bleAddress: text(value.bleAddress),
+    bleName: text(value.bleName),
+    bleCompanyId: integer(value.bleCompanyId, 0, 65535, usual.bleCompanyId),
+    bleService: oneOf(value.bleService, ['kiss', 'text', 'listen'], usual.bleService),
+    bleMode: oneOf(value.bleMode, ['kiss', 'text'], usual.bleMode),
+    bleLineEnding: oneOf(value.bleLineEnding, ['none'], usual.bleLineEnding),
+    benshiAprsMemory: integer(value.benshiAprsMemory, 1, 250, usual.benshiAprsMemory),
+    tcpHost: text(value.tcpHost),
+    tcpPort: ipPort(value.tcpPort, usual.tcpPort),
+    tcpProtocol: oneOf(value.tcpProtocol, ['text'], usual.tcpProtocol),
+    usbVendorId: number(value.usbVendorId),
+    usbProductId: number(value.usbProductId),
+    usbName: text(value.usbName),
+    usbBaud: normalizeBaud(value.usbBaud),
+    audioInputSource: number(value.audioInputSource, usual.audioInputSource),
+    audioOutput: number(value.audioOutput, usual.audioOutput),
+    audioInputDeviceType: number(value.audioInputDeviceType, usual.audioInputDeviceType),
+    audioOutputDeviceType: number(value.audioOutputDeviceType, usual.audioOutputDeviceType),
+    audioPttMode: normalizePttMode(value.audioPttMode),
+    audioPttVendorId: number(value.audioPttVendorId),
+    audioPttProductId: number(value.audioPttProductId),
+    audioPttName: text(value.audioPttName),
+    audioPttLine: oneOf(value.audioPttLine, ['dtr'], usual.audioPttLine),
+    audioDecodeEffort: oneOf(value.audioDecodeEffort, ['maximum'], usual.audioDecodeEffort),
+    audioModemMode: oneOf(value.audioModemMode, ['hf300'], usual.audioModemMode),
+    audioFx25: value.audioFx25 === true,
+    audioFx25CheckBytes: normalizeFx25Strength(value.audioFx25CheckBytes),
+    audioInputDeviceId: text(value.audioInputDeviceId),
+    audioInputDeviceName: text(value.audioInputDeviceName),
+    audioOutputDeviceId: text(value.audioOutputDeviceId),
+    audioOutputDeviceName: text(value.audioOutputDeviceName),
+    audioPttPort: text(value.audioPttPort),
+    audioPttCm108Pin: normalizeCm108Pin(value.audioPttCm108Pin),
+    audioPttCm108VendorId: number(value.audioPttCm108VendorId),
+    audioPttCm108ProductId: number(value.audioPttCm108ProductId),
+    audioPttCm108Name: text(value.audioPttCm108Name),
+    audioPttCm108Path: text(value.audioPttCm108Path),
+    sendTncConfig: value.sendTncConfig !== false,
+    // An older version kept the delay of its audio modem under the second name.
+    txDelay: normalizeTxDelay(number(value.txDelay, number(value.audioTxDelay, usual.txDelay))),
+    kissPort: normalizeKissPort(value.kissPort),
+    pathMode: oneOf(value.pathMode, ['none', 'custom'], usual.pathMode),
+    customPath: hops(value.customPath),
+  };
+}
+
+/** The flat settings that held the links before there was a list of channels. */
+export const LEGACY_TRANSPORT_CONFIG_KEYS = [
+  'aprsIsEnabled',
+  'aprsIsTransmit',
+  'aprsIsHost',
+  'aprsIsPort',
+  'aprsIsFilter',
+  'aprsIsRangeKm',
+  'btEnabled',
+  'btAddress',
+  'btName',
+  'kissTcpEnabled',
+  'kissTcpHost',
+  'kissTcpPort',
+  'usbEnabled',
+  'usbVendorId',
+  'usbProductId',
+  'usbName',
+  'usbBaud',
+  'audioEnabled',
+  'audioInputSource',
+  'audioOutput',
+  'audioInputDeviceType',
+  'audioOutputDeviceType',
+  'audioPttMode',
+  'audioPttVendorId',
+  'audioPttProductId',
+  'audioPttName',
+  'audioPttLine',
+  'audioTxDelay',
+] as const;
+
+/** The default server of those versions; who still has it gets the current default. */
+export const SUPERSEDED_APRS_IS_HOST = 'rotate.aprs2.net';
+
+/** The channels of an installation from before there was a list of them. */
+export function channelsFromLegacy(old: Readonly<Record<string, unknown>>, defaultHost?: string): readonly Channel[] {
+  const usbName = text(old.usbName);
+  const btName = text(old.btName);
+  const usedHost = text(old.aprsIsHost, SUPERSEDED_APRS_IS_HOST);
+  const rangeKm = number(old.aprsIsRangeKm);
+  return [
+    defaultChannel('audio', {
+      enabled: old.audioEnabled === true,
+      audioInputSource: number(old.audioInputSource, AUDIO_SOURCES.voiceRecognition),
+      audioOutput: number(old.audioOutput, AUDIO_OUTPUTS.voiceCall),
+      audioInputDeviceType: number(old.audioInputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
+      audioOutputDeviceType: number(old.audioOutputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
+      audioPttMode: oneOf(old.audioPttMode, ['serial'], 'vox'),
+      audioPttVendorId: number(old.audioPttVendorId),
+      audioPttProductId: number(old.audioPttProductId),
+      audioPttName: text(old.audioPttName),
+      audioPttLine: oneOf(old.audioPttLine, ['dtr'], 'rts'),
+      txDelay: normalizeTxDelay(old.audioTxDelay),
+    }),
+    defaultChannel('usb', {
+      enabled: old.usbEnabled === true,
+      name: usbName.trim() || TYPE_LABELS.usb,
+      usbVendorId: number(old.usbVendorId),
+      usbProductId: number(old.usbProductId),
+      usbName,
+      usbBaud: normalizeBaud(old.usbBaud),
+    }),
+    defaultChannel('bluetooth', {
+      enabled: old.btEnabled === true,
+      name: btName.trim() || TYPE_LABELS.bluetooth,
+      btAddress: text(old.btAddress),
+      btName,
+    }),
+    defaultChannel('network', {
+      enabled: old.kissTcpEnabled === true,
+      tcpHost: text(old.kissTcpHost),
+      tcpPort: ipPort(old.kissTcpPort, DEFAULT_KISS_TCP_PORT),
+    }),
+    defaultChannel('aprs-is', {
+      enabled: old.aprsIsEnabled === true,
+      isTransmit: old.aprsIsTransmit !== false,
+      isHost: usedHost === SUPERSEDED_APRS_IS_HOST ? (defaultHost ?? DEFAULT_APRS_IS_HOST) : usedHost,
+      isPort: ipPort(old.aprsIsPort, DEFAULT_APRS_IS_PORT),
+      isFilter: text(old.aprsIsFilter),
+      isRangeKm: rangeKm > 0 ? rangeKm : DEFAULT_FILTER_RANGE_KM,
+    }),
+  ];
+}
+
+/** A stored list without what is no channel, without doubles, and with one enabled channel of each exclusive type. */
+export function normalizeChannels(value: unknown): readonly Channel[] {
+  if (!Array.isArray(value)) return [];
+  const channels = new Map<string, Channel>();
+  const exclusiveOn = new Set<ChannelType>();
+  for (const stored of value) {
+    const channel = normalizeChannel(stored);
+    if (channel === null || channels.has(channel.id)) continue;
+    const isDisplaced = channel.enabled && exclusiveOn.has(channel.type);
+    channels.set(channel.id, isDisplaced ? { ...channel, enabled: false } : channel);
+    if (channel.enabled && EXCLUSIVE_CHANNEL_TYPES.has(channel.type)) exclusiveOn.add(channel.type);
+  }
+  return [...channels.values()];
+}
+
+export function channelTypeLabel(type: ChannelType): string {
+  return TYPE_LABELS[type];
+}
+
+/** Which links a browser can open differs from one to the next, so there the caller says. */
+export interface ChannelTypeCapabilities {
+  readonly usbSerial?: boolean;
+  readonly ble?: boolean;
+  readonly network?: boolean;
+  readonly bluetooth?: boolean;
+  readonly audio?: boolean;
+}
+
+export function channelTypeChoicesFor(
+  platform: string,
+  capabilities: ChannelTypeCapabilities = {},
+): readonly { readonly type: ChannelType }[] {
+  if (platform === 'ios') return CHANNEL_TYPE_CHOICES.filter(({ type }) => type !== 'bluetooth' && type !== 'usb');
+  if (platform !== 'web') return CHANNEL_TYPE_CHOICES;
+  const offered: Readonly<Record<ChannelType, boolean | undefined>> = {
+    'aprs-is': true,
+    usb: capabilities.usbSerial,
+    ble: capabilities.ble,
+    network: capabilities.network,
+    bluetooth: capabilities.bluetooth,
+    audio: capabilities.audio,
+  };
+  return CHANNEL_TYPE_CHOICES.filter(({ type }) => offered[type] === true);
+}
+
+export function channelById(channels: readonly Channel[], id: string): Channel | null {
+  return channels.find((channel) => channel.id === id) ?? null;
+}
+
+export function hasRadioChannel(channels: readonly Channel[]): boolean {
+  return channels.some((channel) => RADIO_CHANNEL_TYPES.has(channel.type));
+}
+
+/** The channels that get a running link. */
+export function liveChannels(channels: readonly Channel[]): readonly Channel[] {
+  return channels.filter((channel) => channel.enabled);
+}
+
+/** The channel that would be switched off if this one were switched on. */
+export function channelDisplacedBy(channels: readonly Channel[], id: string): Channel | null {
+  const chosen = channelById(channels, id);
+  if (chosen === null || !EXCLUSIVE_CHANNEL_TYPES.has(chosen.type)) return null;
+  return channels.find((other) => other.enabled && other.id !== id && other.type === chosen.type) ?? null;
+}
+
+export function beaconLinkChoices(
+  channels: readonly Channel[],
+): readonly { readonly id: string; readonly label: string }[] {
+  return channels.map(({ id, name }) => ({ id, label: name.toUpperCase() }));
+}
+
+/** The server filter of an APRS-IS channel: its own, or else one made for the station. */
+export function resolveChannelFilter(
+  channel: Channel,
+  callsign: string,
+  position?: { readonly latitude: number; readonly longitude: number } | null,
+  extraIdentities: readonly string[] = [],
+): string {
+  const own = channel.isFilter.trim();
+  if (own !== '') return own;
+  const { isRangeKm: rangeKm } = channel;
+  return defaultFilter(callsign, position ? { ...position, rangeKm } : null, extraIdentities);
+}
+
+export function newChannelId(channels: readonly Channel[]): string {
+  let number = channels.length + 1;
+  while (channelById(channels, `ch-${number}`) !== null) number++;
+  return `ch-${number}`;
+}
+
+export function addChannel(channels: readonly Channel[], type: ChannelType): readonly Channel[] {
+  const alike = channels.filter((channel) => channel.type === type).length;
+  const name = alike === 0 ? TYPE_LABELS[type] : `${TYPE_LABELS[type]} ${alike + 1}`;
+  return [...channels, defaultChannel(type, { id: newChannelId(channels), name })];
+}
+
+export function removeChannel(channels: readonly Channel[], id: string): readonly Channel[] {
+  return channels.filter((channel) => channel.id !== id);
+}
+
+export function patchChannel(channels: readonly Channel[], id: string, patch: ChannelPatch): readonly Channel[] {
+  return channels.map((channel) => (channel.id === id ? { ...channel, ...patch } : channel));
+}
+
+/** Switching on a channel of an exclusive type switches the others of that type off. */
+export function setChannelEnabled(channels: readonly Channel[], id: string, enabled: boolean): readonly Channel[] {
+  const chosen = channelById(channels, id);
+  if (chosen === null) return channels;
+  const displaces = enabled && EXCLUSIVE_CHANNEL_TYPES.has(chosen.type);
+  return channels.map((channel) => {
+    if (channel.id === id) return { ...channel, enabled };
+    return displaces && channel.enabled && channel.type === chosen.type ? { ...channel, enabled: false } : channel;
+  });
+}
+
+/** The channel keeps its id, its settings and a name that the user chose. */
+export function setChannelType(channels: readonly Channel[], id: string, type: ChannelType): readonly Channel[] {
+  const chosen = channelById(channels, id);
+  if (chosen === null || chosen.type === type) return channels;
+  const name = chosen.name === TYPE_LABELS[chosen.type] ? TYPE_LABELS[type] : chosen.name;
+  return setChannelEnabled(patchChannel(channels, id, { type, name }), id, chosen.enabled);
+}
+
+/** An edit of the channel list for `updateConfig`, dropped when the channel has been removed meanwhile. */
+export function channelChange(
+  id: string,
+  edit: (channels: readonly Channel[]) => readonly Channel[],
+): (config: { readonly channels: readonly Channel[] }) => { readonly channels: readonly Channel[] } | null {
+  return ({ channels }) => (channelById(channels, id) === null ? null : { channels: edit(channels) });
+}
+
+/** What keeps the channel from working, in the user's language. */
+export function channelProblem(channel: Channel, config: { readonly callsign: string }): string | null {
+  switch (channel.type) {
+    case 'aprs-is':
+      return callsignProblem(config.callsign);
+    case 'bluetooth':
+      return channel.btAddress === '' ? t('channel.problem.noDevicePaired') : null;
+    case 'ble':
+      return channel.bleAddress === '' ? t('channel.problem.noDeviceChosen') : null;
+    case 'usb':
+      return channel.usbVendorId > 0 ? null : t('channel.problem.noDeviceChosen');
+    case 'network':
+      return channel.tcpHost === '' ? t('channel.problem.noHostSet') : null;
+    case 'audio':
+      return null;
+  }
+}
+
+function callsignProblem(callsign: string): string | null {
+  switch (aprsIsCallsignProblem(callsign)) {
+    case 'empty':
+      return t('channel.problem.noCallsign');
+    case 'placeholder':
+      return t('channel.problem.placeholderCallsign', { call: placeholderBaseCall(callsign) });
+    case null:
+      return null;
+  }
+}
+
+export function describeChannel(channel: Channel): string {
+  const line = t('channel.describe.line', {
+    type: t(`channel.type.${channel.type}`),
+    detail: channelDetail(channel),
+  });
+  const mayListenOnly = channel.type === 'aprs-is' || channel.type === 'network';
+  return mayListenOnly && !channel.isTransmit ? line + t('channel.describe.receiveOnly') : line;
+}
+
+function channelDetail(channel: Channel): string {
+  switch (channel.type) {
+    case 'aprs-is':
+      return `${channel.isHost}:${channel.isPort}`;
+    case 'bluetooth':
+      return channel.btAddress === '' ? t('channel.describe.noDevicePaired') : channel.btName || channel.btAddress;
+    case 'ble':
+      return channel.bleAddress === '' ? t('channel.describe.noDeviceChosen') : channel.bleName || channel.bleAddress;
+    case 'usb': {
+      if (channel.usbVendorId === 0) return t('channel.describe.noDeviceChosen');
+      const device = channel.usbName || t('channel.describe.selectedDevice');
+      return t('channel.describe.usb', { device, baud: channel.usbBaud });
+    }
+    case 'network':
+      return formatHostPort(channel.tcpHost, channel.tcpPort) || t('channel.describe.noHostSet');
+    case 'audio':
+      return t('channel.describe.audio', { ptt: t(`channel.describe.ptt.${channel.audioPttMode}`) });
+  }
+}
+
+/** What a channel's link is built from besides the channel itself. */
+export interface ChannelBuildContext {
+  readonly callsign: string;
+  readonly extraIdentities?: readonly string[];
+  readonly aprsIsLogin?: string;
+  readonly usbDtrByDevice: UsbDtrChoices;
+}
+
+/** A text that changes exactly when the running link of the channel has to be built anew. */
+export function channelBuildSignature(channel: Channel, context: ChannelBuildContext): string {
+  return JSON.stringify(buildSettings(channel, context));
+}
+
+function buildSettings(channel: Channel, context: ChannelBuildContext): readonly unknown[] {
+  const kissPort = kissPortFor(channel);
+  const { sendTncConfig, txDelay } = channel;
+  switch (channel.type) {
+    case 'aprs-is': {
+      const { callsign, extraIdentities = [], aprsIsLogin = callsign } = context;
+      const { isHost, isPort, isTransmit, isFilter, isRangeKm } = channel;
+      return ['is', callsign, isHost, isPort, isTransmit, isFilter, isRangeKm, extraIdentities, aprsIsLogin];
+    }
+    case 'bluetooth':
+      return ['bt', channel.btAddress, channel.btName, sendTncConfig, txDelay, kissPort];
+    case 'ble': {
+      const { bleAddress, bleName, bleMode, bleLineEnding } = channel;
+      return ['ble', bleAddress, bleName, bleMode, bleLineEnding, sendTncConfig, txDelay, kissPort];
+    }
+    case 'usb': {
+      const { usbVendorId: vendorId, usbName, usbProductId: productId, usbBaud } = channel;
+      const dtr = usbDtrFor(context.usbDtrByDevice, { vendorId, productId });
+      return ['usb', vendorId, usbName, productId, usbBaud, sendTncConfig, txDelay, kissPort, dtr];
+    }
+    case 'audio':
+      return [
+        'audio',
+        channel.audioInputSource,
+        channel.audioOutput,
+        channel.audioInputDeviceType,
+        channel.audioOutputDeviceType,
+        channel.audioPttMode,
+        channel.audioPttVendorId,
+        channel.audioPttProductId,
+        channel.audioPttLine,
+        channel.audioDecodeEffort,
+        channel.audioModemMode,
+        channel.audioFx25,
+        channel.audioFx25CheckBytes,
+        txDelay,
+        channel.audioInputDeviceId,
+        channel.audioOutputDeviceId,
+        channel.audioPttPort,
+        channel.audioPttCm108Pin,
+        channel.audioPttCm108VendorId,
+        channel.audioPttCm108ProductId,
+        channel.audioPttCm108Path,
+      ];
+    case 'network': {
+      const { tcpHost, tcpPort, tcpProtocol, isTransmit } = channel;
+      return ['net', tcpHost, tcpPort, tcpProtocol, isTransmit, sendTncConfig, txDelay, kissPort];
+    }
+  }
+}
+
+/** Read when a frame is sent, or only shown: no running link depends on them. */
+const FIELDS_WITHOUT_A_LINK: ReadonlySet<string> = new Set<keyof Channel>([
+  'name',
+  'isCustomHost',
+  'bleCompanyId',
+  'bleService',
+  'benshiAprsMemory',
+  'pathMode',
+  'customPath',
+]);
+
+/** The lists differ at most in fields that no running link depends on. */
+export function channelsShapeEqual(one: readonly Channel[], other: readonly Channel[]): boolean {
+  return one.length === other.length && one.every((channel, place) => isSameShape(channel, other[place]));
+}
+
+function isSameShape(one: Channel, other: Channel | undefined): boolean {
+  if (one === other) return true;
+  const fields = new Map(Object.entries(other ?? {}));
+  return Object.entries(one).every(([field, value]) => FIELDS_WITHOUT_A_LINK.has(field) || fields.get(field) === value);
+}
+
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function isChannelType(value: unknown): value is ChannelType {
+  return CHANNEL_TYPE_CHOICES.some(({ type }) => type === value);
+}
+
+function text(value: unknown, fallback = ''): string {
+  return typeof value === 'string' ? value : fallback;
+}
+
+function number(value: unknown, fallback = 0): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+}
+
+function integer(value: unknown, lowest: number, highest: number, fallback: number): number {
+  return typeof value === 'number' && Number.isInteger(value) && value >= lowest && value <= highest ? value : fallback;
+}
+
+function ipPort(value: unknown, fallback: number): number {
+  return integer(value, 1, 65535, fallback);
+}
+
+function oneOf<const Kept extends string, const Fallback extends string>(
+  value: unknown,
+  kept: readonly Kept[],
+  fallback: Fallback,
+): Kept | Fallback {
+  return kept.find((word) => word === value) ?? fallback;
+}
+
+function hops(value: unknown): readonly string[] {
+  if (!Array.isArray(value)) return [];
+  return value
+    .filter((hop) => typeof hop === 'string')
+    .map((hop) => hop.trim().toUpperCase())
+    .filter((hop) => hop !== '');
+}
