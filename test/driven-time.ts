@@ -1,0 +1,68 @@
+import type { Timing } from '../foundation/timing';
+
+/** A clock that stands still until a test moves it. */
+export class DrivenTime implements Timing {
+  private time: number;
+  private readonly timers = new Set<Timer>();
+
+  constructor(start = Date.UTC(2026, 0, 1)) {
+    this.time = start;
+  }
+
+  now(): number {
+    return this.time;
+  }
+
+  setTimeout(run: () => void, ms: number): Timer {
+    const timer = { at: this.time + Math.max(0, ms), run };
+    this.timers.add(timer);
+    return timer;
+  }
+
+  clearTimeout(handle: unknown): void {
+    this.timers.delete(handle as Timer);
+  }
+
+  /** Runs every timer that falls due on the way, each at its own time, and lets the promises it settles go on. */
+  async advance(ms: number): Promise<void> {
+    const end = this.time + ms;
+    await settled();
+    for (let timer = this.nextUntil(end); timer !== null; timer = this.nextUntil(end)) {
+      this.time = timer.at;
+      this.timers.delete(timer);
+      timer.run();
+      await settled();
+    }
+    this.time = end;
+  }
+
+  /** Time goes by and no timer runs, as while a phone sleeps. */
+  sleep(ms: number): void {
+    this.time += ms;
+  }
+
+  /** How long each pending timer still has to wait, the next one first. */
+  get waits(): readonly number[] {
+    return [...this.timers].map((timer) => timer.at - this.time).sort((one, other) => one - other);
+  }
+
+  private nextUntil(end: number): Timer | null {
+    let next: Timer | null = null;
+    for (const timer of this.timers) {
+      if (timer.at <= end && (next === null || timer.at < next.at)) next = timer;
+    }
+    return next;
+  }
+}
+
+interface Timer {
+  readonly at: number;
+  readonly run: () => void;
+}
+
+/** Whatever was waiting on promises that are settled by now has gone on. */
+export function settled(): Promise<void> {
+  return new Promise((resolve) => {
+    setImmediate(resolve);
+  });
+}
