@@ -12,8 +12,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { dataFolder } from '../data-folder';
 import type { FileFolder, FillSmallFiles, SmallFiles } from './api';
-import { dataFolder } from './data-folder';
 import { asidePath, insideFolder } from './path';
 
 // Logs hold what was heard and said, and documents hold credentials: nobody else on the machine may read them.

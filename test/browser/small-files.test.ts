@@ -1,0 +1,95 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { build } from 'esbuild';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { SmallFiles } from '../../native/files/api';
+import { FILES_CONTRACT } from '../../native/files/contract';
+
+declare global {
+  var files: SmallFiles;
+  var keepContract: (name: string) => void;
+}
+
+const PAGE = `
+  import { FILES_CONTRACT } from './native/files/contract';
+  import { fillSmallFiles, smallFiles } from './native/files';
+  await fillSmallFiles();
+  globalThis.keepContract = (name) => FILES_CONTRACT[name](smallFiles);
+  globalThis.files = smallFiles;
+`;
+
+let server: Server;
+let browser: Browser;
+
+beforeAll(async () => {
+  const { outputFiles } = await build({
+    stdin: { contents: PAGE, resolveDir: process.cwd() },
+    bundle: true,
+    write: false,
+    format: 'esm',
+    resolveExtensions: ['.web.ts', '.ts'],
+  });
+  const html = `<!doctype html><script type="module">${outputFiles[0]?.text}</script>`;
+  server = createServer((_request, response) => response.setHeader('content-type', 'text/html').end(html));
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+});
+
+afterAll(async () => {
+  await browser.close();
+  server.close();
+});
+
+async function openPage(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  await page.waitForFunction(() => 'files' in globalThis);
+  return page;
+}
+
+test('a page keeps files as the other platforms do', async () => {
+  const page = await openPage(await browser.newContext());
+  for (const name of Object.keys(FILES_CONTRACT)) await page.evaluate((title) => keepContract(title), name);
+});
+
+test('a page that dies in the same moment has kept everything, once', async () => {
+  const context = await browser.newContext();
+  const dying = await openPage(context);
+  await dying.evaluate(() => files.write('documents', 'crash-queue.json', '["older"]'));
+  const died = dying.waitForEvent('crash');
+  const session = await context.newCDPSession(dying);
+  dying
+    .evaluate(() => {
+      for (let line = 0; line < 300; line++) files.append('cache', 'logs/app.log', `${line}\n`);
+      files.write('documents', 'crash-queue.json', '["older","last"]');
+      for (;;); // The page never comes back to its event loop.
+    })
+    .catch(() => {});
+  await new Promise((later) => setTimeout(later, 300));
+  session.send('Page.crash').catch(() => {});
+  await died;
+
+  const lines = Array.from({ length: 300 }, (_, line) => `${line}\n`).join('');
+  for (const _start of ['first', 'second']) {
+    const next = await openPage(context);
+    const kept = await next.evaluate(() => [
+      files.read('documents', 'crash-queue.json'),
+      files.read('cache', 'logs/app.log'),
+    ]);
+    expect(kept).toEqual(['["older","last"]', lines]);
+    expect(await next.evaluate(() => localStorage.length)).toBe(0);
+    await next.close();
+  }
+});
+
+test('a tab that takes over has the files as the other one left them', async () => {
+  const context = await browser.newContext();
+  const [first, second] = [await openPage(context), await openPage(context)];
+  await first.evaluate(() => files.write('documents', 'list.json', '[1]'));
+  await second.waitForFunction(() => files.read('documents', 'list.json') === '[1]');
+  await second.evaluate(() => files.write('documents', 'list.json', '[1,2]'));
+  await second.waitForFunction(() => localStorage.length === 0);
+  const third = await openPage(context);
+  expect(await third.evaluate(() => files.read('documents', 'list.json'))).toBe('[1,2]');
+});
