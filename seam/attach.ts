@@ -1,0 +1,104 @@
+import { applyChange } from './changes';
+import type { AnyFunction } from './packing';
+import type { DescribedMember, Description, Services, WindowEars } from './serve-window';
+import { Announced, Published, type Snapshot } from './service';
+import { ConnectionLost, type Socket, SocketEnd } from './socket-end';
+
+/** Whether a window has its station. Until it has it again, snapshots stay as they were and functions fail. */
+export type StationLink = { readonly kind: 'attached' } | { readonly kind: 'lost'; readonly since: number };
+
+export interface Attachment<S> {
+  readonly services: S;
+  readonly link: Snapshot<StationLink>;
+}
+
+const RETRY_MS = 500;
+
+/**
+ * Attaches a window to its station, and attaches it again whenever it has lost it, until the signal ends that. Answers
+ * when the window holds the state of every service, so that no screen ever has to show itself without.
+ */
+export function attachToStation<S extends Services<S>>(
+  connect: () => Promise<Socket>,
+  signal: AbortSignal,
+): Promise<Attachment<S>> {
+  const likeness = new Likeness();
+  const link = new Published<StationLink>({ kind: 'attached' });
+  return new Promise((resolve) => {
+    const keepAttached = async () => {
+      while (!signal.aborted) {
+        try {
+          const socket = await connect();
+          const end = new SocketEnd(socket, () => undefined);
+          likeness.adopt((await end.offered(likeness.ears)) as Description);
+          link.set({ kind: 'attached' });
+          resolve({ services: likeness.services as S, link });
+          await raised(end.closed);
+        } catch (error) {
+          if (!(error instanceof ConnectionLost)) console.error('Not attached to the station', error);
+        }
+        link.update((before) => (before.kind === 'lost' ? before : { kind: 'lost', since: Date.now() }));
+        await new Promise((retry) => setTimeout(retry, RETRY_MS));
+      }
+    };
+    void keepAttached();
+  });
+}
+
+/** Opens the socket of this window. */
+export function connectWebSocket(address: string): Promise<Socket> {
+  const socket = new WebSocket(address);
+  return new Promise((resolve, reject) => {
+    socket.addEventListener('open', () => resolve(socket));
+    socket.addEventListener('close', () => reject(new ConnectionLost()));
+  });
+}
+
+/** The services of a station that lives elsewhere, as a window holds them. They outlive the socket that feeds them. */
+class Likeness {
+  readonly services: Record<string, Record<string, unknown>> = {};
+  private readonly snapshots = new Map<string, Published<unknown>>();
+  private readonly events = new Map<string, Announced<unknown>>();
+  private readonly functions = new Map<string, AnyFunction>();
+
+  readonly ears: WindowEars = {
+    changed: async (changes) => {
+      for (const [name, change] of changes) this.snapshots.get(name)?.update((state) => applyChange(state, change));
+    },
+    happened: async (name, event) => this.events.get(name)?.announce(event),
+  };
+
+  adopt(description: Description): void {
+    for (const [name, described] of description) {
+      const [service, member] = name.split('.') as [string, string];
+      this.services[service] ??= {};
+      this.services[service][member] ??= this.memberFor(name, described);
+      if (described.kind === 'snapshot') this.snapshots.get(name)?.set(described.state);
+      if (described.kind === 'function') this.functions.set(name, described.call);
+    }
+  }
+
+  private memberFor(name: string, described: DescribedMember): unknown {
+    switch (described.kind) {
+      case 'snapshot': {
+        const snapshot = new Published(described.state);
+        this.snapshots.set(name, snapshot);
+        return snapshot;
+      }
+      case 'events': {
+        const events = new Announced<unknown>();
+        this.events.set(name, events);
+        return events;
+      }
+      case 'function':
+        return (...args: unknown[]) => this.functions.get(name)?.(...args);
+    }
+  }
+}
+
+function raised(signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (signal.aborted) resolve();
+    signal.addEventListener('abort', () => resolve());
+  });
+}

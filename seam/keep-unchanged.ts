@@ -1,0 +1,46 @@
+import { dequal } from 'dequal';
+
+/**
+ * The next state, with every part that equals the previous one replaced by the previous object. Whoever compares by
+ * identity (a memoized row, the list of changes for a window) then sees exactly what changed.
+ */
+export function keepUnchanged<T>(previous: T, next: T): T {
+  if (Object.is(previous, next)) return previous;
+  if (Array.isArray(previous) && Array.isArray(next)) return keepRows(previous, next) as T;
+  if (isRecord(previous) && isRecord(next)) return keepMembers(previous, next) as T;
+  return dequal(previous, next) ? previous : next;
+}
+
+type Data = Readonly<Record<string, unknown>>;
+
+export function isRecord(value: unknown): value is Data {
+  if (typeof value !== 'object' || value === null) return false;
+  const prototype: unknown = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+}
+
+function keepMembers(previous: Data, next: Data): Data {
+  const names = Object.keys(next);
+  const kept = names.map((name) => keepUnchanged(previous[name], next[name]));
+  const unchanged = names.every((name, i) => Object.hasOwn(previous, name) && Object.is(kept[i], previous[name]));
+  if (unchanged && names.length === Object.keys(previous).length) return previous;
+  const asGiven = names.every((name, i) => Object.is(kept[i], next[name]));
+  return asGiven ? next : Object.fromEntries(names.map((name, i) => [name, kept[i]]));
+}
+
+/** Rows are known by their `id` wherever they stand, rows without one by their place. */
+function keepRows(previous: readonly unknown[], next: readonly unknown[]): readonly unknown[] {
+  const known = new Set(previous);
+  const byId = new Map(previous.map((row) => [idOf(row), row]));
+  const kept = next.map((row, i) => {
+    if (known.has(row)) return row;
+    const id = idOf(row);
+    const before = id === undefined ? previous[i] : byId.get(id);
+    return dequal(before, row) ? before : row;
+  });
+  return kept.length === previous.length && kept.every((row, i) => Object.is(row, previous[i])) ? previous : kept;
+}
+
+function idOf(row: unknown): unknown {
+  return isRecord(row) ? row.id : undefined;
+}

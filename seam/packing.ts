@@ -1,0 +1,80 @@
+import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
+import { isRecord } from './keep-unchanged';
+
+/** Whoever gives a function to the other end knows its arguments; here it is any. */
+// biome-ignore lint/suspicious/noExplicitAny: only `any` accepts functions of every signature
+export type AnyFunction = (...args: any[]) => unknown;
+
+/**
+ * JSON knows neither maps, sets and bytes nor functions. They cross as a pair of what they are and what is in them,
+ * under this one name. Everything else, which is nearly all that crosses, is handed on as it is, uncopied.
+ */
+const SPECIAL = '$';
+
+/** Readies a value for JSON. A function crosses as the number that the other end calls it by. */
+export function pack(value: unknown, numberOf: (given: AnyFunction) => number): unknown {
+  const packInner = (inner: unknown) => pack(inner, numberOf);
+  const special = (kind: string, content: unknown) => ({ [SPECIAL]: [kind, content] });
+
+  if (typeof value === 'number') return Number.isFinite(value) ? value : special('number', String(value));
+  if (typeof value === 'function') return special('function', numberOf(value as AnyFunction));
+  if (typeof value !== 'object' || value === null) return value;
+  // JSON leaves out a member that is undefined, which is the same to its reader, but turns a missing argument into null.
+  if (Array.isArray(value))
+    return mapRows(value, (row) => (row === undefined ? special('undefined', 0) : packInner(row)));
+  if (isRecord(value)) {
+    const packed = mapMembers(value, packInner);
+    return SPECIAL in value ? special('record', packed) : packed;
+  }
+  if (value instanceof Map) return special('map', packInner([...value]));
+  if (value instanceof Set) return special('set', packInner([...value]));
+  if (value instanceof Uint8Array) return special('bytes', bytesToBase64(value));
+  if (value instanceof Error) return special('error', [value.name, value.message]);
+  throw new Error(`a ${value.constructor.name} can't cross between station and window, only plain data and functions`);
+}
+
+/** What the other end has packed, after JSON has read it. */
+export function unpack(value: unknown, functionOf: (number: number) => AnyFunction): unknown {
+  const unpackInner = (inner: unknown) => unpack(inner, functionOf);
+  if (Array.isArray(value)) return mapRows(value, unpackInner);
+  if (!isRecord(value)) return value;
+  if (!(SPECIAL in value)) return mapMembers(value, unpackInner);
+
+  const [kind, content] = value[SPECIAL] as [string, never];
+  switch (kind) {
+    case 'number':
+      return Number(content);
+    case 'function':
+      return functionOf(content);
+    case 'undefined':
+      return undefined;
+    case 'record':
+      return mapMembers(content, unpackInner);
+    case 'map':
+      return new Map(unpackInner(content) as [unknown, unknown][]);
+    case 'set':
+      return new Set(unpackInner(content) as unknown[]);
+    case 'bytes':
+      return base64ToBytes(content);
+    case 'error':
+      return Object.assign(new Error(content[1]), { name: content[0] });
+    default:
+      throw new Error(`nothing called "${kind}" can cross between station and window`);
+  }
+}
+
+function mapRows(rows: readonly unknown[], map: (row: unknown) => unknown): readonly unknown[] {
+  const mapped = rows.map(map);
+  return mapped.every((row, i) => row === rows[i]) ? rows : mapped;
+}
+
+function mapMembers(record: Readonly<Record<string, unknown>>, map: (member: unknown) => unknown): object {
+  let mapped: Record<string, unknown> | null = null;
+  for (const name of Object.keys(record)) {
+    const member = map(record[name]);
+    if (member === record[name]) continue;
+    mapped ??= { ...record };
+    mapped[name] = member;
+  }
+  return mapped ?? record;
+}

@@ -1,0 +1,125 @@
+import { type AnyFunction, pack, unpack } from './packing';
+
+/** What both the browser's WebSocket and the host's offer. */
+export interface Socket {
+  send(text: string): void;
+  close(): void;
+  addEventListener(event: 'message', handler: (message: { readonly data: unknown }) => void): void;
+  addEventListener(event: 'close', handler: () => void): void;
+}
+
+/** A function of the other end: it answers later, and fails when the other end is lost meanwhile. */
+export type DistantFunction = (...args: unknown[]) => Promise<unknown>;
+
+type Message =
+  | { readonly call: number; readonly to: number; readonly args: readonly unknown[] }
+  | { readonly answer: number; readonly value: unknown }
+  | { readonly answer: number; readonly error: unknown }
+  | { readonly forget: number };
+
+interface WaitingCall {
+  readonly resolve: (value: unknown) => void;
+  readonly reject: (error: unknown) => void;
+}
+
+/** The number of the function that an end offers from the start. */
+const OFFERED = 0;
+
+/**
+ * One end of the socket between a window and the station. Each end calls the functions that the other one has given it:
+ * the one that it offers from the start, and those that crossed later among the arguments and answers of a call.
+ */
+export class SocketEnd {
+  /** Raised when the socket has closed. */
+  readonly closed: AbortSignal;
+  /** The function that the other end offers. */
+  readonly offered: DistantFunction;
+
+  private readonly socket: Socket;
+  private readonly given: Map<number, AnyFunction>;
+  private readonly waiting = new Map<number, WaitingCall>();
+  private lastNumber = OFFERED;
+
+  // What nobody here holds any more, the other end need not keep either.
+  private readonly unused = new FinalizationRegistry<number>((forget) => this.post({ forget }));
+
+  constructor(socket: Socket, offer: AnyFunction) {
+    const closing = new AbortController();
+    this.socket = socket;
+    this.closed = closing.signal;
+    this.given = new Map([[OFFERED, offer]]);
+    this.offered = this.distant(OFFERED);
+    socket.addEventListener('message', ({ data }) => this.receive(data));
+    socket.addEventListener('close', () => {
+      closing.abort();
+      this.given.clear();
+      for (const call of this.waiting.values()) call.reject(new ConnectionLost());
+      this.waiting.clear();
+    });
+  }
+
+  private distant(to: number): DistantFunction {
+    return (...args) => {
+      const answer = new Promise<unknown>((resolve, reject) => {
+        if (this.closed.aborted) throw new ConnectionLost();
+        const call = ++this.lastNumber;
+        this.post({ call, to, args });
+        this.waiting.set(call, { resolve, reject });
+      });
+      // Whoever reports progress to a window doesn't wait for an answer, nor care when the window has gone.
+      answer.catch(() => undefined);
+      return answer;
+    };
+  }
+
+  private post(message: Message): void {
+    const packed = pack(message, (given) => {
+      this.given.set(++this.lastNumber, given);
+      return this.lastNumber;
+    });
+    this.socket.send(JSON.stringify(packed));
+  }
+
+  private receive(data: unknown): void {
+    let message: Message;
+    try {
+      message = unpack(JSON.parse(String(data)), (number) => this.received(number)) as Message;
+    } catch (error) {
+      console.error("The other end of a window's socket doesn't speak our language", error);
+      this.socket.close();
+      return;
+    }
+    if ('call' in message) void this.answer(message.call, message.to, message.args);
+    else if ('forget' in message) this.given.delete(message.forget);
+    else {
+      const call = this.waiting.get(message.answer);
+      this.waiting.delete(message.answer);
+      if ('error' in message) call?.reject(message.error);
+      else call?.resolve(message.value);
+    }
+  }
+
+  private async answer(answer: number, to: number, args: readonly unknown[]): Promise<void> {
+    try {
+      const called = this.given.get(to);
+      if (!called) throw new Error('the function that was called is no longer there');
+      const value = await called(...args);
+      this.post({ answer, value });
+    } catch (error) {
+      this.post({ answer, error });
+    }
+  }
+
+  private received(number: number): DistantFunction {
+    const distant = this.distant(number);
+    this.unused.register(distant, number);
+    return distant;
+  }
+}
+
+export class ConnectionLost extends Error {
+  override readonly name = 'ConnectionLost';
+  constructor() {
+    super('The connection to the station was lost');
+  }
+}
