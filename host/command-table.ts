@@ -1,4 +1,4 @@
-import type { CommandArgs, EndListening, EventHandler, HostBridge } from '../foundation/desktop';
+import type { EndListening, EventHandler, HostBridge } from '../foundation/desktop';
 import { Arguments, type CommandGroup, type HostCommand } from './command';
 
 /**

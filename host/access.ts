@@ -1,0 +1,76 @@
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
+import { smallFiles } from '../native/files';
+
+const YEAR_S = 365 * 24 * 60 * 60;
+
+/**
+ * Who may talk to the host. It lends out a station that can transmit, so being on the same machine is not enough: any
+ * page in the browser and any account of the machine can reach a loopback port.
+ *
+ * The address that the host prints holds a token of this start. Opening it gives the browser a cookie with the key of
+ * this data directory, which stays the same, so that windows come back by themselves after the host was started again.
+ */
+export class Access {
+  private readonly startToken = newSecret();
+  private readonly windowKey = keptSecret('window-key');
+  private readonly port: number;
+
+  constructor(port: number) {
+    this.port = port;
+  }
+
+  /** The address that lets a browser in. */
+  get startAddress(): string {
+    return `http://127.0.0.1:${this.port}/?start=${this.startToken}`;
+  }
+
+  /** Why a request comes from elsewhere than the host's own page, or null. */
+  strangerReason({ headers }: IncomingMessage): string | null {
+    // A foreign name that was pointed at 127.0.0.1 makes a foreign page look like ours to the browser, but not here.
+    if (headers.host !== `127.0.0.1:${this.port}` && headers.host !== `localhost:${this.port}`)
+      return `This station does not answer to the name "${headers.host ?? ''}".`;
+    if (headers.origin !== undefined && headers.origin !== `http://${headers.host}`)
+      return `This station does not answer pages of ${headers.origin}.`;
+    return null;
+  }
+
+  hasKey({ headers }: IncomingMessage): boolean {
+    const cookies = (headers.cookie ?? '').split(';').map((cookie) => cookie.trim());
+    return cookies.some((cookie) => isSame(cookie, `${this.cookieName}=${this.windowKey}`));
+  }
+
+  isStartAddress({ url }: IncomingMessage): boolean {
+    return isSame(url ?? '', `/?start=${this.startToken}`);
+  }
+
+  /** The cookie in return for the start token. */
+  get cookie(): string {
+    return `${this.cookieName}=${this.windowKey}; Path=/; Max-Age=${YEAR_S}; HttpOnly; SameSite=Strict`;
+  }
+
+  // Browsers keep one set of cookies for all ports of a machine: two stations need two names.
+  private get cookieName(): string {
+    return `quilvane-${this.port}`;
+  }
+}
+
+function newSecret(): string {
+  return randomBytes(24).toString('base64url');
+}
+
+function keptSecret(file: string): string {
+  const kept = smallFiles.read('documents', file);
+  if (kept) return kept;
+  const secret = newSecret();
+  smallFiles.write('documents', file, secret);
+  return secret;
+}
+
+function isSame(given: string, secret: string): boolean {
+  return timingSafeEqual(sha256(given), sha256(secret));
+}
+
+function sha256(text: string): Buffer {
+  return createHash('sha256').update(text).digest();
+}

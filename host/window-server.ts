@@ -1,0 +1,99 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { Access } from './access';
+import { CannotStart } from './cannot-start';
+
+export type AnswerRequest = (request: IncomingMessage, response: ServerResponse) => void;
+
+export interface WindowServerDeps {
+  readonly answerPage: AnswerRequest;
+  /** Takes over the socket of a window. */
+  readonly attachWindow: (socket: WebSocket) => void;
+}
+
+export interface WindowServer {
+  /** The address that lets a browser in. */
+  readonly startAddress: string;
+  stop(): Promise<void>;
+}
+
+/** The path of the WebSocket, beside the page. */
+const SOCKET_PATH = '/station';
+const GOING_AWAY = 1001;
+const FAREWELL_MS = 500;
+
+/** Serves the page and one WebSocket for each window, to browsers on this machine that hold the key. */
+export async function openWindowServer(port: number, deps: WindowServerDeps): Promise<WindowServer> {
+  const http = createServer();
+  const access = new Access(await listenOnLoopback(http, port));
+  const sockets = new WebSocketServer({ noServer: true });
+
+  http.on('request', (request, response) => {
+    response.setHeaders(PAGE_RULES);
+    const stranger = access.strangerReason(request);
+    if (stranger) refuse(response, stranger);
+    else if (access.isStartAddress(request)) letIn(response, access.cookie);
+    else if (access.hasKey(request)) deps.answerPage(request, response);
+    else
+      refuse(response, 'This page belongs to a Quilvane station. Open it with the address that the station printed.');
+  });
+
+  http.on('upgrade', (request, socket, head) => {
+    if (request.url === SOCKET_PATH && !access.strangerReason(request) && access.hasKey(request))
+      sockets.handleUpgrade(request, socket, head, deps.attachWindow);
+    else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+  });
+
+  return {
+    startAddress: access.startAddress,
+    async stop() {
+      const closed = once(http, 'close');
+      http.close();
+      http.closeAllConnections();
+      for (const socket of sockets.clients) socket.close(GOING_AWAY);
+      // A window that is asleep doesn't answer the farewell.
+      const patience = setTimeout(() => sockets.clients.forEach((socket) => void socket.terminate()), FAREWELL_MS);
+      await closed;
+      clearTimeout(patience);
+    },
+  };
+}
+
+/** No other page may frame this one or read its files, and the address with the token goes to nobody. */
+const PAGE_RULES = new Map([
+  ['Content-Security-Policy', "frame-ancestors 'none'"],
+  ['Cross-Origin-Resource-Policy', 'same-origin'],
+  ['Referrer-Policy', 'no-referrer'],
+  ['X-Content-Type-Options', 'nosniff'],
+]);
+
+function refuse(response: ServerResponse, reason: string): void {
+  response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(reason);
+}
+
+/**
+ * A redirect would still count as coming from wherever the address was clicked, say a terminal in a web page, and go
+ * without the strict cookie. From a document of our own the browser sends it.
+ */
+function letIn(response: ServerResponse, cookie: string): void {
+  response
+    .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store', 'Set-Cookie': cookie })
+    .end('<!doctype html><meta http-equiv="refresh" content="0; url=/"><title>Quilvane</title>');
+}
+
+async function listenOnLoopback(http: Server, port: number): Promise<number> {
+  http.listen(port, '127.0.0.1');
+  try {
+    await once(http, 'listening');
+  } catch (error) {
+    if (!(error instanceof Error && 'code' in error)) throw error;
+    if (error.code === 'EADDRINUSE')
+      throw new CannotStart(`Port ${port} is taken by another program. Choose another one with --port`);
+    if (error.code === 'EACCES')
+      throw new CannotStart(`The system does not give port ${port} to this account. Choose another one with --port`);
+    throw error;
+  }
+  return (http.address() as AddressInfo).port;
+}
