@@ -1,0 +1,97 @@
+import type { CourseSpeed, Phg, Position } from './packet';
+import { METRES_PER_FOOT } from './position';
+import { trimWireText } from './wire-text';
+
+/** The fixed-width field that may stand between a position and its comment. */
+export interface DataExtension {
+  readonly courseSpeed?: CourseSpeed;
+  readonly phg?: Phg;
+  readonly rest: string;
+}
+
+/** Degrees that refine a position, away from the equator and the prime meridian. */
+export interface DaoOffsets {
+  readonly latOffset?: number;
+  readonly lonOffset?: number;
+}
+
+export interface CommentFields extends DaoOffsets {
+  /** Metres. */
+  readonly altitude?: number;
+  readonly comment: string;
+}
+
+const EXTENSION_LENGTH = 7;
+const COURSE_SPEED = /^([0-9]{3})\/([0-9]{3})/;
+const FOUR_DIGITS = /^(PHG|DFS|RNG)([0-9])([0-9])([0-9])([0-9])/;
+
+/** Some senders write six digits behind the minus sign, which can be told from five and a comment only at the end. */
+const ALTITUDE = /\/A=(-[0-9]{6}(?=[ \t\r\n]*$)|-[0-9]{5}|[0-9]{6}|[0-9]{1,5}(?![0-9.]))/;
+/** The datum letter tells how the two characters behind it refine latitude and longitude. */
+const DAO = /!([A-Za-z0-9])([!-{])([!-{])!/;
+
+export function parseDataExtension(text: string): DataExtension {
+  const motion = COURSE_SPEED.exec(text);
+  if (motion) {
+    const course = Number(motion[1]);
+    const speed = Number(motion[2]);
+    return { courseSpeed: course > 0 ? { course, speed } : { speed }, rest: text.slice(EXTENSION_LENGTH) };
+  }
+  const digits = FOUR_DIGITS.exec(text);
+  if (!digits) return { rest: text };
+  const rest = text.slice(EXTENSION_LENGTH);
+  const kind = digits[1];
+  // A radio range is not kept.
+  if (kind === 'RNG') return { rest };
+  const power = Number(digits[2]);
+  const phg: Phg = {
+    power: kind === 'PHG' ? power * power : power,
+    height: 10 * 2 ** Number(digits[3]),
+    gain: Number(digits[4]),
+    directivity: Number(digits[5]) * 45 || null,
+  };
+  return { phg, rest };
+}
+
+/** Takes the altitude and the DAO out of a comment, wherever they stand. */
+export function parseCommentFields(text: string): CommentFields {
+  const altitude = ALTITUDE.exec(text);
+  const withoutAltitude = altitude ? without(text, altitude) : text;
+  const { rest, ...offsets } = extractDao(withoutAltitude) ?? { rest: withoutAltitude };
+  return {
+    ...(altitude && { altitude: Number(altitude[1]) * METRES_PER_FOOT }),
+    ...offsets,
+    comment: trimWireText(rest),
+  };
+}
+
+/** The first DAO in a text and the text without it, or null when there is none. */
+export function extractDao(text: string): (DaoOffsets & { readonly rest: string }) | null {
+  const match = DAO.exec(text);
+  return match && { ...daoOffsets(match[1]!, match[2]!, match[3]!), rest: without(text, match) };
+}
+
+export function applyDao(position: Position, { latOffset = 0, lonOffset = 0 }: DaoOffsets): Position {
+  if (latOffset === 0 && lonOffset === 0) return position;
+  const { latitude, longitude } = position;
+  return {
+    ...position,
+    latitude: latitude < 0 ? latitude - latOffset : latitude + latOffset,
+    longitude: longitude < 0 ? longitude - lonOffset : longitude + lonOffset,
+  };
+}
+
+function daoOffsets(datum: string, latitude: string, longitude: string): DaoOffsets {
+  const isDigit = (character: string) => character >= '0' && character <= '9';
+  if (isDigit(datum)) return {};
+  if (datum >= 'a') {
+    const minutes = (digit: string) => (digit.charCodeAt(0) - 33) / 9100;
+    return { latOffset: minutes(latitude) / 60, lonOffset: minutes(longitude) / 60 };
+  }
+  if (!isDigit(latitude) || !isDigit(longitude)) return {};
+  return { latOffset: Number(latitude) / 1000 / 60, lonOffset: Number(longitude) / 1000 / 60 };
+}
+
+function without(text: string, match: RegExpExecArray): string {
+  return text.slice(0, match.index) + text.slice(match.index + match[0].length);
+}
