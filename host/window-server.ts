@@ -6,16 +6,13 @@ import { Access } from './access';
 import { CannotStart } from './cannot-start';
 
 export type AnswerRequest = (request: IncomingMessage, response: ServerResponse) => void;
-
-export interface WindowServerDeps {
-  readonly answerPage: AnswerRequest;
-  /** Takes over the socket of a window. */
-  readonly attachWindow: (socket: WebSocket) => void;
-}
+export type AttachWindow = (socket: WebSocket) => void;
 
 export interface WindowServer {
   /** The address that lets a browser in. */
   readonly startAddress: string;
+  /** From now on windows are attached. Until then they are turned away, and try again by themselves. */
+  attachWindows(attach: AttachWindow): void;
   stop(): Promise<void>;
 }
 
@@ -25,29 +22,33 @@ const GOING_AWAY = 1001;
 const FAREWELL_MS = 500;
 
 /** Serves the page and one WebSocket for each window, to browsers on this machine that hold the key. */
-export async function openWindowServer(port: number, deps: WindowServerDeps): Promise<WindowServer> {
+export async function openWindowServer(port: number, answerPage: AnswerRequest): Promise<WindowServer> {
   const http = createServer();
   const access = new Access(await listenOnLoopback(http, port));
   const sockets = new WebSocketServer({ noServer: true });
+  let attachWindow: AttachWindow | null = null;
 
   http.on('request', (request, response) => {
     response.setHeaders(PAGE_RULES);
     const stranger = access.strangerReason(request);
     if (stranger) refuse(response, stranger);
     else if (access.isStartAddress(request)) letIn(response, access.cookie);
-    else if (access.hasKey(request)) deps.answerPage(request, response);
+    else if (access.hasKey(request)) answerPage(request, response);
     else
       refuse(response, 'This page belongs to a Quilvane station. Open it with the address that the station printed.');
   });
 
   http.on('upgrade', (request, socket, head) => {
-    if (request.url === SOCKET_PATH && !access.strangerReason(request) && access.hasKey(request))
-      sockets.handleUpgrade(request, socket, head, deps.attachWindow);
-    else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+    const mayAttach = request.url === SOCKET_PATH && !access.strangerReason(request) && access.hasKey(request);
+    if (mayAttach && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);
+    else socket.end(`HTTP/1.1 ${mayAttach ? '503 Service Unavailable' : '403 Forbidden'}\r\nConnection: close\r\n\r\n`);
   });
 
   return {
     startAddress: access.startAddress,
+    attachWindows(attach) {
+      attachWindow = attach;
+    },
     async stop() {
       const closed = once(http, 'close');
       http.close();

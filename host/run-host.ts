@@ -1,0 +1,76 @@
+import { once } from 'node:events';
+import { hostname } from 'node:os';
+import { fileURLToPath } from 'node:url';
+import type { DesktopHostInfo } from '../foundation/desktop';
+import { version } from '../package.json';
+import { serveWindow } from '../seam/serve-window';
+import { CommandTable } from './command-table';
+import { databaseCommands } from './commands/database';
+import { openerCommands, openInSystem } from './commands/opener';
+import { holdDataDirectory, usualDataDirectory } from './data-directory';
+import { builtPage } from './page';
+import { windowBridge } from './window-bridge';
+import { openWindowServer } from './window-server';
+
+export interface HostOptions {
+  /** 0 lets the system choose. */
+  readonly port: number;
+  /** Null for the user's own data directory. */
+  readonly data: string | null;
+  /** Whether to show the page in the system's browser. */
+  readonly open: boolean;
+  readonly flags: Readonly<Record<string, boolean>>;
+}
+
+/** Runs the station on this machine until somebody stops it. */
+export async function runHost(options: HostOptions): Promise<void> {
+  const host = await startHost(options);
+  console.log(`The station runs. Its page: ${host.startAddress}`);
+  console.log('Other windows may come and go; Ctrl-C stops the station.');
+  if (options.open) await openInSystem(host.startAddress).catch(({ message }) => console.log(`Not opened: ${message}`));
+
+  await Promise.race(['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal)));
+  console.log('The station stops.');
+  await host.stop();
+}
+
+interface Host {
+  readonly startAddress: string;
+  stop(): Promise<void>;
+}
+
+async function startHost({ port, data, flags }: HostOptions): Promise<Host> {
+  const directory = holdDataDirectory(data ?? usualDataDirectory());
+  const commands = new CommandTable();
+  commands.add(databaseCommands());
+  commands.add(openerCommands());
+
+  const info = hostInfo(flags);
+  process.env.QUILVANE_DATA = directory.path;
+  globalThis.__APRS_DESKTOP__ = info;
+  globalThis.__APRS_BRIDGE__ = commands.forStation;
+
+  // A taken port is found out before anything is sent on the air.
+  const windows = await openWindowServer(port, builtPage(fileURLToPath(new URL('../page', import.meta.url)), info));
+  // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
+  const { startStation } = await import('../engine/station');
+  const station = await startStation({ machine: hostname() });
+  windows.attachWindows((socket) =>
+    serveWindow(socket, (gone) => ({ ...station.servicesFor(gone), bridge: windowBridge(commands, gone) })),
+  );
+
+  return {
+    startAddress: windows.startAddress,
+    async stop() {
+      await station.stop();
+      await windows.stop();
+      await commands.stop();
+      directory.release();
+    },
+  };
+}
+
+function hostInfo(flags: HostOptions['flags']): DesktopHostInfo {
+  const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
+  return { os, keyStore: 'none', bundle: { builtIn: true }, version, cw: false, flags };
+}
