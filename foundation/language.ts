@@ -79,9 +79,7 @@ export function formatMessage(entry: CatalogEntry, language: string, params?: Me
   const text = typeof entry === 'string' ? entry : entry[formFor(language, params?.count)];
   if (!params) return text;
   // One pass and a function: what came over the air may hold "$&" or "{peer}" and has to come out as it was sent.
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(params, name) ? String(params[name] ?? placeholder) : placeholder,
-  );
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(params[name] ?? placeholder));
 }
 
 export function pluralForm(language: string, n: number): 'one' | 'other' {

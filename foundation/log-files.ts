@@ -7,9 +7,18 @@ const ENDING = '.log';
 /** The file of a named log, in the cache: the platform may clear it when it needs the room. */
 export function logStorage(name: string): LogSink {
   const path = `${FOLDER}/${name}${ENDING}`;
+  // A power cut can leave the last line without its end.
+  let isTorn = false;
   return {
-    load: () => (smallFiles.read('cache', path) ?? '').split('\n').filter((line) => line !== ''),
-    append: (line) => smallFiles.append('cache', path, `${line}\n`),
+    load() {
+      const text = smallFiles.read('cache', path) ?? '';
+      isTorn = text !== '' && !text.endsWith('\n');
+      return text.split('\n').filter((line) => line !== '');
+    },
+    append(line) {
+      smallFiles.append('cache', path, `${isTorn ? '\n' : ''}${line}\n`);
+      isTorn = false;
+    },
     rewrite: (lines) => smallFiles.write('cache', path, lines.map((line) => `${line}\n`).join('')),
   };
 }

@@ -1,4 +1,5 @@
 import { smallFiles } from '../native/files';
+import { noteApp } from './app-log';
 
 /** One small text document, as a rule JSON, that a feature keeps between runs. Every operation goes to the file and may throw. */
 export interface StateFileHandle {
@@ -8,8 +9,6 @@ export interface StateFileHandle {
   /** Replaces the whole content at once, making missing folders. */
   write(text: string): void;
   delete(): void;
-  /** Moves a file that makes no sense out of the way, so that the next write doesn't end what it held. */
-  setAside(): void;
 }
 
 export function stateFile(name: string): StateFileHandle {
@@ -24,8 +23,41 @@ export function stateFile(name: string): StateFileHandle {
     textSync,
     write: (text) => smallFiles.write('documents', name, text),
     delete: () => smallFiles.delete('documents', name),
-    setAside: () => {
-      smallFiles.setAside('documents', name);
-    },
   };
+}
+
+/**
+ * The JSON of a state file as `read` understands it, or null where there is none. Never throws. A file that makes no
+ * sense, to which `read` answers null, is moved aside: its owner goes on with nothing, and what it held can be saved.
+ */
+export function loadState<T>(name: string, read: (value: unknown) => T | null): T | null {
+  try {
+    const text = smallFiles.read('documents', name);
+    if (text === null) return null;
+    const state = read(JSON.parse(text));
+    if (state !== null) return state;
+  } catch {
+    // Damaged, or out of reach: both are moved aside below.
+  }
+  setAside(name);
+  return null;
+}
+
+/** False where it could not be written; the old file then stands as it was. */
+export function saveState(name: string, state: unknown): boolean {
+  try {
+    smallFiles.write('documents', name, JSON.stringify(state));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function setAside(name: string): void {
+  try {
+    const aside = smallFiles.setAside('documents', name);
+    noteApp('app', `${name} could not be read and was kept as ${aside}`);
+  } catch (error) {
+    noteApp('app', `${name} could not be read: ${String(error)}`);
+  }
 }

@@ -1,3 +1,30 @@
 import type { MessageCatalog } from './catalog';
 
-export const de: MessageCatalog = {};
+export const de: MessageCatalog = {
+  'time.justNow': 'gerade eben',
+  'time.minutesAgo': 'vor {count} Min.',
+  'time.hoursAgo': 'vor {count} Std.',
+  'time.now': 'jetzt',
+  'time.seconds': '{count} s',
+  'time.minutes': '{count} Min.',
+  'time.hours': '{count} Std.',
+  'time.days': '{count} T.',
+  'time.minutesSeconds': '{minutes} Min. {seconds} s',
+  'time.hoursMinutes': '{hours} Std. {minutes} Min.',
+  'time.daysHours': '{days} T. {hours} Std.',
+  'time.daysHoursMinutes': '{days} T. {hours} Std. {minutes} Min.',
+  'time.underMinute': '< 1 Min.',
+  'time.offsetSeconds': '+{count} s',
+  'time.offsetMinutes': '+{count} Min.',
+  'time.today': 'HEUTE',
+  'time.yesterday': 'GESTERN',
+  'compass.n': 'N',
+  'compass.ne': 'NO',
+  'compass.e': 'O',
+  'compass.se': 'SO',
+  'compass.s': 'S',
+  'compass.sw': 'SW',
+  'compass.w': 'W',
+  'compass.nw': 'NW',
+  'compass.range': '{distance} {bearing}',
+};

@@ -1,3 +1,30 @@
 import type { MessageCatalog } from './catalog';
 
-export const es: MessageCatalog = {};
+export const es: MessageCatalog = {
+  'time.justNow': 'ahora mismo',
+  'time.minutesAgo': 'hace {count} min',
+  'time.hoursAgo': 'hace {count} h',
+  'time.now': 'ahora',
+  'time.seconds': '{count} s',
+  'time.minutes': '{count} min',
+  'time.hours': '{count} h',
+  'time.days': '{count} d',
+  'time.minutesSeconds': '{minutes} min {seconds} s',
+  'time.hoursMinutes': '{hours} h {minutes} min',
+  'time.daysHours': '{days} d {hours} h',
+  'time.daysHoursMinutes': '{days} d {hours} h {minutes} min',
+  'time.underMinute': '< 1 min',
+  'time.offsetSeconds': '+{count} s',
+  'time.offsetMinutes': '+{count} min',
+  'time.today': 'HOY',
+  'time.yesterday': 'AYER',
+  'compass.n': 'N',
+  'compass.ne': 'NE',
+  'compass.e': 'E',
+  'compass.se': 'SE',
+  'compass.s': 'S',
+  'compass.sw': 'SO',
+  'compass.w': 'O',
+  'compass.nw': 'NO',
+  'compass.range': '{distance} {bearing}',
+};

@@ -1,3 +1,30 @@
 import type { MessageCatalog } from './catalog';
 
-export const ms: MessageCatalog = {};
+export const ms: MessageCatalog = {
+  'time.justNow': 'baru sahaja',
+  'time.minutesAgo': '{count} min lalu',
+  'time.hoursAgo': '{count} jam lalu',
+  'time.now': 'kini',
+  'time.seconds': '{count} saat',
+  'time.minutes': '{count} min',
+  'time.hours': '{count} jam',
+  'time.days': '{count} hari',
+  'time.minutesSeconds': '{minutes} min {seconds} saat',
+  'time.hoursMinutes': '{hours} jam {minutes} min',
+  'time.daysHours': '{days} hari {hours} jam',
+  'time.daysHoursMinutes': '{days} hari {hours} jam {minutes} min',
+  'time.underMinute': '< 1 min',
+  'time.offsetSeconds': '+{count} saat',
+  'time.offsetMinutes': '+{count} min',
+  'time.today': 'HARI INI',
+  'time.yesterday': 'SEMALAM',
+  'compass.n': 'U',
+  'compass.ne': 'TL',
+  'compass.e': 'T',
+  'compass.se': 'TG',
+  'compass.s': 'S',
+  'compass.sw': 'BD',
+  'compass.w': 'B',
+  'compass.nw': 'BL',
+  'compass.range': '{distance} {bearing}',
+};

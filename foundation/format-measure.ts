@@ -1,0 +1,178 @@
+import { t } from './language';
+
+export interface LatLon {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+export type UnitSystem = 'metric' | 'imperial';
+
+/**
+ * How one user sees measures. Inside, the station counts in kilometres, metres of altitude, knots, degrees Fahrenheit,
+ * miles per hour of wind and inches of rain.
+ */
+export interface UnitSet {
+  readonly system: UnitSystem;
+  readonly distanceUnit: string;
+  distance(km: number, options?: { readonly whole?: boolean }): string;
+  /** Two digits that matter and no more: "120 km". */
+  distanceApprox(km: number): string;
+  altitude(metres: number): string;
+
+  readonly speedUnit: string;
+  speed(knots: number): string;
+  speedValue(knots: number): number;
+  knotsFromSpeed(shown: number): number;
+
+  readonly temperatureUnit: string;
+  temperature(fahrenheit: number): string;
+  temperatureValue(fahrenheit: number): number;
+
+  readonly windUnit: string;
+  wind(mph: number): string;
+  windValue(mph: number): number;
+
+  readonly rainUnit: string;
+  rainValue(inches: number): number;
+}
+
+const EARTH_DIAMETER_KM = 12742;
+const MILES_PER_KM = 0.621371;
+const KMH_PER_KNOT = 1.852;
+const MPH_PER_KNOT = 1.15078;
+
+const metric: UnitSet = {
+  system: 'metric',
+  distanceUnit: 'km',
+  distance: (km, options) => `${groupedNumber(km, options?.whole ? 0 : 1)} km`,
+  distanceApprox: (km) => `${approximate(km)} km`,
+  altitude: (metres) => `${Math.round(metres)} m`,
+  speedUnit: 'km/h',
+  speed: (knots) => `${Math.round(knots * KMH_PER_KNOT)} km/h`,
+  speedValue: (knots) => knots * KMH_PER_KNOT,
+  knotsFromSpeed: (shown) => shown / KMH_PER_KNOT,
+  temperatureUnit: '°C',
+  temperature: (fahrenheit) => `${Math.round(celsius(fahrenheit))}°C`,
+  temperatureValue: celsius,
+  windUnit: 'km/h',
+  wind: (mph) => `${Math.round(mph * 1.609344)} km/h`,
+  windValue: (mph) => mph * 1.609344,
+  rainUnit: 'mm',
+  rainValue: (inches) => inches * 25.4,
+};
+
+const imperial: UnitSet = {
+  system: 'imperial',
+  distanceUnit: 'mi',
+  distance: (km, options) => `${groupedNumber(km * MILES_PER_KM, options?.whole ? 0 : 1)} mi`,
+  distanceApprox: (km) => `${approximate(km * MILES_PER_KM)} mi`,
+  altitude: (metres) => `${Math.round(metres * 3.280839895013123)} ft`,
+  speedUnit: 'mph',
+  speed: (knots) => `${Math.round(knots * MPH_PER_KNOT)} mph`,
+  speedValue: (knots) => knots * MPH_PER_KNOT,
+  knotsFromSpeed: (shown) => shown / MPH_PER_KNOT,
+  temperatureUnit: '°F',
+  temperature: (fahrenheit) => `${Math.round(fahrenheit)}°F`,
+  temperatureValue: (fahrenheit) => fahrenheit,
+  windUnit: 'mph',
+  wind: (mph) => `${Math.round(mph)} mph`,
+  windValue: (mph) => mph,
+  rainUnit: 'in',
+  rainValue: (inches) => inches,
+};
+
+const inKnots = {
+  speedUnit: 'kn',
+  speed: (knots: number) => `${Math.round(knots)} kn`,
+  speedValue: (knots: number) => knots,
+  knotsFromSpeed: (shown: number) => shown,
+};
+
+const metricInKnots: UnitSet = { ...metric, ...inKnots };
+const imperialInKnots: UnitSet = { ...imperial, ...inKnots };
+
+/** Sets keep their identity, so a screen redraws only when the choice changes. */
+export function unitsFor(system: string, speedUnit = 'auto'): UnitSet {
+  if (system === 'metric') return speedUnit === 'knots' ? metricInKnots : metric;
+  return speedUnit === 'knots' ? imperialInKnots : imperial;
+}
+
+/** What a new user in this region is used to. */
+export function unitSystemForRegion(region: string | null | undefined): UnitSystem {
+  return ['', 'US', 'LR', 'MM'].includes((region ?? '').trim().toUpperCase()) ? 'imperial' : 'metric';
+}
+
+export function distanceKm(a: LatLon, b: LatLon): number {
+  const halfChord =
+    Math.sin(radians(b.latitude - a.latitude) / 2) ** 2 +
+    Math.cos(radians(a.latitude)) *
+      Math.cos(radians(b.latitude)) *
+      Math.sin(radians(b.longitude - a.longitude) / 2) ** 2;
+  // Rounding may carry it past 1 at the far side of the earth.
+  return EARTH_DIAMETER_KM * Math.asin(Math.sqrt(Math.min(1, halfChord)));
+}
+
+/** The direction in which b lies from a, 0 to 360. */
+export function bearingDegrees(a: LatLon, b: LatLon): number {
+  const [from, to] = [radians(a.latitude), radians(b.latitude)];
+  const eastward = radians(b.longitude - a.longitude);
+  const bearing = Math.atan2(
+    Math.sin(eastward) * Math.cos(to),
+    Math.cos(from) * Math.sin(to) - Math.sin(from) * Math.cos(to) * Math.cos(eastward),
+  );
+  return turn((bearing * 180) / Math.PI);
+}
+
+const COMPASS = [
+  'compass.n',
+  'compass.ne',
+  'compass.e',
+  'compass.se',
+  'compass.s',
+  'compass.sw',
+  'compass.w',
+  'compass.nw',
+] as const;
+
+/** The nearest of the eight compass points, in the user's language. */
+export function compassPoint(degrees: number): string {
+  return t(COMPASS[Math.round(turn(degrees) / 45) % 8] ?? 'compass.n');
+}
+
+export function bearingLabel(a: LatLon, b: LatLon): string {
+  return compassPoint(bearingDegrees(a, b));
+}
+
+/** A distance and a direction as one text: "12.4 km NE". */
+export function rangeLabel(distance: string, bearing: string): string {
+  return t('compass.range', { distance, bearing });
+}
+
+/** "1,234,567.89": the same in every language, like the frequencies and coordinates around it. */
+export function groupedNumber(value: number, decimals: number): string {
+  const digits = Math.abs(value).toFixed(decimals);
+  const [whole = '', fraction] = digits.split('.');
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',');
+  const sign = value < 0 && Number(digits) !== 0 ? '-' : '';
+  return sign + grouped + (fraction === undefined ? '' : `.${fraction}`);
+}
+
+function approximate(value: number): string {
+  if (!Number.isFinite(value) || value <= 0) return '0';
+  const step = 10 ** (Math.floor(Math.log10(value)) - 1);
+  const rounded = Math.round(value / step) * step;
+  return rounded < 1 ? rounded.toFixed(1) : rounded.toFixed(0);
+}
+
+function celsius(fahrenheit: number): number {
+  return ((fahrenheit - 32) * 5) / 9;
+}
+
+function radians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
+
+/** Degrees brought into one turn, from 0 up to but not including 360. */
+function turn(degrees: number): number {
+  return ((degrees % 360) + 360) % 360;
+}
