@@ -14,9 +14,8 @@ export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
   const theme = THEMES[resolveScheme(mode, system)][labelCase(language)];
 
   useEffect(() => {
-    const { bg, brand500, neutral400 } = theme.colors;
-    const window = { scheme: theme.scheme, background: bg, accent: brand500, muted: neutral400 };
-    detached('theme.window', look.dressWindow(window));
+    const { bg: background, brand500: accent, neutral400: muted, dividerSoft: hover } = theme.colors;
+    detached('theme.window', look.dressWindow({ scheme: theme.scheme, background, accent, muted, hover }));
   }, [theme]);
 
   return <ThemeContext value={theme}>{children}</ThemeContext>;

@@ -21,6 +21,8 @@ export interface WindowLook {
   readonly background: string;
   readonly accent: string;
   readonly muted: string;
+  /** Laid over what the mouse points at. */
+  readonly hover: string;
 }
 
 export interface Look {

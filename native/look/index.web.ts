@@ -7,7 +7,8 @@ const FALLBACK_FACES = {
 };
 
 /**
- * Styles cannot tell keyboard focus from a click, nor reach scroll bars and selected text, so the page's sheet does.
+ * Styles cannot tell keyboard focus from a click, nor reach scroll bars, selected text and what the mouse is over without
+ * drawing it again, so the page's sheet does.
  * Rows in clipped cards show their focus inside their edge, everything else around it.
  */
 const PAGE_STYLES = `
@@ -16,6 +17,11 @@ body { background: var(--page-background); overscroll-behavior: none; }
 :focus { outline: none; }
 :focus-visible { outline: 2px solid var(--page-accent) !important; outline-offset: 2px; }
 [data-focus="inside"]:focus-visible, input:focus-visible, textarea:focus-visible { outline-offset: -2px; }
+@media (hover: hover) {
+  [data-press="on"]:not([data-slop]):hover { background-image: linear-gradient(var(--page-hover), var(--page-hover)); }
+  [data-press="on"][data-slop]:hover::before { background: var(--page-hover); }
+}
+[data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
 input::placeholder, textarea::placeholder { opacity: 1; }
 `;
@@ -30,6 +36,7 @@ export const look: Look = {
     style.setProperty('--page-background', window.background);
     style.setProperty('--page-accent', window.accent);
     style.setProperty('--page-muted', window.muted);
+    style.setProperty('--page-hover', window.hover);
     browserFrame(window);
   },
 };

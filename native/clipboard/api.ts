@@ -1,0 +1,5 @@
+export interface Clipboard {
+  available(): boolean;
+  /** Whether the text was set. */
+  setText(text: string): Promise<boolean>;
+}

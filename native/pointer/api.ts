@@ -1,0 +1,16 @@
+import type { GestureResponderEvent } from 'react-native';
+
+export interface RightClickOptions {
+  readonly disabled?: boolean;
+  /** Leaves a right click to the browser's own menu: on links and text that people copy. */
+  readonly browserMenu?: boolean;
+}
+
+export type LongPress = ((event: GestureResponderEvent) => void) | null | undefined;
+
+export interface Pointer {
+  /** Whether one points with a mouse or touchpad first, so that hints speak of clicks. */
+  mouseFirst(): boolean;
+  /** The properties that make a right click, and the keyboard's menu key, do what a long press does. */
+  rightClickProps(onLongPress: LongPress, options?: RightClickOptions): object;
+}

@@ -1,0 +1,8 @@
+import type { Pointer } from './api';
+
+const NO_PROPS = {};
+
+export const pointer: Pointer = {
+  mouseFirst: () => false,
+  rightClickProps: () => NO_PROPS,
+};

@@ -1,0 +1,15 @@
+import { useEffect, useState } from 'react';
+import { Animated, Pressable } from 'react-native';
+import type { PressViewComponent } from './api';
+
+const AnimatedPressable = Animated.createAnimatedComponent(Pressable);
+
+export const PressView: PressViewComponent = ({ style, scale, pressDelay, ...rest }) => {
+  const [shown] = useState(() => new Animated.Value(1));
+  useEffect(() => {
+    Animated.spring(shown, { toValue: scale, speed: 40, bounciness: 0, useNativeDriver: true }).start();
+  }, [shown, scale]);
+  return (
+    <AnimatedPressable {...rest} unstable_pressDelay={pressDelay} style={[style, { transform: [{ scale: shown }] }]} />
+  );
+};

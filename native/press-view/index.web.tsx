@@ -1,0 +1,214 @@
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { type GestureResponderEvent, type Insets, StyleSheet, View } from 'react-native';
+import type { PressViewComponent, PressViewProps } from './api';
+
+const LONG_PRESS_MS = 500;
+/** A tap shorter than the press delay still shows that it was taken. */
+const SHORTEST_PRESS_MS = 110;
+/** A finger or mouse that went further than this is scrolling or selecting text. */
+const MOVED = 10;
+
+/**
+ * The UI kit's own pressable becomes a `<button>`, which may hold no other control, and rows do hold them: a star, a
+ * switch, a callsign that opens its station. So the role is an attribute here, and the innermost control has the press.
+ */
+export const PressView: PressViewComponent = ({
+  ref,
+  style,
+  scale,
+  pressDelay,
+  role,
+  disabled,
+  hitSlop,
+  focusable = true,
+  onPress,
+  onLongPress,
+  delayLongPress = LONG_PRESS_MS,
+  onPressIn,
+  onPressOut,
+  children,
+  ...rest
+}) => {
+  const element = useRef<HTMLElement & View>(null);
+  const [press] = useState(() => new Press());
+  press.reactions = { pressDelay, disabled, onPress, onLongPress, delayLongPress, onPressIn, onPressOut };
+  press.onContextMenu = (rest as MenuProps).onContextMenu;
+
+  useImperativeHandle(ref, () => element.current as View, []);
+  useEffect(() => () => press.cancel(), [press]);
+  useLayoutEffect(() => {
+    if (role) element.current?.setAttribute('role', role);
+    else element.current?.removeAttribute('role');
+  }, [role]);
+
+  return (
+    <View
+      {...rest}
+      {...(press.handlers as object)}
+      ref={element}
+      aria-disabled={disabled || undefined}
+      tabIndex={focusable && !disabled ? 0 : -1}
+      {...{ dataSet: { press: disabled ? 'off' : 'on', slop: hitSlop ? 'on' : undefined } }}
+      style={[
+        styles.pressable,
+        disabled && styles.disabled,
+        hitSlop ? slopStyle(hitSlop) : undefined,
+        style,
+        scale !== 1 && { transform: [{ scale }] },
+      ]}
+    >
+      {children}
+    </View>
+  );
+};
+
+interface MenuProps {
+  readonly onContextMenu?: (event: MouseEvent) => void;
+}
+
+type Reactions = Pick<
+  PressViewProps,
+  'pressDelay' | 'disabled' | 'onPress' | 'onLongPress' | 'delayLongPress' | 'onPressIn' | 'onPressOut'
+>;
+
+/** Presses that an inner control has taken: the controls around it stay as they are. */
+const taken = new WeakSet<Event>();
+
+/** One control's press, from the first touch to the release. */
+class Press {
+  reactions: Reactions = { pressDelay: 0 };
+  onContextMenu: MenuProps['onContextMenu'];
+
+  private start: { readonly x: number; readonly y: number } | null = null;
+  private shownSince: number | null = null;
+  private handledLong = false;
+  private moved = false;
+  private showTimer: ReturnType<typeof setTimeout> | undefined;
+  private longTimer: ReturnType<typeof setTimeout> | undefined;
+  private hideTimer: ReturnType<typeof setTimeout> | undefined;
+
+  readonly handlers = {
+    onPointerDown: (event: PointerEvent) => {
+      if (taken.has(event.nativeEvent)) return;
+      taken.add(event.nativeEvent);
+      const { disabled, pressDelay, delayLongPress } = this.reactions;
+      if (disabled || event.button !== 0 || !event.isPrimary) return;
+      this.cancel();
+      this.start = { x: event.clientX, y: event.clientY };
+      this.moved = false;
+      this.handledLong = false;
+      this.showTimer = setTimeout(() => this.show(event), pressDelay);
+      this.longTimer = setTimeout(() => this.longPress(event), delayLongPress ?? LONG_PRESS_MS);
+    },
+    onPointerMove: (event: PointerEvent) => {
+      if (!this.start || this.moved) return;
+      if (Math.hypot(event.clientX - this.start.x, event.clientY - this.start.y) <= MOVED) return;
+      this.moved = true;
+      clearTimeout(this.longTimer);
+    },
+    onPointerUp: (event: PointerEvent) => {
+      if (!this.start) return;
+      this.start = null;
+      clearTimeout(this.longTimer);
+      if (this.shownSince === null) this.show(event);
+      const left = SHORTEST_PRESS_MS - (Date.now() - (this.shownSince ?? 0));
+      if (left > 0) this.hideTimer = setTimeout(() => this.hide(event), left);
+      else this.hide(event);
+    },
+    onPointerCancel: (event: PointerEvent) => this.leave(event),
+    onPointerLeave: (event: PointerEvent) => this.leave(event),
+    onClick: (event: MouseEvent) => {
+      event.stopPropagation();
+      const selectedText = this.moved && window.getSelection()?.type === 'Range';
+      if (this.reactions.disabled || this.handledLong || selectedText) event.preventDefault();
+      else this.reactions.onPress?.(asTouch(event));
+      this.handledLong = false;
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      const isSpace = event.key === ' ' && event.currentTarget.getAttribute('role') !== 'link';
+      if (event.target !== event.currentTarget || !(event.key === 'Enter' || isSpace)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (!event.repeat && !this.reactions.disabled) this.reactions.onPress?.(asTouch(event));
+    },
+    onContextMenu: (event: MouseEvent) => {
+      const { onLongPress, disabled } = this.reactions;
+      const byFinger = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch';
+      if (!byFinger) this.onContextMenu?.(event);
+      else if (onLongPress && !disabled) {
+        event.preventDefault();
+        event.stopPropagation();
+        this.longPress(event);
+      }
+    },
+  };
+
+  cancel(): void {
+    clearTimeout(this.showTimer);
+    clearTimeout(this.longTimer);
+    clearTimeout(this.hideTimer);
+    this.start = null;
+  }
+
+  private show(event: PointerEvent): void {
+    clearTimeout(this.showTimer);
+    this.shownSince = Date.now();
+    this.reactions.onPressIn?.(asTouch(event));
+  }
+
+  private hide(event: PointerEvent): void {
+    if (this.shownSince === null) return;
+    this.shownSince = null;
+    this.reactions.onPressOut?.(asTouch(event));
+  }
+
+  private leave(event: PointerEvent): void {
+    if (!this.start) return;
+    this.cancel();
+    this.hide(event);
+  }
+
+  private longPress(event: PointerEvent | MouseEvent): void {
+    clearTimeout(this.longTimer);
+    const { onLongPress } = this.reactions;
+    if (!onLongPress || this.handledLong) return;
+    this.handledLong = true;
+    onLongPress(asTouch(event));
+  }
+}
+
+/** Handlers are typed by the phones' touches. The fields that both kinds of event have are all that screens may use. */
+function asTouch(event: PointerEvent | MouseEvent | KeyboardEvent | FocusEvent): GestureResponderEvent {
+  return event as unknown as GestureResponderEvent;
+}
+
+/** The page's style sheet draws the wider touch area from these. */
+function slopStyle(slop: number | Insets): object {
+  const {
+    top = 0,
+    right = 0,
+    bottom = 0,
+    left = 0,
+  } = typeof slop === 'number' ? { top: slop, right: slop, bottom: slop, left: slop } : slop;
+  return { '--slop': `${-top}px ${-right}px ${-bottom}px ${-left}px` } as CSSProperties;
+}
+
+const styles = StyleSheet.create({
+  pressable: {
+    cursor: 'pointer',
+    userSelect: 'none',
+    ...({ touchAction: 'manipulation', transitionProperty: 'transform', transitionDuration: '110ms' } as object),
+  },
+  disabled: { cursor: 'auto' },
+});

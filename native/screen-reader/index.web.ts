@@ -1,0 +1,32 @@
+import type { ScreenReader } from './api';
+
+/** Readers notice a change of text in a region that they know already, so it needs this long to become known. */
+const REGION_SETTLES_MS = 100;
+
+let region: HTMLElement | null = null;
+
+/** A page cannot know whether anybody listens: it is never told, and speaks through a live region regardless. */
+export const screenReader: ScreenReader = {
+  isOn: async () => false,
+  watch: () => () => {},
+  announce: (text) => {
+    const live = liveRegion();
+    live.textContent = '';
+    setTimeout(() => {
+      live.textContent = text;
+    }, REGION_SETTLES_MS);
+  },
+};
+
+/** While a modal window is open, everything outside it is silent. */
+function liveRegion(): HTMLElement {
+  const home = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body;
+  if (region?.parentElement === home) return region;
+  region?.remove();
+  region = document.createElement('div');
+  region.setAttribute('role', 'status');
+  region.setAttribute('aria-live', 'polite');
+  region.style.cssText = 'position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)';
+  home.append(region);
+  return region;
+}

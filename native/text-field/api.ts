@@ -1,0 +1,11 @@
+import type { TextInputProps } from 'react-native';
+
+/** The end of editing a field, with the text as it then stood. */
+export interface EndOfEditing {
+  readonly nativeEvent: { readonly text: string };
+}
+
+export interface TextField {
+  /** The properties that call the handler once when editing ends: focus went elsewhere, or Enter was pressed. */
+  endEditing(handler: (event: EndOfEditing) => void): TextInputProps;
+}

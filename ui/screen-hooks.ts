@@ -1,0 +1,107 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect, useReducer, useState } from 'react';
+import { AppState, useWindowDimensions } from 'react-native';
+import { isDesktop } from '../foundation/desktop';
+import { backButton } from '../native/back-button';
+import type { BackHandler } from '../native/back-button/api';
+import { pointer } from '../native/pointer';
+import { screenReader } from '../native/screen-reader';
+
+export type { RightClickOptions } from '../native/pointer/api';
+
+const SHORT_HEIGHT = 480;
+/** From here a page has room for the navigation beside the list and the conversation. */
+const SIDEBAR_FROM = 900;
+
+export const SIDEBAR_WIDTH = 224;
+
+/** A phone on its side: headers close up, and the tab bar moves to the left. */
+export function useShortWindow(): boolean {
+  return useWindowDimensions().height < SHORT_HEIGHT;
+}
+
+/** Whether this window belongs to the desktop host. */
+export function useDesktop(): boolean {
+  return isDesktop();
+}
+
+/** Whether the navigation stands at the left of the window, in place of the tab bar. */
+export function useSidebarNav(): boolean {
+  const { width } = useWindowDimensions();
+  return (isDesktop() || mouseFirst()) && width >= SIDEBAR_FROM;
+}
+
+export function useSidebarWidth(): number {
+  return useSidebarNav() ? SIDEBAR_WIDTH : 0;
+}
+
+/** Whether hints speak of clicks instead of touches. */
+export function mouseFirst(): boolean {
+  return pointer.mouseFirst();
+}
+
+/** The properties that make a right click do what a long press does; `Touchable` has them already. */
+export const rightClickProps = pointer.rightClickProps;
+
+/** Whether the app is in front. */
+export function useAppActive(): boolean {
+  const [active, setActive] = useState(() => AppState.currentState !== 'background');
+  useEffect(() => {
+    const subscription = AppState.addEventListener('change', (state) => setActive(state === 'active'));
+    return () => subscription?.remove();
+  }, []);
+  return active;
+}
+
+export function useScreenReader(): boolean {
+  const [on, setOn] = useState(false);
+  useEffect(() => {
+    let mounted = true;
+    const unwatch = screenReader.watch(setOn);
+    // A device that cannot answer has none.
+    screenReader.isOn().then(
+      (answer) => mounted && setOn(answer),
+      () => {},
+    );
+    return () => {
+      mounted = false;
+      unwatch();
+    };
+  }, []);
+  return on;
+}
+
+/** Speaks the text through the screen reader each time it changes to another one. */
+export function useAnnounce(text: string | null | undefined): void {
+  useEffect(() => {
+    if (text) screenReader.announce(text);
+  }, [text]);
+}
+
+/** Whether this screen is the one in front in its navigator. */
+export function useScreenFocused(): boolean {
+  const [focused, setFocused] = useState(false);
+  useFocusEffect(
+    useCallback(() => {
+      setFocused(true);
+      return () => setFocused(false);
+    }, []),
+  );
+  return focused;
+}
+
+/** Android's back button, and Escape on a page. The handler answers true when it dealt with the press. */
+export function onHardwareBack(handler: BackHandler): () => void {
+  return backButton.watch(handler);
+}
+
+/** The time at each render, and a render at each interval while `active`, so that ages on screen stay true. */
+export function useNow(active: boolean, interval = 30_000): number {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    if (!active) return;
+    const timer = setInterval(redraw, interval);
+    return () => clearInterval(timer);
+  }, [active, interval]);
+  return Date.now();
+}
