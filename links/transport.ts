@@ -16,6 +16,8 @@ export interface Transport {
   send(frame: Frame): Promise<void>;
   onFrame(listener: FrameListener): Unsubscribe;
   onStateChange(listener: StateListener): Unsubscribe;
+  /** From now on nothing is transmitted on this link while `refusal` gives a reason, whoever asks. */
+  guardTransmit?(refusal: TransmitRefusal): void;
   /** AX.25 frames of connected mode; only links that carry whole AX.25 frames have them. */
   onLinkFrame?(listener: LinkFrameListener): Unsubscribe;
 }
@@ -62,6 +64,9 @@ export type LinkFrameListener = (frame: RawLinkFrame, meta: FrameMeta) => void;
 /** `error` is absent where the change has none to tell of. */
 export type StateListener = (state: TransportState, error?: Error | null) => void;
 
+/** Why the station may not transmit now, or null when it may. */
+export type TransmitRefusal = () => string | null;
+
 /** What all links have in common: who they are, their state, and who listens. */
 export abstract class BaseTransport implements Transport {
   readonly id: string;
@@ -69,6 +74,7 @@ export abstract class BaseTransport implements Transport {
   private ownCapabilities: TransportCapabilities;
   private ownState: TransportState = 'idle';
   private ownError: Error | null = null;
+  private transmitRefusal: TransmitRefusal = () => null;
   private readonly frameListeners = new ListenerSet<Parameters<FrameListener>>();
   private readonly stateListeners = new ListenerSet<Parameters<StateListener>>();
 
@@ -100,6 +106,16 @@ export abstract class BaseTransport implements Transport {
 
   onStateChange(listener: StateListener): Unsubscribe {
     return this.stateListeners.add(listener);
+  }
+
+  guardTransmit(refusal: TransmitRefusal): void {
+    this.transmitRefusal = refusal;
+  }
+
+  /** First in everything that puts a frame on the air or on the internet. */
+  protected requireTransmitAllowed(): void {
+    const reason = this.transmitRefusal();
+    if (reason !== null) throw new Error(reason);
   }
 
   protected setCapabilities(changed: Partial<TransportCapabilities>): void {

@@ -28,7 +28,7 @@ export class DrivenTime implements Timing {
     const end = this.time + ms;
     await settled();
     for (let timer = this.nextUntil(end); timer !== null; timer = this.nextUntil(end)) {
-      this.time = timer.at;
+      this.time = Math.max(this.time, timer.at);
       this.timers.delete(timer);
       timer.run();
       await settled();
