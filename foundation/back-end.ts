@@ -1,0 +1,53 @@
+import { API_BASE_URL } from './build-settings';
+
+const TIMEOUT_MS = 15_000;
+
+export interface BackEndRequest {
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Sent as JSON by POST; without it the request is a GET. */
+  readonly json?: unknown;
+  readonly base?: string;
+}
+
+export interface BackEndAnswer {
+  readonly status: number;
+  /** A status from 200 to 299. */
+  readonly ok: boolean;
+  /** The JSON of the body, undefined when it is none. */
+  readonly body: unknown;
+}
+
+/** No answer within 15 seconds. */
+export class BackEndTimeout extends Error {
+  override readonly name = 'BackEndTimeout';
+}
+
+/** Sends one request, "/api/crash", to the back-end. Fails when it can't be reached, and in a build that has none. */
+export async function askBackEnd(path: string, request: BackEndRequest = {}): Promise<BackEndAnswer> {
+  const { headers = {}, json, base = API_BASE_URL } = request;
+  if (base === '') throw new Error('This build has no back-end');
+  const posted = json === undefined ? {} : { method: 'POST', body: JSON.stringify(json) };
+  const type: Record<string, string> = json === undefined ? {} : { 'content-type': 'application/json' };
+  const canceller = new AbortController();
+  const timer = setTimeout(() => canceller.abort(), TIMEOUT_MS);
+  try {
+    const response = await fetch(base.replace(/\/+$/, '') + path, {
+      ...posted,
+      headers: { ...type, ...headers },
+      signal: canceller.signal,
+    });
+    return { status: response.status, ok: response.ok, body: asJson(await response.text()) };
+  } catch (error) {
+    throw canceller.signal.aborted ? new BackEndTimeout('The back-end did not answer in time') : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function asJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,26 @@
+/**
+ * Every value that a build sets. The page's and the phones' are written into their bundles, which is why each variable
+ * stands here by its full name; the desktop host reads its own when it starts.
+ */
+
+/** The back-end's base address. A build without one works by itself. */
+export const API_BASE_URL: string = process.env.EXPO_PUBLIC_API_BASE_URL ?? '';
+
+/** Where usage statistics go; empty where none are collected. */
+export const ANALYTICS_ENDPOINT: string = process.env.EXPO_PUBLIC_ANALYTICS_ENDPOINT ?? '';
+
+export const SUPPORT_EMAIL: string = process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? '';
+
+/** "1" in a phone build that people install without a store, as they do until there is a build for one. */
+export const SIDELOAD_SETTING: string = process.env.EXPO_PUBLIC_SIDELOAD ?? '1';
+
+export const IS_DEVELOPMENT: boolean = process.env.NODE_ENV === 'development';
+
+/** Our own web sites, which may learn that a visitor came from a notice in the app. */
+export const OWN_SITES: readonly string[] = ['quilvane.org', 'quilvane.app', 'quorvik.org'];
+
+/**
+ * Features that are off until a back-end switches them on, and that are whole in this version: without a back-end
+ * nobody else would ever do it.
+ */
+export const FLAGS_WITHOUT_BACK_END: Readonly<Record<string, boolean>> = {};
