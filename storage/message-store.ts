@@ -1,93 +1,136 @@
-import type { Callsign, Packet, PacketMessage } from '../core';
-import type { DeliveryEvidence, DeliveryState, DeliveryVia } from './delivery-states';
-import type { FailureReason, Message, MessageVia, Thread } from './message-rows';
-import type { CopyMeta } from './packet-log';
-import type { SqlDatabase } from './sql';
-import type { ThreadKind } from './thread-ids';
+import { type Message, messageOf, SELECT_THREADS, type Thread, threadOf } from './message-rows';
+import type { SqlDatabase, SqlValue } from './sql';
+import { escapeLike, numberOf, queryOne } from './sql-values';
+import { ThreadRepairs } from './thread-repairs';
 
-/** How an extra identity holds its direct conversations; null for the station's own callsign. */
-export type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
-export interface InboundFiling {
+export type { InboundFiling, InboundOptions } from './message-inbound';
+export type { AppMailEdit, AppMailInbound, AppMailOutbound, EmailRow, PacketLine } from './message-mail';
+export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } from './message-outbound';
+export type { NetRefiling } from './thread-repairs';
+export type { IdentityThreading } from './thread-store';
+
+export interface FoundMessage {
   readonly message: Message;
-  /** False when the message was filed before. */
-  readonly isNew: boolean;
-}
-export interface InboundOptions {
-  readonly group?: string;
-  readonly separateThread?: boolean;
-  readonly via?: MessageVia;
-  readonly readAt?: number;
-}
-export interface OutboundRecord {
-  readonly id: string;
-  readonly to: Callsign;
-  readonly from: Callsign;
-  readonly text: string;
-  readonly wireId: string | null;
-  readonly createdAt: number;
-  readonly separateThread?: boolean;
-  readonly groupId?: string;
-  readonly part?: { readonly index: number; readonly total: number };
-  readonly relay?: boolean;
-  readonly replaces?: string;
-}
-export interface HistoryOutbound {
-  readonly to: Callsign;
-  readonly from: Callsign;
-  readonly text: string;
-  readonly wireId: string | null;
-  readonly createdAt: number;
-  readonly ackedAt: number | null;
-}
-export interface DeliveryUpdate {
-  readonly state: DeliveryState;
-  readonly at: number;
-  readonly attempts?: number;
-  readonly transmittedVia?: DeliveryVia | null;
-  readonly digipeatedVia?: DeliveryVia | null;
-  readonly resolvedVia?: DeliveryVia | null;
+  readonly archived: boolean;
 }
 
-export declare class MessageStore {
-  constructor(database: SqlDatabase);
-  bound(transaction: SqlDatabase): MessageStore;
-  setInstallId(installId: string): void;
-  setMessageGroups(names: readonly string[]): void;
-  setGroupPeerSsids(on: boolean): void;
-  setIdentityThreading(threading: IdentityThreading): void;
-  getThread(id: string): Promise<Thread | undefined>;
-  getMessage(id: string): Promise<Message | undefined>;
-  ensureThread(
-    id: string,
-    kind: ThreadKind,
-    peer: string,
-    displayName: string | null,
-    at: number,
-    options?: { readonly muted?: boolean },
-  ): Promise<Thread>;
-  recordInbound(
-    packet: Packet,
-    meta: Pick<CopyMeta, 'receivedAt'>,
-    own: Callsign,
-    packetId: number | null,
-    options?: InboundOptions,
-  ): Promise<InboundFiling | null>;
-  findInboundDuplicate(
-    source: Callsign,
-    own: Callsign,
-    message: PacketMessage,
-    storedText: string,
-    receivedAt: number,
+/**
+ * The station's conversations of every kind. One class to those who use it, written in layers by subject: threads
+ * (thread-store), what comes in, what goes out, mail and packet sessions, repairs, and here the lists that screens read.
+ */
+export class MessageStore extends ThreadRepairs {
+  /** The same store inside a transaction, with the filing rules of this moment. */
+  bound(transaction: SqlDatabase): MessageStore {
+    return new MessageStore(transaction, this.rules);
+  }
+
+  async listThreads(
+    options: { readonly archived?: boolean; readonly limit?: number } = {},
+  ): Promise<readonly Thread[]> {
+    const { archived = false, limit = 200 } = options;
+    const rows = await this.database.query(
+      `${SELECT_THREADS} WHERE t.archived_at IS ${archived ? 'NOT NULL' : 'NULL'}
+       ORDER BY t.last_activity_at DESC LIMIT ?`,
+      [limit],
+    );
+    return rows.map(threadOf);
+  }
+
+  archivedCount(): Promise<number> {
+    return this.number('SELECT count(*) AS value FROM threads WHERE archived_at IS NOT NULL');
+  }
+
+  /** Muted threads don't count. */
+  totalUnread(): Promise<number> {
+    return this.number('SELECT sum(unread_count) AS value FROM threads WHERE muted = 0');
+  }
+
+  /** The newest messages of a thread, oldest first. */
+  async listMessages(
     threadId: string,
-  ): Promise<Message | undefined>;
-  recordOutbound(record: OutboundRecord): Promise<Message>;
-  recordHistoryOutbound(record: HistoryOutbound): Promise<Message | null>;
-  recordWitnessed(id: string, evidence: DeliveryEvidence): Promise<boolean>;
-  markMessagesRead(ids: readonly string[], at: number): Promise<void>;
-  markThreadRead(id: string, at: number): Promise<void>;
-  deleteMessage(id: string): Promise<void>;
-  deleteThread(id: string): Promise<void>;
-  refreshThreadSummary(threadId: string): Promise<void>;
-  rebuildThreadCounters(): Promise<void>;
+    options: { readonly before?: number; readonly limit?: number } = {},
+  ): Promise<readonly Message[]> {
+    const { before = Number.MAX_SAFE_INTEGER, limit = 200 } = options;
+    const newest = await this.messages(
+      'WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC, id DESC LIMIT ?',
+      [threadId, before, limit],
+    );
+    return newest.reverse();
+  }
+
+  /** The parts of one long message. */
+  listGroup(groupId: string): Promise<readonly Message[]> {
+    return this.messages('WHERE group_id = ? ORDER BY part_index', [groupId]);
+  }
+
+  /** The requests to the device that holds the station. */
+  listRelays(): Promise<readonly Message[]> {
+    return this.messages("WHERE direction = 'out' AND origin = 'relay' ORDER BY created_at, id");
+  }
+
+  /** What other devices received that this one may still have to acknowledge on the air. */
+  listSyncedInbound(since: number): Promise<readonly Message[]> {
+    return this.messagesOfThreads(
+      `threads.kind NOT IN ('app', 'group', 'bulletin')
+        AND messages.direction = 'in' AND messages.origin = 'sync' AND messages.wire_id IS NOT NULL`,
+      since,
+    );
+  }
+
+  /** What other devices sent and this one may still hear digipeated or acknowledged. */
+  listWitnessable(since: number): Promise<readonly Message[]> {
+    return this.messagesOfThreads(
+      `threads.kind NOT IN ('app', 'email', 'packet') AND messages.direction = 'out' AND messages.origin = 'sync'
+        AND messages.via IS NULL AND messages.state IN ('queued', 'transmitted', 'digipeated')`,
+      since,
+    );
+  }
+
+  /** What the messaging service takes up again when it starts, messages that the user stopped among them. */
+  listPendingOutbound(): Promise<readonly Message[]> {
+    return this.messages(
+      `WHERE direction = 'out' AND origin IS NULL AND via IS NULL AND state NOT IN ('acked', 'rejected', 'failed')
+        AND thread_id NOT GLOB 'app:*' AND thread_id NOT GLOB 'email:*' AND thread_id NOT GLOB 'packet:*'
+       ORDER BY created_at`,
+    );
+  }
+
+  /** The newest messages that hold the text, or whose sender or addressee does. */
+  async searchMessages(query: string, options: { readonly limit?: number } = {}): Promise<readonly Message[]> {
+    return (await this.searchMessagesGrouped(query, options)).map((found) => found.message);
+  }
+
+  /** As `searchMessages`, and tells which of them stand in archived threads. */
+  async searchMessagesGrouped(
+    query: string,
+    options: { readonly limit?: number } = {},
+  ): Promise<readonly FoundMessage[]> {
+    const text = query.trim();
+    if (text === '') return [];
+    const rows = await this.database.query(
+      `SELECT messages.*, threads.archived_at FROM messages LEFT JOIN threads ON threads.id = messages.thread_id
+       WHERE messages.text LIKE ? ESCAPE '\\' OR messages.peer_call LIKE ? ESCAPE '\\'
+       ORDER BY messages.created_at DESC LIMIT ?`,
+      [`%${escapeLike(text)}%`, `%${escapeLike(text.toUpperCase())}%`, options.limit ?? 100],
+    );
+    return rows.map((row) => ({ message: messageOf(row), archived: row.archived_at !== null }));
+  }
+
+  private async messages(rest: string, params: readonly SqlValue[] = []): Promise<Message[]> {
+    return (await this.database.query(`SELECT * FROM messages ${rest}`, params)).map(messageOf);
+  }
+
+  // Thread by thread: the messages since a time have an index in each thread, but none over all of them.
+  private async messagesOfThreads(condition: string, since: number): Promise<readonly Message[]> {
+    const rows = await this.database.query(
+      `SELECT messages.* FROM threads CROSS JOIN messages ON messages.thread_id = threads.id
+       WHERE messages.created_at >= ? AND ${condition} ORDER BY messages.created_at`,
+      [since],
+    );
+    return rows.map(messageOf);
+  }
+
+  private async number(sql: string): Promise<number> {
+    return numberOf((await queryOne(this.database, sql))?.value);
+  }
 }
-export type { FailureReason };

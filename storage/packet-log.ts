@@ -1,9 +1,23 @@
-import type { Frame, Packet } from '../core';
+import { type Frame, formatCallsign, type Packet, parseLine } from '../core';
 import type { FrameMeta } from '../links/transport';
-import type { SqlDatabase } from './sql';
+import { deleteInBatches } from './batched-deletes';
+import { repeatersOfPath } from './path-rules';
+import type { SqlDatabase, SqlRow, SqlValue } from './sql';
+import { escapeLike, fromSqlBool, numberOf, placeholders, queryOne, textOf, textOrNull, toSqlBool } from './sql-values';
+import { stationKey } from './station-key';
 
-/** What the station did with a packet. */
-export type HandledMark = 'gate-is' | 'gate-rf' | 'digi' | 'kiss-tx';
+/**
+ * What the station did with a packet: took it from the air to the internet, brought it from there to the air, repeated
+ * it, or sent it for a program that uses the station as its TNC.
+ */
+export const HANDLED_MARKS = ['gate-is', 'gate-rf', 'digi', 'kiss-tx'] as const;
+export type HandledMark = (typeof HANDLED_MARKS)[number];
+
+/** Sent by the station, but not its own traffic. */
+export const CARRIED_FOR_OTHERS: readonly HandledMark[] = ['gate-rf', 'kiss-tx'];
+
+const IDS_PER_STATEMENT = 500;
+const REPLAY_PAGE = 500;
 
 /** How a copy arrived or left. A record that stands for several copies says itself whether one was on the internet. */
 export interface CopyMeta extends FrameMeta {
@@ -79,23 +93,394 @@ export interface PacketListOptions {
 
 export type ReplayHandler = (packet: Packet, meta: CopyMeta, packetId: number) => Promise<void> | void;
 
-export declare class PacketLog {
-  constructor(database: SqlDatabase);
-  bound(transaction: SqlDatabase): PacketLog;
-  append(packet: Packet, meta: CopyMeta, handled?: readonly HandledMark[]): Promise<number>;
-  markHandled(frame: Frame, mark: HandledMark, since: number): Promise<number | null>;
-  addProvenance(packet: Packet, meta: CopyMeta, since: number): Promise<CopyFiling>;
-  addSentVia(frame: Frame, meta: CopyMeta, since: number): Promise<number | null>;
-  copiesOf(packetId: number): Promise<readonly PacketCopy[]>;
-  copiesFor(packetIds: readonly number[]): Promise<ReadonlyMap<number, readonly PacketCopy[]>>;
-  heardDirectSince(since: number): Promise<readonly { readonly callsign: string; readonly lastAt: number }[]>;
-  get(packetId: number): Promise<StoredPacket | undefined>;
-  adjacent(packetId: number): Promise<{ readonly older: number | null; readonly newer: number | null }>;
-  list(options?: PacketListOptions): Promise<readonly StoredPacket[]>;
-  count(options?: Pick<PacketListOptions, 'since' | 'until'>): Promise<number>;
-  replay(handler: ReplayHandler, pageSize?: number): Promise<number>;
-  prune(before: number): Promise<number>;
+export interface HeardDirect {
+  readonly callsign: string;
+  readonly lastAt: number;
 }
-export declare function onInternet(meta: CopyMeta): boolean;
-export declare function packetProvenance(packet: Pick<StoredPacket, 'isLocalRF' | 'onInternet'>): Provenance;
-export declare function parseHandled(text: string | null | undefined): readonly HandledMark[];
+
+/** Every packet heard or sent, once, with the later copies of each. */
+export class PacketLog {
+  private readonly database: SqlDatabase;
+
+  constructor(database: SqlDatabase) {
+    this.database = database;
+  }
+
+  bound(transaction: SqlDatabase): PacketLog {
+    return new PacketLog(transaction);
+  }
+
+  async append(packet: Packet, meta: CopyMeta, handled: readonly HandledMark[] = []): Promise<number> {
+    const { frame } = packet;
+    const { lastInsertRowId } = await this.database.execute(
+      `INSERT INTO packets (
+        received_at, raw, source_call, source_ssid, dest_call, dest_ssid, path, type, data_type_id, transport_id,
+        is_local_rf, on_internet, digipeated, q_construct, igate, forwarded_by, errors, sent_by_us, sent_via, handled
+      ) VALUES (${placeholders(20)})`,
+      [
+        meta.receivedAt,
+        frame.raw,
+        frame.source.call,
+        frame.source.ssid,
+        frame.destination.call,
+        frame.destination.ssid,
+        pathText(frame),
+        packet.type,
+        packet.dataTypeId,
+        meta.transportId,
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+        toSqlBool(isRepeated(frame)),
+        meta.qConstruct ?? null,
+        meta.igate ?? null,
+        packet.forwardedBy ? formatCallsign(packet.forwardedBy) : null,
+        packet.errors.length > 0 ? JSON.stringify(packet.errors) : null,
+        toSqlBool(meta.sentByUs === true),
+        severalLinks(meta.sentVia ?? []),
+        handled.join(',') || null,
+      ],
+    );
+    return lastInsertRowId;
+  }
+
+  /**
+   * Notes what the station did with a packet that it heard at `since`. Here as in the next two, the packet is found by
+   * its addresses and payload, which no digipeater changes; it was logged no earlier than `since`.
+   */
+  async markHandled(frame: Frame, mark: HandledMark, since: number): Promise<number | null> {
+    const packet = await this.findLogged(frame, since);
+    if (!packet) return null;
+    const handled = textOf(packet.handled);
+    if (!parseHandled(handled).includes(mark)) {
+      await this.database.execute('UPDATE packets SET handled = ? WHERE id = ?', [
+        handled === '' ? mark : `${handled},${mark}`,
+        packet.id!,
+      ]);
+    }
+    return numberOf(packet.id);
+  }
+
+  /** Files a later copy under the packet that it repeats. */
+  async addProvenance(packet: Packet, meta: CopyMeta, since: number): Promise<CopyFiling> {
+    const { frame } = packet;
+    const logged = await this.findLogged(frame, since);
+    if (!logged) return { found: false, packetId: null, earlierPaths: [], ownSentAt: null };
+
+    const packetId = numberOf(logged.id);
+    const sentByUs = fromSqlBool(logged.sent_by_us);
+    const copies = await this.database.query('SELECT path FROM packet_copies WHERE packet_id = ? ORDER BY id', [
+      packetId,
+    ]);
+    const copyPaths = copies.map((copy) => textOf(copy.path));
+    const path = pathText(frame);
+    // The path that the station sent its packet with says nothing about how it got around; the first echo does.
+    const learnsRepeat = sentByUs && isRepeated(frame);
+    await this.database.execute(
+      `UPDATE packets SET
+        is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?),
+        path = CASE WHEN ? AND digipeated = 0 THEN ? ELSE path END, digipeated = max(digipeated, ?)
+       WHERE id = ?`,
+      [
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+        toSqlBool(learnsRepeat),
+        path,
+        toSqlBool(learnsRepeat),
+        packetId,
+      ],
+    );
+    await this.database.execute(
+      `INSERT INTO packet_copies (packet_id, received_at, transport_id, is_local_rf, path, q_construct, igate)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [
+        packetId,
+        meta.receivedAt,
+        meta.transportId,
+        toSqlBool(meta.isLocalRF),
+        path,
+        meta.qConstruct ?? null,
+        meta.igate ?? null,
+      ],
+    );
+    const forOthers = parseHandled(textOrNull(logged.handled)).some((mark) => CARRIED_FOR_OTHERS.includes(mark));
+    return {
+      found: true,
+      packetId,
+      earlierPaths: sentByUs ? copyPaths : [textOf(logged.path), ...copyPaths],
+      ownSentAt: sentByUs && !forOthers ? numberOf(logged.received_at) : null,
+    };
+  }
+
+  /** Notes one more link on which the station sent a packet. */
+  async addSentVia(frame: Frame, meta: CopyMeta, since: number): Promise<number | null> {
+    const packet = await this.findLogged(frame, since, { sentByUs: true });
+    if (!packet) return null;
+    const links = new Set((textOf(packet.sent_via) || textOf(packet.transport_id)).split(','));
+    links.add(meta.transportId);
+    const radioTakesOver = meta.isLocalRF && !fromSqlBool(packet.is_local_rf);
+    await this.database.execute(
+      `UPDATE packets SET transport_id = ?, is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?),
+        sent_via = ? WHERE id = ?`,
+      [
+        radioTakesOver ? meta.transportId : textOf(packet.transport_id),
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+        severalLinks([...links]),
+        packet.id!,
+      ],
+    );
+    return numberOf(packet.id);
+  }
+
+  async copiesOf(packetId: number): Promise<readonly PacketCopy[]> {
+    return (await this.copiesFor([packetId])).get(packetId) ?? [];
+  }
+
+  async copiesFor(packetIds: readonly number[]): Promise<ReadonlyMap<number, readonly PacketCopy[]>> {
+    const copies = new Map<number, PacketCopy[]>();
+    for (let from = 0; from < packetIds.length; from += IDS_PER_STATEMENT) {
+      const ids = packetIds.slice(from, from + IDS_PER_STATEMENT);
+      const rows = await this.database.query(
+        `SELECT * FROM packet_copies WHERE packet_id IN (${placeholders(ids.length)}) ORDER BY received_at, id`,
+        ids,
+      );
+      for (const row of rows) {
+        const copy = copyOf(row);
+        const list = copies.get(copy.packetId);
+        if (list) list.push(copy);
+        else copies.set(copy.packetId, [copy]);
+      }
+    }
+    return copies;
+  }
+
+  /** The stations whose own signal was received here, each with the last time. */
+  async heardDirectSince(since: number): Promise<readonly HeardDirect[]> {
+    const rows = await this.database.query(
+      `SELECT source_call, source_ssid, path, max(received_at) AS last_at FROM packets
+       WHERE received_at >= ? AND is_local_rf = 1 AND instr(path, '*') = 0
+       GROUP BY source_call, source_ssid, path`,
+      [since],
+    );
+    const heard = new Map<string, number>();
+    for (const row of rows) {
+      if (repeatersOfPath(textOf(row.path)) === null) continue;
+      const callsign = formatCallsign({ call: textOf(row.source_call), ssid: numberOf(row.source_ssid) });
+      heard.set(callsign, Math.max(heard.get(callsign) ?? 0, numberOf(row.last_at)));
+    }
+    return [...heard].map(([callsign, lastAt]) => ({ callsign, lastAt }));
+  }
+
+  async get(packetId: number): Promise<StoredPacket | undefined> {
+    const row = await queryOne(this.database, `${SELECT_PACKETS} WHERE packets.id = ?`, [packetId]);
+    return row && packetOf(row);
+  }
+
+  /** The packets of the same station before and after one. */
+  async adjacent(packetId: number): Promise<{ readonly older: number | null; readonly newer: number | null }> {
+    const packet = await queryOne(
+      this.database,
+      'SELECT source_call, source_ssid, received_at FROM packets WHERE id = ?',
+      [packetId],
+    );
+    if (!packet) return { older: null, newer: null };
+    const neighbour = async (comparison: '<' | '>', order: 'ASC' | 'DESC') => {
+      const row = await queryOne(
+        this.database,
+        `SELECT id FROM packets
+         WHERE source_call = ? AND source_ssid = ? AND (received_at, id) ${comparison} (?, ?)
+         ORDER BY received_at ${order}, id ${order} LIMIT 1`,
+        [packet.source_call!, packet.source_ssid!, packet.received_at!, packetId],
+      );
+      return row ? numberOf(row.id) : null;
+    };
+    return { older: await neighbour('<', 'DESC'), newer: await neighbour('>', 'ASC') };
+  }
+
+  /** The newest packets that meet every condition given, newest first. */
+  async list(options: PacketListOptions = {}): Promise<readonly StoredPacket[]> {
+    const { where, params } = conditionsOf(options);
+    const rows = await this.database.query(
+      `${SELECT_PACKETS} ${where} ORDER BY packets.received_at DESC, packets.id DESC LIMIT ? OFFSET ?`,
+      [...params, options.limit ?? 200, options.offset ?? 0],
+    );
+    return rows.map(packetOf);
+  }
+
+  async count(options: Pick<PacketListOptions, 'since' | 'until'> = {}): Promise<number> {
+    const { where, params } = conditionsOf({ since: options.since, until: options.until });
+    return numberOf((await queryOne(this.database, `SELECT count(*) AS count FROM packets ${where}`, params))?.count);
+  }
+
+  /** Decodes the whole log again, oldest first. The handler may write to the database meanwhile. */
+  async replay(handler: ReplayHandler, pageSize: number = REPLAY_PAGE): Promise<number> {
+    let handled = 0;
+    let last = 0;
+    for (;;) {
+      const rows = await this.database.query('SELECT * FROM packets WHERE id > ? ORDER BY id LIMIT ?', [
+        last,
+        pageSize,
+      ]);
+      if (rows.length === 0) return handled;
+      for (const row of rows) {
+        last = numberOf(row.id);
+        const meta = metaOf(row);
+        const packet = parseLine(textOf(row.raw), meta.receivedAt);
+        if (!packet) continue;
+        await handler(packet, meta, last);
+        handled++;
+      }
+    }
+  }
+
+  /** Deletes the packets received before a time. */
+  prune(before: number): Promise<number> {
+    return deleteInBatches(this.database, 'packets', 'received_at < ?', [before]);
+  }
+
+  private async findLogged(
+    frame: Frame,
+    since: number,
+    { sentByUs }: { readonly sentByUs?: boolean } = {},
+  ): Promise<SqlRow | undefined> {
+    const rows = await this.database.query(
+      `SELECT * FROM packets
+       WHERE source_call = ? AND source_ssid = ? AND received_at >= ? AND dest_call = ? AND dest_ssid = ?
+       ${sentByUs ? 'AND sent_by_us = 1' : ''} ORDER BY id DESC`,
+      [frame.source.call, frame.source.ssid, since, frame.destination.call, frame.destination.ssid],
+    );
+    return rows.find((row) => payloadOf(textOf(row.raw)) === frame.payload);
+  }
+}
+
+export function onInternet(meta: Pick<CopyMeta, 'onInternet' | 'isLocalRF'>): boolean {
+  return meta.onInternet ?? !meta.isLocalRF;
+}
+
+export function packetProvenance(packet: Pick<StoredPacket, 'isLocalRF' | 'onInternet'>): Provenance {
+  return provenanceOf(packet.isLocalRF, packet.onInternet);
+}
+
+export function provenanceOf(onRadio: boolean, onNet: boolean): Provenance {
+  if (onRadio) return onNet ? 'both' : 'rf';
+  return onNet ? 'internet' : 'unknown';
+}
+
+export function parseHandled(text: string | null | undefined): readonly HandledMark[] {
+  const items = (text ?? '').split(',').map((item) => item.trim());
+  return items.filter((item): item is HandledMark => HANDLED_MARKS.some((mark) => mark === item));
+}
+
+const SELECT_PACKETS = `
+  SELECT packets.*, (SELECT count(*) FROM packet_copies WHERE packet_id = packets.id) AS copies FROM packets`;
+
+function conditionsOf(options: PacketListOptions): { readonly where: string; readonly params: readonly SqlValue[] } {
+  const conditions: string[] = [];
+  const params: SqlValue[] = [];
+  const require = (condition: string, ...values: SqlValue[]) => {
+    conditions.push(condition);
+    params.push(...values);
+  };
+  if (options.since !== undefined) require('packets.received_at >= ?', options.since);
+  if (options.until !== undefined) require('packets.received_at <= ?', options.until);
+  if (options.type !== undefined) require('packets.type = ?', options.type);
+  if (options.source !== undefined) {
+    const { call, ssid } = stationKey(options.source);
+    require('packets.source_call = ? AND packets.source_ssid = ?', call, ssid);
+  }
+  if (options.withErrorsOnly) require('packets.errors IS NOT NULL');
+  if (options.rawContains) require("packets.raw LIKE ? ESCAPE '\\'", `%${escapeLike(options.rawContains)}%`);
+  if (options.handled?.length) {
+    require(anyOf(options.handled, "instr(',' || packets.handled || ',', ?) > 0"), ...options.handled.map(
+      (mark) => `,${mark},`,
+    ));
+  }
+  if (options.repeatedBy?.length) {
+    require(anyOf(options.repeatedBy, "',' || packets.path || ',' LIKE ? ESCAPE '\\'"), ...options.repeatedBy.map(
+      (call) => `%,${escapeLike(call.toUpperCase())}*,%`,
+    ));
+  }
+  return { where: conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : '', params };
+}
+
+function anyOf(values: readonly unknown[], condition: string): string {
+  return `(${values.map(() => condition).join(' OR ')})`;
+}
+
+function packetOf(row: SqlRow): StoredPacket {
+  const sentVia = textOf(row.sent_via);
+  return {
+    id: numberOf(row.id),
+    receivedAt: numberOf(row.received_at),
+    raw: textOf(row.raw),
+    source: formatCallsign({ call: textOf(row.source_call), ssid: numberOf(row.source_ssid) }),
+    destination: formatCallsign({ call: textOf(row.dest_call), ssid: numberOf(row.dest_ssid) }),
+    path: textOf(row.path),
+    type: textOf(row.type) as Packet['type'],
+    dataTypeId: textOf(row.data_type_id),
+    transportId: textOf(row.transport_id),
+    isLocalRF: fromSqlBool(row.is_local_rf),
+    onInternet: fromSqlBool(row.on_internet),
+    digipeated: fromSqlBool(row.digipeated),
+    qConstruct: textOrNull(row.q_construct),
+    igate: textOrNull(row.igate),
+    forwardedBy: textOrNull(row.forwarded_by),
+    errors: errorsOf(row.errors),
+    sentByUs: fromSqlBool(row.sent_by_us),
+    ...(sentVia === '' ? {} : { sentVia: sentVia.split(',') }),
+    handled: parseHandled(textOrNull(row.handled)),
+    copies: numberOf(row.copies),
+  };
+}
+
+function copyOf(row: SqlRow): PacketCopy {
+  return {
+    id: numberOf(row.id),
+    packetId: numberOf(row.packet_id),
+    receivedAt: numberOf(row.received_at),
+    transportId: textOf(row.transport_id),
+    isLocalRF: fromSqlBool(row.is_local_rf),
+    path: textOf(row.path),
+    qConstruct: textOrNull(row.q_construct),
+    igate: textOrNull(row.igate),
+  };
+}
+
+function metaOf(row: SqlRow): CopyMeta {
+  const qConstruct = textOrNull(row.q_construct);
+  const igate = textOrNull(row.igate);
+  return {
+    transportId: textOf(row.transport_id),
+    isLocalRF: fromSqlBool(row.is_local_rf),
+    onInternet: fromSqlBool(row.on_internet),
+    receivedAt: numberOf(row.received_at),
+    ...(qConstruct === null ? {} : { qConstruct }),
+    ...(igate === null ? {} : { igate }),
+  };
+}
+
+function errorsOf(stored: SqlValue | undefined): readonly string[] {
+  if (typeof stored !== 'string') return [];
+  try {
+    const errors: unknown = JSON.parse(stored);
+    return Array.isArray(errors) ? errors.map(String) : [];
+  } catch {
+    return [];
+  }
+}
+
+function severalLinks(links: readonly string[]): string | null {
+  return links.length > 1 ? links.join(',') : null;
+}
+
+function pathText(frame: Frame): string {
+  return frame.path.map((hop) => formatCallsign(hop, true)).join(',');
+}
+
+function isRepeated(frame: Frame): boolean {
+  return frame.path.some((hop) => hop.used);
+}
+
+function payloadOf(raw: string): string {
+  return raw.slice(raw.indexOf(':') + 1);
+}

@@ -1,15 +1,26 @@
-import type { Callsign, Packet } from '../core';
-import type { CopyMeta, Provenance } from './packet-log';
-import type { SqlDatabase } from './sql';
-
-export interface StoredSymbol {
-  readonly table: string;
-  readonly code: string;
-}
+import { type Callsign, formatCallsign, type MapSymbol, type Packet, type Position } from '../core';
+import { deleteInBatches } from './batched-deletes';
+import { type CopyMeta, onInternet, type Provenance, provenanceOf } from './packet-log';
+import type { SqlDatabase, SqlRow, SqlValue } from './sql';
+import {
+  addHeardOn,
+  addHeardOnParams,
+  fromSqlBool,
+  heardOnFrom,
+  numberOf,
+  numberOrNull,
+  placeholders,
+  queryOne,
+  textOf,
+  textOrNull,
+  toSqlBool,
+} from './sql-values';
+import { stationKey } from './station-key';
+import { hasMoved, thinned } from './track-geometry';
 
 export interface Station {
   readonly callsign: string;
-  readonly symbol: StoredSymbol | null;
+  readonly symbol: MapSymbol | null;
   readonly latitude: number | null;
   readonly longitude: number | null;
   /** The position's digits left out, 0 to 4. */
@@ -61,30 +72,350 @@ export interface StationListOptions {
 /** "rf" keeps the points that came over local radio, "is" those that came over the internet; any other text keeps all. */
 export type TrackOrigin = string;
 
-export declare class StationStore {
-  constructor(database: SqlDatabase);
-  bound(transaction: SqlDatabase): StationStore;
-  apply(packet: Packet, meta: CopyMeta, packetId?: number | null): Promise<{ readonly emergencyTransition: boolean }>;
-  addProvenance(station: Callsign, meta: CopyMeta): Promise<void>;
-  addPositionProvenance(packetId: number, meta: CopyMeta): Promise<void>;
-  get(callsign: string): Promise<Station | undefined>;
-  ssids(callsign: string): Promise<readonly Station[]>;
-  list(options?: StationListOptions): Promise<readonly Station[]>;
-  track(
+const STATIONS_PER_STATEMENT = 400;
+const TRACK_POINTS_PER_STATION = 200;
+
+/** Every station heard, with its present position, and the track that its positions left. */
+export class StationStore {
+  private readonly database: SqlDatabase;
+
+  constructor(database: SqlDatabase) {
+    this.database = database;
+  }
+
+  bound(transaction: SqlDatabase): StationStore {
+    return new StationStore(transaction);
+  }
+
+  /** Takes in a packet. Objects and items say nothing about the station that sends them. */
+  async apply(
+    packet: Packet,
+    meta: CopyMeta,
+    packetId: number | null = null,
+  ): Promise<{ readonly emergencyTransition: boolean }> {
+    if (packet.type === 'object' || packet.type === 'item') return { emergencyTransition: false };
+    await this.hear(packet, meta);
+    if (!packet.position) return { emergencyTransition: false };
+    const emergencyTransition =
+      packet.micEStatus === 'Emergency' && (await this.isNewEmergency(packet.frame.source, meta.receivedAt));
+    await this.move(packet, packet.position, meta, packetId);
+    return { emergencyTransition };
+  }
+
+  /** A later copy of a packet came over another link. */
+  async addProvenance(station: Callsign, meta: CopyMeta): Promise<void> {
+    await this.database.execute(
+      `UPDATE stations SET heard_rf = max(heard_rf, ?), heard_internet = max(heard_internet, ?),
+        heard_on = ${addHeardOn('heard_on')}
+       WHERE call = ? AND ssid = ?`,
+      [
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+        ...addHeardOnParams(meta.transportId),
+        station.call,
+        station.ssid,
+      ],
+    );
+  }
+
+  async addPositionProvenance(packetId: number, meta: CopyMeta): Promise<void> {
+    await this.database.execute(
+      `UPDATE positions SET is_local_rf = max(coalesce(is_local_rf, 0), ?), on_internet = max(coalesce(on_internet, 0), ?)
+       WHERE packet_id = ?`,
+      [toSqlBool(meta.isLocalRF), toSqlBool(onInternet(meta)), packetId],
+    );
+  }
+
+  async get(callsign: string): Promise<Station | undefined> {
+    const { call, ssid } = stationKey(callsign);
+    const row = await queryOne(this.database, `${SELECT_STATIONS} WHERE stations.call = ? AND stations.ssid = ?`, [
+      call,
+      ssid,
+    ]);
+    return row && stationOf(row);
+  }
+
+  /** Every station with the same call. */
+  async ssids(callsign: string): Promise<readonly Station[]> {
+    const rows = await this.database.query(`${SELECT_STATIONS} WHERE stations.call = ? ORDER BY stations.ssid`, [
+      stationKey(callsign).call,
+    ]);
+    return rows.map(stationOf);
+  }
+
+  /** The stations that meet every condition given, last heard first. */
+  async list(options: StationListOptions = {}): Promise<readonly Station[]> {
+    const conditions: string[] = [];
+    const params: SqlValue[] = [];
+    if (options.since !== undefined) {
+      conditions.push('stations.last_heard_at >= ?');
+      params.push(options.since);
+    }
+    if (options.search) {
+      conditions.push('stations.call LIKE ?');
+      params.push(`%${options.search.toUpperCase()}%`);
+    }
+    if (options.withPositionOnly) conditions.push('stations.latitude IS NOT NULL');
+    if (options.weatherOnly) conditions.push('stations.is_weather = 1');
+    const rows = await this.database.query(
+      `${SELECT_STATIONS} ${conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : ''}
+       ORDER BY stations.last_heard_at DESC LIMIT ? OFFSET ?`,
+      [...params, options.limit ?? 500, options.offset ?? 0],
+    );
+    return rows.map(stationOf);
+  }
+
+  /** A station's newest positions, oldest first. */
+  async track(
     callsign: string,
-    options?: { readonly since?: number; readonly limit?: number },
-  ): Promise<readonly TrackPoint[]>;
-  tracks(
+    options: { readonly since?: number; readonly limit?: number } = {},
+  ): Promise<readonly TrackPoint[]> {
+    const { call, ssid } = stationKey(callsign);
+    const rows = await this.database.query(
+      `SELECT * FROM positions WHERE call = ? AND ssid = ? AND at >= ? ORDER BY at DESC, id DESC LIMIT ?`,
+      [call, ssid, options.since ?? 0, options.limit ?? 1000],
+    );
+    return rows.map(trackPointOf).reverse();
+  }
+
+  /** The tracks of those among the stations that moved. */
+  async tracks(
     callsigns: readonly string[],
-    options?: { readonly since?: number; readonly maxPointsPerStation?: number; readonly origin?: TrackOrigin },
-  ): Promise<ReadonlyMap<string, readonly TrackPoint[]>>;
-  latestPositions(
+    options: { readonly since?: number; readonly maxPointsPerStation?: number; readonly origin?: TrackOrigin } = {},
+  ): Promise<ReadonlyMap<string, readonly TrackPoint[]>> {
+    const tracks = new Map<string, TrackPoint[]>();
+    await this.eachSlice(callsigns, async (wanted, params) => {
+      const rows = await this.database.query(
+        `SELECT positions.* FROM ${wanted}
+         CROSS JOIN positions ON positions.call = wanted.column1 AND positions.ssid = wanted.column2
+         WHERE positions.at >= ? ${originCondition(options.origin)}
+         ORDER BY positions.call, positions.ssid, positions.at`,
+        [...params, options.since ?? 0],
+      );
+      for (const row of rows) {
+        const callsign = callsignOf(row);
+        const track = tracks.get(callsign);
+        if (track) track.push(trackPointOf(row));
+        else tracks.set(callsign, [trackPointOf(row)]);
+      }
+    });
+    const max = options.maxPointsPerStation ?? TRACK_POINTS_PER_STATION;
+    return new Map(
+      [...tracks].filter(([, track]) => hasMoved(track)).map(([call, track]) => [call, thinned(track, max)]),
+    );
+  }
+
+  /** Where each station was last heard by way of one origin, for a view that shows nothing else. */
+  async latestPositions(
     callsigns: readonly string[],
     origin: TrackOrigin,
-    options?: { readonly since?: number },
-  ): Promise<ReadonlyMap<string, TrackPoint>>;
-  count(): Promise<number>;
-  clear(): Promise<void>;
-  pruneTracks(before: number): Promise<number>;
+    options: { readonly since?: number } = {},
+  ): Promise<ReadonlyMap<string, TrackPoint>> {
+    const latest = new Map<string, TrackPoint>();
+    if (origin === 'all') return latest;
+    await this.eachSlice(callsigns, async (wanted, params) => {
+      const rows = await this.database.query(
+        `SELECT latest.* FROM ${wanted} CROSS JOIN positions latest ON latest.id = (
+          SELECT id FROM positions
+          WHERE call = wanted.column1 AND ssid = wanted.column2 AND at >= ? ${originCondition(origin)}
+          ORDER BY at DESC, id DESC LIMIT 1
+        )`,
+        [...params, options.since ?? 0],
+      );
+      for (const row of rows) latest.set(callsignOf(row), trackPointOf(row));
+    });
+    return latest;
+  }
+
+  async count(): Promise<number> {
+    return numberOf((await queryOne(this.database, 'SELECT count(*) AS count FROM stations'))?.count);
+  }
+
+  async clear(): Promise<void> {
+    await this.database.execute('DELETE FROM positions');
+    await this.database.execute('DELETE FROM stations');
+  }
+
+  pruneTracks(before: number): Promise<number> {
+    return deleteInBatches(this.database, 'positions', 'at < ?', [before]);
+  }
+
+  /** What every packet tells of its station, whatever its type. */
+  private async hear(packet: Packet, meta: CopyMeta): Promise<void> {
+    const { source, destination, path } = packet.frame;
+    // The destination of a Mic-E packet is half of its position, not the name of a program.
+    const tocall = packet.micEStatus === undefined ? formatCallsign(destination) : null;
+    await this.database.execute(
+      `INSERT INTO stations (
+        call, ssid, first_heard_at, last_heard_at, packet_count, heard_rf, heard_internet, heard_on,
+        last_tocall, last_path, is_telemetry, status
+      ) VALUES (?, ?, ?, ?, 1, ?, ?, ?, ?, ?, ?, ?)
+      ON CONFLICT (call, ssid) DO UPDATE SET
+        first_heard_at = min(first_heard_at, excluded.first_heard_at),
+        last_heard_at = max(last_heard_at, excluded.last_heard_at),
+        packet_count = packet_count + 1,
+        heard_rf = max(heard_rf, excluded.heard_rf),
+        heard_internet = max(heard_internet, excluded.heard_internet),
+        heard_on = ${addHeardOn('heard_on')},
+        last_path = CASE WHEN excluded.last_tocall IS NULL AND excluded.last_path IS NULL
+          THEN last_path ELSE excluded.last_path END,
+        last_tocall = coalesce(excluded.last_tocall, last_tocall),
+        is_telemetry = max(is_telemetry, excluded.is_telemetry),
+        status = coalesce(excluded.status, status)`,
+      [
+        source.call,
+        source.ssid,
+        meta.receivedAt,
+        meta.receivedAt,
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+        meta.transportId || null,
+        tocall,
+        path.map((hop) => formatCallsign(hop)).join(',') || null,
+        toSqlBool(packet.telemetry !== undefined),
+        packet.status || null,
+        ...addHeardOnParams(meta.transportId),
+      ],
+    );
+  }
+
+  /** The position replaces the present one unless it is older; the track gets it either way. */
+  private async move(packet: Packet, position: Position, meta: CopyMeta, packetId: number | null): Promise<void> {
+    const { call, ssid } = packet.frame.source;
+    const { latitude, longitude, ambiguity, symbol } = position;
+    const { course = null, speed = null, altitude = null } = packet.courseSpeed ?? {};
+    await this.database.execute(
+      `UPDATE stations SET symbol_table = ?, symbol_code = ?, latitude = ?, longitude = ?, ambiguity = ?,
+        course = ?, speed = ?, altitude = ?, comment = ?, mic_e_status = ?, is_weather = ?, last_position_at = ?
+       WHERE call = ? AND ssid = ? AND (last_position_at IS NULL OR last_position_at <= ?)`,
+      [
+        symbol.table,
+        symbol.code,
+        latitude,
+        longitude,
+        ambiguity,
+        course,
+        speed,
+        altitude,
+        packet.comment ?? null,
+        packet.micEStatus ?? null,
+        toSqlBool(packet.type === 'weather'),
+        meta.receivedAt,
+        call,
+        ssid,
+        meta.receivedAt,
+      ],
+    );
+    await this.database.execute(
+      `INSERT INTO positions (
+        call, ssid, at, latitude, longitude, course, speed, altitude, ambiguity, reported_at, packet_id,
+        is_local_rf, on_internet
+      ) VALUES (${placeholders(13)})`,
+      [
+        call,
+        ssid,
+        meta.receivedAt,
+        latitude,
+        longitude,
+        course,
+        speed,
+        altitude,
+        ambiguity,
+        packet.timestamp ?? null,
+        packetId,
+        toSqlBool(meta.isLocalRF),
+        toSqlBool(onInternet(meta)),
+      ],
+    );
+  }
+
+  private async isNewEmergency(station: Callsign, at: number): Promise<boolean> {
+    const row = await queryOne(
+      this.database,
+      'SELECT mic_e_status, last_position_at FROM stations WHERE call = ? AND ssid = ?',
+      [station.call, station.ssid],
+    );
+    return (numberOrNull(row?.last_position_at) ?? 0) <= at && row?.mic_e_status !== 'Emergency';
+  }
+
+  /** Hands on the stations in slices, as a table "wanted" that a statement can join. */
+  private async eachSlice(
+    callsigns: readonly string[],
+    query: (wanted: string, params: readonly SqlValue[]) => Promise<void>,
+  ): Promise<void> {
+    const keys = [...new Map(callsigns.map((text) => [text, stationKey(text)])).values()];
+    for (let from = 0; from < keys.length; from += STATIONS_PER_STATEMENT) {
+      const slice = keys.slice(from, from + STATIONS_PER_STATEMENT);
+      await query(
+        `(VALUES ${slice.map(() => '(?, ?)').join(', ')}) AS wanted`,
+        slice.flatMap(({ call, ssid }) => [call, ssid]),
+      );
+    }
+  }
 }
-export declare function stationProvenance(station: Pick<Station, 'heardRF' | 'heardInternet'>): Provenance;
+
+export function stationProvenance(station: Pick<Station, 'heardRF' | 'heardInternet'>): Provenance {
+  return provenanceOf(station.heardRF, station.heardInternet);
+}
+
+/** A map symbol is whole or none. */
+export function symbolOf(row: SqlRow): MapSymbol | null {
+  const table = textOrNull(row.symbol_table);
+  const code = textOrNull(row.symbol_code);
+  return table === null || code === null ? null : { table, code };
+}
+
+const SELECT_STATIONS = `
+  SELECT stations.*, pinned.call IS NOT NULL AS pinned FROM stations
+  LEFT JOIN pinned ON pinned.call = stations.call AND pinned.ssid = stations.ssid`;
+
+function originCondition(origin: TrackOrigin | undefined): string {
+  if (origin === 'rf') return 'AND is_local_rf = 1';
+  return origin === 'is' ? 'AND on_internet = 1' : '';
+}
+
+function stationOf(row: SqlRow): Station {
+  return {
+    callsign: callsignOf(row),
+    symbol: symbolOf(row),
+    latitude: numberOrNull(row.latitude),
+    longitude: numberOrNull(row.longitude),
+    ambiguity: numberOrNull(row.ambiguity),
+    course: numberOrNull(row.course),
+    speed: numberOrNull(row.speed),
+    altitude: numberOrNull(row.altitude),
+    comment: textOrNull(row.comment),
+    status: textOrNull(row.status),
+    micEStatus: textOrNull(row.mic_e_status),
+    isWeather: fromSqlBool(row.is_weather),
+    isTelemetry: fromSqlBool(row.is_telemetry),
+    firstHeardAt: numberOf(row.first_heard_at),
+    lastHeardAt: numberOf(row.last_heard_at),
+    lastPositionAt: numberOrNull(row.last_position_at),
+    packetCount: numberOf(row.packet_count),
+    heardRF: fromSqlBool(row.heard_rf),
+    heardInternet: fromSqlBool(row.heard_internet),
+    heardOn: heardOnFrom(row.heard_on),
+    lastTocall: textOrNull(row.last_tocall),
+    lastPath: textOrNull(row.last_path),
+    pinned: fromSqlBool(row.pinned),
+  };
+}
+
+function trackPointOf(row: SqlRow): TrackPoint {
+  return {
+    at: numberOf(row.at),
+    latitude: numberOf(row.latitude),
+    longitude: numberOf(row.longitude),
+    course: numberOrNull(row.course),
+    speed: numberOrNull(row.speed),
+    altitude: numberOrNull(row.altitude),
+    ambiguity: numberOrNull(row.ambiguity),
+    reportedAt: numberOrNull(row.reported_at),
+    packetId: numberOrNull(row.packet_id),
+  };
+}
+
+function callsignOf(row: SqlRow): string {
+  return formatCallsign({ call: textOf(row.call), ssid: numberOf(row.ssid) });
+}

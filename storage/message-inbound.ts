@@ -1,0 +1,161 @@
+import { type Callsign, formatCallsign, type Packet, type PacketMessage } from '../core';
+import { type Message, type MessageVia, messageOf, type Thread } from './message-rows';
+import type { CopyMeta } from './packet-log';
+import type { SqlValue } from './sql';
+import { queryOne, textOf } from './sql-values';
+import { stationKey } from './station-key';
+import { GROUP_THREAD_PREFIX, makeMessageId } from './thread-ids';
+import { ThreadStore } from './thread-store';
+
+export interface InboundFiling {
+  readonly message: Message;
+  /** False when the message was filed before. */
+  readonly isNew: boolean;
+}
+
+export interface InboundOptions {
+  /** The message group that it was sent to. */
+  readonly group?: string;
+  /** It was addressed to an extra identity, whose conversations may be kept apart. */
+  readonly separateThread?: boolean;
+  readonly via?: MessageVia;
+  /** File it as already read. */
+  readonly readAt?: number;
+}
+
+// Senders repeat a message until it is acknowledged, and bulletins for days. A message number comes round again, so
+// nothing counts as a repeat for ever.
+const BULLETIN_REPEATS_MS = 345_600_000;
+const NUMBERED_REPEATS_MS = 86_400_000;
+const UNNUMBERED_REPEATS_MS = 300_000;
+
+/** Files what other stations write to this one. */
+export class InboundMessages extends ThreadStore {
+  /** Files a received message once; null for a packet that is none. `own` is the callsign that it is filed under. */
+  async recordInbound(
+    packet: Packet,
+    meta: Pick<CopyMeta, 'receivedAt'>,
+    own: Callsign,
+    packetId: number | null,
+    options: InboundOptions = {},
+  ): Promise<InboundFiling | null> {
+    const { message } = packet;
+    if (!message || message.kind === 'ack' || message.kind === 'rej') return null;
+    const { source, destination } = packet.frame;
+    const { receivedAt } = meta;
+    const { thread, text } = await this.inboundThread(message, source, receivedAt, own, options);
+    const earlier = await this.findInboundDuplicate(source, own, message, text, receivedAt, thread.id);
+    if (earlier) return { message: earlier, isNew: false };
+
+    const id = makeMessageId(this.installId, receivedAt, source, message, packetId);
+    await this.insertMessage({
+      id,
+      thread_id: thread.id,
+      direction: 'in',
+      kind: message.kind,
+      peer_call: source.call,
+      peer_ssid: source.ssid,
+      own_call: own.call,
+      own_ssid: own.ssid,
+      text,
+      wire_id: message.messageId ?? null,
+      created_at: receivedAt,
+      packet_id: packetId,
+      tocall: formatCallsign(destination),
+      via: options.via ?? null,
+      read_at: options.readAt ?? null,
+    });
+    await this.noteActivity(thread.id, {
+      at: receivedAt,
+      preview: text,
+      previewIfNewest: true,
+      unread: options.readAt === undefined,
+    });
+    return { message: await this.readBack(id, `inbound message ${id} vanished immediately after insert`), isNew: true };
+  }
+
+  /** The copy of a message that was filed before, or nothing. */
+  async findInboundDuplicate(
+    source: Callsign,
+    own: Callsign,
+    message: Pick<PacketMessage, 'kind' | 'messageId'>,
+    storedText: string,
+    receivedAt: number,
+    threadId: string,
+  ): Promise<Message | undefined> {
+    const isBulletin = message.kind === 'bulletin' || message.kind === 'announcement';
+    const conditions: string[] = [];
+    const params: SqlValue[] = [];
+    if (isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)) {
+      conditions.push('thread_id = ?');
+      params.push(threadId);
+    } else {
+      // Not by thread: a copy may have been filed before the routing changed.
+      conditions.push("thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?");
+      params.push(own.call, own.ssid);
+    }
+    let window = BULLETIN_REPEATS_MS;
+    if (isBulletin) {
+      conditions.push('text = ?');
+      params.push(storedText);
+    } else if (message.messageId === undefined) {
+      window = UNNUMBERED_REPEATS_MS;
+      conditions.push('wire_id IS NULL AND text = ?');
+      params.push(storedText);
+    } else {
+      window = NUMBERED_REPEATS_MS;
+      conditions.push('wire_id = ?');
+      params.push(message.messageId);
+    }
+    const row = await queryOne(
+      this.database,
+      `SELECT * FROM messages
+       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${conditions.join(' AND ')}
+       ORDER BY created_at DESC LIMIT 1`,
+      [source.call, source.ssid, receivedAt - window, ...params],
+    );
+    return row && messageOf(row);
+  }
+
+  /** The thread in which a logged message packet was filed. */
+  async threadIdForPacket(query: {
+    readonly packetId: number;
+    readonly peer: string;
+    readonly wireId: string | null;
+  }): Promise<string | null> {
+    const byPacket = await queryOne(
+      this.database,
+      "SELECT thread_id FROM messages WHERE packet_id = ? AND thread_id NOT GLOB 'app:*' LIMIT 1",
+      [query.packetId],
+    );
+    if (byPacket) return textOf(byPacket.thread_id);
+    if (query.wireId === null) return null;
+    const peer = stationKey(query.peer);
+    const byNumber = await queryOne(
+      this.database,
+      `SELECT thread_id FROM messages
+       WHERE direction IN ('in', 'out') AND peer_call = ? AND peer_ssid = ? AND wire_id = ? AND thread_id NOT GLOB 'app:*'
+       ORDER BY created_at DESC LIMIT 1`,
+      [peer.call, peer.ssid, query.wireId],
+    );
+    return byNumber ? textOf(byNumber.thread_id) : null;
+  }
+
+  private async inboundThread(
+    message: PacketMessage,
+    source: Callsign,
+    at: number,
+    own: Callsign,
+    options: InboundOptions,
+  ): Promise<{ readonly thread: Thread; readonly text: string }> {
+    if (options.group !== undefined) {
+      return { thread: await this.ensureGroupThread(options.group, at), text: message.text };
+    }
+    const sms = this.smsRouting(source, message.text);
+    if (sms) return { thread: await this.ensureSmsThread(sms.who, at), text: sms.body };
+    const net = this.netRouting(source, message.text, false);
+    if (net) return { thread: await this.ensureNetThread(net.group, at), text: net.body };
+    const separate = options.separateThread ? own : null;
+    return { thread: await this.ensureThreadFor(message, source, at, separate), text: message.text };
+  }
+}

@@ -1,0 +1,274 @@
+import {
+  type BulletinAddressee,
+  type Callsign,
+  formatCallsign,
+  MAX_MESSAGE_TEXT,
+  parseBulletinAddressee,
+} from '../core';
+import type { DeliveryEvidence, DeliveryState, DeliveryVia } from './delivery-states';
+import { InboundMessages } from './message-inbound';
+import type { Message, Thread } from './message-rows';
+import type { SqlValue } from './sql';
+import { queryOne } from './sql-values';
+import { isServiceCallsign, textHash } from './thread-ids';
+
+export interface OutboundRecord {
+  readonly id: string;
+  readonly to: Callsign;
+  readonly from: Callsign;
+  /** As it goes on the air. */
+  readonly text: string;
+  readonly wireId: string | null;
+  readonly createdAt: number;
+  /** It is sent as an extra identity, whose conversations may be kept apart. */
+  readonly separateThread?: boolean;
+  readonly groupId?: string;
+  readonly part?: { readonly index: number; readonly total: number };
+  /** A request to the device that holds the station, not a message of this one. */
+  readonly relay?: boolean;
+  /** The id of the relay request that this message carries out. */
+  readonly replaces?: string;
+}
+
+/** One of the station's own messages as the back-end saw it pass. */
+export interface HistoryOutbound {
+  readonly to: Callsign;
+  readonly from: Callsign;
+  readonly text: string;
+  readonly wireId: string | null;
+  readonly createdAt: number;
+  readonly ackedAt: number | null;
+}
+
+export interface DeliveryUpdate {
+  readonly state: DeliveryState;
+  readonly at: number;
+  readonly attempts?: number;
+  readonly transmittedVia?: DeliveryVia | null;
+  readonly digipeatedVia?: DeliveryVia | null;
+  readonly resolvedVia?: DeliveryVia | null;
+}
+
+export interface OutboundRoute {
+  readonly thread: Thread;
+  readonly storedText: string;
+  readonly bulletin: BulletinAddressee | null;
+}
+
+/** A message seen within this time of the same one filed here is that one. */
+const SAME_MESSAGE_MS = 600_000;
+
+/** Files what the station sends, and what becomes of it. */
+export class OutboundMessages extends InboundMessages {
+  /** The thread that a message belongs to by its addressee and text. */
+  async outboundThread(
+    to: Callsign,
+    from: Callsign,
+    text: string,
+    at: number,
+    separate: boolean,
+  ): Promise<OutboundRoute> {
+    const sms = this.smsRouting(to, text);
+    if (sms) return { thread: await this.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
+    const net = this.netRouting(to, text, true);
+    if (net) return { thread: await this.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
+    const bulletin = to.ssid === 0 ? parseBulletinAddressee(to.call) : null;
+    return { thread: await this.addresseeThread(to, from, at, separate, bulletin), storedText: text, bulletin };
+  }
+
+  async recordOutbound(record: OutboundRecord): Promise<Message> {
+    const { id, to, from, createdAt } = record;
+    const { thread, storedText, bulletin } = await this.outboundThread(
+      to,
+      from,
+      record.text,
+      createdAt,
+      record.separateThread === true,
+    );
+    if (bulletin && thread.muted) await this.setThreadMuted(thread.id, false);
+    const columns = {
+      id,
+      thread_id: thread.id,
+      direction: 'out',
+      kind: bulletin?.kind ?? 'message',
+      peer_call: to.call,
+      peer_ssid: to.ssid,
+      own_call: from.call,
+      own_ssid: from.ssid,
+      text: storedText,
+      wire_id: record.wireId,
+      state: 'queued',
+      created_at: createdAt,
+      read_at: createdAt,
+      group_id: record.groupId ?? null,
+      part_index: record.part?.index ?? null,
+      part_total: record.part?.total ?? null,
+      origin: record.relay ? 'relay' : null,
+    } as const;
+
+    if (record.replaces === undefined) {
+      await this.insertMessage(columns);
+    } else {
+      const request = await this.getMessage(record.replaces);
+      await this.database.transaction(async (transaction) => {
+        const bound = new OutboundMessages(transaction, this.rules);
+        await bound.insertMessage(columns);
+        await transaction.execute("DELETE FROM messages WHERE id = ? AND origin = 'relay'", [record.replaces!]);
+      });
+      if (request && request.threadId !== thread.id) await this.refreshThreadSummary(request.threadId);
+    }
+    await this.noteActivity(thread.id, { at: createdAt, preview: storedText });
+    return this.readBack(id, `outbound message ${id} vanished after insert`);
+  }
+
+  /** Files a message of the station's own callsign that this device didn't send; null when there is nothing to file. */
+  async recordHistoryOutbound(record: HistoryOutbound): Promise<Message | null> {
+    const { to, from, wireId, createdAt, ackedAt } = record;
+    // A net's server sends every post on to each member under its writer's callsign.
+    if (this.netRouting(to, record.text, false)) return null;
+    const { thread, storedText, bulletin } = await this.outboundThread(to, from, record.text, createdAt, false);
+    if (bulletin) return null;
+    const known = await queryOne(
+      this.database,
+      `SELECT 1 FROM messages
+       WHERE direction = 'out' AND peer_call = ? AND peer_ssid = ? AND created_at BETWEEN ? AND ?
+         AND own_call = ? AND own_ssid = ? AND ${wireId === null ? 'wire_id IS NULL AND text = ?' : 'wire_id = ?'}
+       LIMIT 1`,
+      [
+        to.call,
+        to.ssid,
+        createdAt - SAME_MESSAGE_MS,
+        createdAt + SAME_MESSAGE_MS,
+        from.call,
+        from.ssid,
+        wireId ?? storedText,
+      ],
+    );
+    if (known) return null;
+
+    const fate = historyFate(wireId, createdAt, ackedAt);
+    const id = `hist:${formatCallsign(from)}:${formatCallsign(to)}:${createdAt}:${wireId ?? textHash(storedText)}`;
+    await this.insertMessage({
+      id,
+      thread_id: thread.id,
+      direction: 'out',
+      kind: 'message',
+      peer_call: to.call,
+      peer_ssid: to.ssid,
+      own_call: from.call,
+      own_ssid: from.ssid,
+      text: storedText,
+      wire_id: wireId,
+      attempts: 1,
+      created_at: createdAt,
+      transmitted_at: createdAt,
+      read_at: createdAt,
+      via: 'server',
+      ...fate,
+    });
+    await this.noteActivity(thread.id, {
+      at: createdAt,
+      preview: storedText,
+      previewIfNewest: true,
+      staysArchived: true,
+    });
+    return (await this.getMessage(id)) ?? null;
+  }
+
+  /** Writes how far a message has come. The first time of each stage stays. */
+  async updateDelivery(id: string, update: DeliveryUpdate): Promise<void> {
+    const { state, at } = update;
+    const isFinal = state === 'acked' || state === 'rejected' || state === 'failed';
+    await this.database.execute(
+      `UPDATE messages SET
+        state = ?, failure_reason = NULL, attempts = coalesce(?, attempts),
+        transmitted_at = coalesce(transmitted_at, ?),
+        digipeated_at = coalesce(digipeated_at, ?),
+        resolved_at = coalesce(resolved_at, ?),
+        transmitted_via = coalesce(?, transmitted_via),
+        digipeated_via = coalesce(?, digipeated_via),
+        resolved_via = coalesce(?, resolved_via)
+       WHERE id = ?`,
+      [
+        state,
+        update.attempts ?? null,
+        state === 'transmitted' ? at : null,
+        state === 'digipeated' ? at : null,
+        isFinal ? at : null,
+        update.transmittedVia ?? null,
+        update.digipeatedVia ?? null,
+        update.resolvedVia ?? null,
+        id,
+      ],
+    );
+  }
+
+  /** Notes that the user stopped the sending of a message. */
+  async recordStop(id: string, at: number): Promise<void> {
+    await this.database.execute('UPDATE messages SET cancelled_at = ? WHERE id = ? AND cancelled_at IS NULL', [at, id]);
+  }
+
+  async clearStop(id: string): Promise<void> {
+    await this.database.execute('UPDATE messages SET cancelled_at = NULL WHERE id = ?', [id]);
+  }
+
+  /** Adds what this device heard of a message that another of the user's devices sent; true when it was news. */
+  async recordWitnessed(id: string, evidence: DeliveryEvidence): Promise<boolean> {
+    const { digipeated, resolved } = evidence;
+    let changed = 0;
+    if (digipeated) {
+      const { changes } = await this.database.execute(
+        `UPDATE messages SET digipeated_at = ?, digipeated_via = ?,
+          state = CASE WHEN state = 'transmitted' THEN 'digipeated' ELSE state END
+         WHERE id = ? AND origin = 'sync' AND direction = 'out' AND digipeated_at IS NULL`,
+        [digipeated.at, digipeated.via, id],
+      );
+      changed += changes;
+    }
+    if (resolved) {
+      const { changes } = await this.database.execute(
+        `UPDATE messages SET state = ?, resolved_at = ?, resolved_via = ?, failure_reason = NULL
+         WHERE id = ? AND origin = 'sync' AND direction = 'out' AND wire_id IS NOT NULL
+           AND (state IS NULL OR state NOT IN ('acked', 'rejected'))`,
+        [resolved.state, resolved.at, resolved.via, id],
+      );
+      changed += changes;
+    }
+    return changed > 0;
+  }
+
+  /** Whether a station has sent a message longer than the common limit, and so takes such ones itself. */
+  async sendsLongMessages(callsign: Callsign): Promise<boolean> {
+    const row = await queryOne(
+      this.database,
+      `SELECT 1 FROM messages
+       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND kind = 'message'
+         AND length(CAST(text AS BLOB)) > ? LIMIT 1`,
+      [callsign.call.toUpperCase(), callsign.ssid, MAX_MESSAGE_TEXT],
+    );
+    return row !== undefined;
+  }
+
+  private addresseeThread(
+    to: Callsign,
+    from: Callsign,
+    at: number,
+    separate: boolean,
+    bulletin: BulletinAddressee | null,
+  ): Promise<Thread> {
+    if (bulletin) return this.ensureBulletinThread(bulletin.group, at);
+    if (to.ssid === 0 && this.rules.groups.has(to.call)) return this.ensureGroupThread(to.call, at);
+    if (isServiceCallsign(to)) return this.ensureServiceThread(formatCallsign(to), at);
+    return this.ensureDirectThread(to, at, separate ? from : null);
+  }
+}
+
+function historyFate(
+  wireId: string | null,
+  createdAt: number,
+  ackedAt: number | null,
+): Readonly<Record<string, SqlValue>> {
+  if (wireId === null) return { state: 'transmitted' };
+  if (ackedAt !== null) return { state: 'acked', resolved_at: ackedAt, resolved_via: 'is' };
+  return { state: 'failed', resolved_at: createdAt, failure_reason: 'elsewhere' };
+}

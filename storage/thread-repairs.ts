@@ -1,0 +1,142 @@
+import { formatCallsign, parseCallsign } from '../core';
+import { MailMessages } from './message-mail';
+import type { SqlRow } from './sql';
+import { fromSqlBool, numberOf, numberOrNull, textOf } from './sql-values';
+import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, threadOwn } from './thread-ids';
+
+export interface NetRefiling {
+  /** Messages that moved into the thread of their net. */
+  readonly moved: number;
+  /** Net threads that lost a name which only repeated the net's. */
+  readonly renamed: number;
+  /** Copies of the station's own posts that were deleted. */
+  readonly dropped: number;
+}
+
+/**
+ * Messages are filed by the rules of their day: which callsigns are services, which identities keep conversations of
+ * their own, whether a station's SSIDs share one. When those change, these move what is stored to where it would be
+ * filed now. Each can run any number of times.
+ */
+export class ThreadRepairs extends MailMessages {
+  /** Moves conversations with services out of direct threads, and answers how many. */
+  async refileServiceThreads(): Promise<number> {
+    const threads = await this.database.query("SELECT id, peer, muted FROM threads WHERE kind = 'direct'");
+    const misplaced = threads.filter((thread) => isServiceName(textOf(thread.peer)));
+    if (misplaced.length === 0) return 0;
+    await this.database.transaction(async (transaction) => {
+      const bound = new ThreadRepairs(transaction, this.rules);
+      for (const thread of misplaced) {
+        const name = serviceThreadName(textOf(thread.peer));
+        const id = `service:${name}`;
+        await bound.insertThread({
+          id,
+          kind: 'service',
+          peer: name,
+          displayName: name,
+          at: 0,
+          muted: fromSqlBool(thread.muted),
+        });
+        await transaction.execute('UPDATE messages SET thread_id = ? WHERE thread_id = ?', [id, thread.id!]);
+        await transaction.execute('DELETE FROM threads WHERE id = ?', [thread.id!]);
+      }
+      await bound.rebuildThreadCounters();
+    });
+    return misplaced.length;
+  }
+
+  /** Moves posts to nets out of the direct threads of their writers. Stopped half-way, the next run goes on. */
+  async refileNetThreads(): Promise<NetRefiling> {
+    const emptied = new Set<string>();
+    let moved = 0;
+    for (const message of await this.relaysInDirectThreads("direction = 'in'")) {
+      const post = parseNetRelay(textOf(message.text));
+      if (!post) continue;
+      const thread = await this.ensureNetThread(post.group, numberOf(message.created_at));
+      await this.database.execute('UPDATE messages SET thread_id = ?, text = ? WHERE id = ?', [
+        thread.id,
+        post.body,
+        message.id!,
+      ]);
+      emptied.add(textOf(message.thread_id));
+      moved++;
+    }
+    let dropped = 0;
+    for (const message of await this.relaysInDirectThreads("direction = 'out' AND id GLOB 'hist:*'")) {
+      if (!parseNetRelay(textOf(message.text))) continue;
+      await this.database.execute('DELETE FROM messages WHERE id = ?', [message.id!]);
+      emptied.add(textOf(message.thread_id));
+      dropped++;
+    }
+    await this.dropEmptyThreads(emptied);
+    const { changes: renamed } = await this.database.execute(
+      "UPDATE threads SET display_name = NULL WHERE kind = 'net' AND display_name = '#' || peer",
+    );
+    if (moved + dropped > 0) await this.rebuildThreadCounters();
+    return { moved, renamed, dropped };
+  }
+
+  /** Moves this device's own direct messages to the thread that their peer and identity call for, and counts them. */
+  async refileDirectThreads(): Promise<number> {
+    return this.database.transaction(async (transaction) => {
+      const bound = new ThreadRepairs(transaction, this.rules);
+      const groups = await transaction.query(
+        `SELECT thread_id, peer_call, peer_ssid, own_call, own_ssid, threads.muted, threads.archived_at
+         FROM messages JOIN threads ON threads.id = messages.thread_id
+         WHERE threads.kind = 'direct' AND messages.origin IS NULL
+         GROUP BY thread_id, peer_call, peer_ssid, own_call, own_ssid`,
+      );
+      const emptied = new Set<string>();
+      let moved = 0;
+      for (const group of groups) {
+        const current = textOf(group.thread_id);
+        const target = bound.directThreadFor(group);
+        if (target.id === current) continue;
+        await bound.insertThread({
+          ...target,
+          kind: 'direct',
+          displayName: target.peer,
+          at: 0,
+          muted: fromSqlBool(group.muted),
+          archivedAt: numberOrNull(group.archived_at),
+        });
+        const { changes } = await transaction.execute(
+          `UPDATE messages SET thread_id = ?
+           WHERE thread_id = ? AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ? AND origin IS NULL`,
+          [target.id, current, group.peer_call!, group.peer_ssid!, group.own_call!, group.own_ssid!],
+        );
+        emptied.add(current);
+        moved += changes;
+      }
+      if (moved === 0) return 0;
+      await bound.dropEmptyThreads(emptied);
+      await bound.rebuildThreadCounters();
+      return moved;
+    });
+  }
+
+  private directThreadFor(group: SqlRow): { readonly id: string; readonly peer: string } {
+    const peer = this.threadPeer({ call: textOf(group.peer_call), ssid: numberOf(group.peer_ssid) });
+    const own = { call: textOf(group.own_call), ssid: numberOf(group.own_ssid) };
+    const threading = this.rules.threading(own);
+    // Threads of an identity that was since removed from the settings stay its own.
+    const apart = threading === null ? parseCallsign(threadOwn(textOf(group.thread_id)) ?? '') : own;
+    return { id: directThreadId(peer, threading === 'merged' ? null : apart), peer: formatCallsign(peer) };
+  }
+
+  private relaysInDirectThreads(condition: string): Promise<readonly SqlRow[]> {
+    return this.database.query(
+      `SELECT id, thread_id, text, created_at FROM messages
+       WHERE thread_id GLOB 'direct:*' AND text GLOB 'N:*' AND ${condition} ORDER BY created_at`,
+    );
+  }
+
+  private async dropEmptyThreads(ids: Iterable<string>): Promise<void> {
+    for (const id of ids) {
+      await this.database.execute(
+        'DELETE FROM threads WHERE id = ? AND NOT EXISTS (SELECT 1 FROM messages WHERE thread_id = threads.id)',
+        [id],
+      );
+    }
+  }
+}

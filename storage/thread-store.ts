@@ -1,0 +1,354 @@
+import { type Callsign, formatCallsign, type PacketMessage } from '../core';
+import { type Message, messageOf, messagePreview, SELECT_THREADS, type Thread, threadOf } from './message-rows';
+import type { SqlDatabase, SqlValue } from './sql';
+import { numberOf, placeholders, queryOne, textOf, toSqlBool } from './sql-values';
+import {
+  directThreadId,
+  groupThreadId,
+  isServiceCallsign,
+  type NetPost,
+  netThreadId,
+  parseNetRelay,
+  parseNetSend,
+  parseSmsBody,
+  serviceThreadName,
+  smsThreadId,
+  type ThreadKind,
+} from './thread-ids';
+
+/** How an extra identity holds its direct conversations; null for the station's own callsign. */
+export type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
+
+/** What decides into which thread a message goes. */
+export interface FilingRules {
+  readonly installId: string | null;
+  /** The names of the configured message groups, in capitals. */
+  readonly groups: ReadonlySet<string>;
+  /** All SSIDs of a call share one direct thread. */
+  readonly groupPeerSsids: boolean;
+  readonly threading: IdentityThreading;
+}
+
+const RULES_AT_START: FilingRules = {
+  installId: null,
+  groups: new Set(),
+  groupPeerSsids: false,
+  threading: () => null,
+};
+
+/** How a newly filed message changes its thread. */
+interface ThreadActivity {
+  readonly at: number;
+  readonly preview: string;
+  /** The preview only changes when the thread has nothing newer. */
+  readonly previewIfNewest?: boolean;
+  readonly unread?: boolean;
+  /** New traffic brings an archived thread back, unless it is only a copy of what happened elsewhere. */
+  readonly staysArchived?: boolean;
+}
+
+interface NewThread {
+  readonly id: string;
+  readonly kind: ThreadKind;
+  readonly peer: string;
+  readonly displayName: string | null;
+  readonly at: number;
+  readonly muted?: boolean;
+  readonly archivedAt?: number | null;
+}
+
+/** A message's columns; those left out are null or at their default. */
+export interface MessageColumns {
+  readonly id: string;
+  readonly thread_id: string;
+  readonly direction: 'in' | 'out';
+  readonly kind: string;
+  readonly peer_call: string;
+  readonly peer_ssid: number;
+  readonly own_call: string;
+  readonly own_ssid: number;
+  readonly text: string;
+  readonly created_at: number;
+  readonly [column: string]: SqlValue;
+}
+
+const IDS_PER_STATEMENT = 500;
+
+const NET_SERVERS: ReadonlySet<string> = new Set(['ANSRVR', 'CQSRVR']);
+
+/**
+ * The conversations: how they come into being, and their summaries, which every filed message keeps up to date. The
+ * lowest layer of the message store; the layers above it add what files and reads messages.
+ */
+export class ThreadStore {
+  protected readonly database: SqlDatabase;
+  protected rules: FilingRules;
+
+  constructor(database: SqlDatabase, rules: FilingRules = RULES_AT_START) {
+    this.database = database;
+    this.rules = rules;
+  }
+
+  setInstallId(installId: string): void {
+    this.rules = { ...this.rules, installId };
+  }
+
+  setMessageGroups(names: readonly string[]): void {
+    this.rules = { ...this.rules, groups: new Set(names.map((name) => name.toUpperCase())) };
+  }
+
+  setGroupPeerSsids(groupPeerSsids: boolean): void {
+    this.rules = { ...this.rules, groupPeerSsids };
+  }
+
+  setIdentityThreading(threading: IdentityThreading): void {
+    this.rules = { ...this.rules, threading };
+  }
+
+  async getThread(id: string): Promise<Thread | undefined> {
+    const row = await queryOne(this.database, `${SELECT_THREADS} WHERE t.id = ?`, [id]);
+    return row && threadOf(row);
+  }
+
+  async getMessage(id: string): Promise<Message | undefined> {
+    const row = await queryOne(this.database, 'SELECT * FROM messages WHERE id = ?', [id]);
+    return row && messageOf(row);
+  }
+
+  /** Answers the thread, made when its id is new. One that exists keeps its name, its mute and its archive. */
+  ensureThread(
+    id: string,
+    kind: ThreadKind,
+    peer: string,
+    displayName: string | null,
+    at: number,
+    options: { readonly muted?: boolean } = {},
+  ): Promise<Thread> {
+    return this.ensure({ id, kind, peer, displayName, at, muted: options.muted }, `thread ${id}`);
+  }
+
+  /** The thread of a message that names no other: by bulletin group, by service, or by its sender. */
+  ensureThreadFor(
+    message: Pick<PacketMessage, 'kind' | 'bulletinGroup'>,
+    source: Callsign,
+    at: number,
+    own: Callsign | null,
+  ): Promise<Thread> {
+    if (message.kind === 'bulletin' || message.kind === 'announcement') {
+      return this.ensureBulletinThread(message.bulletinGroup, at);
+    }
+    if (isServiceCallsign(source)) return this.ensureServiceThread(formatCallsign(source), at);
+    return this.ensureDirectThread(source, at, own);
+  }
+
+  ensureDirectThread(peer: Callsign, at: number, own: Callsign | null): Promise<Thread> {
+    const station = this.threadPeer(peer);
+    const apart = own && this.rules.threading(own) !== 'merged' ? own : null;
+    const name = formatCallsign(station);
+    return this.ensureThread(directThreadId(station, apart), 'direct', name, name, at);
+  }
+
+  ensureServiceThread(name: string, at: number): Promise<Thread> {
+    const service = serviceThreadName(name);
+    return this.ensureThread(`service:${service}`, 'service', service, service, at);
+  }
+
+  ensureBulletinThread(group: string | undefined, at: number): Promise<Thread> {
+    return group
+      ? this.ensureThread(`bulletin:${group}`, 'bulletin', group, `Bulletins: ${group}`, at)
+      : this.ensureThread('bulletin:general', 'bulletin', 'general', 'Bulletins', at);
+  }
+
+  ensureGroupThread(name: string, at: number): Promise<Thread> {
+    const group = name.toUpperCase();
+    return this.ensureThread(groupThreadId(group), 'group', group, group, at);
+  }
+
+  ensureNetThread(name: string, at: number): Promise<Thread> {
+    const id = netThreadId(name);
+    return this.ensure({ id, kind: 'net', peer: name, displayName: null, at }, `net thread ${id}`);
+  }
+
+  openNetThread(name: string, at: number): Promise<Thread> {
+    return this.ensureNetThread(name.toUpperCase(), at);
+  }
+
+  async openGroupRooms(names: readonly string[], at: number): Promise<void> {
+    for (const name of names) await this.ensureGroupThread(name, at);
+  }
+
+  /** A blank name, or none, shows the thread under its peer again. */
+  async setThreadDisplayName(id: string, name: string | null): Promise<void> {
+    await this.database.execute('UPDATE threads SET display_name = coalesce(?, peer) WHERE id = ?', [
+      name?.trim() || null,
+      id,
+    ]);
+  }
+
+  async setThreadMuted(id: string, muted: boolean): Promise<void> {
+    await this.database.execute('UPDATE threads SET muted = ? WHERE id = ?', [toSqlBool(muted), id]);
+  }
+
+  async setThreadArchived(id: string, archived: boolean, at: number): Promise<void> {
+    await this.database.execute('UPDATE threads SET archived_at = ? WHERE id = ?', [archived ? at : null, id]);
+  }
+
+  async markThreadRead(id: string, at: number): Promise<void> {
+    await this.database.execute(
+      "UPDATE messages SET read_at = ? WHERE thread_id = ? AND direction = 'in' AND read_at IS NULL",
+      [at, id],
+    );
+    await this.database.execute('UPDATE threads SET unread_count = 0 WHERE id = ?', [id]);
+  }
+
+  async markMessagesRead(ids: readonly string[], at: number): Promise<void> {
+    const threads = new Set<string>();
+    for (let from = 0; from < ids.length; from += IDS_PER_STATEMENT) {
+      const slice = ids.slice(from, from + IDS_PER_STATEMENT);
+      const unread = `id IN (${placeholders(slice.length)}) AND direction = 'in' AND read_at IS NULL`;
+      const rows = await this.database.query(`SELECT DISTINCT thread_id FROM messages WHERE ${unread}`, slice);
+      if (rows.length === 0) continue;
+      for (const row of rows) threads.add(textOf(row.thread_id));
+      await this.database.execute(`UPDATE messages SET read_at = ? WHERE ${unread}`, [at, ...slice]);
+    }
+    for (const thread of threads) await this.refreshThreadSummary(thread);
+  }
+
+  async deleteMessage(id: string): Promise<void> {
+    const message = await this.getMessage(id);
+    if (!message) return;
+    await this.database.execute('DELETE FROM messages WHERE id = ?', [id]);
+    await this.refreshThreadSummary(message.threadId);
+  }
+
+  async deleteThread(id: string): Promise<void> {
+    await this.database.execute('DELETE FROM messages WHERE thread_id = ?', [id]);
+    await this.database.execute('DELETE FROM threads WHERE id = ?', [id]);
+  }
+
+  /** Works a thread's summary out again after messages were read or deleted. */
+  async refreshThreadSummary(threadId: string): Promise<void> {
+    const newest = await queryOne(
+      this.database,
+      `SELECT text, created_at, attachment_blob FROM messages
+       WHERE thread_id = ? ORDER BY created_at DESC, id DESC LIMIT 1`,
+      [threadId],
+    );
+    const unread = await queryOne(
+      this.database,
+      "SELECT count(*) AS count FROM messages WHERE thread_id = ? AND direction = 'in' AND read_at IS NULL",
+      [threadId],
+    );
+    await this.database.execute(
+      `UPDATE threads SET last_activity_at = coalesce(?, last_activity_at), last_message_text = ?, unread_count = ?
+       WHERE id = ?`,
+      [
+        newest?.created_at ?? null,
+        newest ? messagePreview(textOf(newest.text), newest.attachment_blob !== null) : null,
+        numberOf(unread?.count),
+        threadId,
+      ],
+    );
+  }
+
+  /** Works every thread's summary out again, after changes to many messages. */
+  async rebuildThreadCounters(): Promise<void> {
+    await this.database.execute(
+      `UPDATE threads SET
+        unread_count = (
+          SELECT count(*) FROM messages WHERE thread_id = threads.id AND direction = 'in' AND read_at IS NULL
+        ),
+        last_activity_at = coalesce(
+          (SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at
+        ),
+        last_message_text = (
+          SELECT CASE WHEN trim(text) = '' AND attachment_blob IS NOT NULL THEN ? ELSE text END
+          FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1
+        )`,
+      [messagePreview('', true)],
+    );
+  }
+
+  /** The person behind a text to or from the SMS gateway. */
+  smsRouting(callsign: Callsign, text: string): { readonly who: string; readonly body: string } | null {
+    return formatCallsign(callsign).toUpperCase() === 'SMS' ? parseSmsBody(text) : null;
+  }
+
+  /** The net that a text is for. Posts go out through a net's server and come in from their writer's own callsign. */
+  netRouting(callsign: Callsign, text: string, outbound: boolean): NetPost | null {
+    if (outbound) return NET_SERVERS.has(callsign.call.toUpperCase()) ? parseNetSend(text) : null;
+    return isServiceCallsign(callsign) ? null : parseNetRelay(text);
+  }
+
+  protected get installId(): string {
+    if (this.rules.installId === null) {
+      throw new Error('MessageStore used before AprsStore.open() — no install id to mint message ids with');
+    }
+    return this.rules.installId;
+  }
+
+  protected ensureSmsThread(who: string, at: number): Promise<Thread> {
+    return this.ensureThread(smsThreadId(who), 'sms', who, who, at);
+  }
+
+  /** `name` is what the error calls the thread when it can't be read back. */
+  protected async ensure(thread: NewThread, name: string): Promise<Thread> {
+    await this.insertThread(thread);
+    const stored = await this.getThread(thread.id);
+    if (!stored) throw new Error(`${name} vanished immediately after insert`);
+    return stored;
+  }
+
+  protected async insertThread(thread: NewThread): Promise<void> {
+    await this.database.execute(
+      `INSERT INTO threads (id, kind, peer, display_name, last_activity_at, muted, archived_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO NOTHING`,
+      [
+        thread.id,
+        thread.kind,
+        thread.peer,
+        thread.displayName,
+        thread.at,
+        toSqlBool(thread.muted === true),
+        thread.archivedAt ?? null,
+      ],
+    );
+  }
+
+  protected async readBack(id: string, missing: string): Promise<Message> {
+    const stored = await this.getMessage(id);
+    if (!stored) throw new Error(missing);
+    return stored;
+  }
+
+  protected async insertMessage(columns: MessageColumns, options: { readonly ifNew?: boolean } = {}): Promise<void> {
+    const names = Object.keys(columns);
+    await this.database.execute(
+      `INSERT INTO messages (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
+       ${options.ifNew ? 'ON CONFLICT (id) DO NOTHING' : ''}`,
+      Object.values(columns),
+    );
+  }
+
+  protected async noteActivity(threadId: string, activity: ThreadActivity): Promise<void> {
+    const { at, preview, previewIfNewest = false, unread = false, staysArchived = false } = activity;
+    await this.database.execute(
+      `UPDATE threads SET
+        last_activity_at = max(last_activity_at, ?),
+        last_message_text = CASE WHEN ? AND last_activity_at > ? THEN last_message_text ELSE ? END,
+        unread_count = unread_count + ?
+       WHERE id = ?`,
+      [at, toSqlBool(previewIfNewest), at, preview, toSqlBool(unread), threadId],
+    );
+    if (staysArchived) return;
+    // Only where it changes something: every write to this column counts as a change for the user's other devices.
+    await this.database.execute('UPDATE threads SET archived_at = NULL WHERE id = ? AND archived_at IS NOT NULL', [
+      threadId,
+    ]);
+  }
+
+  /** The station that a direct thread is named after. */
+  protected threadPeer(peer: Callsign): Callsign {
+    return this.rules.groupPeerSsids ? { call: peer.call, ssid: 0 } : { call: peer.call, ssid: peer.ssid };
+  }
+}
