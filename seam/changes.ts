@@ -1,4 +1,5 @@
 import { isRecord } from './keep-unchanged';
+import { placesBefore } from './row-places';
 
 /** How a window gets from the state that it holds to the next one, without being sent what it holds already. */
 export type Change =
@@ -25,10 +26,13 @@ export function changeBetween(before: unknown, after: unknown): Change {
 export function applyChange(before: unknown, change: Change): unknown {
   if ('whole' in change) return change.whole;
   if ('rows' in change) {
-    const rows = before as readonly unknown[];
-    return change.rows.flatMap((piece) =>
-      'added' in piece ? piece.added : rows.slice(piece.from, piece.from + piece.count),
-    );
+    const rows: unknown[] = [];
+    for (const piece of change.rows) {
+      const run =
+        'added' in piece ? piece.added : (before as readonly unknown[]).slice(piece.from, piece.from + piece.count);
+      for (const row of run) rows.push(row);
+    }
+    return rows;
   }
   const record = before as Readonly<Record<string, unknown>>;
   const kept = Object.entries(record).filter(([name]) => !change.gone.includes(name));
@@ -36,29 +40,14 @@ export function applyChange(before: unknown, change: Change): unknown {
   return Object.fromEntries([...kept, ...changed]);
 }
 
-function piecesOf(before: readonly unknown[], after: readonly unknown[]): Piece[] {
-  const places = new Map(before.map((row, place) => [row, place]));
+function piecesOf(before: readonly unknown[], after: readonly unknown[]): readonly Piece[] {
   const pieces: Piece[] = [];
-  let run = { from: 0, count: 0 };
-  let added: unknown[] = [];
-  const finish = () => {
-    if (run.count > 0) pieces.push(run);
-    if (added.length > 0) pieces.push({ added });
-    run = { from: 0, count: 0 };
-    added = [];
-  };
-  for (const row of after) {
-    const place = places.get(row);
-    if (place === undefined) {
-      if (run.count > 0) finish();
-      added.push(row);
-    } else if (run.count > 0 && place === run.from + run.count) {
-      run.count++;
-    } else {
-      finish();
-      run = { from: place, count: 1 };
-    }
+  const places = placesBefore(before, after);
+  for (let start = 0, end = 0; start < after.length; start = end) {
+    const from = places[start]!;
+    do end++;
+    while (end < after.length && places[end] === (from === -1 ? -1 : from + end - start));
+    pieces.push(from === -1 ? { added: after.slice(start, end) } : { from, count: end - start });
   }
-  finish();
   return pieces;
 }

@@ -1,4 +1,5 @@
 import { dequal } from 'dequal';
+import { placesBefore } from './row-places';
 
 /**
  * The next state, with every part that equals the previous one replaced by the previous object. Whoever compares by
@@ -11,7 +12,7 @@ export function keepUnchanged<T>(previous: T, next: T): T {
   return dequal(previous, next) ? previous : next;
 }
 
-type Data = Readonly<Record<string, unknown>>;
+export type Data = Readonly<Record<string, unknown>>;
 
 export function isRecord(value: unknown): value is Data {
   if (typeof value !== 'object' || value === null) return false;
@@ -28,17 +29,19 @@ function keepMembers(previous: Data, next: Data): Data {
   return asGiven ? next : Object.fromEntries(names.map((name, i) => [name, kept[i]]));
 }
 
-/** Rows are known by their `id` wherever they stand, rows without one by their place. */
+/** A row that was read anew is compared with the one of the same `id`, or without one with the one in its place. */
 function keepRows(previous: readonly unknown[], next: readonly unknown[]): readonly unknown[] {
-  const known = new Set(previous);
-  const byId = new Map(previous.map((row) => [idOf(row), row]));
+  const places = placesBefore(previous, next);
+  const newIds = new Set(next.filter((_, i) => places[i] === -1).map(idOf));
+  const byId = new Map<unknown, unknown>();
+  newIds.delete(undefined);
+  if (newIds.size > 0) for (const row of previous) if (newIds.has(idOf(row))) byId.set(idOf(row), row);
   const kept = next.map((row, i) => {
-    if (known.has(row)) return row;
-    const id = idOf(row);
-    const before = id === undefined ? previous[i] : byId.get(id);
+    if (places[i] !== -1) return row;
+    const before = idOf(row) === undefined ? previous[i] : byId.get(idOf(row));
     return dequal(before, row) ? before : row;
   });
-  return kept.length === previous.length && kept.every((row, i) => Object.is(row, previous[i])) ? previous : kept;
+  return kept.length === previous.length && kept.every((row, i) => row === previous[i]) ? previous : kept;
 }
 
 function idOf(row: unknown): unknown {

@@ -1,5 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
-import { isRecord } from './keep-unchanged';
+import { type Data, isRecord } from './keep-unchanged';
 
 /** Whoever gives a function to the other end knows its arguments; here it is any. */
 // biome-ignore lint/suspicious/noExplicitAny: only `any` accepts functions of every signature
@@ -63,14 +63,22 @@ export function unpack(value: unknown, functionOf: (number: number) => AnyFuncti
   }
 }
 
+// Both answer what they were given when nothing in it had to change, and 10,000 rows pass through them in one go.
+
 function mapRows(rows: readonly unknown[], map: (row: unknown) => unknown): readonly unknown[] {
-  const mapped = rows.map(map);
-  return mapped.every((row, i) => row === rows[i]) ? rows : mapped;
+  let mapped: unknown[] | null = null;
+  for (let i = 0; i < rows.length; i++) {
+    const row = map(rows[i]);
+    if (row === rows[i]) continue;
+    mapped ??= [...rows];
+    mapped[i] = row;
+  }
+  return mapped ?? rows;
 }
 
-function mapMembers(record: Readonly<Record<string, unknown>>, map: (member: unknown) => unknown): object {
+function mapMembers(record: Data, map: (member: unknown) => unknown): Data {
   let mapped: Record<string, unknown> | null = null;
-  for (const name of Object.keys(record)) {
+  for (const name in record) {
     const member = map(record[name]);
     if (member === record[name]) continue;
     mapped ??= { ...record };
