@@ -9,6 +9,12 @@ export const API_BASE_URL: string = process.env.EXPO_PUBLIC_API_BASE_URL ?? '';
 /** Where usage statistics go; empty where none are collected. */
 export const ANALYTICS_ENDPOINT: string = process.env.EXPO_PUBLIC_ANALYTICS_ENDPOINT ?? '';
 
+/** The documentation site, without a slash at the end. A build without one shows no links into it. */
+export const DOCS_BASE_URL: string = process.env.EXPO_PUBLIC_DOCS_BASE_URL ?? '';
+
+/** The user forum: scheme and host. */
+export const FORUM_ORIGIN: string = process.env.EXPO_PUBLIC_FORUM_ORIGIN ?? '';
+
 export const SUPPORT_EMAIL: string = process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? '';
 
 /** "1" in a phone build that people install without a store, as they do until there is a build for one. */
