@@ -4,9 +4,20 @@ export const APP_LOG_LINES = 5000;
 
 const log = lazyLog('app', APP_LOG_LINES);
 
+type StationNote = (area: string, text: string, time: number) => Promise<unknown>;
+
+let noteAtStation: StationNote | null = null;
+
+/** For a window of the desktop host: its lines belong into the log of its station. */
+export function followStationLog(note: StationNote): void {
+  noteAtStation = note;
+}
+
 /** Writes one line about what the app did. The area is a short word: "message", "aprs-is", "update". */
 export function noteApp(area: string, text: string, time = Date.now()): void {
-  log.note(`${logStamp(time)} ${area.padEnd(7)} ${text}`);
+  const noteHere = () => log.note(`${logStamp(time)} ${area.padEnd(7)} ${text}`);
+  if (noteAtStation) noteAtStation(area, text, time).catch(noteHere);
+  else noteHere();
 }
 
 export function readAppLog(): string[] {

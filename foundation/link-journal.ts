@@ -2,8 +2,8 @@ import { type LazyLog, lazyLog, logStamp } from './persistent-log';
 
 export type JournalKind = 'rx' | 'tx' | 'state' | 'error' | 'note';
 
-/** Data from a link that could not be decoded. */
-export interface UndecodedFrame {
+/** The first frame of a kind that a link could not decode. */
+export interface UndecodedReport {
   readonly error: string;
   /** The KISS type byte, or null on a text link. */
   readonly commandByte: number | null;
@@ -23,11 +23,11 @@ export function noteLink(channelId: string, kind: JournalKind, text: string, tim
   journalOf(channelId).note(`${logStamp(time)} ${kind.padEnd(5)} ${text}`, keep);
 }
 
-export function noteUndecoded(channelId: string, report: UndecodedFrame): void {
+export function noteUndecoded(channelId: string, report: UndecodedReport): void {
   noteLink(channelId, 'note', describeUndecoded(report));
 }
 
-export function describeUndecoded({ error, commandByte, length, head, last }: UndecodedFrame): string {
+export function describeUndecoded({ error, commandByte, length, head, last }: UndecodedReport): string {
   const what =
     commandByte === null
       ? `${length} bytes of text`

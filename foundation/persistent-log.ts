@@ -58,7 +58,7 @@ export class PersistentLog {
   private load(sink: LogSink): void {
     try {
       const loaded = sink.load();
-      if (loaded instanceof Promise) {
+      if ('then' in loaded) {
         loaded.then(
           (lines) => this.adopt(lines),
           () => {},

@@ -15,6 +15,7 @@ import {
   parseTnc2,
   TncHardware,
 } from '../core';
+import type { UndecodedReport } from '../foundation/link-journal';
 import type { ByteStream, LinkFraming } from './byte-stream';
 import { LineSplitter } from './line-splitter';
 import { ListenerSet, type Unsubscribe } from './listener-set';
@@ -53,18 +54,6 @@ export const DEFAULT_TNC_CONFIG = {
   txTail: 0,
   fullDuplex: false,
 } as const satisfies TncConfig;
-
-/** The first frame of a kind that could not be decoded. */
-export interface UndecodedReport {
-  readonly error: string;
-  /** The KISS type byte, or null on a text link. */
-  readonly commandByte: number | null;
-  readonly length: number;
-  /** The first bytes. */
-  readonly head: Uint8Array;
-  /** No further report follows this one. */
-  readonly last: boolean;
-}
 
 /** The longest line that radios take, its line ending included. */
 export const TNC2_LINE_LIMIT = 252;

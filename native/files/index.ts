@@ -2,8 +2,12 @@ import { Directory, File, Paths } from 'expo-file-system';
 import type { FileFolder, FillSmallFiles, SmallFiles } from './api';
 import { asidePath, insideFolder } from './path';
 
-/** What a new text is written to before it takes the file's name. */
+/**
+ * A new text is written under the first name, and takes the second one when it is whole. The platform replaces a file by
+ * deleting the old one and then moving the new one, so an app that dies in between leaves the new one under that name.
+ */
 const UNFINISHED = '.unfinished';
+const WHOLE = '.whole';
 
 export const smallFiles: SmallFiles = {
   exists: (folder, path) => locate(folder, path).exists,
@@ -14,11 +18,11 @@ export const smallFiles: SmallFiles = {
   },
 
   write(folder, path, text) {
-    const target = locate(folder, path);
-    const unfinished = locate(folder, path + UNFINISHED);
-    unfinished.create({ intermediates: true, overwrite: true });
-    unfinished.write(text);
-    unfinished.moveSync(target, { overwrite: true });
+    const file = new File(root(folder), insideFolder(path) + UNFINISHED);
+    file.create({ intermediates: true, overwrite: true });
+    file.write(text);
+    file.moveSync(new File(root(folder), path + WHOLE), { overwrite: true });
+    file.moveSync(new File(root(folder), path), { overwrite: true });
   },
 
   append(folder, path, text) {
@@ -43,17 +47,21 @@ export const smallFiles: SmallFiles = {
   list(folder, path) {
     const directory = new Directory(root(folder), ...(path === '' ? [] : [insideFolder(path)]));
     if (!directory.exists) return [];
-    return directory
-      .list()
-      .filter((entry) => entry instanceof File && !entry.name.endsWith(UNFINISHED))
-      .map((entry) => entry.name);
+    const files = directory.list().filter((entry) => entry instanceof File && !entry.name.endsWith(UNFINISHED));
+    return [...new Set(files.map(({ name }) => (name.endsWith(WHOLE) ? name.slice(0, -WHOLE.length) : name)))];
   },
 };
 
 export const fillSmallFiles: FillSmallFiles = async () => {};
 
 function locate(folder: FileFolder, path: string): File {
-  return new File(root(folder), insideFolder(path));
+  const file = new File(root(folder), insideFolder(path));
+  const whole = new File(root(folder), path + WHOLE);
+  if (whole.exists) {
+    if (file.exists) whole.delete();
+    else whole.moveSync(new File(root(folder), path));
+  }
+  return file;
 }
 
 function root(folder: FileFolder): Directory {
