@@ -1,4 +1,5 @@
 import { OWN_SITES } from './build-settings';
+import { campaignQuery } from './campaign';
 import type { ServiceAlert } from './service-alerts';
 
 /** Two colours of the theme, by the group and the name they have there. */
@@ -75,16 +76,7 @@ export function alertLinkUrl(address: string, alert: ServiceAlert, version: stri
   const host = /^https:\/\/([^/?#:]*)/i.exec(address)?.[1]?.toLowerCase();
   const isOwn = OWN_SITES.some((site) => host === site || host?.endsWith(`.${site}`));
   if (!isOwn || /[?&#](mtm|utm)_/i.test(address)) return address;
-  const content = encodeURIComponent(`alert-${alert.id}-${alert.place.replace(':', '-')}`);
-  const parameters = [
-    'mtm_campaign=in-app',
-    'mtm_source=quilvane',
-    'mtm_medium=app',
-    `mtm_content=${content}`,
-    `mtm_kwd=v${encodeURIComponent(version)}`,
-  ].join('&');
-  const fragmentAt = address.indexOf('#');
-  const page = fragmentAt < 0 ? address : address.slice(0, fragmentAt);
-  const fragment = fragmentAt < 0 ? '' : address.slice(fragmentAt);
-  return `${page}${page.includes('?') ? '&' : '?'}${parameters}${fragment}`;
+  const campaign = campaignQuery(`alert-${alert.id}-${alert.place.replace(':', '-')}`, version);
+  const [page = '', ...fragment] = address.split('#');
+  return [`${page}${page.includes('?') ? '&' : '?'}${campaign}`, ...fragment].join('#');
 }
