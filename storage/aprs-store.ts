@@ -1,16 +1,16 @@
 import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet, parseCallsign } from '../core';
-import type { FrameMeta } from '../links/transport';
 import {
   type BackupContext,
   type BackupExportOptions,
-  type BackupFile,
   type BackupImportOptions,
   type BackupImportResult,
   exportBackup,
   importBackup,
 } from './backup';
+import type { BackupFile } from './backup-file';
 import { BlockStore } from './block-store';
 import { CoverageStore } from './coverage-store';
+import { pruneHeard } from './heard-retention';
 import {
   type IdentityPattern,
   type ListeningGroup,
@@ -19,9 +19,11 @@ import {
   type StationNames,
   threadingOf,
 } from './message-recipient';
-import { deviceLabelOf, type InboundFiling, MessageStore } from './message-store';
+import { deviceLabelOf } from './message-rows';
+import { type InboundFiling, MessageStore } from './message-store';
+import { readMeta, writeMeta } from './meta';
 import { ObjectStore } from './object-store';
-import { type HandledMark, PacketLog } from './packet-log';
+import { type CopyMeta, type HandledMark, PacketLog } from './packet-log';
 import {
   exportPacketLog,
   type PacketLogExportOptions,
@@ -31,14 +33,15 @@ import {
   packetLogStats,
 } from './packet-log-file';
 import { PinStore } from './pin-store';
-import { pruneHeard, ReceptionLog } from './reception-log';
+import { ReceptionLog } from './reception-log';
 import { RecordSync } from './record-sync';
 import { type MigrationProgress, type MigrationResult, migrate } from './schema';
 import { SettingsStore } from './settings-store';
 import type { DatabaseLease, SqlDatabase } from './sql';
-import { queryOne, textOrNull } from './sql-values';
+import { queryOne } from './sql-values';
 import { StationStore } from './station-store';
-import { backfillStats, countEcho, type StatsBackfillOptions } from './stats-echoes';
+import { backfillStats, type StatsBackfillOptions } from './stats-backfill';
+import { countEcho } from './stats-echoes';
 import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-store';
 import { TelemetryStore } from './telemetry-store';
 import { WorldCache } from './world-cache';
@@ -198,7 +201,7 @@ export class AprsStore {
   }
 
   /** Files one packet that was heard or sent, with all that follows from it. */
-  ingest(packet: Packet, meta: FrameMeta): Promise<IngestResult> {
+  ingest(packet: Packet, meta: CopyMeta): Promise<IngestResult> {
     return this.db.transaction(async (transaction) => {
       const stores = this.within(transaction);
       const packetId = await stores.packets.append(packet, meta);
@@ -222,7 +225,7 @@ export class AprsStore {
   }
 
   /** Logs a packet that the station sent for somebody else: it says nothing about where this station is heard. */
-  ingestHandled(packet: Packet, meta: FrameMeta, marks: readonly HandledMark[]): Promise<number> {
+  ingestHandled(packet: Packet, meta: CopyMeta, marks: readonly HandledMark[]): Promise<number> {
     return this.packets.append(packet, meta, marks);
   }
 
@@ -232,7 +235,7 @@ export class AprsStore {
   }
 
   /** Files a message that the back-end kept while the station was away. */
-  async fileFromServer(packet: Packet, meta: FrameMeta): Promise<InboundFiling | null> {
+  async fileFromServer(packet: Packet, meta: CopyMeta): Promise<InboundFiling | null> {
     const recipient = this.messageRecipient(packet);
     const kind = packet.message?.kind;
     if (!recipient || kind === 'bulletin' || kind === 'announcement') return null;
@@ -246,7 +249,7 @@ export class AprsStore {
   }
 
   /** Files one message of the back-end's history, sent or received, and tells whether it was new here. */
-  async fileHistory(packet: Packet, meta: FrameMeta, ack: HistoryAck): Promise<boolean> {
+  async fileHistory(packet: Packet, meta: CopyMeta, ack: HistoryAck): Promise<boolean> {
     const { message, frame } = packet;
     if (message?.kind !== 'message' && message?.kind !== 'query') return false;
     const wireId = message.messageId ?? null;
@@ -282,7 +285,7 @@ export class AprsStore {
   }
 
   /** Notes that a frame of the station's own went out on one more link. */
-  addSentVia(frame: Frame, meta: FrameMeta, since: number): Promise<boolean> {
+  addSentVia(frame: Frame, meta: CopyMeta, since: number): Promise<boolean> {
     return this.db.transaction(async (transaction) => {
       const packetId = await this.packets.bound(transaction).addSentVia(frame, meta, since);
       if (packetId === null) return false;
@@ -292,7 +295,7 @@ export class AprsStore {
   }
 
   /** Files a later copy of a packet under the packet that it repeats; false when that one isn't in the log. */
-  addProvenance(packet: Packet, meta: FrameMeta, since: number): Promise<boolean> {
+  addProvenance(packet: Packet, meta: CopyMeta, since: number): Promise<boolean> {
     return this.db.transaction(async (transaction) => {
       const stores = this.within(transaction);
       const { found, packetId, earlierPaths, ownSentAt } = await stores.packets.addProvenance(packet, meta, since);
@@ -377,7 +380,7 @@ export class AprsStore {
       identities: this.names.identities,
       cutoff,
       after: Number((await this.meta(COVERAGE_BACKFILL_AFTER)) ?? -1),
-      onProgress: (after) => this.setMeta(COVERAGE_BACKFILL_AFTER, String(after)),
+      onProgress: (after, transaction) => writeMeta(transaction, COVERAGE_BACKFILL_AFTER, String(after)),
     });
     await this.setMeta(COVERAGE_BACKFILLED, String(Date.now()));
     return counted;
@@ -393,12 +396,12 @@ export class AprsStore {
     return typeof row?.at === 'number' ? row.at : Date.now();
   }
 
-  async meta(key: string): Promise<string | null> {
-    return textOrNull((await queryOne(this.db, 'SELECT value FROM meta WHERE key = ?', [key]))?.value);
+  meta(key: string): Promise<string | null> {
+    return readMeta(this.db, key);
   }
 
-  async setMeta(key: string, value: string): Promise<void> {
-    await this.db.execute('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', [key, value]);
+  setMeta(key: string, value: string): Promise<void> {
+    return writeMeta(this.db, key, value);
   }
 
   async stats(): Promise<AprsStoreStats> {

@@ -1,104 +1,53 @@
+import { isRecord } from '../foundation/json';
+import {
+  BACKUP_APP_ID,
+  BACKUP_FORMAT_VERSION,
+  type BackupAttachment,
+  type BackupBlocked,
+  type BackupCoverage,
+  type BackupDeviceData,
+  type BackupFile,
+  type BackupIssue,
+  type BackupMessage,
+  type BackupThread,
+  type JsonObject,
+} from './backup-file';
 import type { BlockStore } from './block-store';
 import type { CoverageStore } from './coverage-store';
+import { deviceLabelOf, failureReasonOf, messageViaOf } from './message-rows';
+import { SCHEMA_VERSION } from './schema';
 import type { SettingsStore } from './settings-store';
-import type { SqlDatabase } from './sql';
+import type { SqlDatabase, SqlRow, SqlValue } from './sql';
+import {
+  fromSqlBool,
+  numberOf,
+  numberOrNull,
+  placeholders,
+  queryOne,
+  textOf,
+  textOrNull,
+  toSqlBool,
+} from './sql-values';
 
-export const BACKUP_FORMAT_VERSION = 1;
-export const BACKUP_APP_ID = 'quilvane';
-/** The app's former name, which older files carry. */
-export const LEGACY_BACKUP_APP_ID = 'tollenby';
+/** Caches and the bookkeeping of this one device; they never leave it. */
+export const CACHE_SETTING_KEYS: readonly string[] = [
+  'deviceIds.raw',
+  'deviceIds.fetchedAt',
+  'reception.lastAliveAt',
+  'install.referrerReported',
+  'sync.records.v1',
+  'messaging.wireIdSlot',
+  'aprsIs.loginSuffix',
+  'sync.settings.v1',
+  'watch.missedUntil',
+  'watch.history',
+];
 
-type JsonObject = { readonly [key: string]: unknown };
+/** Secrets. Older versions kept them among the settings; no backup may hold them, and none is taken from one. */
+export const CREDENTIAL_SETTING_KEYS: readonly string[] = ['api.install', 'winlink.password'];
 
-export interface BackupFile {
-  readonly app: typeof BACKUP_APP_ID;
-  readonly formatVersion: number;
-  readonly appVersion: string | null;
-  readonly schemaVersion: number;
-  readonly exportedAt: number;
-  readonly settings?: JsonObject;
-  /** When each setting last changed. */
-  readonly settingsUpdatedAt?: { readonly [key: string]: number };
-  /** What belongs to the one device that wrote the file. */
-  readonly device?: BackupDeviceData;
-  readonly threads?: readonly BackupThread[];
-  readonly messages?: readonly BackupMessage[];
-  readonly blocked?: readonly BackupBlocked[];
-  readonly coverage?: readonly BackupCoverage[];
-}
-
-export interface BackupDeviceData {
-  readonly settings?: JsonObject;
-  readonly settingsUpdatedAt?: { readonly [key: string]: number };
-  /** Fields taken out of a setting's object, by the setting's key. */
-  readonly configFields?: { readonly [key: string]: JsonObject };
-}
-
-export interface BackupThread {
-  readonly id: string;
-  readonly kind: string;
-  readonly peer: string;
-  readonly displayName: string | null;
-  readonly lastActivityAt: number;
-  readonly muted: boolean;
-  readonly archivedAt: number | null;
-}
-
-export interface BackupMessage {
-  readonly id: string;
-  readonly threadId: string;
-  readonly direction: 'in' | 'out';
-  readonly kind: string;
-  readonly peer: string;
-  readonly own: string;
-  readonly text: string;
-  readonly wireId: string | null;
-  readonly state: string | null;
-  readonly attempts: number;
-  readonly createdAt: number;
-  readonly transmittedAt: number | null;
-  readonly digipeatedAt: number | null;
-  readonly resolvedAt: number | null;
-  readonly groupId: string | null;
-  readonly partIndex: number | null;
-  readonly partTotal: number | null;
-  readonly readAt: number | null;
-  readonly editedAt: number | null;
-  readonly transmittedVia: string | null;
-  readonly digipeatedVia: string | null;
-  readonly resolvedVia: string | null;
-  readonly cancelledAt: number | null;
-  readonly origin: 'sync' | 'relay' | null;
-  readonly sentBy: string | null;
-  readonly attachment: BackupAttachment | null;
-  readonly failureReason: 'restored' | 'elsewhere' | null;
-  readonly tocall: string | null;
-  readonly via: 'server' | null;
-}
-
-export interface BackupAttachment {
-  readonly name: string;
-  readonly kind: string;
-  readonly bytes: number;
-  readonly text: string | null;
-  readonly blob: string | null;
-}
-
-export interface BackupBlocked {
-  readonly callsign: string;
-  readonly note: string | null;
-  readonly createdAt: number;
-}
-
-export interface BackupCoverage {
-  readonly latitude: number;
-  readonly longitude: number;
-  readonly hits: number;
-  readonly firstAt: number;
-  readonly lastAt: number;
-  readonly digi?: string;
-  readonly extra?: number;
-}
+/** Settings that mean something on one device only; they are taken from a file when the user asks for it. */
+export const DEVICE_SETTING_KEYS: readonly string[] = ['messaging.wireIdCounter', 'account.deviceName'];
 
 /** The parts of a backup that are wanted; each is unless it is false. */
 export interface BackupSections {
@@ -117,28 +66,6 @@ export interface BackupExportOptions {
   readonly sections?: BackupSections;
   readonly deviceConfigFields?: DeviceConfigFields;
 }
-
-export interface BackupIssue {
-  /** Where in the file the problem lies; empty for the whole file. */
-  readonly path: string;
-  readonly message: string;
-}
-
-export interface BackupSummary {
-  readonly appVersion: string | null;
-  readonly exportedAt: number | null;
-  readonly schemaVersion: number;
-  readonly settingKeys: number;
-  readonly threads: number;
-  readonly messages: number;
-  readonly blocked: number;
-  readonly coverage: number;
-  readonly hasDeviceData: boolean;
-}
-
-export type BackupReadResult =
-  | { readonly file: BackupFile; readonly summary: BackupSummary; readonly issues: readonly BackupIssue[] }
-  | { readonly file: null; readonly summary: null; readonly issues: readonly BackupIssue[] };
 
 export interface BackupImportOptions {
   /** "merge" adds to what the device has, "restore" puts the file in its place. */
@@ -171,11 +98,466 @@ export interface BackupContext {
   readonly onImported?: (transaction: SqlDatabase) => Promise<void>;
 }
 
-export declare function exportBackup(context: BackupContext, options: BackupExportOptions): Promise<BackupFile>;
-export declare function serializeBackup(file: BackupFile): string;
-export declare function readBackup(text: string): BackupReadResult;
-export declare function importBackup(
+/** The cells with the most hits; nobody's coverage needs more to be drawn. */
+const MAX_COVERAGE_CELLS = 50_000;
+
+export async function exportBackup(context: BackupContext, options: BackupExportOptions): Promise<BackupFile> {
+  const { now, appVersion = null, sections = {}, deviceConfigFields = {} } = options;
+  const coverage = sections.coverage === false ? [] : await exportCoverage(context.coverage);
+  return {
+    app: BACKUP_APP_ID,
+    formatVersion: BACKUP_FORMAT_VERSION,
+    appVersion,
+    schemaVersion: SCHEMA_VERSION,
+    exportedAt: now,
+    ...(sections.settings !== false && (await exportSettings(context.settings, deviceConfigFields))),
+    ...(sections.messages !== false && (await exportConversations(context.db))),
+    ...(sections.blocked !== false && { blocked: await exportBlocked(context.blocks) }),
+    ...(coverage.length > 0 && { coverage }),
+  };
+}
+
+type Entries<Value> = [key: string, value: Value][];
+
+async function exportSettings(
+  store: SettingsStore,
+  deviceConfigFields: DeviceConfigFields,
+): Promise<Pick<BackupFile, 'settings' | 'settingsUpdatedAt' | 'device'>> {
+  const settings: Entries<unknown> = [];
+  const updatedAt: Entries<number> = [];
+  const deviceSettings: Entries<unknown> = [];
+  const deviceUpdatedAt: Entries<number> = [];
+  const configFields: Entries<JsonObject> = [];
+  for (const record of await store.all()) {
+    const { key } = record;
+    if (CACHE_SETTING_KEYS.includes(key) || CREDENTIAL_SETTING_KEYS.includes(key)) continue;
+    const value = expandValue(record.value);
+    if (DEVICE_SETTING_KEYS.includes(key)) {
+      deviceSettings.push([key, value]);
+      deviceUpdatedAt.push([key, record.updatedAt]);
+      continue;
+    }
+    const { shared, own } = splitFields(value, deviceConfigFields[key]);
+    settings.push([key, shared]);
+    updatedAt.push([key, record.updatedAt]);
+    if (own) configFields.push([key, own]);
+  }
+  const device: BackupDeviceData = {
+    ...(deviceSettings.length > 0 && {
+      settings: Object.fromEntries(deviceSettings),
+      settingsUpdatedAt: Object.fromEntries(deviceUpdatedAt),
+    }),
+    ...(configFields.length > 0 && { configFields: Object.fromEntries(configFields) }),
+  };
+  return {
+    settings: Object.fromEntries(settings),
+    settingsUpdatedAt: Object.fromEntries(updatedAt),
+    ...(Object.keys(device).length > 0 && { device }),
+  };
+}
+
+/** Takes the fields that belong to one device out of a setting's object. */
+function splitFields(value: unknown, fields: readonly string[] = []): { shared: unknown; own: JsonObject | null } {
+  if (!isRecord(value)) return { shared: value, own: null };
+  const own = Object.entries(value).filter(([name]) => fields.includes(name));
+  const shared = Object.entries(value).filter(([name]) => !fields.includes(name));
+  return { shared: Object.fromEntries(shared), own: own.length > 0 ? Object.fromEntries(own) : null };
+}
+
+async function exportConversations(database: SqlDatabase): Promise<Pick<BackupFile, 'threads' | 'messages'>> {
+  const threads = await database.query('SELECT * FROM threads ORDER BY last_activity_at, id');
+  const messages = await database.query('SELECT * FROM messages ORDER BY created_at, id');
+  return { threads: threads.map(threadEntry), messages: messages.map(messageEntry) };
+}
+
+function threadEntry(row: SqlRow): BackupThread {
+  return {
+    id: textOf(row.id),
+    kind: textOf(row.kind),
+    peer: textOf(row.peer),
+    displayName: textOrNull(row.display_name),
+    lastActivityAt: numberOf(row.last_activity_at),
+    muted: fromSqlBool(row.muted),
+    archivedAt: numberOrNull(row.archived_at),
+  };
+}
+
+function messageEntry(row: SqlRow): BackupMessage {
+  return {
+    id: textOf(row.id),
+    threadId: textOf(row.thread_id),
+    direction: row.direction === 'out' ? 'out' : 'in',
+    kind: textOf(row.kind),
+    peer: callsignText(row.peer_call, row.peer_ssid),
+    own: callsignText(row.own_call, row.own_ssid),
+    text: textOf(row.text),
+    wireId: textOrNull(row.wire_id),
+    state: textOrNull(row.state),
+    attempts: numberOf(row.attempts),
+    createdAt: numberOf(row.created_at),
+    transmittedAt: numberOrNull(row.transmitted_at),
+    digipeatedAt: numberOrNull(row.digipeated_at),
+    resolvedAt: numberOrNull(row.resolved_at),
+    groupId: textOrNull(row.group_id),
+    partIndex: numberOrNull(row.part_index),
+    partTotal: numberOrNull(row.part_total),
+    readAt: numberOrNull(row.read_at),
+    editedAt: numberOrNull(row.edited_at),
+    transmittedVia: textOrNull(row.transmitted_via),
+    digipeatedVia: textOrNull(row.digipeated_via),
+    resolvedVia: textOrNull(row.resolved_via),
+    cancelledAt: numberOrNull(row.cancelled_at),
+    origin: row.origin === 'sync' || row.origin === 'relay' ? row.origin : null,
+    sentBy: deviceLabelOf(row.sent_by),
+    attachment: attachmentEntry(row),
+    failureReason: failureReasonOf(row.failure_reason),
+    tocall: textOrNull(row.tocall),
+    via: messageViaOf(row.via),
+  };
+}
+
+function attachmentEntry(row: SqlRow): BackupAttachment | null {
+  const name = textOrNull(row.attachment_name);
+  const text = textOrNull(row.attachment_text);
+  const blob = textOrNull(row.attachment_blob);
+  if (name === null || (text === null && blob === null)) return null;
+  const kind = textOrNull(row.attachment_kind) ?? 'file';
+  return { name, kind, bytes: numberOf(row.attachment_bytes), text, blob };
+}
+
+async function exportBlocked(blocks: BlockStore): Promise<readonly BackupBlocked[]> {
+  return (await blocks.list()).map(({ callsign, note, createdAt }) => ({ callsign, note, createdAt }));
+}
+
+async function exportCoverage(store: CoverageStore): Promise<readonly BackupCoverage[]> {
+  const cells = await store.exportOwn(MAX_COVERAGE_CELLS);
+  return cells.map(({ digi, extra, ...cell }) => ({
+    ...cell,
+    ...(digi !== '' && { digi }),
+    ...(extra > 0 && { extra }),
+  }));
+}
+
+/** Brings a file's content in, in one transaction: all of it or nothing. */
+export async function importBackup(
   context: BackupContext,
   file: BackupFile,
   options: BackupImportOptions,
-): Promise<BackupImportResult>;
+): Promise<BackupImportResult> {
+  const result = await context.db.transaction(async (transaction) => {
+    const counts = new ImportCounts();
+    const { sections = {} } = options;
+    if (sections.settings !== false) await importSettings(context.settings.bound(transaction), file, options, counts);
+    if (sections.messages !== false) await importConversations(transaction, file, options, counts);
+    if (sections.blocked !== false) await importBlocked(context.blocks.bound(transaction), file, options, counts);
+    if (sections.coverage !== false) await importCoverage(context.coverage.bound(transaction), file, options, counts);
+    await context.onImported?.(transaction);
+    return counts;
+  });
+  await context.blocks.load();
+  return result;
+}
+
+class ImportCounts implements BackupImportResult {
+  settingsApplied = 0;
+  settingsSkipped = 0;
+  threadsInserted = 0;
+  threadsUpdated = 0;
+  messagesInserted = 0;
+  messagesSkipped = 0;
+  blockedInserted = 0;
+  coverageApplied = 0;
+  readonly issues: BackupIssue[] = [];
+}
+
+async function importSettings(
+  store: SettingsStore,
+  file: BackupFile,
+  options: BackupImportOptions,
+  counts: ImportCounts,
+): Promise<void> {
+  if (!file.settings) return;
+  const { mode, now, includeDevice, deviceConfigFields = {} } = options;
+  const applyAll = async (settings: JsonObject, updatedAt: { readonly [key: string]: number } = {}, path: string) => {
+    for (const [key, value] of Object.entries(settings)) {
+      if (CREDENTIAL_SETTING_KEYS.includes(key)) continue;
+      const refusal = refusalOf(key, value, deviceConfigFields);
+      if (refusal) {
+        counts.issues.push({ path: `${path}.${key}`, message: refusal });
+        continue;
+      }
+      const text = typeof value === 'string' ? value : JSON.stringify(value);
+      // A file from a device whose clock runs ahead must not win over every later change.
+      const stamp = Math.min(updatedAt[key] ?? now, now);
+      const applied = mode === 'restore' ? await store.set(key, text, now) : await store.setIfNewer(key, text, stamp);
+      if (applied) counts.settingsApplied++;
+      else counts.settingsSkipped++;
+    }
+  };
+  const settings = includeDevice
+    ? withDeviceFields(file.settings, file.device)
+    : await withOwnFields(file.settings, store, deviceConfigFields);
+  await applyAll(settings, file.settingsUpdatedAt, 'settings');
+  if (includeDevice && file.device?.settings) {
+    await applyAll(file.device.settings, file.device.settingsUpdatedAt, 'device.settings');
+  }
+}
+
+function refusalOf(key: string, value: unknown, deviceConfigFields: DeviceConfigFields): string | null {
+  if (value === null) return 'Empty (null). Ignored; the value on this device is kept.';
+  if (Object.hasOwn(deviceConfigFields, key) && !isRecord(value)) {
+    return 'Expected an object. Ignored; the value on this device is kept.';
+  }
+  return null;
+}
+
+/** The file's settings with the fields of the device that wrote it. */
+function withDeviceFields(settings: JsonObject, device: BackupDeviceData = {}): JsonObject {
+  const merged = { ...settings };
+  for (const [key, fields] of Object.entries(device.configFields ?? {})) {
+    const value = merged[key];
+    if (isRecord(value)) merged[key] = { ...value, ...fields };
+  }
+  return merged;
+}
+
+/** The file's settings with the fields that belong to this device as they are here. */
+async function withOwnFields(
+  settings: JsonObject,
+  store: SettingsStore,
+  deviceConfigFields: DeviceConfigFields,
+): Promise<JsonObject> {
+  const merged = { ...settings };
+  for (const [key, fields] of Object.entries(deviceConfigFields)) {
+    const value = merged[key];
+    if (!isRecord(value)) continue;
+    const { own } = splitFields(expandValue((await store.get(key)) ?? ''), fields);
+    merged[key] = { ...(splitFields(value, fields).shared as JsonObject), ...own };
+  }
+  return merged;
+}
+
+async function importConversations(
+  transaction: SqlDatabase,
+  file: BackupFile,
+  options: BackupImportOptions,
+  counts: ImportCounts,
+): Promise<void> {
+  const { threads, messages } = file;
+  if (options.mode === 'restore') {
+    // Messages without their threads, or the other way round, are a damaged file: it must not cost the device's own.
+    if (!threads || !messages) return;
+    await transaction.execute('DELETE FROM messages');
+    await transaction.execute('DELETE FROM threads');
+  } else if (!threads && !messages) {
+    return;
+  }
+  for (const thread of threads ?? []) await importThread(transaction, thread, counts);
+  await importMessages(transaction, messages ?? [], options, counts);
+  await transaction.execute(RECOUNT_THREADS);
+}
+
+async function importThread(transaction: SqlDatabase, thread: BackupThread, counts: ImportCounts): Promise<void> {
+  const { id, kind, peer, displayName } = thread;
+  const known = await queryOne(transaction, 'SELECT peer, display_name FROM threads WHERE id = ?', [id]);
+  if (!known) {
+    await transaction.execute(
+      `INSERT INTO threads (id, kind, peer, display_name, last_activity_at, muted, archived_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [id, kind, peer, displayName, thread.lastActivityAt, toSqlBool(thread.muted), thread.archivedAt],
+    );
+    counts.threadsInserted++;
+    return;
+  }
+  const hasOwnName = known.display_name !== null && known.display_name !== known.peer;
+  if (displayName === null || hasOwnName || displayName === known.peer) return;
+  await transaction.execute('UPDATE threads SET display_name = ? WHERE id = ?', [displayName, id]);
+  counts.threadsUpdated++;
+}
+
+const RECOUNT_THREADS = `UPDATE threads SET
+  unread_count =
+    (SELECT count(*) FROM messages WHERE thread_id = threads.id AND direction = 'in' AND read_at IS NULL),
+  last_activity_at = coalesce((SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at),
+  last_message_text =
+    (SELECT text FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1)`;
+
+async function importMessages(
+  transaction: SqlDatabase,
+  messages: readonly BackupMessage[],
+  options: BackupImportOptions,
+  counts: ImportCounts,
+): Promise<void> {
+  const isRestore = options.mode === 'restore';
+  const known = isRestore ? new Set<string>() : await contentKeysOf(transaction);
+  const threadIds = new Set((await transaction.query('SELECT id FROM threads')).map((row) => textOf(row.id)));
+  for (const message of messages) {
+    if (!threadIds.has(message.threadId)) {
+      const time = new Date(message.createdAt).toISOString();
+      counts.issues.push({
+        path: 'messages',
+        message: `Message at ${time} belongs to thread "${message.threadId}", which is not in this file or on this device. Skipped.`,
+      });
+      continue;
+    }
+    const key = contentKey(message);
+    if (!isRestore && known.has(key)) {
+      counts.messagesSkipped++;
+      continue;
+    }
+    known.add(key);
+    const id = isRestore && message.id !== '' ? message.id : importedMessageId(key);
+    const columns = columnsOf(message, id, options);
+    const { changes } = await transaction.execute(
+      `INSERT OR IGNORE INTO messages (${Object.keys(columns).join(', ')})
+       VALUES (${placeholders(Object.keys(columns).length)})`,
+      Object.values(columns),
+    );
+    if (changes > 0) counts.messagesInserted++;
+    else counts.messagesSkipped++;
+  }
+}
+
+function columnsOf(
+  message: BackupMessage,
+  id: string,
+  options: BackupImportOptions,
+): Readonly<Record<string, SqlValue>> {
+  const isRestore = options.mode === 'restore';
+  const wasLeftUnsent = isRestore && isUnsent(message);
+  const { state, attachment } = message;
+  const origin = !isRestore && message.direction === 'out' ? 'sync' : message.origin;
+  // An e-mail's peer is an address, which may well end in a dash and a number.
+  const peer = message.threadId.startsWith('email:') ? { call: message.peer, ssid: 0 } : callsignParts(message.peer);
+  const own = callsignParts(message.own);
+  return {
+    id,
+    thread_id: message.threadId,
+    direction: message.direction,
+    kind: message.kind,
+    peer_call: peer.call,
+    peer_ssid: peer.ssid,
+    own_call: own.call,
+    own_ssid: own.ssid,
+    text: message.text,
+    wire_id: message.wireId,
+    state: wasLeftUnsent ? 'failed' : state,
+    attempts: message.attempts,
+    created_at: message.createdAt,
+    transmitted_at: message.transmittedAt,
+    digipeated_at: message.digipeatedAt,
+    resolved_at: message.resolvedAt ?? (wasLeftUnsent ? options.now : null),
+    group_id: message.groupId,
+    part_index: message.partIndex,
+    part_total: message.partTotal,
+    packet_id: null,
+    read_at: message.readAt,
+    cancelled_at: message.cancelledAt,
+    transmitted_via: message.transmittedVia,
+    digipeated_via: message.digipeatedVia,
+    resolved_via: message.resolvedVia,
+    edited_at: message.editedAt,
+    origin: wasLeftUnsent ? null : origin,
+    sent_by: message.sentBy,
+    attachment_name: attachment?.name ?? null,
+    attachment_kind: attachment?.kind ?? null,
+    attachment_text: attachment?.text ?? null,
+    attachment_blob: attachment?.blob ?? null,
+    attachment_bytes: attachment?.bytes ?? null,
+    failure_reason: wasLeftUnsent ? 'restored' : state === 'failed' ? message.failureReason : null,
+    tocall: message.tocall,
+    via: message.via,
+  };
+}
+
+/** A message that was still on its way when the file was written. Sending it now would surprise everybody. */
+function isUnsent({ direction, threadId, origin, cancelledAt, state }: BackupMessage): boolean {
+  const goesOnAir = !['app:', 'email:', 'packet:'].some((prefix) => threadId.startsWith(prefix));
+  const isUnderWay = state === 'queued' || state === 'transmitted' || state === 'digipeated';
+  return direction === 'out' && goesOnAir && origin !== 'sync' && cancelledAt === null && isUnderWay;
+}
+
+async function contentKeysOf(transaction: SqlDatabase): Promise<Set<string>> {
+  const rows = await transaction.query(
+    'SELECT direction, thread_id, own_call, own_ssid, peer_call, peer_ssid, created_at, text FROM messages',
+  );
+  return new Set(
+    rows.map((row) =>
+      contentKey({
+        direction: row.direction === 'out' ? 'out' : 'in',
+        threadId: textOf(row.thread_id),
+        own: callsignText(row.own_call, row.own_ssid),
+        peer: callsignText(row.peer_call, row.peer_ssid),
+        createdAt: numberOf(row.created_at),
+        text: textOf(row.text),
+      }),
+    ),
+  );
+}
+
+/** The same for the same message, whatever id each device gave it. */
+function contentKey(
+  message: Pick<BackupMessage, 'direction' | 'threadId' | 'own' | 'peer' | 'createdAt' | 'text'>,
+): string {
+  const { direction, threadId, own, peer, createdAt, text } = message;
+  return [direction, threadId, own, peer, createdAt, text].join('\u0000');
+}
+
+function importedMessageId(key: string): string {
+  return `imp:${fnvHash(key, 0x811c9dc5)}${fnvHash(key, 0x1000193)}`;
+}
+
+function fnvHash(text: string, start: number): string {
+  let hash = start;
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x1000193);
+  return (hash >>> 0).toString(16);
+}
+
+async function importBlocked(
+  blocks: BlockStore,
+  file: BackupFile,
+  { mode, now }: BackupImportOptions,
+  counts: ImportCounts,
+): Promise<void> {
+  if (!file.blocked) return;
+  if (mode === 'restore') for (const { callsign } of await blocks.list()) await blocks.unblock(callsign);
+  for (const { callsign, note, createdAt } of file.blocked) {
+    if (await blocks.block(callsign, createdAt === 0 ? now : createdAt, note)) counts.blockedInserted++;
+    else counts.issues.push({ path: 'blocked', message: `"${callsign}" is not a valid callsign. Skipped.` });
+  }
+}
+
+async function importCoverage(
+  coverage: CoverageStore,
+  file: BackupFile,
+  { mode, now }: BackupImportOptions,
+  counts: ImportCounts,
+): Promise<void> {
+  if (!file.coverage) return;
+  if (mode === 'restore') await coverage.clearMine();
+  for (const cell of file.coverage) {
+    const { digi = '', extra = 0, firstAt, lastAt } = cell;
+    await coverage.merge({ ...cell, mine: true, digi, extra, firstAt: firstAt || now, lastAt: lastAt || now });
+    counts.coverageApplied++;
+  }
+}
+
+/** Settings are stored as text; those that hold JSON stand in the file as what they are. */
+function expandValue(text: string): unknown {
+  if (!/^\s*[{[]/.test(text)) return text;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+function callsignText(call: SqlValue | undefined, ssid: SqlValue | undefined): string {
+  const number = numberOf(ssid);
+  return number === 0 ? textOf(call) : `${textOf(call)}-${number}`;
+}
+
+function callsignParts(text: string): { readonly call: string; readonly ssid: number } {
+  const [, call = text, ssid = '0'] = /^(.*)-(\d+)$/s.exec(text) ?? [];
+  return { call: call.toUpperCase(), ssid: Number(ssid) };
+}

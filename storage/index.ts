@@ -1,16 +1,57 @@
 // The station's memory. What other folders use of it stands here, apart from the database connection itself (./database).
+export {
+  AprsStore,
+  type AprsStoreOptions,
+  type AprsStoreStats,
+  type HistoryAck,
+  type IngestResult,
+  type RetentionPolicy,
+  type RetentionResult,
+} from './aprs-store';
+export {
+  type BackupExportOptions,
+  type BackupImportOptions,
+  type BackupImportResult,
+  type BackupSections,
+  CACHE_SETTING_KEYS,
+  CREDENTIAL_SETTING_KEYS,
+  DEVICE_SETTING_KEYS,
+  type DeviceConfigFields,
+  exportBackup,
+  importBackup,
+} from './backup';
+export {
+  BACKUP_APP_ID,
+  BACKUP_FORMAT_VERSION,
+  type BackupFile,
+  type BackupIssue,
+  LEGACY_BACKUP_APP_ID,
+  serializeBackup,
+} from './backup-file';
+export { type BackupReadResult, type BackupSummary, readBackup } from './backup-reader';
 export { type BlockedStation, BlockStore } from './block-store';
+export {
+  COVERAGE_CELLS_PER_DEGREE,
+  type CoverageCell,
+  type CoverageQuery,
+  CoverageStore,
+  coverageCellCentre,
+  coverageCellIndex,
+} from './coverage-store';
 export {
   type DeliveryEvidence,
   type DeliveryState,
   type DeliveryVia,
   deliverySentVia,
 } from './delivery-states';
+export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH, type Place } from './distances';
 export {
   HEARD_LIMITS,
   KILLED_OBJECT_KEEP_MS,
 } from './heard-retention';
 export { ensureInstallId } from './install-id';
+export { addDays, dayStart, localDay } from './local-days';
+export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
 export {
   deviceLabelOf,
   type FailureReason,
@@ -59,9 +100,42 @@ export {
   parseHandled,
   type StoredPacket,
 } from './packet-log';
+export {
+  exportPacketLog,
+  LEGACY_PACKET_LOG_APP_ID,
+  PACKET_LOG_APP_ID,
+  PACKET_LOG_FORMAT_VERSION,
+  PACKET_LOG_KIND,
+  type PacketLogEntry,
+  type PacketLogExportOptions,
+  type PacketLogExportResult,
+  type PacketLogHeader,
+  type PacketLogRange,
+  type PacketLogReadResult,
+  type PacketLogStats,
+  packetLogStats,
+  readPacketLog,
+  serializePacketLog,
+  toReplayEntries,
+} from './packet-log-file';
 export { repeatingDigi, wasRepeatedOnAir } from './path-rules';
 export { type PinnedStation, PinStore } from './pin-store';
 export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './reception-log';
+export {
+  DEVICE_COLLECTIONS,
+  type HeardElsewhere,
+  RECORD_COLLECTIONS,
+  RECORD_SYNC_STATE_KEY,
+  type RecordCollection,
+  type RecordPage,
+  type RecordReceipt,
+  type RecordRefusal,
+  type RecordRoundOptions,
+  RecordSync,
+  type RecordTransport,
+  type SyncRecord,
+  type SyncRoundResult,
+} from './record-sync';
 export {
   getSchemaVersion,
   type MigrationProgress,
@@ -82,6 +156,17 @@ export {
   type TrackOrigin,
   type TrackPoint,
 } from './station-store';
+export type { StatsBackfillOptions } from './stats-backfill';
+export { carriersOfCopy, MAX_REACH_LEG_M, measureEcho, ORIGIN_MAX_AGE_MS } from './stats-echoes';
+export {
+  type RosterKind,
+  STAT_METRICS,
+  type StatMetric,
+  type StatsPeriod,
+  type StatsScope,
+  StatsStore,
+  type TotalMetric,
+} from './stats-store';
 export { backfillDefinitions, type TelemetryDefinitionSet, TelemetryStore } from './telemetry-store';
 export {
   APP_THREAD_PREFIX,
@@ -118,3 +203,14 @@ export {
   wireTextFor,
 } from './thread-ids';
 export { hasMoved, type SegmentOptions, segmentTrack } from './track-geometry';
+export {
+  type TileAddress,
+  WORLD_LIMITS,
+  type WorldBounds,
+  WorldCache,
+  type WorldCluster,
+  type WorldDetailEntry,
+  type WorldLimits,
+  type WorldPoint,
+  type WorldTile,
+} from './world-cache';

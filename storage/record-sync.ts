@@ -1,11 +1,35 @@
 import type { BlockStore } from './block-store';
-import type { DeliveryEvidence } from './delivery-states';
+import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { MessageStore } from './message-store';
 import type { PinStore } from './pin-store';
-import type { RecordCollection, SyncRecord } from './record-ledger';
+import {
+  blockRules,
+  dropThreadIfEmpty,
+  type HeardElsewhere,
+  pinRules,
+  type RecordRules,
+  RoundNews,
+  threadRules,
+} from './record-apply';
+import {
+  DELETED,
+  DEVICE_COLLECTIONS,
+  type DeviceCollection,
+  hashOf,
+  KEPT,
+  RECORD_COLLECTIONS,
+  type RecordCollection,
+  RecordLedger,
+  type SyncRecord,
+} from './record-ledger';
+import { messageRules } from './record-messages';
+import { clearOtherDevices, coverageRules, StatsRecords, TILE_CELLS } from './record-tallies';
 import type { SettingsStore } from './settings-store';
-import type { SqlDatabase } from './sql';
+import { slices } from './slices';
+import type { SqlDatabase, SqlValue } from './sql';
+import { numberOf, placeholders, queryOne, textOf } from './sql-values';
 
+export type { HeardElsewhere } from './record-apply';
 export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type SyncRecord } from './record-ledger';
 
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
@@ -46,13 +70,6 @@ export interface RecordRoundOptions {
   readonly pushOnly?: readonly RecordCollection[];
 }
 
-/** What another device heard about one of this device's messages. */
-export interface HeardElsewhere {
-  /** The message's id on this device. */
-  readonly id: string;
-  readonly evidence: DeliveryEvidence;
-}
-
 export interface SyncRoundResult {
   readonly status: 'ok' | RecordRefusal['status'];
   /** Something changed on this device. */
@@ -80,11 +97,455 @@ export interface RecordSyncDeps {
   readonly deviceLabel: () => string | null;
 }
 
-export declare class RecordSync {
-  constructor(deps: RecordSyncDeps);
-  round(transport: RecordTransport, options: RecordRoundOptions): Promise<SyncRoundResult>;
-  pendingCount(except?: readonly RecordCollection[]): Promise<number>;
-  pendingKeys(collection: RecordCollection, localKeys: readonly string[]): Promise<ReadonlySet<string>>;
-  reset(db?: SqlDatabase): Promise<void>;
-  reseed(collection: RecordCollection): Promise<void>;
+/** A round ends after so many pages and pushes, and goes on with the next one. */
+const MAX_PAGES = 200;
+const MAX_PUSHES = 40;
+const CHANGES_PER_PASS = 200;
+const RECORDS_PER_PUSH = 200;
+const CHARS_PER_PUSH = 4_000_000;
+const CHARS_AROUND_RECORD = 64;
+const MAX_VALUE_CHARS = 65_536;
+const MAX_COVERAGE_CHARS = 524_288;
+const KEYS_PER_QUERY = 500;
+
+type Flags = Readonly<Partial<Record<RecordCollection, boolean>>>;
+
+interface RecordSyncState {
+  /** As the server last told it. */
+  readonly account: string | null;
+  /** Where the next pull goes on. */
+  readonly cursors: Readonly<Partial<Record<RecordCollection, number>>>;
+  /** Everything that the collection held has been noted for sending. */
+  readonly seeded: Flags;
+  readonly receiving: Flags;
+}
+
+const EMPTY_STATE: RecordSyncState = { account: null, cursors: {}, seeded: {}, receiving: {} };
+
+/** How a phase ended the round; null when the round goes on. */
+type RoundEnd = Pick<SyncRoundResult, 'status' | 'more'> | null;
+
+interface Round {
+  readonly transport: RecordTransport;
+  readonly options: RecordRoundOptions;
+  readonly news: RoundNews;
+  /** True once the memory of what was exchanged was thrown away under the round's feet. */
+  readonly outdated: () => boolean;
+  pushes: number;
+}
+
+interface Outgoing {
+  readonly record: SyncRecord;
+  readonly localKey: string;
+  readonly hash: string;
+}
+
+/**
+ * Keeps the records of the user's devices the same. Triggers note what changes here; a round fetches what other
+ * devices sent, and sends what was noted. A thing goes out only when its value differs from the one last exchanged,
+ * which is what stops two devices from pushing the same record back and forth.
+ *
+ * The caller runs one round at a time.
+ */
+export class RecordSync {
+  private readonly deps: RecordSyncDeps;
+  private readonly ledger: RecordLedger;
+  private readonly stats: StatsRecords;
+  private readonly rules: Readonly<Record<RecordCollection, RecordRules>>;
+  private resets = 0;
+
+  constructor(deps: RecordSyncDeps) {
+    const { db, installId } = deps;
+    this.deps = deps;
+    this.ledger = new RecordLedger(db);
+    this.stats = new StatsRecords(db, installId);
+    this.rules = {
+      threads: threadRules(db),
+      messages: messageRules(db, this.ledger, deps.deviceLabel),
+      pins: pinRules(db, deps.pins),
+      blocks: blockRules(db, deps.blocks),
+      coverage: coverageRules(db, installId),
+      stats: this.stats,
+    };
+  }
+
+  async round(transport: RecordTransport, options: RecordRoundOptions): Promise<SyncRoundResult> {
+    const news = new RoundNews();
+    const { resets } = this;
+    const round: Round = { transport, options, news, outdated: () => this.resets !== resets, pushes: 0 };
+    await this.prepare(options);
+    const pullEnd = options.pull === false ? null : await this.pull(round);
+    await this.tidyThreads(news);
+    const end = pullEnd ?? (await this.push(round)) ?? { status: 'ok', more: false };
+    await this.tidyThreads(news);
+    return {
+      ...end,
+      applied: news.changed,
+      ...(news.arrived.length > 0 && { arrived: news.arrived }),
+      ...(news.relayed.length > 0 && { relayed: news.relayed }),
+      ...(news.heardElsewhere.length > 0 && { heardElsewhere: news.heardElsewhere }),
+      ...(news.readElsewhere.size > 0 && { readElsewhere: [...news.readElsewhere] }),
+      ...(news.statsPieces > 0 && { statsPieces: news.statsPieces }),
+    };
+  }
+
+  /** How many changes wait to be sent. */
+  async pendingCount(except: readonly RecordCollection[] = []): Promise<number> {
+    const row = await queryOne(
+      this.deps.db,
+      `SELECT count(*) AS count FROM sync_changes WHERE collection NOT IN (${placeholders(except.length)})`,
+      except,
+    );
+    return numberOf(row?.count);
+  }
+
+  /** Those of the given things that wait to be sent. */
+  async pendingKeys(collection: RecordCollection, localKeys: readonly string[]): Promise<ReadonlySet<string>> {
+    const pending = new Set<string>();
+    for (const keys of slices(localKeys, KEYS_PER_QUERY)) {
+      const rows = await this.deps.db.query(
+        `SELECT key FROM sync_changes WHERE collection = ? AND key IN (${placeholders(keys.length)})`,
+        [collection, ...keys],
+      );
+      for (const row of rows) pending.add(textOf(row.key));
+    }
+    return pending;
+  }
+
+  /** Forgets what was exchanged, so that everything is sent and fetched again. */
+  reset(database: SqlDatabase = this.deps.db): Promise<void> {
+    return database.transaction(async (transaction) => {
+      const { account } = await this.loadState(this.deps.settings.bound(transaction));
+      await this.forget(transaction, account);
+    });
+  }
+
+  /** Has the next round note everything that the collection holds for sending. */
+  async reseed(collection: RecordCollection): Promise<void> {
+    await this.changeState((state) => ({ ...state, seeded: { ...state.seeded, [collection]: false } }));
+  }
+
+  /** Makes each collection ready for what is to be sent and received now. */
+  private prepare(options: RecordRoundOptions): Promise<void> {
+    return this.deps.db.transaction(async (transaction) => {
+      const settings = this.deps.settings.bound(transaction);
+      const before = await this.loadState(settings);
+      const cursors = { ...before.cursors };
+      const seeded = { ...before.seeded };
+      const receiving = { ...before.receiving };
+      for (const collection of RECORD_COLLECTIONS) {
+        const receives = options.receives(collection);
+        if (receives && !before.receiving[collection]) cursors[collection] = 0;
+        if (!receives && before.receiving[collection] && isDeviceCollection(collection)) {
+          await clearOtherDevices(transaction, collection, this.deps.installId());
+        }
+        receiving[collection] = receives;
+        const sends = options.sends(collection);
+        if (!sends) await transaction.execute('DELETE FROM sync_changes WHERE collection = ?', [collection]);
+        else if (!before.seeded[collection]) await this.seed(transaction, collection, options.historySince);
+        seeded[collection] = sends;
+      }
+      await this.saveState({ ...before, cursors, seeded, receiving }, settings);
+    });
+  }
+
+  /** Notes everything that a collection holds for sending. Deletions that were noted before stay. */
+  private async seed(
+    transaction: SqlDatabase,
+    collection: RecordCollection,
+    historySince: number | null,
+  ): Promise<void> {
+    if (collection === 'stats') {
+      await this.stats.markChanged(transaction, { all: true });
+      return;
+    }
+    const { key, table, condition } = SEEDS[collection];
+    const values: SqlValue[] = collection === 'messages' ? [historySince ?? 0] : [];
+    await transaction.execute(
+      `DELETE FROM sync_changes WHERE collection = ? AND key IN (SELECT ${key} FROM ${table})`,
+      [collection],
+    );
+    await transaction.execute(
+      `INSERT INTO sync_changes (collection, key, n) SELECT DISTINCT ?, ${key}, 1 FROM ${table} WHERE ${condition}`,
+      [collection, ...values],
+    );
+  }
+
+  private async pull(round: Round): Promise<RoundEnd> {
+    let { account, cursors } = await this.loadState();
+    for (const collection of RECORD_COLLECTIONS) {
+      if (!round.options.receives(collection)) continue;
+      let cursor = cursors[collection] ?? 0;
+      for (let pages = 0; pages < MAX_PAGES; pages++) {
+        const page = await round.transport.pull(collection, cursor);
+        if (round.outdated()) return { status: 'ok', more: true };
+        if (page.status !== 'ok') {
+          if (canWait(collection, page)) break;
+          return { status: page.status, more: false };
+        }
+        if (page.account !== undefined && page.account !== account) {
+          if (account !== null) {
+            await this.startOver(page.account);
+            return { status: 'ok', more: true };
+          }
+          account = page.account;
+        }
+        for (const record of page.items) await this.apply(collection, record, round.news);
+        cursor = page.cursor;
+        await this.changeState((state) => ({
+          ...state,
+          account,
+          cursors: { ...state.cursors, [collection]: cursor },
+        }));
+        if (!page.more) break;
+      }
+    }
+    return null;
+  }
+
+  private async push(round: Round): Promise<RoundEnd> {
+    const { sends, pushOnly } = round.options;
+    for (const collection of RECORD_COLLECTIONS) {
+      if (!sends(collection) || pushOnly?.includes(collection) === false) continue;
+      if (collection === 'stats') await this.stats.markChanged(this.deps.db);
+      for (;;) {
+        if (round.pushes >= MAX_PUSHES) return { status: 'ok', more: true };
+        const changes = await this.deps.db.query('SELECT key, n FROM sync_changes WHERE collection = ? LIMIT ?', [
+          collection,
+          CHANGES_PER_PASS,
+        ]);
+        const refusal = await this.pushChanges(
+          round,
+          collection,
+          changes.map((row) => textOf(row.key)),
+        );
+        if (round.outdated()) return { status: 'ok', more: true };
+        if (refusal) {
+          if (canWait(collection, refusal)) break;
+          return { status: refusal.status, more: false };
+        }
+        await this.deps.db.transaction(async (transaction) => {
+          // What changed again meanwhile has counted on, and stays for the next pass.
+          const done = 'DELETE FROM sync_changes WHERE collection = ? AND key = ? AND n = ?';
+          for (const { key, n } of changes) await transaction.execute(done, [collection, textOf(key), numberOf(n)]);
+        });
+        if (changes.length < CHANGES_PER_PASS) break;
+      }
+    }
+    return null;
+  }
+
+  /** Sends what became of the given things; answers why when that failed. */
+  private async pushChanges(
+    round: Round,
+    collection: RecordCollection,
+    localKeys: readonly string[],
+  ): Promise<RecordRefusal | null> {
+    const maxChars = collection === 'coverage' ? MAX_COVERAGE_CHARS : MAX_VALUE_CHARS;
+    const live: Outgoing[] = [];
+    const deletions: Outgoing[] = [];
+    for (const localKey of localKeys) {
+      for (const outgoing of await this.outgoing(collection, localKey, round.options.now)) {
+        if (outgoing.record.deleted) deletions.push(outgoing);
+        else if ((outgoing.record.value?.length ?? 0) <= maxChars) live.push(outgoing);
+      }
+    }
+    for (const batch of batchesOf([...live, ...deletions])) {
+      const records = batch.map(({ record }) => record);
+      const receipt = await round.transport.push(collection, records);
+      round.pushes++;
+      if (round.outdated()) return null;
+      if (receipt.status !== 'ok') return receipt;
+      const stored = new Set(receipt.stored);
+      await this.deps.db.transaction(async (transaction) => {
+        const ledger = new RecordLedger(transaction);
+        for (const { record, localKey, hash } of batch) {
+          const { key, version } = record;
+          if (stored.has(key)) await ledger.remember(collection, { key, localKey, version, hash });
+        }
+      });
+      for (const record of receipt.conflicts) await this.apply(collection, record, round.news);
+    }
+    return null;
+  }
+
+  /** The records to send for one thing that changed: none when the others have it as it is. */
+  private async outgoing(collection: RecordCollection, localKey: string, now: number): Promise<Outgoing[]> {
+    const current = await this.rules[collection].currentValue(localKey);
+    const exchanged = await this.ledger.recordsOf(collection, localKey);
+    const versionAfter = (known: number) => Math.max(now, known + 1);
+    if (current === null) {
+      return exchanged
+        .filter(({ hash }) => hash !== DELETED)
+        .map(({ key, version }) => ({
+          record: { key, version: versionAfter(version), deleted: true, value: '' },
+          localKey,
+          hash: DELETED,
+        }));
+    }
+    const key = this.keyFor(collection, localKey);
+    const known = exchanged.find((record) => record.key === key) ?? (await this.ledger.recordFor(collection, key));
+    // A message whose record was deleted is gone for the other devices, whatever this one still does with it.
+    if (collection === 'messages' && known?.hash === DELETED) return [];
+    const value = JSON.stringify(current);
+    const hash = (collection === 'stats' && this.stats.fingerprintOf(localKey)) || hashOf(value);
+    if (known?.hash === hash) return [];
+    return [{ record: { key, version: versionAfter(known?.version ?? 0), deleted: false, value }, localKey, hash }];
+  }
+
+  /** Applies one record from another device, unless this one has seen it or a newer one. */
+  private async apply(collection: RecordCollection, record: SyncRecord, news: RoundNews): Promise<void> {
+    const { key, version } = record;
+    const known = await this.ledger.recordFor(collection, key);
+    if (known && version <= known.version) return;
+    if (record.deleted) {
+      await this.applyDeletion(collection, record, news);
+      return;
+    }
+    const value = parseObject(record.value);
+    const applied = value && (await this.rules[collection].apply({ key, value, known }, news));
+    if (!applied) return;
+    const { changed, localKey = key, hash = hashOf(record.value ?? '') } = applied;
+    await this.ledger.remember(collection, { key, localKey, version, hash });
+    news.changed ||= changed;
+    if (collection === 'stats' && changed) news.statsPieces++;
+  }
+
+  private async applyDeletion(collection: RecordCollection, record: SyncRecord, news: RoundNews): Promise<void> {
+    const { key, version } = record;
+    const known = await this.ledger.recordFor(collection, key);
+    const localKey = known?.localKey ?? key;
+    const rules = this.rules[collection];
+    // A deletion takes only what went through sync: the copy that this device has always had for itself stays.
+    const exchanged = known !== undefined && known.hash !== KEPT;
+    if (!exchanged && !isDeviceCollection(collection) && (await rules.currentValue(localKey)) !== null) {
+      await this.ledger.remember(collection, { key, localKey, version, hash: KEPT });
+      return;
+    }
+    if (await rules.remove({ key, localKey }, news)) news.changed = true;
+    await this.ledger.remember(collection, { key, localKey, version, hash: DELETED });
+  }
+
+  /** Lets the touched threads follow their messages; one that was deleted elsewhere goes with its last message. */
+  private async tidyThreads(news: RoundNews): Promise<void> {
+    if (news.touchedThreads.size === 0) return;
+    for (const threadId of news.touchedThreads) {
+      const record = await this.ledger.recordFor('threads', threadId);
+      if (record?.hash === DELETED && (await dropThreadIfEmpty(this.deps.db, threadId))) news.changed = true;
+    }
+    news.touchedThreads.clear();
+    await this.deps.messages.rebuildThreadCounters();
+  }
+
+  /** Another account has other devices: nothing that was exchanged before counts for them. */
+  private startOver(account: string): Promise<void> {
+    return this.deps.db.transaction(async (transaction) => {
+      for (const collection of DEVICE_COLLECTIONS) {
+        await clearOtherDevices(transaction, collection, this.deps.installId());
+      }
+      await this.forget(transaction, account);
+    });
+  }
+
+  private async forget(transaction: SqlDatabase, account: string | null): Promise<void> {
+    this.resets++;
+    await transaction.execute('DELETE FROM sync_records');
+    await transaction.execute('DELETE FROM sync_changes');
+    await this.saveState({ ...EMPTY_STATE, account }, this.deps.settings.bound(transaction));
+  }
+
+  /** The record key of something of this device's own. */
+  private keyFor(collection: RecordCollection, localKey: string): string {
+    return isDeviceCollection(collection) ? `${this.deps.installId()}/${localKey}` : localKey;
+  }
+
+  private changeState(change: (state: RecordSyncState) => RecordSyncState): Promise<void> {
+    return this.deps.db.transaction(async (transaction) => {
+      const settings = this.deps.settings.bound(transaction);
+      await this.saveState(change(await this.loadState(settings)), settings);
+    });
+  }
+
+  private async loadState(settings = this.deps.settings): Promise<RecordSyncState> {
+    return parseState(await settings.getJson<unknown>(RECORD_SYNC_STATE_KEY, null));
+  }
+
+  private async saveState(state: RecordSyncState, settings: SettingsStore): Promise<void> {
+    await settings.setJson(RECORD_SYNC_STATE_KEY, state, Date.now());
+  }
+}
+
+const STATION_KEY = "call || CASE ssid WHEN 0 THEN '' ELSE '-' || ssid END";
+
+/** Where the keys of a collection come from; the schema's triggers write the same ones. */
+const SEEDS: Readonly<
+  Record<
+    Exclude<RecordCollection, 'stats'>,
+    { readonly key: string; readonly table: string; readonly condition: string }
+  >
+> = {
+  threads: { key: 'id', table: 'threads', condition: "id NOT LIKE 'app:%'" },
+  messages: { key: 'id', table: 'messages', condition: "thread_id NOT LIKE 'app:%' AND created_at >= ?" },
+  pins: { key: STATION_KEY, table: 'pinned', condition: 'TRUE' },
+  blocks: { key: STATION_KEY, table: 'blocked', condition: 'TRUE' },
+  coverage: {
+    key: `(cell_lat + ${COVERAGE_LAT_OFFSET}) / ${TILE_CELLS} || '/' || (cell_lon + ${COVERAGE_LON_OFFSET}) / ${TILE_CELLS}`,
+    table: 'coverage',
+    condition: 'TRUE',
+  },
+};
+
+/** Statistics are worth no failed round: they go with a later one. */
+function canWait(collection: RecordCollection, refusal: RecordRefusal): boolean {
+  return collection === 'stats' && refusal.status === 'error';
+}
+
+function isDeviceCollection(collection: RecordCollection): collection is DeviceCollection {
+  return (DEVICE_COLLECTIONS as readonly RecordCollection[]).includes(collection);
+}
+
+function* batchesOf(entries: readonly Outgoing[]): Generator<readonly Outgoing[]> {
+  let batch: Outgoing[] = [];
+  let chars = 0;
+  for (const entry of entries) {
+    const { key, value } = entry.record;
+    const size = key.length + (value?.length ?? 0) + CHARS_AROUND_RECORD;
+    if (batch.length > 0 && (batch.length >= RECORDS_PER_PUSH || chars + size > CHARS_PER_PUSH)) {
+      yield batch;
+      batch = [];
+      chars = 0;
+    }
+    batch.push(entry);
+    chars += size;
+  }
+  if (batch.length > 0) yield batch;
+}
+
+function parseObject(text: string | null): Readonly<Record<string, unknown>> | null {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null');
+    return typeof value === 'object' ? (value as Readonly<Record<string, unknown>> | null) : null;
+  } catch {
+    return null;
+  }
+}
+
+function parseState(stored: unknown): RecordSyncState {
+  const { account, cursors, seeded, receiving } = membersOf(stored);
+  return {
+    account: typeof account === 'string' ? account : null,
+    cursors: byCollection(cursors, (value) => typeof value === 'number' && value >= 0),
+    seeded: byCollection(seeded, (value) => typeof value === 'boolean'),
+    receiving: byCollection(receiving, (value) => typeof value === 'boolean'),
+  };
+}
+
+function byCollection<T>(stored: unknown, isValid: (value: unknown) => boolean): Partial<Record<RecordCollection, T>> {
+  const members = membersOf(stored);
+  const valid = RECORD_COLLECTIONS.filter((collection) => isValid(members[collection]));
+  return Object.fromEntries(valid.map((collection) => [collection, members[collection]]));
+}
+
+function membersOf(value: unknown): Readonly<Record<string, unknown>> {
+  return typeof value === 'object' && value !== null ? (value as Readonly<Record<string, unknown>>) : {};
 }
