@@ -4,6 +4,7 @@ import { detached } from '../foundation/detached';
 import { getLanguage, labelCase, subscribeLanguage } from '../foundation/language';
 import { getThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
 import { look } from '../native/look';
+import { DialogHost } from './dialog-host';
 import { resolveScheme, type Scheme, THEMES, ThemeContext, useTheme } from './theme';
 
 /** Gives everything below it one of the four themes. It stands outermost, so it listens to the language itself. */
@@ -18,7 +19,12 @@ export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
     detached('theme.window', look.dressWindow({ scheme: theme.scheme, background, accent, muted, hover }));
   }, [theme]);
 
-  return <ThemeContext value={theme}>{children}</ThemeContext>;
+  return (
+    <ThemeContext value={theme}>
+      {children}
+      <DialogHost />
+    </ThemeContext>
+  );
 }
 
 /** Forces a scheme on a part of the screen: controls over a dark map stay dark while the app is light. */

@@ -22,6 +22,7 @@ body { background: var(--page-background); overscroll-behavior: none; }
   [data-press="on"][data-slop]:hover::before { background: var(--page-hover); }
 }
 [data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
+dialog::backdrop { background: none; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
 input::placeholder, textarea::placeholder { opacity: 1; }
 `;

@@ -5,4 +5,5 @@ const NO_PROPS = {};
 export const pointer: Pointer = {
   mouseFirst: () => false,
   rightClickProps: () => NO_PROPS,
+  wheelProps: () => NO_PROPS,
 };

@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react';
+import type { MouseEvent, WheelEvent } from 'react';
 import type { GestureResponderEvent } from 'react-native';
 import type { Pointer } from './api';
 
@@ -16,4 +16,12 @@ export const pointer: Pointer = {
       },
     };
   },
+  wheelProps: (onZoom) => ({
+    onWheel: (event: WheelEvent) => {
+      const { left, top } = event.currentTarget.getBoundingClientRect();
+      // A pinch on a touchpad arrives as a wheel with the control key, in far smaller steps.
+      const step = event.ctrlKey ? 0.01 : 0.0015;
+      onZoom(Math.exp(-event.deltaY * step), { x: event.clientX - left, y: event.clientY - top });
+    },
+  }),
 };

@@ -1,0 +1,13 @@
+import type { ComponentType } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+
+export interface FadingViewProps {
+  readonly style?: StyleProp<ViewStyle>;
+  /** How long it stays fully visible after it appears. */
+  readonly holdMs: number;
+  /** How long it then takes to vanish. */
+  readonly fadeMs: number;
+}
+
+/** An empty view that fades out once, by itself, without a word from the script meanwhile. */
+export type FadingViewComponent = ComponentType<FadingViewProps>;

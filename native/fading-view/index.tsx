@@ -1,0 +1,14 @@
+import { useEffect, useState } from 'react';
+import { Animated } from 'react-native';
+import type { FadingViewComponent } from './api';
+
+export const FadingView: FadingViewComponent = ({ style, holdMs, fadeMs }) => {
+  const [opacity] = useState(() => new Animated.Value(1));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it fades once, as it was asked when it appeared
+  useEffect(() => {
+    const fade = Animated.timing(opacity, { toValue: 0, delay: holdMs, duration: fadeMs, useNativeDriver: true });
+    fade.start();
+    return () => fade.stop();
+  }, []);
+  return <Animated.View pointerEvents="none" style={[style, { opacity }]} />;
+};

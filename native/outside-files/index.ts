@@ -1,0 +1,69 @@
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import { isAvailableAsync, shareAsync } from 'expo-sharing';
+import type { OutsideFile, OutsideFiles, TextWriter } from './api';
+
+export const outsideFiles: OutsideFiles = {
+  canShare: () => true,
+
+  async writeForSharing(fileName, text) {
+    const file = new File(Paths.cache, fileName);
+    if (file.exists) file.delete();
+    file.create({ intermediates: true });
+    file.write(text);
+    return {
+      uri: file.uri,
+      async share({ mimeType, uti }, dialogTitle) {
+        if (!(await isAvailableAsync())) return 'nowhere';
+        await shareAsync(file.uri, { mimeType, dialogTitle, UTI: uti });
+        return 'shared';
+      },
+    };
+  },
+
+  async pickFolder() {
+    const folder = await pickDirectory();
+    return (
+      folder && {
+        name: folder.name,
+        downloads: false,
+        create: async (fileName, mimeType) => outsideFile(folder.createFile(fileName, mimeType)),
+      }
+    );
+  },
+
+  async pickFile(mimeTypes) {
+    const picked = await File.pickFileAsync({ mimeTypes: [...mimeTypes] });
+    return picked.canceled ? null : { name: picked.result.name || null, text: () => picked.result.text() };
+  },
+};
+
+/** The picker reports backing out as a failure, and only its words tell. */
+async function pickDirectory(): Promise<Directory | null> {
+  try {
+    return await Directory.pickDirectoryAsync();
+  } catch (error) {
+    if (/cancel|dismiss/i.test(error instanceof Error ? error.message : String(error))) return null;
+    throw error;
+  }
+}
+
+function outsideFile(file: File): OutsideFile {
+  return { name: file.name, open: async () => (file.uri.startsWith('content://') ? provided(file) : appended(file)) };
+}
+
+/** A file of a document provider has no handle that stays open: each piece is appended by itself. */
+function provided(file: File): TextWriter {
+  return {
+    write: async (text) => file.write(text, { append: true }),
+    close: async () => {},
+  };
+}
+
+function appended(file: File): TextWriter {
+  const handle = file.open(FileMode.Append);
+  const encoder = new TextEncoder();
+  return {
+    write: async (text) => handle.writeBytes(encoder.encode(text)),
+    close: async () => handle.close(),
+  };
+}

@@ -1,0 +1,103 @@
+import { isDesktop } from '../../foundation/desktop';
+import type { OutsideFile, OutsideFiles, PickedFolder } from './api';
+
+declare global {
+  interface Window {
+    /** Only some browsers let a page write into a folder. */
+    showDirectoryPicker?(options: { mode: 'readwrite' }): Promise<FileSystemDirectoryHandle>;
+  }
+}
+
+export const outsideFiles: OutsideFiles = {
+  canShare: (fileName, { mimeType }) => shareable(new File([], fileName, { type: mimeType })),
+
+  async writeForSharing(fileName, text) {
+    return {
+      uri: '',
+      async share({ mimeType }, dialogTitle) {
+        const file = new File([text], fileName, { type: mimeType });
+        if (!shareable(file)) {
+          download(file);
+          return 'downloaded';
+        }
+        const shared = await unlessDismissed(navigator.share({ files: [file], title: dialogTitle }).then(() => true));
+        return shared ? 'shared' : 'dismissed';
+      },
+    };
+  },
+
+  async pickFolder() {
+    if (!isDesktop() || !window.showDirectoryPicker) return DOWNLOADS;
+    const folder = await unlessDismissed(window.showDirectoryPicker({ mode: 'readwrite' }));
+    return (
+      folder && {
+        name: folder.name,
+        downloads: false,
+        create: async (fileName) => fileInFolder(await folder.getFileHandle(fileName, { create: true })),
+      }
+    );
+  },
+
+  pickFile: (mimeTypes) =>
+    new Promise((resolve) => {
+      const input = document.createElement('input');
+      input.type = 'file';
+      if (!mimeTypes.includes('*/*')) input.accept = mimeTypes.join(',');
+      input.addEventListener('cancel', () => resolve(null));
+      input.addEventListener('change', () => {
+        const file = input.files?.[0];
+        resolve(file ? { name: file.name, text: () => file.text() } : null);
+      });
+      input.click();
+    }),
+};
+
+function shareable(file: File): boolean {
+  return navigator.canShare?.({ files: [file] }) ?? false;
+}
+
+async function unlessDismissed<Value>(choice: Promise<Value>): Promise<Value | null> {
+  try {
+    return await choice;
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'AbortError') return null;
+    throw error;
+  }
+}
+
+function fileInFolder(handle: FileSystemFileHandle): OutsideFile {
+  return {
+    name: handle.name,
+    async open() {
+      const stream = await handle.createWritable();
+      return { write: (text) => stream.write(text), close: () => stream.close() };
+    },
+  };
+}
+
+/** The browser decides where downloads go, and gets the file once it is complete. */
+const DOWNLOADS: PickedFolder = {
+  name: null,
+  downloads: true,
+  create: async (name, type) => ({
+    name,
+    async open() {
+      const parts: string[] = [];
+      return {
+        write: async (text) => {
+          parts.push(text);
+        },
+        close: async () => download(new File(parts, name, { type })),
+      };
+    },
+  }),
+};
+
+function download(file: File): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(file);
+  link.download = file.name;
+  link.click();
+  // The browser has begun to read it by then.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}

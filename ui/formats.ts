@@ -1,0 +1,34 @@
+import { useMemo } from 'react';
+import { useEngine } from '../engine/use-engine';
+import { type UnitSet, unitsFor } from '../foundation/format-measure';
+import { clockTime, clockTimeSeconds, dateTimeFull } from '../foundation/format-time';
+
+type FormatTime = (time: number) => string;
+
+export interface ClockFormatters {
+  readonly clock: FormatTime;
+  readonly clockSeconds: FormatTime;
+  /** The weekday, the date and the time with seconds. */
+  readonly dateTime: FormatTime;
+  readonly hour12: boolean;
+}
+
+/** Times as the operator reads clocks. */
+export function useClock(): ClockFormatters {
+  const hour12 = useEngine().config.clockFormat === '12h';
+  return useMemo(
+    () => ({
+      clock: (time) => clockTime(time, hour12),
+      clockSeconds: (time) => clockTimeSeconds(time, hour12),
+      dateTime: (time) => dateTimeFull(time, hour12),
+      hour12,
+    }),
+    [hour12],
+  );
+}
+
+/** Distances, speeds and the weather in the operator's units. */
+export function useUnits(): UnitSet {
+  const { units, speedUnit } = useEngine().config;
+  return unitsFor(units, speedUnit);
+}

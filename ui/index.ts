@@ -1,0 +1,86 @@
+/** What screens are made of. Files in this folder import each other directly, never from here. */
+
+export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
+export { AVATAR_GUTTER, AVATAR_SIZE, Avatar, type AvatarProps } from './avatar';
+export { BackButton, goBack } from './back-button';
+export { Callsign, type CallsignProps, ProvenanceBadge, type ProvenanceSummary } from './callsign';
+export { clipboardAvailable, copyText } from './clipboard';
+export { Group, Panel, PanelDivider } from './containers';
+export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
+export { docsUrl } from './docs-url';
+export { openExternal } from './external-links';
+export { type ClockFormatters, useClock, useUnits } from './formats';
+export { ForumLink, openForum, useOpenForumLink } from './forum-link';
+export {
+  hapticHold,
+  hapticSelect,
+  hapticSuccess,
+  hapticsAvailable,
+  hapticTap,
+  hapticWarning,
+  setHapticsEnabled,
+} from './haptics';
+export { HighlightFrame } from './highlight-frame';
+export * from './icons';
+export { InfoTip } from './info-tip';
+export { KindTag } from './kind-tag';
+export { LearnMore } from './learn-more';
+export { motionOn, useMotion, useSystemReducesMotion } from './motion';
+export { MotionSetting } from './motion-setting';
+export {
+  CommitTextInput,
+  endEditing,
+  type PendingEdit,
+  trackPendingEdit,
+  useCommitOnLeave,
+  usePendingEdit,
+} from './pending-edit';
+export {
+  mouseFirst,
+  onHardwareBack,
+  rightClickProps,
+  SIDEBAR_WIDTH,
+  useAnnounce,
+  useAppActive,
+  useDesktop,
+  useNow,
+  useScreenFocused,
+  useScreenReader,
+  useShortWindow,
+  useSidebarNav,
+  useSidebarWidth,
+} from './screen-hooks';
+export { Segmented, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
+export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
+export { SettingsPage } from './settings/page';
+export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
+export { useShared } from './settings/shared';
+export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
+export { useShownNavOrder } from './shown-nav-order';
+export { StatusBanner } from './status-banner';
+export { openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
+export { SHORT_HEADER, SHORT_TITLE_SIZE, TabTitle } from './tab-title';
+export {
+  canShareFile,
+  type FileKind,
+  formatBytes,
+  pickTextFile,
+  saveTextToFolder,
+  shareTextFile,
+  writeTextStreamToFolder,
+} from './text-files';
+export {
+  darkColors,
+  fonts,
+  lightColors,
+  makeStyles,
+  radius,
+  space,
+  type Theme,
+  themeFor,
+  useTheme,
+} from './theme';
+export { SchemeProvider } from './theme-provider';
+export { TimePickerSheet } from './time-picker-sheet';
+export { PRESS_DELAY_MS, Touchable, type TouchableProps } from './touchable';
+export { ZoomableImage } from './zoomable-image';

@@ -1,0 +1,39 @@
+import { View } from 'react-native';
+import { DOCS_BASE_URL } from '../foundation/build-settings';
+import { useT } from '../foundation/i18n-provider';
+import { appVersion, docsUrl } from './docs-url';
+import { ExternalLabel } from './external-label';
+import { openExternal } from './external-links';
+import { makeStyles } from './theme';
+import { Touchable } from './touchable';
+
+export interface LearnMoreProps {
+  /** A page of the documentation, optionally with "#" and an anchor. */
+  readonly slug: string;
+  readonly placement: string;
+}
+
+/** The row at the end of a settings page that leads to its chapter of the documentation. */
+export function LearnMore({ slug, placement }: LearnMoreProps) {
+  const styles = useStyles();
+  const t = useT();
+  if (!DOCS_BASE_URL) return null;
+  return (
+    <View style={styles.row}>
+      <Touchable
+        role="link"
+        hitSlop={8}
+        onPress={() => void openExternal(docsUrl(slug, placement, appVersion()))}
+        style={({ pressed }) => [styles.link, pressed && styles.pressed]}
+      >
+        <ExternalLabel text={t('common.learnMore')} />
+      </Touchable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  row: { paddingHorizontal: 16, paddingTop: 12, paddingBottom: 8 },
+  link: { alignSelf: 'flex-start' },
+  pressed: { opacity: 0.6 },
+}));

@@ -1,0 +1,35 @@
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BackButton, goBack } from '../back-button';
+import { useTheme } from '../theme';
+import { useShared } from './shared';
+
+export interface SettingsPageProps {
+  readonly title: string;
+  /** At the far end of the header. */
+  readonly right?: ReactNode;
+  readonly back?: boolean;
+  readonly onBack?: () => void;
+  /** Mostly a ScrollView or list with the styles `list` and `listContent` of `useShared`. */
+  readonly children?: ReactNode;
+}
+
+/** The frame of every settings-like page: a back button, a large title, and the page's own list. */
+export function SettingsPage({ title, right, back = true, onBack = goBack, children }: SettingsPageProps) {
+  const shared = useShared();
+  const { type } = useTheme();
+  const insets = useSafeAreaInsets();
+  return (
+    <View style={[shared.screen, { paddingTop: insets.top }]}>
+      <View style={shared.pageHeader}>
+        {back && <BackButton onPress={onBack} />}
+        <Text role="heading" aria-level={1} style={[type.screenTitle, shared.rowText]}>
+          {title}
+        </Text>
+        {right}
+      </View>
+      {children}
+    </View>
+  );
+}

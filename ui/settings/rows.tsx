@@ -1,0 +1,168 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { CHEVRON_SIZE, IconChevron } from '../icons';
+import { makeStyles, useTheme } from '../theme';
+import { Touchable } from '../touchable';
+import { Segmented, type SegmentedProps, TapSwitch } from './controls';
+import { type SettingsInfo, TitleInfo, useInGroup } from './groups';
+import { useShared } from './shared';
+
+export interface NavRowProps {
+  readonly title: string;
+  readonly status?: string;
+  readonly statusLines?: number;
+  /** Shown in a tile at the start. */
+  readonly leading?: ReactNode;
+  /** A switch of its own, which doesn't open the page. */
+  readonly toggle?: {
+    readonly value: boolean;
+    readonly disabled?: boolean;
+    readonly onChange: (value: boolean) => void;
+  };
+  readonly attention?: boolean;
+  /** The page that it opens stands beside the list. */
+  readonly selected?: boolean;
+  readonly onPress: () => void;
+}
+
+/** A row that opens another page. */
+export function NavRow(props: NavRowProps) {
+  const { title, status, toggle, attention = false, selected = false, onPress } = props;
+  const shared = useShared();
+  const styles = useStyles();
+  const inGroup = useInGroup();
+  const look = [
+    inGroup ? shared.groupRow : shared.navRow,
+    attention && (inGroup ? shared.groupRowAttention : shared.navRowAttention),
+    selected && shared.rowSelected,
+  ];
+
+  if (!toggle) {
+    return (
+      <Touchable
+        role="button"
+        aria-current={selected ? 'page' : undefined}
+        onPress={onPress}
+        style={({ pressed }) => [look, pressed && shared.rowPressed]}
+      >
+        <NavRowContent {...props} />
+      </Touchable>
+    );
+  }
+
+  // Screen readers find nothing inside a button, so the one that opens the page lies under the switch, not around it.
+  return (
+    <View style={look}>
+      <Touchable
+        role="button"
+        aria-label={status ? `${title}, ${status}` : title}
+        aria-current={selected ? 'page' : undefined}
+        scaleTo={1}
+        onPress={onPress}
+        style={({ pressed }) => [styles.under, !inGroup && styles.rounded, pressed && shared.rowPressed]}
+      />
+      <NavRowContent {...props} />
+    </View>
+  );
+}
+
+function NavRowContent({ title, status, statusLines = 1, leading, toggle, attention }: NavRowProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <>
+      {leading ? (
+        <View pointerEvents="none" style={shared.leadingBox}>
+          {leading}
+        </View>
+      ) : null}
+      <View pointerEvents="none" style={shared.rowText}>
+        <Text style={type.bodyStrong}>{title}</Text>
+        {status ? (
+          <Text numberOfLines={statusLines} style={[type.caption, attention && styles.attentionStatus]}>
+            {status}
+          </Text>
+        ) : null}
+      </View>
+      {toggle ? <TapSwitch {...toggle} label={title} /> : null}
+      <View pointerEvents="none">
+        <IconChevron />
+      </View>
+    </>
+  );
+}
+
+export interface ToggleRowProps {
+  readonly title: string;
+  readonly detail?: string;
+  /** "warning" colours the detail: what is switched here has a price. */
+  readonly tone?: 'normal' | 'warning';
+  readonly value: boolean;
+  readonly disabled?: boolean;
+  readonly onChange: (value: boolean) => void;
+  readonly info?: SettingsInfo;
+}
+
+export function ToggleRow({ title, detail, tone = 'normal', value, disabled = false, onChange, info }: ToggleRowProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  const inGroup = useInGroup();
+  return (
+    <View style={[inGroup ? shared.groupRow : shared.toggleRow, disabled && styles.disabled]}>
+      <RowText title={title} detail={detail} warning={tone === 'warning'} info={info} />
+      <TapSwitch value={value} disabled={disabled} onChange={onChange} label={title} />
+      <View style={styles.chevronRoom} />
+    </View>
+  );
+}
+
+export interface ChoiceRowProps<Value extends string> extends SegmentedProps<Value> {
+  readonly title: string;
+  readonly detail?: string;
+}
+
+export function ChoiceRow<Value extends string>({ title, detail, ...choice }: ChoiceRowProps<Value>) {
+  const shared = useShared();
+  const styles = useStyles();
+  const inGroup = useInGroup();
+  return (
+    <View style={inGroup ? shared.groupRow : shared.toggleRow}>
+      <RowText title={title} detail={detail} />
+      <Segmented {...choice} label={title} />
+      <View style={styles.chevronRoom} />
+    </View>
+  );
+}
+
+interface RowTextProps {
+  readonly title: string;
+  readonly detail?: string;
+  readonly warning?: boolean;
+  readonly info?: SettingsInfo;
+}
+
+function RowText({ title, detail, warning = false, info }: RowTextProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <View style={shared.rowText}>
+      <View style={shared.groupTitleRow}>
+        <Text style={[type.bodyStrong, styles.shrinks]}>{title}</Text>
+        <TitleInfo title={title} info={info} />
+      </View>
+      {detail ? <Text style={[type.caption, warning && styles.warning]}>{detail}</Text> : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, stateColors }) => ({
+  under: StyleSheet.absoluteFill,
+  rounded: { borderRadius: 16 },
+  attentionStatus: { color: colors.brand700 },
+  warning: { color: stateColors.failed },
+  disabled: { opacity: 0.5 },
+  chevronRoom: { width: CHEVRON_SIZE },
+  shrinks: { flexShrink: 1 },
+}));
