@@ -3,22 +3,22 @@ import { openDatabase } from '../storage/database';
 
 /** What the runtime that holds the station says about itself. */
 export interface StationFacts {
-  /** The machine, by the name that its owner gave it. */
-  readonly machine: string;
+  /** The machine, by the name that its owner gave it; null where only its owner could tell. */
+  readonly machine: string | null;
   /** Since when the station runs, in milliseconds since the epoch. */
   readonly since: number;
 }
 
 export interface StationFactsService {
-  readonly facts: Snapshot<StationFacts>;
+  readonly state: Snapshot<StationFacts>;
   /** Asks the database and answers the version of SQLite that it runs on. */
   databaseVersion(): Promise<string>;
 }
 
-export function stationFacts(machine: string): StationFactsService {
-  const facts = new Published<StationFacts>({ machine, since: Date.now() });
+export function stationFacts(machine: string | null): StationFactsService {
+  const state = new Published<StationFacts>({ machine, since: Date.now() });
   return {
-    facts,
+    state,
     async databaseVersion() {
       const database = await openDatabase();
       try {

@@ -13,8 +13,8 @@ export interface Station {
 }
 
 export interface StationOptions {
-  /** What the machine is called. */
-  readonly machine: string;
+  /** What the machine is called, where the system tells. */
+  readonly machine: string | null;
 }
 
 export async function startStation({ machine }: StationOptions): Promise<Station> {

@@ -8,6 +8,7 @@ import { services } from './en/services';
 import { settings } from './en/settings';
 import { shell } from './en/shell';
 import { stations } from './en/stations';
+import { thisStation } from './en/this-station';
 
 /** The English catalog: every key that the app uses, one file per group of areas. */
 export const en = {
@@ -20,4 +21,5 @@ export const en = {
   ...settings,
   ...shell,
   ...stations,
+  ...thisStation,
 } satisfies Readonly<Record<string, CatalogEntry>>;

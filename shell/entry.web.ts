@@ -1,0 +1,6 @@
+// Has to come first, or changed modules reload the whole page while developing.
+import '@expo/metro-runtime';
+import { fillSmallFiles } from '../native/files';
+
+// The app's modules read small files while they load, so they load after these; "import" would load them before.
+void fillSmallFiles().then(() => require('./start'));

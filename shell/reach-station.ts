@@ -1,0 +1,32 @@
+import type { StationServices } from '../engine/station';
+import { type HostBridge, isDesktop } from '../foundation/desktop';
+import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
+import { Published } from '../seam/service';
+
+interface WindowServices extends StationServices {
+  /** The host's own commands and events. */
+  readonly bridge: HostBridge;
+}
+
+const NEVER = new AbortController().signal;
+
+let window: Promise<Attachment<WindowServices>> | null = null;
+let station: Promise<Attachment<StationServices>> | null = null;
+
+/** The station that this runtime's screens belong to: the desktop host's, or one of their own. */
+export function reachStation(): Promise<Attachment<StationServices>> {
+  station ??= isDesktop() ? reachHost() : startOwnStation();
+  return station;
+}
+
+export function reachHost(): Promise<Attachment<WindowServices>> {
+  window ??= attachToStation<WindowServices>(() => connectWebSocket(`ws://${location.host}/station`), NEVER);
+  return window;
+}
+
+async function startOwnStation(): Promise<Attachment<StationServices>> {
+  // A window of the desktop host never loads the engine.
+  const { startStation } = await import('../engine/station');
+  const own = await startStation({ machine: null });
+  return { services: own.servicesFor(NEVER), link: new Published<StationLink>({ kind: 'attached' }) };
+}

@@ -1,0 +1,2 @@
+import './surroundings';
+import 'expo-router/entry';

@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '../foundation/i18n-provider';
+import type { StationLink } from '../seam/attach';
+import type { Snapshot } from '../seam/service';
+import { useSnapshot } from '../seam/use-snapshot';
+import { makeStyles } from '../ui/theme';
+
+/** A station that is started again is back before anybody could read that it was away. */
+const PATIENCE_MS = 700;
+
+/** In place of the screens, while a window has never reached its station. */
+export function StationAwaited() {
+  const styles = useStyles();
+  const t = useT();
+  if (!useAfter(PATIENCE_MS)) return null;
+  return (
+    <View role="status" style={styles.awaited}>
+      <Text style={styles.awaitedTitle}>{t('thisStation.awaited')}</Text>
+      <Text style={styles.detail}>{t('thisStation.awaited.detail')}</Text>
+    </View>
+  );
+}
+
+/** Above the screens, which stay as they were, while a window has lost its station. */
+export function StationLost({ link }: { readonly link: Snapshot<StationLink> }) {
+  return useSnapshot(link).kind === 'lost' ? <LostNotice /> : null;
+}
+
+function LostNotice() {
+  const styles = useStyles();
+  const t = useT();
+  if (!useAfter(PATIENCE_MS)) return null;
+  return (
+    <View role="alert" style={styles.notice}>
+      <Text style={styles.noticeTitle}>{t('thisStation.lost')}</Text>
+      <Text style={styles.noticeDetail}>{t('thisStation.lost.detail')}</Text>
+    </View>
+  );
+}
+
+function useAfter(ms: number): boolean {
+  const [passed, setPassed] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setPassed(true), ms);
+    return () => clearTimeout(timer);
+  }, [ms]);
+  return passed;
+}
+
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
+  awaited: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
+  awaitedTitle: type.navTitle,
+  detail: { ...type.body, color: colors.neutral700, textAlign: 'center', maxWidth: 360 },
+  notice: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    columnGap: 8,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    backgroundColor: stateColors.failedSubtle,
+  },
+  noticeTitle: { ...type.bodyStrong, color: stateColors.failed },
+  noticeDetail: type.body,
+}));

@@ -1,0 +1,8 @@
+import { API_BASE_URL } from '../foundation/build-settings';
+import { isDesktop } from '../foundation/desktop';
+import { installDesktopFetch } from '../foundation/desktop-fetch';
+import { windowBridge } from './window-bridge';
+
+/** What the app's modules expect to find around them. Imported before any of them. */
+if (isDesktop()) globalThis.__APRS_BRIDGE__ = windowBridge;
+installDesktopFetch(API_BASE_URL);
