@@ -32,6 +32,12 @@ export default defineConfig({
           server: { deps: { inline: [/react-native/, /expo/] } },
         },
       },
+      {
+        // The built host and page, in a real browser.
+        extends: true,
+        resolve: { extensions: ['.node.ts', '.ts', '.tsx', '.mjs', '.js', '.json'] },
+        test: { name: 'browser', environment: 'node', include: ['test/browser/**/*.test.ts'], testTimeout: 30_000 },
+      },
     ],
   },
 });

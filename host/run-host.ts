@@ -1,10 +1,13 @@
 import { once } from 'node:events';
 import { hostname } from 'node:os';
 import { fileURLToPath } from 'node:url';
+import { API_BASE_URL } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
 import { version } from '../package.json';
 import { serveWindow } from '../seam/serve-window';
+import { CannotStart } from './cannot-start';
 import { CommandTable } from './command-table';
+import { backEndCommands } from './commands/back-end';
 import { databaseCommands } from './commands/database';
 import { openerCommands, openInSystem } from './commands/opener';
 import { holdDataDirectory, usualDataDirectory } from './data-directory';
@@ -22,16 +25,22 @@ export interface HostOptions {
   readonly flags: Readonly<Record<string, boolean>>;
 }
 
-/** Runs the station on this machine until somebody stops it. */
-export async function runHost(options: HostOptions): Promise<void> {
-  const host = await startHost(options);
-  console.log(`The station runs. Its page: ${host.startAddress}`);
-  console.log('Other windows may come and go; Ctrl-C stops the station.');
-  if (options.open) await openInSystem(host.startAddress).catch(({ message }) => console.log(`Not opened: ${message}`));
-
-  await Promise.race(['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal)));
-  console.log('The station stops.');
-  await host.stop();
+/** Runs the station on this machine until somebody stops it. Answers the exit code. */
+export async function runHost(options: HostOptions): Promise<number> {
+  try {
+    const host = await startHost(options);
+    console.log(`The station runs. Its page: ${host.startAddress}`);
+    console.log('Closing the page leaves it running; Ctrl-C stops it.');
+    if (options.open) await openInSystem(host.startAddress).catch((error: Error) => console.log(`${error.message}.`));
+    await Promise.race(['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal)));
+    await host.stop();
+    console.log('The station has stopped.');
+    return 0;
+  } catch (error) {
+    if (!(error instanceof CannotStart)) throw error;
+    console.error(`${error.message}.`);
+    return 1;
+  }
 }
 
 interface Host {
@@ -43,6 +52,7 @@ async function startHost({ port, data, flags }: HostOptions): Promise<Host> {
   const directory = holdDataDirectory(data ?? usualDataDirectory());
   const commands = new CommandTable();
   commands.add(databaseCommands());
+  commands.add(backEndCommands(API_BASE_URL));
   commands.add(openerCommands());
 
   const info = hostInfo(flags);

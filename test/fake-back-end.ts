@@ -11,8 +11,11 @@ export interface BackEndRequest {
   readonly body: unknown;
 }
 
-/** "silence" never answers. */
-export type BackEndReply = { readonly status?: number; readonly body?: unknown } | 'silence';
+/** An answer, or a fault of the network: "silence" never answers, "break" closes the connection instead. */
+export type BackEndReply =
+  | { readonly status?: number; readonly headers?: Readonly<Record<string, string>>; readonly body?: unknown }
+  | 'silence'
+  | 'break';
 
 /** The app's own back-end on the loopback address. What a test hasn't scripted is answered with 404. */
 export class FakeBackEnd {
@@ -27,8 +30,9 @@ export class FakeBackEnd {
       this.requests.push(request);
       const scripted = this.replies.get(request.path) ?? { status: 404 };
       const reply = typeof scripted === 'function' ? scripted(request) : scripted;
-      if (reply === 'silence') return;
-      response.writeHead(reply.status ?? 200, { 'content-type': 'application/json' });
+      if (reply === 'break') incoming.socket.destroy();
+      if (reply === 'break' || reply === 'silence') return;
+      response.writeHead(reply.status ?? 200, { 'content-type': 'application/json', ...reply.headers });
       response.end(reply.body === undefined ? '' : JSON.stringify(reply.body));
     });
   }

@@ -1,0 +1,67 @@
+import { once } from 'node:events';
+import { type OutgoingHttpHeaders, request } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { openWindowServer, type WindowServer } from './window-server';
+
+let server: WindowServer;
+let origin: string;
+let cookie: string;
+
+beforeAll(async () => {
+  server = await openWindowServer(0, (_, response) => response.end('the page'));
+  server.attachWindows((socket) => socket.send('the station'));
+  origin = new URL(server.startAddress).origin;
+  cookie = (await get(server.startAddress)).cookie;
+});
+afterAll(() => server.stop());
+
+test('the address that the station prints lets a browser in', async () => {
+  expect(cookie).toMatch(/HttpOnly; SameSite=Strict$/);
+  expect(await get(origin, { cookie })).toMatchObject({ status: 200, said: 'the page' });
+  expect(await attach({ cookie, origin })).toBe('the station');
+});
+
+const strangers: [string, () => OutgoingHttpHeaders][] = [
+  ['without the cookie', () => ({})],
+  ['with the cookie of another station', () => ({ cookie: cookie.replace(/=[^;]*/, '=guessed') })],
+  ['from a page of another origin', () => ({ cookie, origin: 'https://elsewhere.example' })],
+  ['from a page on another port of this machine', () => ({ cookie, origin: 'http://127.0.0.1:3000' })],
+  [
+    'under a foreign name that points at this machine',
+    () => ({ cookie, host: `elsewhere.example:${new URL(origin).port}` }),
+  ],
+];
+
+test.each(strangers)('a request %s gets neither the page nor a socket', async (_, headers) => {
+  expect((await get(`${origin}/`, headers())).status).toBe(403);
+  expect(await attach(headers())).toBe('Unexpected server response: 403');
+});
+
+test('a wrong token, or the right one from a foreign page, gives no cookie', async () => {
+  expect(await get(`${origin}/?start=guessed`)).toMatchObject({ status: 403, cookie: '' });
+  expect(await get(server.startAddress, { origin: 'null' })).toMatchObject({ status: 403, cookie: '' });
+});
+
+// Not `fetch`, which sets Host and Origin itself.
+async function get(url: string, headers: OutgoingHttpHeaders = {}) {
+  const [response] = await once(request(url, { headers }).end(), 'response');
+  return {
+    status: response.statusCode,
+    said: await text(response),
+    cookie: String(response.headers['set-cookie'] ?? ''),
+  };
+}
+
+async function attach(headers: OutgoingHttpHeaders): Promise<string> {
+  const socket = new WebSocket(`${origin}/station`, { headers });
+  try {
+    const [first] = await once(socket, 'message');
+    return String(first);
+  } catch (error) {
+    return (error as Error).message;
+  } finally {
+    socket.terminate();
+  }
+}

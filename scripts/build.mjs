@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Failure, failureOf, PROJECT } from './project.mjs';
+
+/** Builds the page and the host into `build/`, each only when one of its files has changed since. */
+export async function buildWhatChanged() {
+  const sources = sourceFiles();
+  const ofPage = sources.filter((path) => !/^host\b|\.node\.ts$/.test(path));
+  await keepBuilt('page', ofPage, 'Building the page. The first time this takes half a minute…', buildPage);
+  await keepBuilt('host', sources, 'Building the host…', buildHost);
+}
+
+/** How esbuild makes a program for Node.js out of the station's modules. */
+export const FOR_NODE = {
+  absWorkingDir: PROJECT,
+  bundle: true,
+  format: 'esm',
+  platform: 'node',
+  target: 'node20',
+  packages: 'external',
+  resolveExtensions: ['.node.ts', '.ts', '.tsx', '.json'],
+  outExtension: { '.js': '.mjs' },
+  sourcemap: true,
+  logLevel: 'warning',
+};
+
+/** The host sets the station's surroundings before it loads it, so the station is a file of its own: "splitting". */
+export const HOST = { ...FOR_NODE, entryPoints: ['host/run-host.ts'], splitting: true };
+
+async function keepBuilt(name, inputs, announcement, build) {
+  const folder = join(PROJECT, 'build', name);
+  const stamp = `${folder}.inputs`;
+  const state = stateOf(inputs);
+  if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  console.log(announcement);
+  const unfinished = `${folder}.${process.pid}`;
+  try {
+    await build(unfinished);
+    rmSync(folder, { recursive: true, force: true });
+    renameSync(unfinished, folder);
+  } finally {
+    rmSync(unfinished, { recursive: true, force: true });
+  }
+  writeFileSync(stamp, state);
+}
+
+async function buildPage(folder) {
+  const said = await failureOf('node_modules/expo/bin/cli', ['export', '-p', 'web', '--output-dir', folder], {
+    EXPO_OFFLINE: '1',
+  });
+  if (said !== null) throw new Failure(`${said}\nThe page could not be built; the reasons stand above.`);
+}
+
+async function buildHost(folder) {
+  const { build } = await import('esbuild');
+  await build({ ...HOST, outdir: folder }).catch(() => {
+    throw new Failure('The host could not be built; the reasons stand above.');
+  });
+}
+
+const WITHOUT_SOURCES = new Set(['node_modules', 'build', 'dist', 'coverage', 'test', 'bench', 'scripts']);
+
+/** Every file that may end up in the page or the host. */
+function sourceFiles(folder = '') {
+  return readdirSync(join(PROJECT, folder), { withFileTypes: true }).flatMap((entry) => {
+    const path = folder === '' ? entry.name : `${folder}/${entry.name}`;
+    if (entry.name.startsWith('.') || WITHOUT_SOURCES.has(path)) return [];
+    if (entry.isDirectory()) return sourceFiles(path);
+    return /\.test\.tsx?$|\.md$/.test(path) ? [] : [path];
+  });
+}
+
+function stateOf(paths) {
+  const state = createHash('sha256');
+  for (const path of paths) {
+    const { size, mtimeMs } = statSync(join(PROJECT, path));
+    state.update(`${path} ${size} ${mtimeMs}\n`);
+  }
+  return state.digest('hex');
+}

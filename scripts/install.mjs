@@ -1,0 +1,66 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { Failure, failureOf, PROJECT } from './project.mjs';
+
+/** Installs the packages that are missing or have another version than the lock file says. */
+export async function installMissing() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19))
+    throw new Failure(`This is Node.js ${process.versions.node}; Quilvane needs 20.19 or newer.`);
+
+  if (!packagesAreThere()) {
+    console.log('Installing packages. The first time this takes a minute or two…');
+    // "ci" leaves the lock file alone, but starts by deleting all that is installed.
+    await npm(existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci');
+  }
+  if (!(await databaseOpens())) {
+    console.log('Building the SQLite binding for this version of Node.js…');
+    await npm('rebuild', 'better-sqlite3');
+    if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
+  }
+}
+
+function packagesAreThere() {
+  const wanted = packagesIn('package-lock.json');
+  const installed = packagesIn('node_modules/.package-lock.json');
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+  );
+}
+
+function packagesIn(lockFile) {
+  const path = join(PROJECT, lockFile);
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
+}
+
+/** It doesn't after a change to another version of Node.js, for which it has to be compiled again. */
+async function databaseOpens() {
+  try {
+    const { default: Database } = await import('better-sqlite3');
+    new Database(':memory:').close();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function npm(...args) {
+  const said = await failureOf(npmProgram(), [...args, '--loglevel=error']);
+  if (said === null) return;
+  if (/gyp ERR!/.test(said))
+    throw new Failure(
+      'The SQLite binding has to be compiled here, and a C++ compiler or Python is missing. ' +
+        'On Debian and Ubuntu "sudo apt install build-essential python3" installs both.',
+    );
+  throw new Failure(`${said}\nnpm could not install the packages; its reasons stand above.`);
+}
+
+/** The npm that called us, or the one that came with this Node.js. */
+function npmProgram() {
+  if (process.env.npm_execpath) return process.env.npm_execpath;
+  const beside = dirname(process.execPath);
+  const places = [join(beside, 'node_modules'), join(beside, '..', 'lib', 'node_modules')];
+  const found = places.map((place) => join(place, 'npm', 'bin', 'npm-cli.js')).find(existsSync);
+  if (!found) throw new Failure('npm was not found. Start this with "npm start", "npm test" or "npm run …".');
+  return found;
+}

@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { fileURLToPath } from 'node:url';
+
+/** The project's folder, whatever folder a command was called from. */
+export const PROJECT = fileURLToPath(new URL('..', import.meta.url));
+
+/** A failure that is told in one sentence, and ends the command. */
+export class Failure extends Error {}
+
+/** Runs a command's steps. The exit code is 1 after a failure, and what the steps answer otherwise. */
+export async function command(steps) {
+  try {
+    process.exitCode = (await steps()) ?? 0;
+  } catch (error) {
+    if (!(error instanceof Failure)) throw error;
+    console.error(error.message);
+    process.exitCode = 1;
+  }
+}
+
+/** Runs a Node.js program in this terminal, and answers its exit code. */
+export async function run(program, args, env = {}) {
+  const tool = spawn(process.execPath, [program, ...args], {
+    cwd: PROJECT,
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+  });
+  const [code] = await once(tool, 'exit');
+  return code ?? 1;
+}
+
+/** Runs a Node.js program that has nothing to say unless it fails; answers what it said then, and null otherwise. */
+export async function failureOf(program, args, env = {}) {
+  const tool = spawn(process.execPath, [program, ...args], { cwd: PROJECT, env: { ...process.env, ...env } });
+  let said = '';
+  tool.stdout.on('data', (text) => (said += text));
+  tool.stderr.on('data', (text) => (said += text));
+  const [code] = await once(tool, 'close');
+  return code === 0 ? null : said;
+}
