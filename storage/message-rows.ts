@@ -105,14 +105,16 @@ export function isRestoredUnsent(message: Pick<Message, 'state' | 'failureReason
   return message.state === 'failed' && message.failureReason === 'restored';
 }
 
-/** Threads with the facts of their newest message; conditions name the thread as "t". */
-export const SELECT_THREADS = `
-  SELECT t.*, m.direction AS last_direction, m.state AS last_state, m.transmitted_via AS last_via
-  FROM threads t
-  LEFT JOIN messages m ON m.rowid = (
-    SELECT newest.rowid FROM messages newest
-    WHERE newest.thread_id = t.id ORDER BY newest.created_at DESC, newest.id DESC LIMIT 1
-  )`;
+/** Reads the threads that the condition picks, in its order, each with the facts of its newest message. */
+export function selectThreads(condition: string): string {
+  return `SELECT t.*, m.direction AS last_direction, m.state AS last_state, m.transmitted_via AS last_via
+    FROM (SELECT * FROM threads ${condition}) t
+    LEFT JOIN messages m ON m.rowid = (
+      SELECT newest.rowid FROM messages newest
+      WHERE newest.thread_id = t.id ORDER BY newest.created_at DESC, newest.id DESC LIMIT 1
+    )
+    ORDER BY t.last_activity_at DESC`;
+}
 
 export function threadOf(row: SqlRow): Thread {
   const lastMessageState = textOrNull(row.last_state) as DeliveryState | null;

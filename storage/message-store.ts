@@ -1,4 +1,4 @@
-import { type Message, messageOf, SELECT_THREADS, type Thread, threadOf } from './message-rows';
+import { type Message, messageOf, selectThreads, type Thread, threadOf } from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
 import { escapeLike, numberOf, queryOne } from './sql-values';
 import { ThreadRepairs } from './thread-repairs';
@@ -29,8 +29,7 @@ export class MessageStore extends ThreadRepairs {
   ): Promise<readonly Thread[]> {
     const { archived = false, limit = 200 } = options;
     const rows = await this.database.query(
-      `${SELECT_THREADS} WHERE t.archived_at IS ${archived ? 'NOT NULL' : 'NULL'}
-       ORDER BY t.last_activity_at DESC LIMIT ?`,
+      selectThreads(`WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} ORDER BY last_activity_at DESC LIMIT ?`),
       [limit],
     );
     return rows.map(threadOf);
@@ -108,9 +107,12 @@ export class MessageStore extends ThreadRepairs {
     const text = query.trim();
     if (text === '') return [];
     const rows = await this.database.query(
-      `SELECT messages.*, threads.archived_at FROM messages LEFT JOIN threads ON threads.id = messages.thread_id
-       WHERE messages.text LIKE ? ESCAPE '\\' OR messages.peer_call LIKE ? ESCAPE '\\'
-       ORDER BY messages.created_at DESC LIMIT ?`,
+      `SELECT messages.*, threads.archived_at
+       FROM (
+         SELECT rowid AS found FROM messages WHERE text LIKE ? ESCAPE '\\' OR peer_call LIKE ? ESCAPE '\\'
+         ORDER BY created_at DESC LIMIT ?
+       ) JOIN messages ON messages.rowid = found LEFT JOIN threads ON threads.id = messages.thread_id
+       ORDER BY messages.created_at DESC`,
       [`%${escapeLike(text)}%`, `%${escapeLike(text.toUpperCase())}%`, options.limit ?? 100],
     );
     return rows.map((row) => ({ message: messageOf(row), archived: row.archived_at !== null }));

@@ -146,7 +146,7 @@ function objectOf(row: SqlRow): AprsObject {
   return {
     name: textOf(row.name),
     owner: formatCallsign({ call: textOf(row.owner_call), ssid: numberOf(row.owner_ssid) }),
-    symbol: symbolOf(row),
+    symbol: symbolOf(row.symbol_table, row.symbol_code),
     latitude: numberOrNull(row.latitude),
     longitude: numberOrNull(row.longitude),
     ambiguity: numberOrNull(row.ambiguity),

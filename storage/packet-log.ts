@@ -18,6 +18,7 @@ export const CARRIED_FOR_OTHERS: readonly HandledMark[] = ['gate-rf', 'kiss-tx']
 
 const IDS_PER_STATEMENT = 500;
 const REPLAY_PAGE = 500;
+const PACKETS_PER_STEP = 50_000;
 
 /** How a copy arrived or left. A record that stands for several copies says itself whether one was on the internet. */
 export interface CopyMeta extends FrameMeta {
@@ -256,10 +257,11 @@ export class PacketLog {
 
   /** The stations whose own signal was received here, each with the last time. */
   async heardDirectSince(since: number): Promise<readonly HeardDirect[]> {
+    // The plus sign keeps SQLite from reading the whole log in the order of its stations.
     const rows = await this.database.query(
       `SELECT source_call, source_ssid, path, max(received_at) AS last_at FROM packets
        WHERE received_at >= ? AND is_local_rf = 1 AND instr(path, '*') = 0
-       GROUP BY source_call, source_ssid, path`,
+       GROUP BY +source_call, source_ssid, path`,
       [since],
     );
     const heard = new Map<string, number>();
@@ -299,12 +301,37 @@ export class PacketLog {
 
   /** The newest packets that meet every condition given, newest first. */
   async list(options: PacketListOptions = {}): Promise<readonly StoredPacket[]> {
+    const { limit = 200, offset = 0 } = options;
+    const rows = hasIndex(options)
+      ? await this.newest(options, offset + limit)
+      : await this.search(options, offset + limit);
+    return rows.slice(offset).map(packetOf);
+  }
+
+  private newest(options: PacketListOptions, count: number): Promise<readonly SqlRow[]> {
     const { where, params } = conditionsOf(options);
-    const rows = await this.database.query(
-      `${SELECT_PACKETS} ${where} ORDER BY packets.received_at DESC, packets.id DESC LIMIT ? OFFSET ?`,
-      [...params, options.limit ?? 200, options.offset ?? 0],
+    return this.database.query(
+      `${SELECT_PACKETS} ${where} ORDER BY packets.received_at DESC, packets.id DESC LIMIT ?`,
+      [...params, count],
     );
-    return rows.map(packetOf);
+  }
+
+  /** Goes back through the log step by step: looking for what is rare, one statement would keep the links waiting. */
+  private async search(options: PacketListOptions, count: number): Promise<readonly SqlRow[]> {
+    const found: SqlRow[] = [];
+    const { since = 0 } = options;
+    let { until = Number.MAX_SAFE_INTEGER } = options;
+    for (;;) {
+      const next = await queryOne(
+        this.database,
+        'SELECT received_at FROM packets WHERE received_at <= ? ORDER BY received_at DESC LIMIT 1 OFFSET ?',
+        [until, PACKETS_PER_STEP],
+      );
+      const from = Math.max(since, numberOf(next?.received_at));
+      found.push(...(await this.newest({ ...options, since: from, until }, count - found.length)));
+      if (from === since || found.length >= count) return found;
+      until = from - 1;
+    }
   }
 
   async count(options: Pick<PacketListOptions, 'since' | 'until'> = {}): Promise<number> {
@@ -373,6 +400,12 @@ export function parseHandled(text: string | null | undefined): readonly HandledM
 
 const SELECT_PACKETS = `
   SELECT packets.*, (SELECT count(*) FROM packet_copies WHERE packet_id = packets.id) AS copies FROM packets`;
+
+/** Whether an index leads to the packets wanted, or the log has to be read for them. */
+function hasIndex(options: PacketListOptions): boolean {
+  const { source, withErrorsOnly, rawContains, handled, repeatedBy } = options;
+  return source !== undefined || !(withErrorsOnly || rawContains || handled?.length || repeatedBy?.length);
+}
 
 function conditionsOf(options: PacketListOptions): { readonly where: string; readonly params: readonly SqlValue[] } {
   const conditions: string[] = [];

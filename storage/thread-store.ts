@@ -1,5 +1,5 @@
 import { type Callsign, formatCallsign, type PacketMessage } from '../core';
-import { type Message, messageOf, messagePreview, SELECT_THREADS, type Thread, threadOf } from './message-rows';
+import { type Message, messageOf, messagePreview, selectThreads, type Thread, threadOf } from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
 import { numberOf, placeholders, queryOne, textOf, toSqlBool } from './sql-values';
 import {
@@ -106,7 +106,7 @@ export class ThreadStore {
   }
 
   async getThread(id: string): Promise<Thread | undefined> {
-    const row = await queryOne(this.database, `${SELECT_THREADS} WHERE t.id = ?`, [id]);
+    const row = await queryOne(this.database, selectThreads('WHERE id = ?'), [id]);
     return row && threadOf(row);
   }
 

@@ -21,9 +21,16 @@ export function databasePath(name: string): string {
 // the ones with lists of varying length push each other out.
 const KEPT_STATEMENTS = 300;
 
+interface KeptStatement {
+  readonly statement: Statement;
+  /** A row without values, for statements that answer rows. */
+  readonly emptyRow: SqlRow;
+  readonly columns: readonly string[];
+}
+
 class BetterSqliteFile implements SqliteFile {
   private readonly database: Database.Database;
-  private readonly statements = new Map<string, Statement>();
+  private readonly statements = new Map<string, KeptStatement>();
 
   constructor(path: string) {
     this.database = new Database(path);
@@ -31,18 +38,27 @@ class BetterSqliteFile implements SqliteFile {
 
   async exec(sql: string): Promise<void> {
     this.database.exec(sql);
+    this.forgetColumnsAfter(sql);
   }
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
-    const { changes, lastInsertRowid } = this.prepare(sql).run(params.map(bindable));
+    const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
+    this.forgetColumnsAfter(sql);
     return { changes, lastInsertRowId: Number(lastInsertRowid) };
   }
 
   async all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
-    const statement = this.prepare(sql);
-    if (statement.reader) return statement.all(params.map(bindable)) as SqlRow[];
-    statement.run(params.map(bindable));
-    return [];
+    const { statement, emptyRow, columns } = this.prepare(sql);
+    if (!statement.reader) {
+      statement.run(params.map(bindable));
+      return [];
+    }
+    // The binding's own row objects take four times as long: they are hash tables, not objects of one known shape.
+    return (statement.all(params.map(bindable)) as SqlValue[][]).map((values) => {
+      const row: Record<string, SqlValue> = { ...emptyRow };
+      for (let i = 0; i < columns.length; i++) row[columns[i]!] = values[i]!;
+      return row;
+    });
   }
 
   async close(): Promise<void> {
@@ -50,7 +66,12 @@ class BetterSqliteFile implements SqliteFile {
     this.database.close();
   }
 
-  private prepare(sql: string): Statement {
+  // SQLite prepares a kept statement anew when a table has changed, perhaps with other columns.
+  private forgetColumnsAfter(sql: string): void {
+    if (/^\s*(?:ALTER|CREATE|DROP)\b/i.test(sql)) this.statements.clear();
+  }
+
+  private prepare(sql: string): KeptStatement {
     const kept = this.statements.get(sql);
     if (kept) {
       this.statements.delete(sql);
@@ -58,12 +79,15 @@ class BetterSqliteFile implements SqliteFile {
       return kept;
     }
     const statement = this.database.prepare(sql);
-    this.statements.set(sql, statement);
+    if (statement.reader) statement.raw();
+    const columns = statement.reader ? statement.columns().map((column) => column.name) : [];
+    const prepared = { statement, columns, emptyRow: Object.fromEntries(columns.map((column) => [column, null])) };
+    this.statements.set(sql, prepared);
     if (this.statements.size > KEPT_STATEMENTS) {
       const [oldest] = this.statements.keys();
       this.statements.delete(oldest!);
     }
-    return statement;
+    return prepared;
   }
 }
 
