@@ -7,10 +7,10 @@ import {
   KissDeframer,
   type KissFrame,
   kissEncode,
-  parseTnc2,
   TncHardware,
 } from '../core';
 import { FakeTcpServer } from './fake-tcp-server';
+import { frameOf } from './frame-of';
 
 /** What a client had the radio send: the AX.25 frame, and its TNC2 text where it is a packet. */
 export interface Transmission {
@@ -37,7 +37,7 @@ export class FakeKissTnc extends FakeTcpServer {
 
   /** The radio hears an AX.25 frame, or a packet given as TNC2 text or frame. */
   hear(heard: Uint8Array | Frame | string, port = 0): void {
-    const bytes = heard instanceof Uint8Array ? heard : frameToAx25(typeof heard === 'string' ? read(heard) : heard);
+    const bytes = heard instanceof Uint8Array ? heard : frameToAx25(typeof heard === 'string' ? frameOf(heard) : heard);
     this.sendBytes(kissEncode(bytes, KissCommand.DataFrame, port));
   }
 
@@ -61,10 +61,4 @@ export class FakeKissTnc extends FakeTcpServer {
       socket.write(kissEncode(answer, KissCommand.SetHardware, port));
     }
   }
-}
-
-function read(line: string): Frame {
-  const parsed = parseTnc2(line);
-  if (!parsed.ok) throw new Error(`${parsed.error}: ${line}`);
-  return parsed.value.frame;
 }

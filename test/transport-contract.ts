@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { parseTnc2 } from '../core';
 import type { ReconnectPolicy } from '../links/reconnect';
 import type { Transport, TransportState } from '../links/transport';
+import { frameOf } from './frame-of';
 
 /** A link and, in the hands of the test, whatever it leads to. Packets are TNC2 text. */
 export interface LinkOnBench {
@@ -68,7 +68,7 @@ export function keepsTransportContract(name: string, setUp: () => Promise<LinkOn
     test('comes back when the other side was gone for a while', async () => {
       await bench.vanish();
       await vi.waitFor(() => expect(states.filter((state) => state === 'error').length).toBeGreaterThan(2));
-      await expect(bench.link.send(packet(SENT))).rejects.toThrow(/is (error|reconnecting)/);
+      await expect(bench.link.send(frameOf(SENT))).rejects.toThrow(/is (error|reconnecting)/);
       await bench.comeBack();
       await vi.waitFor(() => expect(bench.link.state).toBe('connected'));
       await carriesPacketsBothWays();
@@ -80,7 +80,7 @@ export function keepsTransportContract(name: string, setUp: () => Promise<LinkOn
       await new Promise((resolve) => setTimeout(resolve, 5 * QUICK_RECONNECT.maxDelayMs));
       expect(bench.link.state).toBe('closed');
       expect(bench.connections()).toBe(0);
-      await expect(bench.link.send(packet(SENT))).rejects.toThrow('is closed');
+      await expect(bench.link.send(frameOf(SENT))).rejects.toThrow('is closed');
 
       await bench.link.connect();
       await carriesPacketsBothWays();
@@ -89,7 +89,7 @@ export function keepsTransportContract(name: string, setUp: () => Promise<LinkOn
     test('transmits nothing while the station may not', async () => {
       let refusal: string | null = 'No callsign is set';
       bench.link.guardTransmit?.(() => refusal);
-      await expect(bench.link.send(packet(SENT))).rejects.toThrow('No callsign is set');
+      await expect(bench.link.send(frameOf(SENT))).rejects.toThrow('No callsign is set');
       refusal = null;
       await carriesPacketsBothWays();
       expect(bench.heard()).toEqual([SENT]);
@@ -102,14 +102,8 @@ export function keepsTransportContract(name: string, setUp: () => Promise<LinkOn
         bench.say(HEARD);
         expect(received.slice(before)).toContain(HEARD);
       });
-      await bench.link.send(packet(SENT));
+      await bench.link.send(frameOf(SENT));
       await vi.waitFor(() => expect(bench.heard().at(-1)).toBe(SENT));
     }
   });
-}
-
-function packet(line: string) {
-  const parsed = parseTnc2(line);
-  if (!parsed.ok) throw new Error(parsed.error);
-  return parsed.value.frame;
 }
