@@ -1,10 +1,11 @@
-import type { Sqlite, SqliteFile } from './api';
+import { dequal } from 'dequal';
+import type { Sqlite, SqliteFile, SqlValue } from './api';
 
 /**
  * What every SQLite driver has to do alike. Plain functions that throw, because one driver is a browser's,
  * and runs there without the test runner.
  */
-export const SQLITE_CONTRACT: Readonly<Record<string, (sqlite: Sqlite, name: string) => Promise<void>>> = {
+export const SQLITE_CONTRACT: Readonly<Record<string, (sqlite: Sqlite) => Promise<void>>> = {
   'answers changes and the row id of inserts': withFile(async (file) => {
     await file.exec('CREATE TABLE t (id INTEGER PRIMARY KEY, text TEXT)');
     same(await file.run('INSERT INTO t (id, text) VALUES (?, ?)', [41, 'a']), { changes: 1, lastInsertRowId: 41 });
@@ -19,7 +20,7 @@ export const SQLITE_CONTRACT: Readonly<Record<string, (sqlite: Sqlite, name: str
   'keeps values and their types': withFile(async (file) => {
     const values = [5, -1, 1_700_000_000_123, 2 ** 40, 0.25, 'Grüße 73 📻', '', null, new Uint8Array([0, 255, 7])];
     const [row] = await file.all(`SELECT ${values.map((_, i) => `? AS c${i}`).join(', ')}`, values);
-    same(Object.values(row!).map(plain), values.map(plain));
+    same(Object.values(row!).map(asArray), values.map(asArray));
     same(await file.all('SELECT typeof(?) AS a, typeof(?) AS b, ? / 2 AS half', [5, 0.5, 5]), [
       { a: 'integer', b: 'real', half: 2 },
     ]);
@@ -61,12 +62,13 @@ export const SQLITE_CONTRACT: Readonly<Record<string, (sqlite: Sqlite, name: str
     await Promise.all(asked);
   }),
 
-  'keeps what was written when it is closed and opened again': async (sqlite, name) => {
-    const first = await sqlite.open(name);
+  'keeps what was written when it is closed and opened again': async (sqlite) => {
+    const first = await sqlite.open(NAME);
+    await first.exec('DROP TABLE IF EXISTS t');
     await first.exec('CREATE TABLE t (a)');
     await first.run('INSERT INTO t VALUES (?)', ['kept']);
     await first.close();
-    const second = await sqlite.open(name);
+    const second = await sqlite.open(NAME);
     same(await second.all('SELECT a FROM t', []), [{ a: 'kept' }]);
     await second.close();
   },
@@ -77,10 +79,14 @@ export const SQLITE_CONTRACT: Readonly<Record<string, (sqlite: Sqlite, name: str
   },
 };
 
+// One name for all: a browser lends the databases of a page a handful of files altogether.
+const NAME = 'contract.db';
+
 function withFile(body: (file: SqliteFile) => Promise<void>) {
-  return async (sqlite: Sqlite, name: string): Promise<void> => {
-    const file = await sqlite.open(name);
+  return async (sqlite: Sqlite): Promise<void> => {
+    const file = await sqlite.open(NAME);
     try {
+      await file.exec('DROP TABLE IF EXISTS t');
       await body(file);
     } finally {
       await file.close();
@@ -88,13 +94,13 @@ function withFile(body: (file: SqliteFile) => Promise<void>) {
   };
 }
 
-function plain(value: unknown): unknown {
-  return value instanceof Uint8Array ? { bytes: [...value] } : value;
+// Node.js answers bytes as a Buffer, which is a Uint8Array of another class.
+function asArray(value: SqlValue): SqlValue | readonly number[] {
+  return value instanceof Uint8Array ? [...value] : value;
 }
 
 function same(found: unknown, expected: unknown): void {
-  const [left, right] = [JSON.stringify(found), JSON.stringify(expected)];
-  if (left !== right) throw new Error(`found ${left}, expected ${right}`);
+  if (!dequal(found, expected)) throw new Error(`found ${JSON.stringify(found)}, expected ${JSON.stringify(expected)}`);
 }
 
 async function fails(asked: Promise<unknown>, expected: RegExp): Promise<void> {

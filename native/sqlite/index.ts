@@ -1,4 +1,4 @@
-import { openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite';
+import { openDatabaseAsync, type SQLiteDatabase, type SQLiteExecuteAsyncResult } from 'expo-sqlite';
 import { checkDatabaseName, type ExecuteResult, type Sqlite, type SqliteFile, type SqlRow, type SqlValue } from './api';
 
 /** Phones and the browser alike: there the database lies in the page's private files and a worker reads it. */
@@ -23,15 +23,31 @@ class ExpoSqliteFile implements SqliteFile {
   }
 
   run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
-    return this.inOrder(() => this.database.runAsync(sql, [...params]));
+    return this.inOrder(() =>
+      this.execute(sql, params, async ({ changes, lastInsertRowId }) => ({ changes, lastInsertRowId })),
+    );
   }
 
   all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
-    return this.inOrder(() => this.database.getAllAsync<SqlRow>(sql, [...params]));
+    return this.inOrder(() => this.execute(sql, params, (result) => result.getAllAsync()));
   }
 
   close(): Promise<void> {
     return this.inOrder(() => this.database.closeAsync());
+  }
+
+  private async execute<T>(
+    sql: string,
+    params: readonly SqlValue[],
+    read: (result: SQLiteExecuteAsyncResult<SqlRow>) => Promise<T>,
+  ): Promise<T> {
+    const statement = await this.database.prepareAsync(sql);
+    try {
+      return await read(await statement.executeAsync<SqlRow>([...params]));
+    } finally {
+      // SQLite repeats the failure of a statement when it is finalized, and in a browser without saying what it was.
+      await statement.finalizeAsync().catch(() => undefined);
+    }
   }
 
   // The library prepares, steps and finalizes in separate turns, and another statement could come in between.

@@ -1,10 +1,9 @@
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { build } from 'esbuild';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SmallFiles } from '../../native/files/api';
 import { FILES_CONTRACT } from '../../native/files/contract';
+import { openBrowser } from './browser';
+import { type ModulePage, serveModules } from './module-page';
 
 declare global {
   var files: SmallFiles;
@@ -19,31 +18,20 @@ const PAGE = `
   globalThis.files = smallFiles;
 `;
 
-let server: Server;
+let served: ModulePage;
 let browser: Browser;
 
 beforeAll(async () => {
-  const { outputFiles } = await build({
-    stdin: { contents: PAGE, resolveDir: process.cwd() },
-    bundle: true,
-    write: false,
-    format: 'esm',
-    resolveExtensions: ['.web.ts', '.ts'],
-  });
-  const html = `<!doctype html><script type="module">${outputFiles[0]?.text}</script>`;
-  server = createServer((_request, response) => response.setHeader('content-type', 'text/html').end(html));
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+  [browser, served] = await Promise.all([openBrowser(), serveModules(PAGE)]);
 });
-
 afterAll(async () => {
   await browser.close();
-  server.close();
+  served.stop();
 });
 
 async function openPage(context: BrowserContext): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  await page.goto(served.address);
   await page.waitForFunction(() => 'files' in globalThis);
   return page;
 }

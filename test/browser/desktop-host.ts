@@ -1,0 +1,51 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+
+/** The desktop host as people start it, in a process and with a data directory of its own. */
+export class DesktopHost {
+  private readonly data = mkdtempSync(join(tmpdir(), 'quilvane-host-'));
+  private process: ChildProcess | null = null;
+  private port = 0;
+  /** The address that lets a browser in. */
+  address = '';
+
+  /** Started again, it has the port that it had before. */
+  async start(): Promise<void> {
+    const options = ['--port', String(this.port), '--data', this.data, '--no-open'];
+    const started = spawn(process.execPath, ['scripts/host.mjs', ...options], { stdio: ['ignore', 'pipe', 'inherit'] });
+    this.process = started;
+    for await (const line of createInterface(started.stdout)) {
+      const [address] = /http:\S+/.exec(line) ?? [];
+      if (!address) continue;
+      this.address = address;
+      this.port = Number(new URL(address).port);
+      started.stdout.resume();
+      return;
+    }
+    throw new Error('The host ended before it had said where its page is');
+  }
+
+  /** Ends the process as a power cut would. */
+  async kill(): Promise<void> {
+    if (!this.process || this.process.exitCode !== null || this.process.signalCode !== null) return;
+    const ended = once(this.process, 'exit');
+    this.process.kill('SIGKILL');
+    await ended;
+  }
+
+  /** Stops it as Ctrl-C does, forgets its data, and answers its exit code. */
+  async stop(): Promise<number | null> {
+    let code: number | null = null;
+    if (this.process && this.process.exitCode === null && this.process.signalCode === null) {
+      const ended = once(this.process, 'exit');
+      this.process.kill('SIGINT');
+      [code] = await ended;
+    }
+    rmSync(this.data, { recursive: true, force: true });
+    return code;
+  }
+}
