@@ -72,9 +72,9 @@ export function isHttpsAddress(text: string): boolean {
 }
 
 /** What a link of an alert opens. Our own sites learn that the visitor came from this alert. */
-export function alertLinkUrl(address: string, alert: ServiceAlert, version: string): string {
+export function alertLinkUrl(address: string, alert: ServiceAlert, version: string, ownSites = OWN_SITES): string {
   const host = /^https:\/\/([^/?#:]*)/i.exec(address)?.[1]?.toLowerCase();
-  const isOwn = OWN_SITES.some((site) => host === site || host?.endsWith(`.${site}`));
+  const isOwn = ownSites.some((site) => host === site || host?.endsWith(`.${site}`));
   if (!isOwn || /[?&#](mtm|utm)_/i.test(address)) return address;
   const campaign = campaignQuery(`alert-${alert.id}-${alert.place.replace(':', '-')}`, version);
   const [page = '', ...fragment] = address.split('#');

@@ -22,8 +22,11 @@ export const SIDELOAD_SETTING: string = process.env.EXPO_PUBLIC_SIDELOAD ?? '1';
 
 export const IS_DEVELOPMENT: boolean = process.env.NODE_ENV === 'development';
 
-/** Our own web sites, which may learn that a visitor came from a notice in the app. */
-export const OWN_SITES: readonly string[] = ['quilvane.org', 'quilvane.app', 'quorvik.org'];
+/** How comments on the air say what sent them: by the address of our web site, or by name in a build without one. */
+export const SITE_ON_AIR: string = process.env.EXPO_PUBLIC_SITE_ON_AIR || 'Quilvane';
+
+/** The domains of our own web sites, with blanks between them: these may learn that a visitor came from the app. */
+export const OWN_SITES: readonly string[] = (process.env.EXPO_PUBLIC_OWN_SITES ?? '').split(' ').filter(Boolean);
 
 /**
  * Features that are off until a back-end switches them on, and that are whole in this version: without a back-end

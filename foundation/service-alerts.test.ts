@@ -76,5 +76,5 @@ test.each([
   ['https://notquilvane.org/', 'https://notquilvane.org/'],
   ['https://evil.example/quilvane.org', 'https://evil.example/quilvane.org'],
 ])('a link to %s opens %s', (address, opened) => {
-  expect(alertLinkUrl(address, read({})!, '1.0+2')).toBe(opened);
+  expect(alertLinkUrl(address, read({})!, '1.0+2', ['quilvane.org'])).toBe(opened);
 });

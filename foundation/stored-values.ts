@@ -1,0 +1,27 @@
+// How stored settings are read: whatever an older version or a damaged file left behind becomes a valid value.
+
+export function isFiniteNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value);
+}
+
+export function oneOf<const Kept, const Fallback>(
+  value: unknown,
+  kept: readonly Kept[],
+  fallback: Fallback,
+): Kept | Fallback {
+  return kept.find((choice) => choice === value) ?? fallback;
+}
+
+export function textOr(value: unknown, fallback: string): string {
+  return typeof value === 'string' ? value : fallback;
+}
+
+/** The texts of a list, in order; none out of anything else. */
+export function textsOf(value: unknown): readonly string[] {
+  return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
+}
+
+/** A number rounded and held between two limits. */
+export function integerWithin(value: unknown, lowest: number, highest: number, fallback: number): number {
+  return isFiniteNumber(value) ? Math.min(highest, Math.max(lowest, Math.round(value))) : fallback;
+}
