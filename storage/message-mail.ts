@@ -69,6 +69,9 @@ export interface PacketLine {
 /** Stands where other messages have callsigns. */
 const APP_CALL = { peer_call: 'APP', peer_ssid: 0, own_call: 'APP', own_ssid: 0 } as const;
 
+/** The name stands first in an index, after the direction; a station could have it too. */
+const APP_MAIL = "peer_call = 'APP' AND peer_ssid = 0 AND thread_id GLOB 'app:*'";
+
 /** Conversations that are no APRS messages but read like them: app mail, e-mail and packet sessions. */
 export class MailMessages extends OutboundMessages {
   // ---- App mail
@@ -144,7 +147,7 @@ export class MailMessages extends OutboundMessages {
   async listAppMailPending(): Promise<readonly Message[]> {
     const rows = await this.database.query(
       `SELECT * FROM messages
-       WHERE thread_id GLOB 'app:*' AND direction = 'out' AND state = 'queued' ORDER BY created_at`,
+       WHERE direction = 'out' AND ${APP_MAIL} AND state = 'queued' ORDER BY created_at`,
     );
     return rows.map(messageOf);
   }
@@ -154,8 +157,7 @@ export class MailMessages extends OutboundMessages {
     for (const clientId of clientIds) {
       await this.database.execute(
         `UPDATE messages SET state = 'acked', resolved_at = coalesce(resolved_at, ?)
-         WHERE direction = 'out' AND peer_call = 'APP' AND peer_ssid = 0 AND wire_id = ? AND state = 'queued'
-           AND thread_id GLOB 'app:*'`,
+         WHERE direction = 'out' AND ${APP_MAIL} AND wire_id = ? AND state = 'queued'`,
         [at, clientId],
       );
     }
@@ -187,7 +189,7 @@ export class MailMessages extends OutboundMessages {
 
   async listAppMailReadSince(at: number): Promise<readonly Message[]> {
     const rows = await this.database.query(
-      `SELECT * FROM messages WHERE thread_id GLOB 'app:*' AND direction = 'in' AND read_at > ? ORDER BY read_at`,
+      `SELECT * FROM messages WHERE direction = 'in' AND ${APP_MAIL} AND read_at > ? ORDER BY read_at`,
       [at],
     );
     return rows.map(messageOf);
@@ -215,7 +217,7 @@ export class MailMessages extends OutboundMessages {
   /** The back-end's ids of unread mail, newest first. */
   async listAppMailUnread(limit = 100): Promise<readonly number[]> {
     const rows = await this.database.query(
-      `SELECT id FROM messages WHERE thread_id GLOB 'app:*' AND direction = 'in' AND read_at IS NULL
+      `SELECT id FROM messages WHERE direction = 'in' AND ${APP_MAIL} AND read_at IS NULL
        ORDER BY created_at DESC LIMIT ?`,
       [limit],
     );

@@ -1,0 +1,197 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { parseCallsign } from '../core';
+import type { AprsStore } from './aprs-store';
+import type { MessageStore, OutboundRecord } from './message-store';
+import { openTestStore, received } from './test-store';
+import { wireTextFor } from './thread-ids';
+
+const HOUR = 3_600_000;
+const NOW = Date.UTC(2031, 3, 9, 12);
+
+let store: AprsStore;
+let messages: MessageStore;
+beforeEach(async () => {
+  store = await openTestStore();
+  messages = store.messages;
+  store.setExtraIdentities([
+    { call: 'Q0CLUB', ssid: null, mergeThreads: false },
+    { call: 'Q0SHOP', ssid: null, mergeThreads: true },
+  ]);
+  store.setMessageGroups(['Relief'], [{ name: 'Relief', receiveVia: [] }]);
+});
+afterEach(() => store.close());
+
+async function hear(from: string, text: string, at = NOW, to = 'Q0OWN') {
+  return (await store.ingest(...received(`${from}>APRS::${to.padEnd(9)}:${text}`, at))).inbound;
+}
+
+let numbers = 0;
+function send(to: string, text: string, extra: Partial<OutboundRecord> = {}) {
+  numbers++;
+  const from = parseCallsign('Q0OWN')!;
+  const record = { id: `out:${numbers}`, to: parseCallsign(to)!, from, text, wireId: String(numbers), createdAt: NOW };
+  return messages.recordOutbound({ ...record, ...extra });
+}
+
+test.each([
+  ['Q0ABC-7', 'Q0OWN', 'hello', 'direct:Q0ABC-7', 'hello'],
+  ['Q0ABC-7', 'Q0CLUB-1', 'hello', 'direct:Q0ABC-7@Q0CLUB-1', 'hello'],
+  ['Q0ABC-7', 'Q0SHOP', 'hello', 'direct:Q0ABC-7', 'hello'],
+  ['Q0ABC', 'RELIEF', 'N:HAM posts here', 'group:RELIEF', 'N:HAM posts here'],
+  ['SMS', 'Q0OWN', '@+155512 on my way', 'sms:+155512', 'on my way'],
+  ['SMS', 'Q0OWN', '@+155512', 'service:SMS', '@+155512'],
+  ['SMS-1', 'Q0OWN', '@+155512 on my way', 'service:SMS-1', '@+155512 on my way'],
+  ['Q0ABC', 'Q0OWN', 'N:HAM good evening', 'net:HAM', 'good evening'],
+  ['ANSRVR', 'Q0OWN', 'N:HAM good evening', 'service:ANSRVR', 'N:HAM good evening'],
+  ['WLNK', 'Q0OWN', 'mail for you', 'service:WLNK-1', 'mail for you'],
+  ['Q0WX', 'BLN3STORM', 'stay inside', 'bulletin:STORM', 'stay inside'],
+  ['Q0WX', 'BLNA', 'fair on Sunday', 'bulletin:general', 'fair on Sunday'],
+])('files what %s writes to %s: "%s"', async (from, to, text, thread, stored) => {
+  const filed = await hear(from, text, NOW, to);
+  expect(filed).toMatchObject({ isNew: true, message: { threadId: thread, text: stored, peer: from, tocall: 'APRS' } });
+  expect(await messages.getThread(thread)).toMatchObject({ unreadCount: 1, lastMessageText: stored, muted: false });
+});
+
+test.each([
+  ['Q0ABC', 'hello{12', 23 * HOUR, false],
+  ['Q0ABC', 'hello{12', 25 * HOUR, true],
+  ['Q0ABC', 'hello', HOUR / 15, false],
+  ['Q0ABC', 'hello', HOUR / 10, true],
+  ['BLN1', 'storm', 3 * 24 * HOUR, false],
+  ['BLN1', 'storm', 5 * 24 * HOUR, true],
+])('%s "%s" repeated after %i ms is new: %s', async (to, text, later, isNew) => {
+  const addressee = to === 'BLN1' ? to : 'Q0OWN';
+  const first = await hear('Q0ABC', text, NOW, addressee);
+  const again = await hear('Q0ABC', text, NOW + later, addressee);
+  expect(again?.isNew).toBe(isNew);
+  expect(again?.message.id === first?.message.id).toBe(!isNew);
+});
+
+test('a repeat is known wherever the first copy was filed', async () => {
+  await hear('Q0ABC-7', 'hello{12');
+  messages.setGroupPeerSsids(true);
+  expect((await hear('Q0ABC-7', 'hello{12', NOW + 1000))?.isNew).toBe(false);
+  expect((await hear('Q0ABC-7', 'hello{12', NOW + 2000, 'RELIEF'))?.isNew).toBe(true);
+});
+
+test('a thread tells of its newest message, whatever order they come in', async () => {
+  await hear('Q0ABC', 'second{2', NOW + 2000);
+  await messages.setThreadArchived('direct:Q0ABC', true, NOW + 2500);
+  expect(await messages.archivedCount()).toBe(1);
+  await hear('Q0ABC', 'first{1', NOW + 1000);
+  const thread = { lastMessageText: 'second', lastActivityAt: NOW + 2000, unreadCount: 2, archivedAt: null };
+  expect(await messages.listThreads()).toMatchObject([{ ...thread, lastMessageDirection: 'in' }]);
+
+  const [first, second] = await messages.listMessages('direct:Q0ABC');
+  await messages.markMessagesRead([first!.id, 'unknown'], NOW);
+  expect(await messages.totalUnread()).toBe(1);
+  await messages.deleteMessage(second!.id);
+  expect(await messages.getThread('direct:Q0ABC')).toMatchObject({ lastMessageText: 'first', unreadCount: 0 });
+  await messages.deleteMessage(first!.id);
+  expect(await messages.getThread('direct:Q0ABC')).toMatchObject({
+    lastMessageText: null,
+    lastActivityAt: NOW + 1000,
+    lastMessageDirection: null,
+  });
+});
+
+test.each([
+  ['SMS', '@+155512 on my way', 'sms:+155512', 'message'],
+  ['ANSRVR-1', 'CQ HAM good evening', 'net:HAM', 'message'],
+  ['Q0ABC', 'CQ HAM good evening', 'direct:Q0ABC', 'message'],
+  ['BLN1STORM', 'stay inside', 'bulletin:STORM', 'bulletin'],
+  ['BLNZ', 'fair', 'bulletin:general', 'announcement'],
+  ['RELIEF', 'all well', 'group:RELIEF', 'message'],
+  ['RELIEF-1', 'all well', 'direct:RELIEF-1', 'message'],
+  ['EMAIL-2', 'a@b.c hi', 'service:EMAIL-2', 'message'],
+])('files what goes out to %s: "%s"', async (to, text, threadId, kind) => {
+  const message = await send(to, text);
+  expect(message).toMatchObject({ threadId, kind, state: 'queued', readAt: NOW });
+  expect(wireTextFor(message)).toBe(text);
+});
+
+test('a message that carries out a relay request takes its place', async () => {
+  const request = await send('Q0ABC', 'help', { relay: true, wireId: null });
+  const kept = await send('Q0ABC', 'mine');
+  await expect(send('Q0ABC', 'again', { id: kept.id, replaces: request.id })).rejects.toThrow('UNIQUE');
+  expect(await messages.listRelays()).toMatchObject([{ id: request.id }]);
+  await send('Q0ABC', 'help', { replaces: request.id });
+  await send('Q0ABC', 'other', { replaces: kept.id });
+  expect((await messages.listMessages('direct:Q0ABC')).map((message) => message.text)).toEqual([
+    'mine',
+    'help',
+    'other',
+  ]);
+});
+
+test('delivery keeps the first time of each stage, and the last word on its outcome', async () => {
+  const { id } = await send('Q0ABC', 'hello');
+  await messages.updateDelivery(id, { state: 'transmitted', at: 10, attempts: 1, transmittedVia: 'rf' });
+  await messages.updateDelivery(id, { state: 'transmitted', at: 20, attempts: 2 });
+  await messages.updateDelivery(id, { state: 'digipeated', at: 30, digipeatedVia: 'rf' });
+  expect(await messages.listPendingOutbound()).toMatchObject([{ id, attempts: 2, transmittedAt: 10 }]);
+  await messages.updateDelivery(id, { state: 'acked', at: 40, resolvedVia: 'is' });
+  const times = { transmittedAt: 10, digipeatedAt: 30, resolvedAt: 40 };
+  expect(await messages.getMessage(id)).toMatchObject({
+    state: 'acked',
+    transmittedVia: 'rf',
+    resolvedVia: 'is',
+    ...times,
+  });
+  expect(await messages.listPendingOutbound()).toEqual([]);
+  // Its own messages are followed by the messaging service; evidence is for those of other devices.
+  expect(await messages.recordWitnessed(id, { digipeated: { at: 50, via: 'rf' } })).toBe(false);
+});
+
+test('what another device sent takes evidence once', async () => {
+  const { id } = await send('Q0ABC', 'hello');
+  await store.db.execute("UPDATE messages SET origin = 'sync', state = 'failed', failure_reason = 'elsewhere'");
+  const digipeated = { at: 50, via: 'rf' } as const;
+  expect(await messages.recordWitnessed(id, { digipeated })).toBe(true);
+  expect(await messages.recordWitnessed(id, { digipeated })).toBe(false);
+  expect(await messages.recordWitnessed(id, { resolved: { ...digipeated, state: 'acked' } })).toBe(true);
+  expect(await messages.getMessage(id)).toMatchObject({ state: 'acked', failureReason: null, digipeatedAt: 50 });
+});
+
+test.each([
+  ['Q0ABC', 'hello', '7', NOW + 5000, { state: 'acked', resolvedVia: 'is', resolvedAt: NOW + 5000 }],
+  ['Q0ABC', 'hello', '7', null, { state: 'failed', failureReason: 'elsewhere' }],
+  ['Q0ABC', 'hello', null, null, { state: 'transmitted', resolvedAt: null }],
+  ['Q0ABC', 'N:HAM hello', null, null, null],
+  ['BLN1', 'hello', null, null, null],
+])(
+  'files the history of a message to %s: "%s" number %s, acknowledged %s',
+  async (to, text, wireId, ackedAt, filed) => {
+    const record = { to: parseCallsign(to)!, from: parseCallsign('Q0OWN')!, text, wireId, createdAt: NOW, ackedAt };
+    const message = await messages.recordHistoryOutbound(record);
+    if (filed) expect(message).toMatchObject({ ...filed, via: 'server', attempts: 1 });
+    else expect(message).toBeNull();
+    expect(await messages.recordHistoryOutbound({ ...record, createdAt: NOW + 500_000 })).toBeNull();
+  },
+);
+
+test('reads a thread page by page and finds words in any of them', async () => {
+  for (const text of ['one', 'two', 'three 100%', 'four', 'five']) {
+    await hear('Q0ABC', text, NOW + 1000 * ++numbers);
+  }
+  const newest = await messages.listMessages('direct:Q0ABC', { limit: 2 });
+  expect(newest.map((message) => message.text)).toEqual(['four', 'five']);
+  const older = await messages.listMessages('direct:Q0ABC', { before: newest[0]!.createdAt, limit: 2 });
+  expect(older.map((message) => message.text)).toEqual(['two', 'three 100%']);
+
+  await messages.setThreadArchived('direct:Q0ABC', true, NOW);
+  expect(await messages.searchMessagesGrouped(' 0% ')).toMatchObject([
+    { archived: true, message: { text: 'three 100%' } },
+  ]);
+  expect(await messages.searchMessages('%o')).toEqual([]);
+  expect(await messages.searchMessages('q0a', { limit: 3 })).toHaveLength(3);
+  expect(await messages.searchMessages('  ')).toEqual([]);
+});
+
+test('knows who takes long messages', async () => {
+  await hear('Q0ABC-7', 'ä'.repeat(34));
+  await hear('Q0XYZ', 'a'.repeat(67));
+  expect(await messages.sendsLongMessages(parseCallsign('Q0ABC-7')!)).toBe(true);
+  expect(await messages.sendsLongMessages(parseCallsign('Q0ABC')!)).toBe(false);
+  expect(await messages.sendsLongMessages(parseCallsign('Q0XYZ')!)).toBe(false);
+});

@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openDatabase } from './database';
+import { MessageStore } from './message-store';
+import { ObjectStore } from './object-store';
+import { PacketLog } from './packet-log';
+import { ReceptionLog } from './reception-log';
+import { migrate } from './schema';
+import type { DatabaseLease, SqlDatabase } from './sql';
+import { StationStore } from './station-store';
+
+/** Tables that grow without limit while the station runs. */
+const LARGE_TABLES = ['packets', 'packet_copies', 'positions', 'messages', 'stations', 'objects'];
+
+const WHOLE_INPUT = /^USE TEMP B-TREE FOR (?:ORDER BY|GROUP BY|DISTINCT)/;
+
+let database: DatabaseLease;
+let plan: string[] = [];
+
+/** Notes how SQLite goes about each query instead of running it. */
+const explained: SqlDatabase = {
+  execute: (sql, params) => database.execute(sql, params),
+  async query(sql, params) {
+    const steps = await database.query(`EXPLAIN QUERY PLAN ${sql}`, params);
+    plan.push(...steps.map((step) => String(step.detail)));
+    return database.query(sql, params);
+  },
+  transaction: (body) => body(explained),
+};
+
+beforeAll(async () => {
+  database = await openDatabase('query-plans.db');
+  await migrate(database);
+});
+afterAll(() => database.close());
+
+const packets = new PacketLog(explained);
+const stations = new StationStore(explained);
+const messages = new MessageStore(explained);
+const since = 1;
+
+test.each<[what: string, list: () => Promise<unknown>]>([
+  ['the newest packets', () => packets.list()],
+  ['packets of a station', () => packets.list({ source: 'N0CALL', since, withErrorsOnly: true })],
+  ['packets of a type', () => packets.list({ type: 'weather' })],
+  ['copies of packets', () => packets.copiesFor([1, 2])],
+  ['neighbours of a packet', () => packets.adjacent(1)],
+  ['stations heard directly', () => packets.heardDirectSince(since)],
+  ['stations', () => stations.list({ since, withPositionOnly: true })],
+  ['SSIDs of a call', () => stations.ssids('N0CALL')],
+  ['a track', () => stations.track('N0CALL', { since })],
+  ['tracks', () => stations.tracks(['N0CALL', 'N0CALL-7'], { since, origin: 'rf' })],
+  ['last positions by origin', () => stations.latestPositions(['N0CALL', 'N0CALL-7'], 'is')],
+  ['objects', () => new ObjectStore(explained).list()],
+  ['gaps in reception', () => new ReceptionLog(explained).list({ since })],
+  ['threads', () => messages.listThreads()],
+  ['archived threads', () => messages.listThreads({ archived: true })],
+  ['messages of a thread', () => messages.listMessages('direct:N0CALL', { before: 5 })],
+  ['parts of a message', () => messages.listGroup('g')],
+  ['relay requests', () => messages.listRelays()],
+  ['what other devices received', () => messages.listSyncedInbound(since)],
+  ['what other devices sent', () => messages.listWitnessable(since)],
+  ['pending messages', () => messages.listPendingOutbound()],
+  ['pending app mail', () => messages.listAppMailPending()],
+  ['unread app mail', () => messages.listAppMailUnread()],
+  ['the thread of a packet', () => messages.threadIdForPacket({ packetId: 1, peer: 'N0CALL', wireId: '1' })],
+  ['whether a station sends long messages', () => messages.sendsLongMessages({ call: 'N0CALL', ssid: 0 })],
+])('an index leads to %s', async (_, list) => {
+  plan = [];
+  await list();
+  expect(plan.length).toBeGreaterThan(0);
+  // In the order of an index, SQLite reads a table only until the list is full, unless it sorts or groups what it read.
+  const reads = plan.filter((step) => LARGE_TABLES.some((table) => new RegExp(`^SCAN ${table}\\b`).test(step)));
+  const isWhole = reads.some((step) => !step.includes(' USING ')) || plan.some((step) => WHOLE_INPUT.test(step));
+  expect(reads.length > 0 && isWhole ? plan : []).toEqual([]);
+});
