@@ -1,0 +1,47 @@
+import type { TabLock } from './api';
+import { PageTabLock } from './page-tab-lock';
+
+const lock = new PageTabLock({
+  locks: navigator.locks,
+  openChannel: () => new BroadcastChannel('quilvane.tabs'),
+  reload: () => location.reload(),
+});
+
+const page: TabLock = {
+  holdTabLock: (onLost) => lock.hold(onLost),
+  whenTabLockHeld: (run) => lock.whenHeld(run),
+  takeOver: () => lock.takeOver(),
+  tabLockState: () => lock.state,
+  onTabLockChange: (listener) => lock.onChange(listener),
+  storageLost(error) {
+    // Safari closes the files of a page that it has put aside for long.
+    const lost = error instanceof Error && /InvalidState|SyncAccessHandle/i.test(`${error.name} ${error.message}`);
+    if (lost) lock.lose();
+    return lost;
+  },
+  reloadPage: () => location.reload(),
+  async askToKeepStorage() {
+    // Some browsers decide by themselves, others ask the user.
+    const name = 'persistent-storage' as PermissionName;
+    const permission = await navigator.permissions.query({ name }).catch(() => null);
+    if (permission?.state !== 'prompt') await keepStorage();
+  },
+  askToKeepStorageForRegions: () => void keepStorage(),
+};
+
+async function keepStorage(): Promise<void> {
+  // A browser that refuses keeps the data all the same, until space runs short.
+  await navigator.storage?.persist?.().catch(() => false);
+}
+
+export const {
+  holdTabLock,
+  whenTabLockHeld,
+  takeOver,
+  tabLockState,
+  onTabLockChange,
+  storageLost,
+  reloadPage,
+  askToKeepStorage,
+  askToKeepStorageForRegions,
+} = page;

@@ -1,0 +1,103 @@
+import type { TabLockState } from './api';
+
+/** What the lock needs of a page, so that tests can play several tabs. */
+export interface TabBrowser {
+  /** Locks of the whole browser: the next in line gets one when its holder lets go, reloads or is closed. */
+  readonly locks: Pick<LockManager, 'request'>;
+  /** Opens the way to the other tabs. */
+  openChannel(): TabChannel;
+  reload(): void;
+}
+
+export type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'onmessage'>;
+
+const LOCK_NAME = 'quilvane.database';
+const LET_GO = 'let go';
+
+/** A page that is being reloaded holds the lock for a moment longer; that is not another tab. */
+const RELOAD_MS = 1000;
+/** Writing out what is under way takes the other tab no longer, if it is alive. */
+const ANSWER_MS = 8000;
+
+export class PageTabLock {
+  private readonly browser: TabBrowser;
+  private readonly listeners = new Set<() => void>();
+  private readonly waiting: (() => void)[] = [];
+  private channel: TabChannel | null = null;
+  private held: Promise<void> | null = null;
+  /** A window of the desktop host never asks for the lock, and has what it needs. */
+  private current: TabLockState = 'held';
+
+  constructor(browser: TabBrowser) {
+    this.browser = browser;
+  }
+
+  get state(): TabLockState {
+    return this.current;
+  }
+
+  hold(onLost: () => Promise<void>): Promise<void> {
+    this.held ??= this.request(onLost);
+    return this.held;
+  }
+
+  whenHeld(run: () => void): void {
+    if (this.current === 'held') run();
+    else this.waiting.push(run);
+  }
+
+  async takeOver(): Promise<void> {
+    if (this.current !== 'elsewhere' && this.current !== 'stuck') return;
+    this.change('taking');
+    this.channel?.postMessage(LET_GO);
+    setTimeout(() => {
+      if (this.current === 'taking') this.change('stuck');
+    }, ANSWER_MS);
+    await this.held;
+  }
+
+  lose(): void {
+    this.change('lost');
+  }
+
+  onChange(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  private request(onLost: () => Promise<void>): Promise<void> {
+    const channel = this.browser.openChannel();
+    this.channel = channel;
+    this.change('waiting');
+    setTimeout(() => {
+      if (this.current === 'waiting') this.change('elsewhere');
+    }, RELOAD_MS);
+    return new Promise((granted, failed) => {
+      const untilThePageEnds = () => {
+        channel.onmessage = ({ data }) => {
+          if (data !== LET_GO) return;
+          channel.onmessage = null;
+          void this.letGo(onLost);
+        };
+        this.change('held');
+        for (const run of this.waiting.splice(0)) run();
+        granted();
+        return new Promise<never>(() => {});
+      };
+      this.browser.locks.request(LOCK_NAME, untilThePageEnds).catch(failed);
+    });
+  }
+
+  /** The page's database worker keeps its files open until the page ends, so the lock is handed on by a reload. */
+  private async letGo(onLost: () => Promise<void>): Promise<void> {
+    this.change('elsewhere');
+    await onLost();
+    this.browser.reload();
+  }
+
+  private change(state: TabLockState): void {
+    if (state === this.current) return;
+    this.current = state;
+    for (const listener of this.listeners) listener();
+  }
+}
