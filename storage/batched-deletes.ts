@@ -1,7 +1,7 @@
 import type { SqlDatabase, SqlValue } from './sql';
 
-/** Rows deleted by one statement, so that none of them holds up the links for long. */
-const ROWS_PER_PASS = 2000;
+/** Rows deleted by one statement. A packet takes its copies along, so a thousand of them would hold up the links. */
+const ROWS_PER_PASS = 500;
 
 /** Deletes every row that meets the condition and answers how many. Table and condition are the caller's own text. */
 export async function deleteInBatches(

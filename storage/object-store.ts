@@ -98,7 +98,7 @@ export class ObjectStore {
       changes.set('longitude', packet.position.longitude);
       changes.set('ambiguity', packet.position.ambiguity);
     }
-    if (packet.comment !== undefined) changes.set('comment', packet.comment);
+    if (packet.comment !== undefined) changes.set('comment', packet.comment || null);
     await this.database.execute(
       `UPDATE objects SET ${[...changes.keys()].map((column) => `${column} = ?`).join(', ')}
        WHERE name = ? AND last_heard_at <= ?`,

@@ -73,6 +73,7 @@ export interface StationListOptions {
 export type TrackOrigin = string;
 
 const STATIONS_PER_STATEMENT = 400;
+const POINTS_PER_STEP = 50_000;
 const TRACK_POINTS_PER_STATION = 200;
 
 /** Every station heard, with its present position, and the track that its positions left. */
@@ -224,8 +225,15 @@ export class StationStore {
     await this.database.execute('DELETE FROM stations');
   }
 
-  pruneTracks(before: number): Promise<number> {
-    return deleteInBatches(this.database, 'positions', 'at < ?', [before]);
+  /** Goes through the points in the order they came: no index finds the old ones of every station. */
+  async pruneTracks(before: number): Promise<number> {
+    const ends = await queryOne(this.database, 'SELECT min(id) AS first, max(id) AS last FROM positions');
+    let deleted = 0;
+    for (let from = numberOf(ends?.first); from <= numberOf(ends?.last); from += POINTS_PER_STEP) {
+      const step = [from, from + POINTS_PER_STEP - 1, before];
+      deleted += await deleteInBatches(this.database, 'positions', 'id BETWEEN ? AND ? AND at < ?', step);
+    }
+    return deleted;
   }
 
   /** Reads the list as one text, which takes half the time that ten thousand rows take one by one. */
@@ -295,7 +303,7 @@ export class StationStore {
         course,
         speed,
         altitude,
-        packet.comment ?? null,
+        packet.comment || null,
         packet.micEStatus ?? null,
         toSqlBool(packet.type === 'weather'),
         meta.receivedAt,

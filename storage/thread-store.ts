@@ -1,5 +1,13 @@
 import { type Callsign, formatCallsign, type PacketMessage } from '../core';
-import { type Message, messageOf, messagePreview, selectThreads, type Thread, threadOf } from './message-rows';
+import {
+  type Message,
+  messageOf,
+  messagePreview,
+  PICTURE_PREVIEW,
+  selectThreads,
+  type Thread,
+  threadOf,
+} from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
 import { numberOf, placeholders, queryOne, textOf, toSqlBool } from './sql-values';
 import {
@@ -73,6 +81,7 @@ export interface MessageColumns {
 }
 
 const IDS_PER_STATEMENT = 500;
+const THREADS_PER_STATEMENT = 100;
 
 const NET_SERVERS: ReadonlySet<string> = new Set(['ANSRVR', 'CQSRVR']);
 
@@ -253,20 +262,25 @@ export class ThreadStore {
 
   /** Works every thread's summary out again, after changes to many messages. */
   async rebuildThreadCounters(): Promise<void> {
-    await this.database.execute(
-      `UPDATE threads SET
-        unread_count = (
-          SELECT count(*) FROM messages WHERE thread_id = threads.id AND direction = 'in' AND read_at IS NULL
-        ),
-        last_activity_at = coalesce(
-          (SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at
-        ),
-        last_message_text = (
-          SELECT CASE WHEN trim(text) = '' AND attachment_blob IS NOT NULL THEN ? ELSE text END
-          FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1
-        )`,
-      [messagePreview('', true)],
-    );
+    const ids = (await this.database.query('SELECT id FROM threads ORDER BY id')).map((row) => textOf(row.id));
+    for (let from = 0; from < ids.length; from += THREADS_PER_STATEMENT) {
+      const slice = ids.slice(from, from + THREADS_PER_STATEMENT);
+      await this.database.execute(
+        `UPDATE threads SET
+          unread_count = (
+            SELECT count(*) FROM messages WHERE thread_id = threads.id AND direction = 'in' AND read_at IS NULL
+          ),
+          last_activity_at = coalesce(
+            (SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at
+          ),
+          last_message_text = (
+            SELECT CASE WHEN trim(text) = '' AND attachment_blob IS NOT NULL THEN ? ELSE text END
+            FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1
+          )
+         WHERE id IN (${placeholders(slice.length)})`,
+        [PICTURE_PREVIEW, ...slice],
+      );
+    }
   }
 
   /** The person behind a text to or from the SMS gateway. */

@@ -1,0 +1,55 @@
+import { MessageStore, migrate, ObjectStore, PacketLog, StationStore } from '../storage';
+import { openDatabase } from '../storage/database';
+import { fillStorage, YEARS_OF_USE } from './storage-file';
+
+const RUNS = 20;
+
+/** What screens wait for, on a file after some months of use. */
+export default async function (): Promise<void> {
+  const database = await openDatabase('storage-bench.db');
+  await migrate(database);
+  const now = Date.now();
+  const start = performance.now();
+  await fillStorage(database, YEARS_OF_USE, now);
+  console.log(`file made in ${((performance.now() - start) / 1000).toFixed(1)} s`);
+
+  const packets = new PacketLog(database);
+  const stations = new StationStore(database);
+  const objects = new ObjectStore(database);
+  const messages = new MessageStore(database);
+  await messages.rebuildThreadCounters();
+  const callsigns = (await stations.list({ limit: 1000 })).map((station) => station.callsign);
+  const hour = now - 3_600_000;
+  const lists: Readonly<Record<string, () => Promise<unknown>>> = {
+    '100 threads': () => messages.listThreads({ limit: 100 }),
+    '200 messages of a thread': () => messages.listMessages('direct:Q00007-7'),
+    '150 newest packets': () => packets.list({ limit: 150 }),
+    '150 newest packets of a station': () => packets.list({ source: 'Q00007-8', limit: 150 }),
+    '150 newest packets with errors': () => packets.list({ withErrorsOnly: true, limit: 150 }),
+    'packets that none is of': () => packets.list({ rawContains: 'no such words', limit: 150 }),
+    '150 newest messages on the air': () => packets.list({ type: 'message', limit: 150 }),
+    '10,000 stations': () => stations.list({ limit: 10_000 }),
+    'the tracks of 1,000 stations in a day': () => stations.tracks(callsigns, { since: now - 86_400_000 }),
+    'where radio last heard 1,000 stations': () => stations.latestPositions(callsigns, 'rf'),
+    'stations heard directly in an hour': () => packets.heardDirectSince(hour),
+    objects: () => objects.list(),
+    'search over 100,000 messages': () => messages.searchMessages('meeting tonight'),
+    'search that finds nothing': () => messages.searchMessages('no such words'),
+    'unread messages': () => messages.totalUnread(),
+    'what to send after a start': () => messages.listPendingOutbound(),
+    'what to acknowledge for other devices': () => messages.listSyncedInbound(hour),
+  };
+  for (const [name, list] of Object.entries(lists)) console.log(`${name}: ${await median(list)} ms`);
+  await database.close();
+}
+
+async function median(run: () => Promise<unknown>): Promise<string> {
+  const times: number[] = [];
+  for (let i = 0; i < RUNS; i++) {
+    const start = performance.now();
+    await run();
+    times.push(performance.now() - start);
+  }
+  times.sort((a, b) => a - b);
+  return times[RUNS / 2]!.toFixed(1);
+}
