@@ -33,7 +33,7 @@ export function attachToStation<S extends Services<S>>(
           likeness.adopt((await end.offered(likeness.ears)) as Description);
           link.set({ kind: 'attached' });
           resolve({ services: likeness.services as S, link });
-          await raised(AbortSignal.any([end.closed, signal]));
+          await Promise.race([raised(end.closed), raised(signal)]);
           socket.close();
         } catch (error) {
           if (!(error instanceof ConnectionLost)) console.error('Not attached to the station', error);

@@ -1,7 +1,7 @@
 import { type Change, changeBetween } from './changes';
 import type { AnyFunction } from './packing';
 import type { Events, Snapshot } from './service';
-import { type Socket, SocketEnd } from './socket-end';
+import { ConnectionLost, type Socket, SocketEnd } from './socket-end';
 
 /** A record of services, each checked: a function that answered at once here couldn't do so in a window. */
 export type Services<S> = { readonly [Name in keyof S]: Service<S[Name]> };
@@ -30,8 +30,11 @@ const PAUSE_MS = 20;
  */
 export function serveWindow<S extends Services<S>>(socket: Socket, servicesFor: (gone: AbortSignal) => S): void {
   const end: SocketEnd = new SocketEnd(socket, async (ears: WindowEars): Promise<Description> => {
-    const window = new AttachedWindow(ears, end.closed);
-    return new Map(membersOf(servicesFor(end.closed)).map(([name, member]) => [name, window.attach(name, member)]));
+    const window = new AttachedWindow(socket, ears, end.closed);
+    const members = membersOf(servicesFor(end.closed));
+    // A change that came before the description would find nothing that it could change.
+    setTimeout(() => window.beginSending());
+    return new Map(members.map(([name, member]) => [name, window.attach(name, member)]));
   });
 }
 
@@ -42,15 +45,18 @@ function membersOf(services: object): [string, unknown][] {
 }
 
 class AttachedWindow {
+  private readonly socket: Socket;
   private readonly ears: WindowEars;
   private readonly gone: AbortSignal;
   private readonly snapshots = new Map<string, Snapshot<unknown>>();
   /** The states that the window holds, or is about to. */
   private readonly sent = new Map<string, unknown>();
   private readonly changed = new Set<string>();
+  private described = false;
   private sending = false;
 
-  constructor(ears: WindowEars, gone: AbortSignal) {
+  constructor(socket: Socket, ears: WindowEars, gone: AbortSignal) {
+    this.socket = socket;
     this.ears = ears;
     this.gone = gone;
   }
@@ -70,7 +76,7 @@ class AttachedWindow {
     this.sent.set(name, member.get());
     const end = member.subscribe(() => {
       this.changed.add(name);
-      if (!this.sending) void this.keepSending();
+      void this.keepSending();
     });
     this.gone.addEventListener('abort', end);
     return { kind: 'snapshot', state: member.get() };
@@ -87,20 +93,25 @@ class AttachedWindow {
     };
   }
 
+  beginSending(): void {
+    this.described = true;
+    void this.keepSending();
+  }
+
   /** One message for all that changes together, and the next when the window has taken it: a slow one skips states. */
   private async keepSending(): Promise<void> {
+    if (this.sending || !this.described) return;
     this.sending = true;
-    await pause(0);
+    await Promise.resolve();
     while (this.changed.size > 0 && !this.gone.aborted) {
-      // A window that failed to take a change has said so in its own log, and one that has gone ends the loop.
-      await this.sendChanges().catch(() => undefined);
-      await pause(PAUSE_MS);
+      await this.sendChanges();
+      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     }
     this.sending = false;
   }
 
-  private sendChanges(): Promise<unknown> {
-    if (this.changed.size === 0) return Promise.resolve();
+  private async sendChanges(): Promise<void> {
+    if (this.changed.size === 0 || !this.described) return;
     const changes = new Map<string, Change>();
     for (const name of this.changed) {
       const state = this.snapshots.get(name)!.get();
@@ -108,7 +119,13 @@ class AttachedWindow {
       this.sent.set(name, state);
     }
     this.changed.clear();
-    return this.ears.changed(changes);
+    try {
+      await this.ears.changed(changes);
+    } catch (error) {
+      if (error instanceof ConnectionLost) return;
+      console.error('A window failed to take a change; it attaches again, which gives it everything anew', error);
+      this.socket.close();
+    }
   }
 }
 
@@ -118,8 +135,4 @@ function isEvents(member: unknown): member is Events<unknown> {
 
 function isSnapshot(member: unknown): member is Snapshot<unknown> {
   return typeof member === 'object' && member !== null && 'get' in member && 'subscribe' in member;
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

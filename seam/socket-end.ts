@@ -106,7 +106,7 @@ export class SocketEnd {
       const value = await called(...args);
       this.post({ answer, value });
     } catch (error) {
-      this.post({ answer, error });
+      this.post({ answer, error: error instanceof Error ? error : new Error(String(error)) });
     }
   }
 
