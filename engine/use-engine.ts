@@ -1,20 +1,9 @@
 import { createContext, useContext } from 'react';
-import type { NavOrder } from '../config/nav-order';
-
-/** What the pieces that every screen is made of read of the configuration. */
-export interface DisplayConfig {
-  readonly appearance: 'system' | 'light' | 'dark';
-  readonly animations: boolean;
-  readonly haptics: boolean;
-  readonly clockFormat: '24h' | '12h';
-  readonly units: 'imperial' | 'metric';
-  readonly speedUnit: 'auto' | 'knots';
-  readonly navOrder: NavOrder;
-}
+import type { AppConfig } from '../config/app-config';
 
 /** The engine as screens see it. */
 export interface AppEngine {
-  readonly config: DisplayConfig;
+  readonly config: AppConfig;
 }
 
 export const EngineContext = createContext<AppEngine | null>(null);

@@ -1,5 +1,7 @@
 /** What screens are made of. Files in this folder import each other directly, never from here. */
 
+export { LongList } from '../native/long-list';
+export type { LongListHandle, LongListProps, ScrollPosition } from '../native/long-list/api';
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
 export { AVATAR_GUTTER, AVATAR_SIZE, Avatar, type AvatarProps } from './avatar';
 export { BackButton, goBack } from './back-button';

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../foundation/i18n-provider';
+import { look } from '../native/look';
 import { IconCheck, IconX } from './icons';
 import { useAnnounce } from './screen-hooks';
 import { fonts, makeStyles, radius, useTheme } from './theme';
@@ -53,10 +54,17 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
     padding: 12,
     borderRadius: radius.control,
     borderWidth: 1,
-    borderLeftWidth: 3,
   },
-  ok: { backgroundColor: colors.fieldAddressee, borderColor: stateColors.delivered },
-  error: { backgroundColor: stateColors.failedSubtle, borderColor: stateColors.failed },
+  ok: {
+    backgroundColor: colors.fieldAddressee,
+    borderColor: stateColors.delivered,
+    ...look.bar(stateColors.delivered, 2),
+  },
+  error: {
+    backgroundColor: stateColors.failedSubtle,
+    borderColor: stateColors.failed,
+    ...look.bar(stateColors.failed, 2),
+  },
   content: { flex: 1, gap: 2 },
   header: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   title: { flexShrink: 1, fontFamily: fonts.monoSemi, fontSize: 13 },

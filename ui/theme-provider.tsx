@@ -15,8 +15,16 @@ export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
   const theme = THEMES[resolveScheme(mode, system)][labelCase(language)];
 
   useEffect(() => {
-    const { bg: background, brand500: accent, neutral400: muted, dividerSoft: hover } = theme.colors;
-    detached('theme.window', look.dressWindow({ scheme: theme.scheme, background, accent, muted, hover }));
+    const { bg, brand500, neutral400, neutral500, dividerSoft } = theme.colors;
+    const window = {
+      scheme: theme.scheme,
+      background: bg,
+      accent: brand500,
+      muted: neutral400,
+      placeholder: neutral500,
+      hover: dividerSoft,
+    };
+    detached('theme.window', look.dressWindow(window));
   }, [theme]);
 
   return (

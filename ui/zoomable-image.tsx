@@ -152,9 +152,10 @@ export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
     scale.value = next;
   }
 
-  const transform = useAnimatedStyle(() => ({
-    transform: [{ translateX: x.value }, { translateY: y.value }, { scale: scale.value }],
-  }));
+  const transform = useAnimatedStyle(
+    () => ({ transform: [{ translateX: x.value }, { translateY: y.value }, { scale: scale.value }] }),
+    [x, y, scale],
+  );
 
   return (
     <GestureHandlerRootView style={styles.view} onLayout={layOut} {...pointer.wheelProps(wheel)}>

@@ -21,13 +21,21 @@ export interface WindowLook {
   readonly background: string;
   readonly accent: string;
   readonly muted: string;
+  /** The example text in an empty field. */
+  readonly placeholder: string;
   /** Laid over what the mouse points at. */
   readonly hover: string;
 }
 
 export interface Look {
   shadow(shadow: Shadow): ShadowStyle;
+  /** A coloured bar along the left edge of a card, cut by its round corners. */
+  bar(color: string, width: number): ViewStyle;
   /** The name to give to a text style for one of the app's own faces. */
   fontFamily(face: string, kind: 'sans' | 'mono'): string;
   dressWindow(look: WindowLook): Promise<void>;
+}
+
+export function barImage(color: string, width: number): string {
+  return `linear-gradient(to right, ${color} ${width}px, transparent ${width}px)`;
 }

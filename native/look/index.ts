@@ -1,5 +1,5 @@
 import { setBackgroundColorAsync } from 'expo-system-ui';
-import type { Look } from './api';
+import { barImage, type Look } from './api';
 
 export const look: Look = {
   shadow: ({ color, opacity, blur, down, elevation }) => ({
@@ -9,6 +9,7 @@ export const look: Look = {
     shadowOffset: { width: 0, height: down },
     elevation,
   }),
+  bar: (color, width) => ({ experimental_backgroundImage: barImage(color, width) }),
   fontFamily: (face) => face,
   dressWindow: ({ background }) => setBackgroundColorAsync(background),
 };

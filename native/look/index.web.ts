@@ -1,4 +1,5 @@
-import type { Look, WindowLook } from './api';
+import type { ViewStyle } from 'react-native';
+import { barImage, type Look, type WindowLook } from './api';
 
 /** What a page's own elements show before and around the app: shown until the faces have loaded, and if they never do. */
 const FALLBACK_FACES = {
@@ -9,26 +10,36 @@ const FALLBACK_FACES = {
 /**
  * Styles cannot tell keyboard focus from a click, nor reach scroll bars, selected text and what the mouse is over without
  * drawing it again, so the page's sheet does.
- * Rows in clipped cards show their focus inside their edge, everything else around it.
+ * The focus shows inside a control's edge, since cards cut off what is outside, and in two colours, since controls are
+ * filled with the first one.
  */
 const PAGE_STYLES = `
 :root { background: var(--page-background); accent-color: var(--page-accent); scrollbar-color: var(--page-muted) transparent; }
 body { background: var(--page-background); overscroll-behavior: none; }
 :focus { outline: none; }
-:focus-visible { outline: 2px solid var(--page-accent) !important; outline-offset: 2px; }
-[data-focus="inside"]:focus-visible, input:focus-visible, textarea:focus-visible { outline-offset: -2px; }
+:focus-visible { outline: 2px solid var(--page-accent) !important; outline-offset: -2px; }
+[data-press]:focus-visible::after {
+  content: ""; position: absolute; inset: 2px; border-radius: inherit; border: 1px solid var(--page-background);
+  pointer-events: none;
+}
+[data-slop]:focus-visible { outline-offset: 3px; }
+[data-slop]:focus-visible::after { content: none; }
+:where([data-slop]) { border-radius: 4px; }
 @media (hover: hover) {
-  [data-press="on"]:not([data-slop]):hover { background-image: linear-gradient(var(--page-hover), var(--page-hover)); }
+  [data-press="on"]:not([data-slop]):hover::after {
+    content: ""; position: absolute; inset: 0; border-radius: inherit; background: var(--page-hover); pointer-events: none;
+  }
   [data-press="on"][data-slop]:hover::before { background: var(--page-hover); }
 }
 [data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
 dialog::backdrop { background: none; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
-input::placeholder, textarea::placeholder { opacity: 1; }
+input::placeholder, textarea::placeholder { color: var(--page-placeholder); opacity: 1; }
 `;
 
 export const look: Look = {
   shadow: ({ color, opacity, blur, down }) => ({ boxShadow: `0 ${down}px ${blur}px ${withAlpha(color, opacity)}` }),
+  bar: (color, width) => ({ backgroundImage: barImage(color, width) }) as ViewStyle,
   fontFamily: (face, kind) => `${face}, ${FALLBACK_FACES[kind]}`,
   async dressWindow(window) {
     pageSheet();
@@ -37,6 +48,7 @@ export const look: Look = {
     style.setProperty('--page-background', window.background);
     style.setProperty('--page-accent', window.accent);
     style.setProperty('--page-muted', window.muted);
+    style.setProperty('--page-placeholder', window.placeholder);
     style.setProperty('--page-hover', window.hover);
     browserFrame(window);
   },

@@ -42,11 +42,13 @@ function ModalWindow({
   const [open, setOpen] = useState(false);
 
   useLayoutEffect(() => {
+    if (!visible) return;
     const element = dialog.current;
     element?.showModal();
     setOpen(true);
+    // At once, and not after its last move: the focus is back in its place before another window may open.
     return () => element?.close();
-  }, []);
+  }, [visible]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only coming and going move it
   useLayoutEffect(() => {
@@ -91,6 +93,7 @@ function ModalWindow({
       tabIndex={-1}
       aria-label={label}
       role={role}
+      inert={!visible}
       style={visible ? WINDOW : LEAVING_WINDOW}
       onKeyDownCapture={onKeyDown}
       onCancel={onCancel}
@@ -131,7 +134,7 @@ const WINDOW: CSSProperties = {
   overflow: 'hidden',
   outline: 'none',
 };
-const LEAVING_WINDOW: CSSProperties = { ...WINDOW, pointerEvents: 'none' };
+const LEAVING_WINDOW: CSSProperties = { ...WINDOW, display: 'block', zIndex: 1000 };
 const LAYER: CSSProperties = { position: 'absolute', inset: 0, display: 'flex', flexDirection: 'column' };
 const FRONT: CSSProperties = { ...LAYER, pointerEvents: 'none' };
 

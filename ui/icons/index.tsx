@@ -35,7 +35,7 @@ export const IconCoverage = icon({ size: 18, color: 'neutral700' }, [
 export const IconGlobe = icon({ size: 12, color: 'internet', strokeWidth: 2.6 }, [
   line(circle(12, 12, 8.5)),
   line('M3.5 12H20.5'),
-  line('M12 3.5Q16 12 12 20.5Q8 12 12 3.5Z'),
+  line('M12 3.5C14.67 3.5 14.67 20.5 12 20.5C9.33 20.5 9.33 3.5 12 3.5Z'),
 ]);
 
 export const IconDigipeat = icon({ size: 13, color: 'text', strokeWidth: 2.4 }, [

@@ -1,4 +1,5 @@
-import { Switch, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
+import { SwitchFace } from '../../native/switch-face';
 import { hapticSelect } from '../haptics';
 import type { Icon } from '../icons';
 import { useTheme } from '../theme';
@@ -33,12 +34,7 @@ export function TapSwitch({ value, disabled = false, onChange, label }: TapSwitc
       onPress={flip}
     >
       <View pointerEvents="none" aria-hidden importantForAccessibility="no-hide-descendants">
-        <Switch
-          value={value}
-          disabled={disabled}
-          trackColor={{ false: colors.neutral400, true: colors.brand500 }}
-          thumbColor="#ffffff"
-        />
+        <SwitchFace value={value} disabled={disabled} onColor={colors.brand500} offColor={colors.neutral400} />
       </View>
     </Touchable>
   );

@@ -1,4 +1,5 @@
 import { StyleSheet } from 'react-native';
+import { look } from '../../native/look';
 import { fonts, makeStyles, radius, space } from '../theme';
 
 /** Pages of settings stay this narrow, so that a switch remains near the words it belongs to. */
@@ -43,9 +44,8 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
       padding: 12,
       gap: 6,
       borderRadius: radius.control,
-      borderLeftWidth: 3,
-      borderLeftColor: stateColors.failed,
       backgroundColor: stateColors.failedSubtle,
+      ...look.bar(stateColors.failed, 3),
     },
     errorText: { ...type.secondary, color: stateColors.failed },
 
@@ -106,7 +106,7 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
 
     toggleRow: { ...card, ...row, ...rowRoom },
     navRow: { ...card, ...row, ...rowRoom },
-    navRowAttention: { borderLeftWidth: 3, borderLeftColor: colors.brand500, backgroundColor: colors.brand100 },
+    navRowAttention: { backgroundColor: colors.brand100, ...look.bar(colors.brand500, 3) },
     rowSelected: { backgroundColor: colors.brand200 },
     rowPressed: { backgroundColor: colors.pressed },
     rowText: { flex: 1, minWidth: 0 },
@@ -115,7 +115,14 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
     groupHeader: { paddingHorizontal: 16, paddingTop: 13, paddingBottom: 11, gap: 2 },
     groupTitleRow: { flexDirection: 'row', alignItems: 'center', gap: 6 },
     groupBody: { paddingHorizontal: 16, paddingVertical: 12, gap: 8 },
-    groupDivider: { height: StyleSheet.hairlineWidth, marginLeft: 16, backgroundColor: colors.divider },
+    // Lies on the edge of the next row, so that two coloured rows meet without a gap beside it.
+    groupDivider: {
+      height: StyleSheet.hairlineWidth,
+      marginLeft: 16,
+      marginBottom: -StyleSheet.hairlineWidth,
+      zIndex: 1,
+      backgroundColor: colors.divider,
+    },
     groupRow: { ...row, ...rowRoom },
     groupRowAttention: { backgroundColor: colors.brand100 },
 
@@ -130,7 +137,7 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
     segmentActive: { backgroundColor: colors.text },
     segmentText: { fontFamily: fonts.monoSemi, fontSize: 13, color: colors.neutral700 },
     segmentTextActive: { color: colors.bg },
-    stacked: { alignItems: 'flex-start', gap: 8 },
+    stacked: { alignItems: 'flex-start', gap: 8, paddingTop: 4 },
     stackedTrack: {
       flexDirection: 'row',
       flexWrap: 'wrap',

@@ -1,0 +1,55 @@
+import { useImperativeHandle, useRef } from 'react';
+import { FlatList, type NativeScrollEvent, type NativeSyntheticEvent, View } from 'react-native';
+import type { LongListComponent } from './api';
+import { Row } from './row';
+
+const VIEW_POSITION = { start: 0, center: 0.5, end: 1 } as const;
+const KEEP_PLACE = { minIndexForVisible: 0 };
+
+export const LongList: LongListComponent = ({
+  ref,
+  data,
+  keyOf,
+  renderRow,
+  header,
+  footer,
+  style,
+  contentStyle,
+  growsAtTop,
+  onScroll,
+}) => {
+  const list = useRef<FlatList>(null);
+  useImperativeHandle(ref, () => ({
+    scrollToRow: (index, where = 'start') =>
+      list.current?.scrollToIndex({ index, viewPosition: VIEW_POSITION[where], animated: false }),
+    scrollToEnd: () => list.current?.scrollToEnd({ animated: false }),
+  }));
+
+  function tell({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
+    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+    const fromStart = contentOffset.y;
+    onScroll?.({ fromStart, fromEnd: contentSize.height - layoutMeasurement.height - fromStart });
+  }
+
+  return (
+    <FlatList
+      ref={list}
+      data={data}
+      keyExtractor={keyOf}
+      renderItem={({ item, index }) => <Row item={item} index={index} renderRow={renderRow} />}
+      windowSize={7}
+      ListHeaderComponent={<View>{header}</View>}
+      ListFooterComponent={<View>{footer}</View>}
+      style={style}
+      contentContainerStyle={contentStyle}
+      maintainVisibleContentPosition={growsAtTop ? KEEP_PLACE : undefined}
+      onScroll={onScroll && tell}
+      scrollEventThrottle={16}
+      // A row that was never measured can only be guessed at: go near it, and again once it is there.
+      onScrollToIndexFailed={({ index, averageItemLength }) => {
+        list.current?.scrollToOffset({ offset: index * averageItemLength, animated: false });
+        setTimeout(() => list.current?.scrollToIndex({ index, animated: false }), 50);
+      }}
+    />
+  );
+};
