@@ -28,6 +28,7 @@ export default defineConfig({
           name: 'screens',
           environment: 'happy-dom',
           include: ['**/*.test.tsx'],
+          setupFiles: ['test/screens-setup.ts'],
           exclude: ['**/node_modules/**'],
           server: { deps: { inline: [/react-native/, /expo/] } },
         },
