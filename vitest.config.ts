@@ -23,7 +23,11 @@ export default defineConfig({
       {
         // The screens, as they run in a page.
         extends: true,
-        resolve: { extensions: ['.web.tsx', '.web.ts', '.tsx', '.ts', '.mjs', '.js', '.json'] },
+        resolve: {
+          extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
+          mainFields: ['browser', 'module', 'main'],
+          alias: { 'expo-router': new URL('test/screen-router.tsx', import.meta.url).pathname },
+        },
         test: {
           name: 'screens',
           environment: 'happy-dom',

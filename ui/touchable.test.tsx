@@ -1,0 +1,67 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { Text } from 'react-native';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PRESS_DELAY_MS, Touchable } from './touchable';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+
+test('shows the press after its delay, and a long press takes the place of the press', () => {
+  const [onPress, onLongPress] = [vi.fn(), vi.fn()];
+  render(
+    <Touchable role="button" onPress={onPress} onLongPress={onLongPress} delayLongPress={350}>
+      {({ pressed }) => <Text>{pressed ? 'down' : 'up'}</Text>}
+    </Touchable>,
+  );
+  const button = screen.getByRole('button');
+
+  fireEvent.pointerDown(button, { isPrimary: true, button: 0 });
+  pass(PRESS_DELAY_MS - 1);
+  expect(button.textContent).toBe('up');
+  pass(1);
+  expect(button.textContent).toBe('down');
+  pass(350);
+  fireEvent.pointerUp(button);
+  fireEvent.click(button);
+  pass(0);
+  expect(button.textContent).toBe('up');
+  expect([onPress.mock.calls.length, onLongPress.mock.calls.length]).toEqual([0, 1]);
+});
+
+test('a right click does what a long press does, and Enter and Space press', () => {
+  const [onPress, onLongPress] = [vi.fn(), vi.fn()];
+  render(<Touchable role="button" onPress={onPress} onLongPress={onLongPress} />);
+  const button = screen.getByRole('button');
+  expect(fireEvent.contextMenu(button)).toBe(false); // the browser's own menu stays away
+  expect(onLongPress).toHaveBeenCalledTimes(1);
+  fireEvent.keyDown(button, { key: 'Enter' });
+  fireEvent.keyDown(button, { key: ' ' });
+  fireEvent.keyDown(button, { key: ' ', repeat: true });
+  expect(onPress).toHaveBeenCalledTimes(2);
+});
+
+test('a control inside a row has its press to itself, also while it is disabled', () => {
+  const [row, star] = [vi.fn(), vi.fn()];
+  const inRow = (disabled: boolean) => (
+    <Touchable role="button" aria-label="row" onPress={row}>
+      {({ pressed }) => (
+        <>
+          <Text>{pressed ? 'row down' : 'row up'}</Text>
+          <Touchable role="button" aria-label="star" disabled={disabled} onPress={star} />
+        </>
+      )}
+    </Touchable>
+  );
+  const { rerender } = render(inRow(false));
+  const inner = screen.getByLabelText('star');
+  fireEvent.pointerDown(inner, { isPrimary: true, button: 0 });
+  pass(PRESS_DELAY_MS);
+  expect(screen.getByText('row up')).toBeTruthy();
+  fireEvent.click(inner);
+  rerender(inRow(true));
+  fireEvent.click(inner);
+  fireEvent.keyDown(inner, { key: 'Enter' });
+  expect([row.mock.calls.length, star.mock.calls.length]).toEqual([0, 1]);
+});
