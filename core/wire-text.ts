@@ -88,7 +88,10 @@ export function trimWireText(text: string): string {
 
 export function bytesToLatin1(bytes: Uint8Array): string {
   let text = '';
-  for (let i = 0; i < bytes.length; i++) text += String.fromCharCode(bytes[i]!);
+  // In pieces, since a call takes only so many arguments. Character by character it would take seven times as long.
+  for (let i = 0; i < bytes.length; i += 4096) {
+    text += Reflect.apply(String.fromCharCode, null, bytes.subarray(i, i + 4096));
+  }
   return text;
 }
 

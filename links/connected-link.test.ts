@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Callsign } from '../core';
 import type { Timing } from '../foundation/timing';
 import { DrivenTime } from '../test/driven-time';
+import { seededRandom } from '../test/traffic';
 import { type LinkFrame, type OutgoingLinkFrame, readLinkFrame, writeLinkFrame } from './ax25-link-frame';
 import { Ax25Link } from './connected-link';
 import { Ax25LinkManager, type CallEvent } from './connected-link-manager';
@@ -145,15 +146,6 @@ function radioPath(timing: Timing, random: () => number, deliver: (frame: Uint8A
       const late = random() < 0.2 ? 800 * random() : 0;
       if (random() >= 0.1) timing.setTimeout(() => deliver(frame), freeAt - timing.now() + late);
     }
-  };
-}
-
-/** The same numbers for the same seed. */
-function seededRandom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return state / 2 ** 32;
   };
 }
 
