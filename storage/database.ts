@@ -1,6 +1,6 @@
 import { noteApp } from '../foundation/app-log';
-import { ReleasedDatabaseError } from '../foundation/crash-reports';
 import { isDesktop } from '../foundation/desktop';
+import { ReleasedDatabaseError } from '../foundation/released-database-error';
 import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';
 import { askToKeepStorage, holdTabLock, storageLost } from '../native/tab-lock';
