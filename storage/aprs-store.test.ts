@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { encodeMicE, parseLine } from '../core';
+import { trafficLines } from '../test/traffic';
+import type { AprsStore } from './aprs-store';
+import { localDay } from './local-days';
+import { openTestStore, received } from './test-store';
+
+const NOW = Date.now();
+const SERVER = { transportId: 'server', isLocalRF: false, onInternet: true };
+
+let store: AprsStore;
+beforeEach(async () => {
+  store = await openTestStore();
+});
+afterEach(() => store.close());
+
+test('one packet fills the log, the station, its track and the coverage', async () => {
+  const result = await store.ingest(...received('Q0ABC-9>APRS,Q0DIG*,WIDE2-1:!4903.50N/00831.25E>on the road', NOW));
+  expect(result).toEqual({ packetId: 1 });
+  expect(await store.stats()).toEqual({ packets: 1, stations: 1, threads: 0, unread: 0, coverageCells: 1 });
+  expect(await store.stations.track('Q0ABC-9')).toHaveLength(1);
+});
+
+test('a blocked station stays in the log and on the map, and only its messages are refused', async () => {
+  const line = 'Q0BAD>APRS::Q0OWN    :buy this{1';
+  await store.blocks.block('Q0BAD', NOW);
+  expect(await store.ingest(...received(line, NOW))).toEqual({ packetId: 1 });
+  expect(await store.fileFromServer(...received(line, NOW, SERVER))).toBeNull();
+  expect(await store.stats()).toMatchObject({ packets: 1, stations: 1, threads: 0 });
+});
+
+test('an emergency is told once', async () => {
+  const place = { latitude: 49, longitude: 8, symbol: { table: '/', code: '>' } };
+  const { destination, payload } = encodeMicE({ ...place, status: 'Emergency' })!;
+  const emergency = (at: number) => store.ingest(...received(`Q0ABC>${destination}:${payload}`, at));
+  expect((await emergency(NOW)).emergency).toEqual({ callsign: 'Q0ABC' });
+  expect((await emergency(NOW + 1000)).emergency).toBeUndefined();
+});
+
+test("the back-end's copy of a message that was heard is no second one, and history comes read", async () => {
+  const line = 'Q0ABC>APRS::Q0OWN    :Meet at noon{01';
+  await store.ingest(...received(line, NOW));
+  expect((await store.fileFromServer(...received(line, NOW + 60_000, SERVER)))?.isNew).toBe(false);
+
+  const history = (text: string, at: number, acked: boolean) =>
+    store.fileHistory(...received(text, at, SERVER), { acked });
+  const yesterday = NOW - 9e7;
+  expect(await history('Q0ABC>APRS::Q0OWN    :seen{02', yesterday, true)).toBe(true);
+  expect(await history('Q0ABC>APRS::Q0OWN    :missed{03', yesterday + 1, false)).toBe(true);
+  expect(await history('Q0OWN>APRS::Q0ABC    :answer{04', yesterday + 2, true)).toBe(true);
+  expect(await history('Q0OWN>APRS::Q0ABC    :answer{04', yesterday + 3, true)).toBe(false);
+  expect(await store.messages.listMessages('direct:Q0ABC')).toMatchObject([
+    { text: 'seen', readAt: yesterday },
+    { text: 'missed', readAt: null },
+    { text: 'answer', direction: 'out', state: 'acked' },
+    { text: 'Meet at noon', readAt: null },
+  ]);
+});
+
+test('copies of a beacon that come back count its digipeaters and its reach', async () => {
+  const sentAt = store.statistics.startedAt;
+  await store.ingest(...received('Q0DIG>APRS:!4903.50N/00931.25E#', sentAt));
+  const beacon = (path: string) => `Q0OWN>APRS,${path}:!4903.50N/00831.25E-`;
+  await store.ingest(...received(beacon('WIDE1-1,WIDE2-1'), sentAt, { sentByUs: true }));
+  for (const path of ['Q0DIG*,WIDE2-1', 'Q0DIG*,WIDE2-1', 'Q0DIG,Q0FAR*']) {
+    expect(await store.addProvenance(...received(beacon(path), sentAt + 2000), sentAt)).toBe(true);
+  }
+  expect(await store.addProvenance(...received(beacon('Q0DIG*'), sentAt + 2000), sentAt + 1000)).toBe(false);
+
+  // One hit for the packet, however many digipeaters are seen to repeat it first.
+  expect(await store.coverage.list({ scope: 'mine' })).toMatchObject([{ hits: 1, cells: 1 }]);
+  const { reachM, airLegs } = await store.statistics.totals({ from: localDay(sentAt) });
+  expect(Math.round(reachM / 1000)).toBe(73);
+  expect(airLegs).toBe(1);
+  expect(await store.statistics.roster('carried')).toEqual({ seen: 2, fresh: 2 });
+  expect(await store.packets.get(2)).toMatchObject({ digipeated: true, copies: 3, path: 'Q0DIG*,WIDE2-1' });
+});
+
+test('what is derived from the log can be made anew from it', async () => {
+  for (const [index, line] of trafficLines(1, 600, { stations: 40 }).entries()) {
+    const packet = parseLine(line, NOW + index);
+    if (packet) await store.ingest(packet, { transportId: 'aprs-is', isLocalRF: false, receivedAt: NOW + index });
+  }
+  const derived = async () => [
+    await store.stations.list(),
+    await store.objects.list(),
+    (await store.db.query('SELECT * FROM telemetry_defs')).length,
+  ];
+  const before = await derived();
+  const { packetsReplayed } = await store.rebuildProjections();
+  expect(packetsReplayed).toBe(await store.packets.count());
+  expect(await derived()).toEqual(before);
+});

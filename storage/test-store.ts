@@ -1,0 +1,21 @@
+import { parseCallsign, parseLine } from '../core';
+import { AprsStore } from './aprs-store';
+import { openDatabase } from './database';
+import type { CopyMeta } from './packet-log';
+
+let opened = 0;
+
+/** For tests: a station's store on a new file. */
+export async function openTestStore(callsign = 'Q0OWN'): Promise<AprsStore> {
+  opened++;
+  const store = new AprsStore(await openDatabase(`test-${opened}.db`), { identities: [parseCallsign(callsign)!] });
+  await store.open();
+  return store;
+}
+
+/** For tests: a packet as a link delivers it. Over radio unless the meta says otherwise. */
+export function received(line: string, at: number, meta: Partial<CopyMeta> = {}) {
+  const packet = parseLine(line, at);
+  if (!packet) throw new Error(`no packet: ${line}`);
+  return [packet, { transportId: 'tnc', isLocalRF: true, receivedAt: at, ...meta }] as const;
+}
