@@ -7,6 +7,7 @@ import { writeLinkFrame } from './ax25-link-frame';
 import type { ByteStream } from './byte-stream';
 import { KissTransport, type KissTransportOptions } from './kiss-transport';
 import { ListenerSet } from './listener-set';
+import { TransportHub } from './transport-hub';
 
 const PACKET = 'M0ABC-9>APRS,WIDE1-1:>over here';
 const OWN = 'N1CALL>APRS:>on the air';
@@ -58,12 +59,14 @@ test('only frames on its own KISS port are delivered, and the others hint at the
   expect(link.busiestOtherPort()).toBe(4);
 });
 
-test('frames of connected mode and of other protocols pass whole, both ways', async () => {
+test('frames of connected mode and of other protocols pass whole, both ways, to the hub', async () => {
   const link = linkWith({});
+  const hub = new TransportHub({ timing: time });
   const linkFrames: RawLinkFrame[] = [];
   const pids: unknown[] = [];
-  link.onLinkFrame((frame) => linkFrames.push(frame));
-  link.onFrame((frame) => pids.push(frame.pid));
+  hub.add(link);
+  hub.onLinkFrame((frame) => linkFrames.push(frame));
+  hub.onOtherFrame((frame) => pids.push(frame.pid));
   await link.connect();
 
   const [destination, source] = [frameOf(PACKET).source, frameOf(OWN).source];

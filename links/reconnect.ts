@@ -84,7 +84,8 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
     this.cancelReconnect();
     this.endLink();
     await this.dropStream();
-    this.setState('closed');
+    // Somebody may have connected again meanwhile.
+    if (this.closing) this.setState('closed');
   }
 
   /** Dials when a reconnect is overdue: timers stand still while a phone sleeps. */
