@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { build } from 'esbuild';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 /** What one packet writes to several tables, counted from both sides. */
 const HALF_FILED = {
@@ -19,6 +19,7 @@ const HALF_FILED = {
 test('whenever the station is killed, the file opens and every packet is filed whole or not at all', async () => {
   await mkdir('build', { recursive: true });
   const folder = await mkdtemp(join(process.cwd(), 'build', 'sudden-end-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
   const script = join(folder, 'busy-station.mjs');
   await build({
     entryPoints: ['test/busy-station.ts'],
@@ -50,5 +51,4 @@ test('whenever the station is killed, the file opens and every packet is filed w
     file.close();
   }
   expect(packets).toBeGreaterThan(1000);
-  await rm(folder, { recursive: true });
 }, 60_000);
