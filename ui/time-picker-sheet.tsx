@@ -135,7 +135,6 @@ function Chip({ label, selected, onPress }: ChipProps) {
   return (
     <Touchable
       role="button"
-      aria-pressed={selected}
       aria-selected={selected}
       onPress={onPress}
       style={({ pressed }) => [styles.chip, selected && styles.chipSelected, pressed && styles.pressed]}

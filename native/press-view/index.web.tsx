@@ -56,6 +56,7 @@ export const PressView: PressViewComponent = ({
     <View
       {...rest}
       {...(press.handlers as object)}
+      {...(role === 'button' ? buttonState(rest) : undefined)}
       ref={element}
       aria-disabled={disabled || undefined}
       tabIndex={focusable && !disabled ? 0 : -1}
@@ -72,6 +73,14 @@ export const PressView: PressViewComponent = ({
     </View>
   );
 };
+
+/** Screens say "selected" of everything; on a page a button is pressed, or leads to the current page. */
+function buttonState(state: { readonly 'aria-selected'?: boolean; readonly 'aria-current'?: unknown }): object {
+  return {
+    'aria-selected': undefined,
+    'aria-pressed': state['aria-current'] === undefined ? state['aria-selected'] : undefined,
+  };
+}
 
 interface MenuProps {
   readonly onContextMenu?: (event: MouseEvent) => void;
@@ -129,11 +138,15 @@ class Press {
     onPointerCancel: (event: PointerEvent) => this.leave(event),
     onPointerLeave: (event: PointerEvent) => this.leave(event),
     onClick: (event: MouseEvent) => {
-      event.stopPropagation();
+      const { disabled, onPress } = this.reactions;
       const selectedText = this.moved && window.getSelection()?.type === 'Range';
-      if (this.reactions.disabled || this.handledLong || selectedText) event.preventDefault();
-      else this.reactions.onPress?.(asTouch(event));
+      const dealtWith = disabled || this.handledLong || selectedText;
       this.handledLong = false;
+      // What can only be held leaves the click to the row around it.
+      if (!dealtWith && !onPress) return;
+      event.stopPropagation();
+      if (dealtWith) event.preventDefault();
+      else onPress?.(asTouch(event));
     },
     onKeyDown: (event: KeyboardEvent) => {
       const isSpace = event.key === ' ' && event.currentTarget.getAttribute('role') !== 'link';

@@ -44,7 +44,7 @@ export default function Gallery({ chapter }: { readonly chapter?: string }) {
           {NAMES.map((name) => (
             <Touchable
               key={name}
-              role="tab"
+              role="button"
               aria-selected={name === shown}
               onPress={() => setShown(name)}
               style={[shared.chip, name === shown && shared.chipActive]}

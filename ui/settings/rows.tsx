@@ -41,6 +41,7 @@ export function NavRow(props: NavRowProps) {
     return (
       <Touchable
         role="button"
+        aria-selected={selected || undefined}
         aria-current={selected ? 'page' : undefined}
         onPress={onPress}
         style={({ pressed }) => [look, pressed && shared.rowPressed]}
@@ -56,6 +57,7 @@ export function NavRow(props: NavRowProps) {
       <Touchable
         role="button"
         aria-label={status ? `${title}, ${status}` : title}
+        aria-selected={selected || undefined}
         aria-current={selected ? 'page' : undefined}
         scaleTo={1}
         onPress={onPress}
