@@ -2,7 +2,7 @@ import type { Unsubscribe } from './listener-set';
 
 /** What a KISS or text link runs over: a serial port, a socket, a Bluetooth link, the audio modem. Made for one dial. */
 export interface ByteStream {
-  /** Completes when the link is up. */
+  /** Completes when the link is up. Closing the stream ends it too: no other stream is opened until then. */
   open(): Promise<void>;
   close(): Promise<void>;
   write(bytes: Uint8Array): Promise<void>;
