@@ -54,6 +54,23 @@ test('finds each station by the name it goes by', async () => {
   expect((await store.stations.ssids('Q0ABC')).map((station) => station.callsign)).toEqual(['Q0ABC', 'Q0ABC-7']);
 });
 
+test('the list reads again what changed, and keeps the rest as it was', async () => {
+  for (const source of ['Q0ABC', 'Q0XYZ', 'Q0PIN', 'Q0ECHO']) await hear(`${source}>APRS:>a`, 1000);
+  const before = await store.stations.list();
+  expect((await store.stations.list()).every((station, index) => station === before[index])).toBe(true);
+  await hear('Q0XYZ>APRS:>b', 1000);
+  await store.pins.pin('Q0PIN', 1);
+  await store.addProvenance(...received('Q0ECHO>APRS:>a', 1000, { transportId: 'aprs-is', isLocalRF: false }), 0);
+  const after = await store.stations.list();
+  expect(
+    after
+      .filter((station) => !before.includes(station))
+      .map((station) => station.callsign)
+      .toSorted(),
+  ).toEqual(['Q0ECHO', 'Q0PIN', 'Q0XYZ']);
+  expect(after.find((station) => station.callsign === 'Q0XYZ')?.status).toBe('b');
+});
+
 test('tells of an emergency once', async () => {
   const emergency = 'Q0SOS>490350:`123456[/';
   const normal = 'Q0SOS>TY0350:`123456[/';

@@ -72,6 +72,15 @@ export interface StationListOptions {
 /** "rf" keeps the points that came over local radio, "is" those that came over the internet; any other text keeps all. */
 export type TrackOrigin = string;
 
+interface KnownStation {
+  readonly links: number;
+  readonly station: Station;
+}
+
+/** Row id, last heard, packets and links: enough to know whether the station has to be read again. */
+type ListedStation = readonly [id: number, lastHeardAt: number, packetCount: number, links: number];
+
+const MAX_KNOWN_STATIONS = 50_000;
 const STATIONS_PER_STATEMENT = 400;
 const POINTS_PER_STEP = 50_000;
 const TRACK_POINTS_PER_STATION = 200;
@@ -79,13 +88,16 @@ const TRACK_POINTS_PER_STATION = 200;
 /** Every station heard, with its present position, and the track that its positions left. */
 export class StationStore {
   private readonly database: SqlDatabase;
+  /** By row id, what `list` has read before. */
+  private readonly known: Map<number, KnownStation>;
 
-  constructor(database: SqlDatabase) {
+  constructor(database: SqlDatabase, known: Map<number, KnownStation> = new Map()) {
     this.database = database;
+    this.known = known;
   }
 
   bound(transaction: SqlDatabase): StationStore {
-    return new StationStore(transaction);
+    return new StationStore(transaction, this.known);
   }
 
   /** Takes in a packet. Objects and items say nothing about the station that sends them. */
@@ -129,16 +141,19 @@ export class StationStore {
 
   async get(callsign: string): Promise<Station | undefined> {
     const { call, ssid } = stationKey(callsign);
-    return (await this.read('WHERE call = ? AND ssid = ?', [call, ssid]))[0];
+    return (await this.select('WHERE call = ? AND ssid = ?', [call, ssid])).values().next().value;
   }
 
   /** Every station with the same call. */
-  ssids(callsign: string): Promise<readonly Station[]> {
-    return this.read('WHERE call = ? ORDER BY ssid', [stationKey(callsign).call]);
+  async ssids(callsign: string): Promise<readonly Station[]> {
+    return [...(await this.select('WHERE call = ? ORDER BY ssid', [stationKey(callsign).call])).values()];
   }
 
-  /** The stations that meet every condition given, last heard first. */
-  list(options: StationListOptions = {}): Promise<readonly Station[]> {
+  /**
+   * The stations that meet every condition given, last heard first. Screens ask for ten thousand several times a second
+   * while a few of them change: only those are read again, and all others stay the same objects.
+   */
+  async list(options: StationListOptions = {}): Promise<readonly Station[]> {
     const conditions = ['last_heard_at >= ?'];
     const params: SqlValue[] = [options.since ?? 0];
     if (options.search) {
@@ -147,11 +162,18 @@ export class StationStore {
     }
     if (options.withPositionOnly) conditions.push('latitude IS NOT NULL');
     if (options.weatherOnly) conditions.push('is_weather = 1');
-    return this.read(`WHERE ${conditions.join(' AND ')} ORDER BY last_heard_at DESC LIMIT ? OFFSET ?`, [
-      ...params,
-      options.limit ?? 500,
-      options.offset ?? 0,
-    ]);
+    const row = await queryOne(
+      this.database,
+      `SELECT json_group_array(json_array(id, last_heard_at, packet_count, links)) AS list FROM (
+        SELECT rowid AS id, last_heard_at, packet_count, ${LINKS_OF_STATION} AS links FROM stations
+        WHERE ${conditions.join(' AND ')} ORDER BY last_heard_at DESC LIMIT ? OFFSET ?
+      )`,
+      [...params, options.limit ?? 500, options.offset ?? 0],
+    );
+    const listed: readonly ListedStation[] = JSON.parse(textOf(row?.list));
+    const unchanged = listed.map((station) => this.unchanged(station));
+    const changed = await this.readAgain(listed.filter((_, index) => !unchanged[index]));
+    return listed.flatMap(([id], index) => unchanged[index] ?? changed.get(id) ?? []);
   }
 
   /** A station's newest positions, oldest first. */
@@ -221,6 +243,7 @@ export class StationStore {
   }
 
   async clear(): Promise<void> {
+    this.known.clear();
     await this.database.execute('DELETE FROM positions');
     await this.database.execute('DELETE FROM stations');
   }
@@ -236,14 +259,34 @@ export class StationStore {
     return deleted;
   }
 
-  /** Reads the list as one text, which takes half the time that ten thousand rows take one by one. */
-  private async read(rest: string, params: readonly SqlValue[]): Promise<readonly Station[]> {
+  private unchanged([id, lastHeardAt, packetCount, links]: ListedStation): Station | undefined {
+    const known = this.known.get(id);
+    if (known?.links !== links) return undefined;
+    const { station } = known;
+    return station.lastHeardAt === lastHeardAt && station.packetCount === packetCount ? station : undefined;
+  }
+
+  private async readAgain(changed: readonly ListedStation[]): Promise<ReadonlyMap<number, Station>> {
+    if (changed.length === 0) return new Map();
+    const links = new Map(changed.map((station) => [station[0], station[3]]));
+    const ids = JSON.stringify([...links.keys()]);
+    const stations = await this.select('WHERE rowid IN (SELECT value FROM json_each(?))', [ids]);
+    // Stations that retention has removed are forgotten here with all others, now and then.
+    if (this.known.size > MAX_KNOWN_STATIONS) this.known.clear();
+    for (const [id, station] of stations) this.known.set(id, { links: links.get(id) ?? 0, station });
+    return stations;
+  }
+
+  /** Stations by row id, read as one text: that takes half the time that thousands of rows take one by one. */
+  private async select(rest: string, params: readonly SqlValue[]): Promise<ReadonlyMap<number, Station>> {
     const row = await queryOne(
       this.database,
-      `SELECT json_group_array(json_array(${STATION_COLUMNS.join(', ')})) AS list FROM (SELECT * FROM stations ${rest}) s`,
+      `SELECT json_group_array(json_array(${STATION_COLUMNS.join(', ')})) AS list
+       FROM (SELECT rowid AS id, * FROM stations ${rest}) found`,
       params,
     );
-    return (JSON.parse(textOf(row?.list)) as SqlValue[][]).map(stationOf);
+    const rows: readonly (readonly SqlValue[])[] = JSON.parse(textOf(row?.list));
+    return new Map(rows.map((columns) => [numberOf(columns[0]), stationOf(columns)]));
   }
 
   /** What every packet tells of its station, whatever its type. */
@@ -371,6 +414,7 @@ export function symbolOf(table: SqlValue | undefined, code: SqlValue | undefined
 
 /** What `stationOf` takes, in its order. */
 const STATION_COLUMNS = [
+  'id',
   'call',
   'ssid',
   'symbol_table',
@@ -395,8 +439,15 @@ const STATION_COLUMNS = [
   'heard_on',
   'last_tocall',
   'last_path',
-  'EXISTS (SELECT 1 FROM pinned WHERE pinned.call = s.call AND pinned.ssid = s.ssid)',
+  isPinned('found'),
 ];
+
+/** Changes with everything that can happen to a station without a packet from it. */
+const LINKS_OF_STATION = `heard_rf + 2 * heard_internet + 4 * ${isPinned('stations')} + 8 * length(coalesce(heard_on, ''))`;
+
+function isPinned(table: string): string {
+  return `EXISTS (SELECT 1 FROM pinned WHERE pinned.call = ${table}.call AND pinned.ssid = ${table}.ssid)`;
+}
 
 function originCondition(origin: TrackOrigin | undefined): string {
   if (origin === 'rf') return 'AND is_local_rf = 1';
@@ -404,6 +455,7 @@ function originCondition(origin: TrackOrigin | undefined): string {
 }
 
 function stationOf([
+  _id,
   call,
   ssid,
   symbolTable,
