@@ -15,26 +15,30 @@ export const AX25_MAX_SSID = 15;
 
 const ADDRESSEE_WIDTH = 9;
 
-// Matched before upper-casing, because "ß" in capitals is "SS" and would make a callsign out of a stray byte.
-const ON_AIR = /^([A-Za-z0-9]{1,6})(?:-([0-9]{1,2}))?$/;
-const INTERNET_NAME = /^(?:[A-Za-z0-9]{1,6}-[A-Za-z0-9]{1,2}|[A-Za-z0-9]{7,9})$/;
+const DASH = 0x2d;
+const LONGEST_ON_AIR = 6;
+const LONGEST_INTERNET_NAME = 9;
+const LONGEST_SUFFIX = 2;
 const AX25_CALL = /^[A-Z0-9]{1,6}$/;
 
 export function parseCallsign(text: string): Callsign | null {
-  let name = text.trim();
-  const used = name.endsWith('*');
-  if (used) name = name.slice(0, -1);
-  const onAir = ON_AIR.exec(name);
-  let call: string;
-  let ssid = 0;
-  if (onAir) {
-    call = onAir[1]!.toUpperCase();
-    if (onAir[2] !== undefined) ssid = Number(onAir[2]);
-  } else if (INTERNET_NAME.test(name)) {
-    call = name.toUpperCase();
-  } else {
-    return null;
+  const marked = text.trim();
+  const used = marked.endsWith('*');
+  const name = used ? marked.slice(0, -1) : marked;
+  let dash = -1;
+  let hasLowerCase = false;
+  for (let i = 0; i < name.length; i++) {
+    const code = name.charCodeAt(i);
+    if (isLowerCase(code)) hasLowerCase = true;
+    else if (code === DASH && dash < 0) dash = i;
+    else if (!isDigit(code) && !isUpperCase(code)) return null;
   }
+  if (!hasKnownForm(name.length, dash)) return null;
+  const upperCase = hasLowerCase ? name.toUpperCase() : name;
+  const number = dash < 0 ? 0 : Number(upperCase.slice(dash + 1));
+  // A suffix with a letter in it belongs to a name from the internet.
+  const call = dash < 0 || Number.isNaN(number) ? upperCase : upperCase.slice(0, dash);
+  const ssid = number || 0;
   return used ? { call, ssid, used } : { call, ssid };
 }
 
@@ -65,4 +69,22 @@ export function sameBaseCallsign(a: Callsign, b: Callsign): boolean {
 /** The addressee field of an APRS message, which always has the same width. */
 export function formatAddressee(text: string): string {
   return text.toUpperCase().slice(0, ADDRESSEE_WIDTH).padEnd(ADDRESSEE_WIDTH);
+}
+
+function hasKnownForm(length: number, dash: number): boolean {
+  if (dash < 0) return length > 0 && length <= LONGEST_INTERNET_NAME;
+  const suffixLength = length - dash - 1;
+  return dash > 0 && dash <= LONGEST_ON_AIR && suffixLength > 0 && suffixLength <= LONGEST_SUFFIX;
+}
+
+function isDigit(code: number): boolean {
+  return code >= 0x30 && code <= 0x39;
+}
+
+function isUpperCase(code: number): boolean {
+  return code >= 0x41 && code <= 0x5a;
+}
+
+function isLowerCase(code: number): boolean {
+  return code >= 0x61 && code <= 0x7a;
 }

@@ -1,4 +1,3 @@
-import type { Callsign } from './callsign';
 import { applyDao, parseCommentFields, parseDataExtension } from './comment';
 import type { Frame } from './frame';
 import { parseMessage } from './message';
@@ -13,11 +12,11 @@ import { parseTnc2 } from './tnc2';
 import { compressedWind, parseWeather } from './weather';
 import { decodeWireText, trimWireText } from './wire-text';
 
-/** What a reader finds in a payload. */
-type Content = Omit<Packet, 'frame' | 'dataTypeId' | 'errors' | 'forwardedBy'>;
+/** A packet under way. */
+type Draft = { -readonly [K in keyof Packet]: Packet[K] } & { readonly errors: string[] };
 
-/** Adds the problems it meets to `errors`. */
-type Reader = (payload: string, errors: string[], now: number) => Content;
+/** Fills in what it finds in the payload. */
+type Reader = (packet: Draft, payload: string, now: number) => void;
 
 const WEATHER_SYMBOL = '_';
 const SHORTEST_OBJECT = 18;
@@ -38,9 +37,9 @@ const READERS: ReadonlyMap<string, Reader> = new Map<string, Reader>([
   [')', readItem],
   ['_', readWeatherReport],
   ['T', readTelemetry],
-  ['<', (payload) => ({ type: 'capabilities', comment: decodeWireText(trimWireText(payload.slice(1))) })],
-  ['?', (payload) => ({ type: 'query', comment: decodeWireText(trimWireText(payload.slice(1))) })],
-  ['{', (payload) => ({ type: 'user-defined', comment: decodeWireText(payload.slice(1)) })],
+  ['<', readCapabilities],
+  ['?', readQuery],
+  ['{', readUserDefined],
 ]);
 
 /**
@@ -48,21 +47,20 @@ const READERS: ReadonlyMap<string, Reader> = new Map<string, Reader>([
  * out the date are placed near it.
  */
 export function parsePacket(frame: Frame, now: number = Date.now()): Packet {
-  const errors: string[] = [];
-  let innermost = frame;
-  let forwardedBy: Callsign | undefined;
+  let packet = newDraft(frame);
   // The sender decides how often a packet is wrapped into another, hence no recursion.
-  while (innermost.payload.startsWith('}')) {
-    const inner = parseTnc2(innermost.payload.slice(1));
+  while (packet.dataTypeId === '}') {
+    const inner = parseTnc2(packet.frame.payload.slice(1));
     if (!inner.ok) {
-      errors.push(`unparseable third-party payload: ${inner.error}`);
-      return { type: 'third-party', frame: innermost, dataTypeId: '}', errors, forwardedBy };
+      packet.type = 'third-party';
+      packet.errors.push(`unparseable third-party payload: ${inner.error}`);
+      return packet;
     }
-    forwardedBy = frame.source;
-    innermost = inner.value.frame;
+    packet = newDraft(inner.value.frame);
+    packet.forwardedBy = frame.source;
   }
-  const content = dispatchPacket(innermost, errors, now);
-  return { ...content, frame: innermost, dataTypeId: innermost.payload.slice(0, 1), errors, forwardedBy };
+  dispatchPacket(packet, now);
+  return packet;
 }
 
 /** Decodes a TNC2 line, or gives null when it is no frame. */
@@ -71,64 +69,65 @@ export function parseLine(line: string, now?: number): Packet | null {
   return result.ok ? parsePacket(result.value.frame, now) : null;
 }
 
-function dispatchPacket(frame: Frame, errors: string[], now: number): Content {
-  const { payload } = frame;
-  if (isMicE(payload)) return readMicE(frame, errors);
-  const identifier = payload.slice(0, 1);
-  const read = READERS.get(identifier);
-  return read ? read(payload, errors, now) : unknown(errors, `unrecognised data type identifier "${identifier}"`);
+function newDraft(frame: Frame): Draft {
+  return { type: 'unknown', frame, dataTypeId: frame.payload.slice(0, 1), errors: [] };
 }
 
-function unknown(errors: string[], error: string): Content {
-  errors.push(error);
-  return { type: 'unknown' };
+function dispatchPacket(packet: Draft, now: number): void {
+  const read = isMicE(packet.frame.payload) ? readMicE : READERS.get(packet.dataTypeId);
+  if (read) read(packet, packet.frame.payload, now);
+  else packet.errors.push(`unrecognised data type identifier "${packet.dataTypeId}"`);
 }
 
-function readMicE(frame: Frame, errors: string[]): Content {
-  const report = parseMicE(frame);
-  if (!report) return unknown(errors, 'malformed Mic-E packet');
-  const { position, courseSpeed, status, comment } = report;
-  return { type: 'position', position, courseSpeed, micEStatus: status, comment: decodeWireText(comment) };
-}
-
-function readPosition(payload: string, errors: string[]): Content {
+function readPosition(packet: Draft, payload: string): void {
   const parsed = parsePosition(payload.slice(1));
-  return parsed ? finishPositionPacket(parsed) : unknown(errors, 'unparseable position');
+  if (parsed) finishPositionPacket(packet, parsed);
+  else packet.errors.push('unparseable position');
 }
 
-function readPositionWithTimestamp(payload: string, errors: string[], now: number): Content {
+function readPositionWithTimestamp(packet: Draft, payload: string, now: number): void {
   const text = payload.slice(1);
   const stamp = parseTimestamp(text, now);
-  if (!stamp) errors.push('unparseable timestamp');
-  const timestamp = stamp?.date;
+  if (!stamp) packet.errors.push('unparseable timestamp');
+  if (stamp?.date !== undefined) packet.timestamp = stamp.date;
   const parsed = parsePosition(afterTimestamp(text, stamp));
-  if (!parsed) return { ...unknown(errors, 'unparseable position'), timestamp };
-  return finishPositionPacket(parsed, { timestamp });
+  if (parsed) finishPositionPacket(packet, parsed);
+  else packet.errors.push('unparseable position');
 }
 
-function readObject(payload: string, errors: string[], now: number): Content {
-  if (payload.length < SHORTEST_OBJECT) return unknown(errors, 'object report too short');
-  const name = decodeWireText(trimWireText(payload.slice(1, 10)));
+function readObject(packet: Draft, payload: string, now: number): void {
+  if (payload.length < SHORTEST_OBJECT) {
+    packet.errors.push('object report too short');
+    return;
+  }
   const state = payload[10]!;
-  if (state !== '*' && state !== '_') errors.push(`unexpected object state character "${state}"`);
-  const identity = { type: 'object', name, live: state === '*' } as const;
+  if (state !== '*' && state !== '_') packet.errors.push(`unexpected object state character "${state}"`);
+  packet.name = decodeWireText(trimWireText(payload.slice(1, 10)));
+  packet.live = state === '*';
   const text = payload.slice(11);
   const stamp = parseTimestamp(text, now);
   const parsed = parsePosition(afterTimestamp(text, stamp));
-  if (parsed) return finishPositionPacket(parsed, { ...identity, timestamp: stamp?.date });
-  errors.push('unparseable object position');
-  return identity;
+  if (parsed) {
+    if (stamp?.date !== undefined) packet.timestamp = stamp.date;
+    finishPositionPacket(packet, parsed);
+  } else {
+    packet.errors.push('unparseable object position');
+  }
+  packet.type = 'object';
 }
 
-function readItem(payload: string, errors: string[]): Content {
-  const nameLength = payload.slice(1, LONGEST_ITEM_NAME + 2).search(/[!_]/);
-  if (nameLength < 0) return unknown(errors, 'item report missing name delimiter');
-  const name = decodeWireText(trimWireText(payload.slice(1, 1 + nameLength)));
-  const identity = { type: 'item', name, live: payload[1 + nameLength] === '!' } as const;
-  const parsed = parsePosition(payload.slice(2 + nameLength));
-  if (parsed) return finishPositionPacket(parsed, identity);
-  errors.push('unparseable item position');
-  return identity;
+function readItem(packet: Draft, payload: string): void {
+  const nameEnd = 1 + payload.slice(1, LONGEST_ITEM_NAME + 2).search(/[!_]/);
+  if (nameEnd === 0) {
+    packet.errors.push('item report missing name delimiter');
+    return;
+  }
+  packet.name = decodeWireText(trimWireText(payload.slice(1, nameEnd)));
+  packet.live = payload[nameEnd] === '!';
+  const parsed = parsePosition(payload.slice(nameEnd + 1));
+  if (parsed) finishPositionPacket(packet, parsed);
+  else packet.errors.push('unparseable item position');
+  packet.type = 'item';
 }
 
 /** A timestamp that no clock could show still takes up its place in front of the position. */
@@ -136,30 +135,22 @@ function afterTimestamp(text: string, stamp: ParsedTimestamp | null): string {
   return text.slice(stamp?.length ?? (/^[0-9]{6}[zh/]/.test(text) ? SHORT_STAMP_LENGTH : 0));
 }
 
-/** Completes a packet with what stands behind its position. */
-function finishPositionPacket(
-  parsed: ParsedPosition,
-  known: {
-    readonly type?: 'object' | 'item';
-    readonly name?: string;
-    readonly live?: boolean;
-    readonly timestamp?: number;
-  } = {},
-): Content {
+/** Fills in a position and what stands behind it. */
+function finishPositionPacket(packet: Draft, parsed: ParsedPosition): void {
   const isWeather = parsed.position.symbol.code === WEATHER_SYMBOL;
   const extension = parseDataExtension(parsed.rest);
-  const report = isWeather ? parseWeather(parsed.rest) : undefined;
-  const { altitude = parsed.courseSpeed?.altitude, comment, ...dao } = parseCommentFields((report ?? extension).rest);
+  const report = isWeather ? parseWeather(parsed.rest) : null;
+  const fields = parseCommentFields((report ?? extension).rest);
+  packet.type = isWeather ? 'weather' : 'position';
+  packet.position = applyDao(parsed.position, fields);
+
   const motion = isWeather ? undefined : merged(extension.courseSpeed, parsed.courseSpeed);
-  return {
-    type: isWeather ? 'weather' : 'position',
-    position: applyDao(parsed.position, dao),
-    courseSpeed: merged(motion, altitude === undefined ? undefined : { altitude }),
-    phg: extension.phg,
-    weather: report && { ...compressedWind(parsed.courseSpeed), ...report.weather },
-    comment: decodeWireText(comment),
-    ...known,
-  };
+  const altitude = fields.altitude ?? parsed.courseSpeed?.altitude;
+  const courseSpeed = merged(motion, altitude === undefined ? undefined : { altitude });
+  if (courseSpeed) packet.courseSpeed = courseSpeed;
+  if (extension.phg) packet.phg = extension.phg;
+  if (report) packet.weather = { ...compressedWind(parsed.courseSpeed), ...report.weather };
+  packet.comment = decodeWireText(fields.comment);
 }
 
 /** The second record's values go before those of the first. */
@@ -167,43 +158,89 @@ function merged(first: CourseSpeed | undefined, second: CourseSpeed | undefined)
   return first && second ? { ...first, ...second } : (first ?? second);
 }
 
-function readWeatherReport(payload: string, errors: string[], now: number): Content {
-  const stamp = parseTimestamp(payload.slice(1, 1 + LONG_STAMP_LENGTH), now);
-  if (!stamp) errors.push('unparseable weather timestamp');
-  const { weather, rest } = parseWeather(payload.slice(1 + (stamp?.length ?? LONG_STAMP_LENGTH)));
-  return { type: 'weather', timestamp: stamp?.date, weather, comment: decodeWireText(rest) };
+function readMicE(packet: Draft): void {
+  const report = parseMicE(packet.frame);
+  if (!report) {
+    packet.errors.push('malformed Mic-E packet');
+    return;
+  }
+  packet.type = 'position';
+  packet.position = report.position;
+  packet.courseSpeed = report.courseSpeed;
+  packet.micEStatus = report.status;
+  packet.comment = decodeWireText(report.comment);
 }
 
-function readStatus(payload: string, errors: string[], now: number): Content {
-  const text = payload.slice(1);
-  if (!/^[0-9]{6}z/.test(text)) return { type: 'status', status: decodeWireText(trimWireText(text)) };
-  const stamp = parseTimestamp(text, now);
-  if (!stamp) errors.push('unparseable status timestamp');
-  const status = decodeWireText(trimWireText(text.slice(SHORT_STAMP_LENGTH)));
-  return { type: 'status', timestamp: stamp?.date, status };
-}
-
-function readMessage(payload: string, errors: string[]): Content {
-  const { message, errors: problems, definition } = parseMessage(payload);
-  errors.push(...problems);
-  return message ? { type: 'message', message, telemetryDefinition: definition } : { type: 'unknown' };
-}
-
-function readNmea(payload: string, errors: string[], now: number): Content {
+function readNmea(packet: Draft, payload: string, now: number): void {
   const result = parseNmea(payload, now);
-  if (!result.ok) return unknown(errors, result.error);
-  const { position, courseSpeed, timestamp } = result;
-  return { type: 'position', position, courseSpeed, timestamp };
+  if (!result.ok) {
+    packet.errors.push(result.error);
+    return;
+  }
+  packet.type = 'position';
+  packet.position = result.position;
+  if (result.courseSpeed) packet.courseSpeed = result.courseSpeed;
+  if (result.timestamp !== undefined) packet.timestamp = result.timestamp;
 }
 
-function readTelemetry(payload: string, errors: string[]): Content {
+function readWeatherReport(packet: Draft, payload: string, now: number): void {
+  const stamp = parseTimestamp(payload.slice(1, 1 + LONG_STAMP_LENGTH), now);
+  if (!stamp) packet.errors.push('unparseable weather timestamp');
+  if (stamp?.date !== undefined) packet.timestamp = stamp.date;
+  const { weather, rest } = parseWeather(payload.slice(1 + (stamp?.length ?? LONG_STAMP_LENGTH)));
+  packet.type = 'weather';
+  packet.weather = weather;
+  packet.comment = decodeWireText(rest);
+}
+
+function readStatus(packet: Draft, payload: string, now: number): void {
+  packet.type = 'status';
+  let text = payload.slice(1);
+  if (/^[0-9]{6}z/.test(text)) {
+    const stamp = parseTimestamp(text, now);
+    if (!stamp) packet.errors.push('unparseable status timestamp');
+    if (stamp?.date !== undefined) packet.timestamp = stamp.date;
+    text = text.slice(SHORT_STAMP_LENGTH);
+  }
+  packet.status = decodeWireText(trimWireText(text));
+}
+
+function readMessage(packet: Draft, payload: string): void {
+  const { message, errors, definition } = parseMessage(payload);
+  packet.errors.push(...errors);
+  if (!message) return;
+  packet.type = 'message';
+  packet.message = message;
+  if (definition) packet.telemetryDefinition = definition;
+}
+
+function readTelemetry(packet: Draft, payload: string): void {
   const fields = payload.replace(/^T#?/, '').split(',', ANALOG_CHANNELS + 2);
   const analog = fields.slice(1, 1 + ANALOG_CHANNELS).map(readDecimalWithExponent);
   const readings = analog.filter((value) => value !== null).length;
   if (readings < ANALOG_CHANNELS) {
-    errors.push(`telemetry has ${readings} analogue channels, expected ${ANALOG_CHANNELS}`);
+    packet.errors.push(`telemetry has ${readings} analogue channels, expected ${ANALOG_CHANNELS}`);
   }
   const bits = fields[ANALOG_CHANNELS + 1]?.slice(0, DIGITAL_CHANNELS) ?? '';
-  const digital = Array.from(bits, (bit) => bit === '1');
-  return { type: 'telemetry', telemetry: { sequence: readInteger(fields[0]!) ?? -1, analog, digital } };
+  packet.type = 'telemetry';
+  packet.telemetry = {
+    sequence: readInteger(fields[0]!) ?? -1,
+    analog,
+    digital: Array.from(bits, (bit) => bit === '1'),
+  };
+}
+
+function readCapabilities(packet: Draft, payload: string): void {
+  packet.type = 'capabilities';
+  packet.comment = decodeWireText(trimWireText(payload.slice(1)));
+}
+
+function readQuery(packet: Draft, payload: string): void {
+  packet.type = 'query';
+  packet.comment = decodeWireText(trimWireText(payload.slice(1)));
+}
+
+function readUserDefined(packet: Draft, payload: string): void {
+  packet.type = 'user-defined';
+  packet.comment = decodeWireText(payload.slice(1));
 }

@@ -153,10 +153,12 @@ function readCoordinate(text: string, axis: Axis): Coordinate | null {
   const hemisphere = text[end - 1];
   if (hemisphere !== axis.positive && hemisphere !== axis.negative) return null;
 
-  const given = HIDDEN_DIGITS.findIndex((fromEnd) => !' .'.includes(text[end - fromEnd]!));
-  const ambiguity = given < 0 ? HIDDEN_DIGITS.length : given;
-  // A blank in front of a digit hides nothing.
-  if (HIDDEN_DIGITS.slice(ambiguity).some((fromEnd) => text[end - fromEnd] === ' ')) return null;
+  let ambiguity = 0;
+  while (ambiguity < HIDDEN_DIGITS.length && ' .'.includes(text[end - HIDDEN_DIGITS[ambiguity]!]!)) ambiguity++;
+  for (let place = ambiguity; place < HIDDEN_DIGITS.length; place++) {
+    // A blank in front of a digit hides nothing.
+    if (text[end - HIDDEN_DIGITS[place]!] === ' ') return null;
+  }
   let minutesText = text.slice(start + degreeDigits, end - 1);
   if (ambiguity > 0) minutesText = withZeros(minutesText);
 

@@ -1,5 +1,5 @@
 import { type Callsign, formatCallsign, parseCallsign } from './callsign';
-import type { Frame, ParseResult } from './frame';
+import type { Frame, ParseFailure, ParseResult } from './frame';
 
 /** What a line from APRS-IS says about how the packet came there. */
 export interface Tnc2Routing {
@@ -20,25 +20,25 @@ const NO_ROUTING: Tnc2Routing = {};
 /** Reads the text form SOURCE>DESTINATION,PATH:payload. */
 export function parseTnc2(line: string): ParseResult<Tnc2Line> {
   const raw = withoutLineEnd(line);
-  const fail = (error: string) => ({ ok: false, error, raw }) as const;
-  if (raw === '') return fail('empty line');
-  if (isServerComment(raw)) return fail('APRS-IS server comment, not a frame');
+  if (raw === '') return failure(raw, 'empty line');
+  if (isServerComment(raw)) return failure(raw, 'APRS-IS server comment, not a frame');
 
   const sourceEnd = raw.indexOf('>');
-  if (sourceEnd <= 0) return fail('missing source/destination separator ">"');
+  if (sourceEnd <= 0) return failure(raw, 'missing source/destination separator ">"');
   const headerEnd = raw.indexOf(':', sourceEnd + 1);
-  if (headerEnd < 0) return fail('missing payload separator ":"');
+  if (headerEnd < 0) return failure(raw, 'missing payload separator ":"');
 
   const sourceText = raw.slice(0, sourceEnd);
   const source = parseCallsign(sourceText);
-  if (!source) return fail(`unparseable source address "${sourceText}"`);
+  if (!source) return failure(raw, `unparseable source address "${sourceText}"`);
 
-  const [destinationText = '', ...hops] = raw.slice(sourceEnd + 1, headerEnd).split(',');
-  if (destinationText === '') return fail('missing destination address');
+  const addresses = splitAtCommas(raw.slice(sourceEnd + 1, headerEnd));
+  const destinationText = addresses[0]!;
+  if (destinationText === '') return failure(raw, 'missing destination address');
   const destination = parseCallsign(destinationText);
-  if (!destination) return fail(`unparseable destination address "${destinationText}"`);
+  if (!destination) return failure(raw, `unparseable destination address "${destinationText}"`);
 
-  const { path, routing } = readPath(hops);
+  const { path, routing } = readPath(addresses);
   return { ok: true, value: { frame: { source, destination, path, payload: raw.slice(headerEnd + 1), raw }, routing } };
 }
 
@@ -58,15 +58,28 @@ function withoutLineEnd(line: string): string {
   return line.slice(0, line.endsWith('\r\n') ? -2 : -1);
 }
 
-function readPath(hops: readonly string[]): { path: Callsign[]; routing: Tnc2Routing } {
+/** As `split(',')`, which takes three times as long. */
+function splitAtCommas(text: string): string[] {
+  const elements: string[] = [];
+  let start = 0;
+  for (let comma = text.indexOf(','); comma >= 0; comma = text.indexOf(',', start)) {
+    elements.push(text.slice(start, comma));
+    start = comma + 1;
+  }
+  elements.push(text.slice(start));
+  return elements;
+}
+
+/** The path stands behind the destination. */
+function readPath(addresses: readonly string[]): { path: Callsign[]; routing: Tnc2Routing } {
   const path: Callsign[] = [];
   let routing = NO_ROUTING;
   let lastUsed = -1;
-  for (let i = 0; i < hops.length; i++) {
-    const text = hops[i]!;
+  for (let i = 1; i < addresses.length; i++) {
+    const text = addresses[i]!;
     if (text === '') continue;
     if (Q_CONSTRUCT.test(text)) {
-      const gate = hops[i + 1];
+      const gate = addresses[i + 1];
       if (gate) {
         routing = { qConstruct: text, igate: gate.endsWith('*') ? gate.slice(0, -1) : gate };
         i++;
@@ -81,6 +94,13 @@ function readPath(hops: readonly string[]): { path: Callsign[]; routing: Tnc2Rou
     path.push(hop);
   }
   // Text marks only the last digipeater that repeated the frame; those before it have repeated it as well.
-  for (let i = 0; i < lastUsed; i++) path[i] = { ...path[i]!, used: true };
+  for (let i = 0; i < lastUsed; i++) {
+    const { call, ssid, used } = path[i]!;
+    if (!used) path[i] = { call, ssid, used: true };
+  }
   return { path, routing };
+}
+
+function failure(raw: string, error: string): ParseFailure {
+  return { ok: false, error, raw };
 }
