@@ -196,6 +196,7 @@ export {
   serviceThreadName,
   smsThreadIdFor,
   smsThreadWho,
+  THREAD_KINDS,
   type ThreadKind,
   threadOwn,
   threadPeerCallsign,

@@ -1,0 +1,479 @@
+import type { AppConfig, ConfigChange } from '../config/app-config';
+import type { KissServerState } from '../config/kiss-server-settings';
+import type { LongMessageDecision } from '../config/message-settings';
+import type { Callsign, DeviceInfo } from '../core';
+import type { TransportKind, TransportState } from '../links/transport';
+import type { Buddy, BuddyKind } from '../messaging/buddies';
+import type { StopOutcome } from '../messaging/delivery-tracker';
+import type { QueryRecord } from '../messaging/station-queries';
+import type { HeardWatch } from '../messaging/watches';
+import type {
+  AprsObject,
+  BackupFile,
+  BackupImportResult,
+  BackupSections,
+  BlockedStation,
+  CoverageCell,
+  CoverageQuery,
+  DeliveryState,
+  DeliveryVia,
+  EmailRow,
+  FoundMessage,
+  HeardDirect,
+  Message,
+  PacketCopy,
+  PacketListOptions,
+  PacketLogEntry,
+  PacketLogExportResult,
+  PacketLogRange,
+  PacketLogStats,
+  ReceptionGap,
+  Station,
+  StatsStore,
+  StoredPacket,
+  TelemetryDefinitionSet,
+  Thread,
+  ThreadKind,
+  TrackOrigin,
+  TrackPoint,
+  WorldCache,
+} from '../storage';
+import type { BeaconNowOptions, BeaconStatus } from './features/beaconing';
+import type { AccountAnswer, AuthHeaders, LeaseStatus, SyncChoice, SyncChoices, SyncStatus } from './features/cloud';
+import type { ComposedSendResult, PacketDraft, RepeatStatus } from './features/composed-packets';
+import type { DigipeaterState, IgateState } from './features/gateways';
+import type { SocialLink } from './features/link-lists';
+import type {
+  PacketCall,
+  PacketConnectOptions,
+  PacketConnectResult,
+  PacketSession,
+  PacketTranscript,
+} from './features/packet-terminal';
+import type { ManifestIssue, ServiceManifest, ServiceRegistry } from './features/services';
+import type { DeviceIdStatus, MicEDeviceMatch, MobileApproach } from './features/stations';
+import type { ViewFilter } from './view-filter';
+
+/**
+ * The station as screens see it: what `useEngine` gives. Its state changes, its operations keep their identity. An
+ * operation that comes too early answers its empty result or a problem text instead of failing.
+ */
+export interface AppEngine extends EngineState, DerivedState, EngineOperations, WindowOperations {}
+
+/** What the station publishes about itself, all of it plain data. */
+export interface EngineState {
+  readonly ready: boolean;
+  /** Schema versions, while the database is brought up to date. */
+  readonly migrating: { readonly from: number; readonly to: number } | null;
+  /** Why the station couldn't start; once it runs, a line for each link whose last dial failed. */
+  readonly error: string | null;
+  readonly config: AppConfig;
+  /** Counts the changes of the configuration, so that a patch can tell which one it was made from. */
+  readonly configVersion: number;
+  readonly installId: string | null;
+  readonly syncStatus: SyncStatus;
+  readonly lease: LeaseStatus;
+  readonly beacon: BeaconStatus;
+  readonly backgroundLinkError: string | null;
+  /** Only another platform's build has it. */
+  readonly iosLocation: null;
+  readonly sendError: SendError | null;
+  readonly viewFilter: ViewFilter;
+  readonly threadKinds: ReadonlySet<ThreadKind>;
+  readonly userServices: readonly ServiceManifest[];
+  readonly serviceIssues: readonly ManifestIssue[];
+  /** By the id of the saved packet. */
+  readonly packetRepeats: ReadonlyMap<string, RepeatStatus>;
+  readonly stationQueries: readonly QueryRecord[];
+  readonly aprsIsBuddies: readonly Buddy[];
+  readonly heardWatches: readonly HeardWatch[];
+  /** In capitals. */
+  readonly viaIssStations: ReadonlySet<string>;
+  readonly approachingMobiles: readonly MobileApproach[];
+  readonly igate: IgateState;
+  readonly digipeater: DigipeaterState;
+  readonly kissServer: KissServerState;
+  readonly packetTerminal: PacketTerminalState;
+  readonly retryOffer: RetryOffer | null;
+  readonly deviceIds: DeviceIdStatus;
+  readonly socialLinks: readonly SocialLink[];
+  readonly replay: ReplayState | null;
+}
+
+/** Follows from the rest of the state. */
+export interface DerivedState {
+  /** N0CALL while the configured callsign isn't one. */
+  readonly identity: Callsign;
+  /** The station has a callsign and a link. */
+  readonly configured: boolean;
+  readonly backgroundRunning: boolean;
+  /** The device that is on the air as the station, when that is another one. */
+  readonly leaseHolder: string | null;
+  readonly registry: ServiceRegistry;
+  readonly packet: PacketTerminalApi;
+}
+
+export interface SendError {
+  readonly text: string;
+  readonly threadId: string | null;
+  /** The links or the path refused it; it wasn't tried. */
+  readonly blocked: boolean;
+}
+
+export interface RetryOffer {
+  readonly messageId: string;
+  readonly threadId: string;
+  readonly peer: string;
+}
+
+export interface ReplayState {
+  readonly label: string;
+  readonly total: number;
+  readonly speed: number;
+  readonly startedAt: number;
+}
+
+export interface PacketTerminalState {
+  readonly sessions: readonly PacketSession[];
+  readonly calls: readonly PacketCall[];
+  readonly radios: readonly { readonly id: string; readonly connected: boolean }[];
+  readonly transcripts: readonly PacketTranscript[];
+}
+
+export interface PacketTerminalApi extends PacketTerminalState, PacketTerminalOperations {}
+
+/** How the packet terminal's operations are called on the terminal itself; the station knows them by longer names. */
+export interface PacketTerminalOperations {
+  connect(options: PacketConnectOptions): Promise<PacketConnectResult>;
+  /** False when the session is unknown or ending. */
+  send(sessionId: number, text: string): Promise<boolean>;
+  disconnect(sessionId: number): Promise<void>;
+  close(sessionId: number): Promise<void>;
+  answer(callId: number): Promise<{ readonly threadId: string } | null>;
+  decline(callId: number): Promise<void>;
+  deleteTranscript(id: string): Promise<void>;
+}
+
+// The operations, by subject. All of them answer later, since the station may live elsewhere.
+
+export interface EngineOperations
+  extends ProviderOperations,
+    SendingOperations,
+    RelayOperations,
+    ThreadOperations,
+    QueryOperations,
+    CaptureOperations,
+    BeaconingOperations,
+    AccountOperations,
+    LinkOperations {}
+
+export interface ProviderOperations {
+  /** Asks for the views to be read again. */
+  refresh(): Promise<void>;
+  /** The headers that name this install to the back-end, or null when it can't register. */
+  installAuth(): Promise<AuthHeaders | null>;
+  setViewFilter(filter: ViewFilter): Promise<void>;
+  setThreadKinds(kinds: ReadonlySet<ThreadKind>): Promise<void>;
+  /** Asks the APRS-IS servers for what these stations send, for two hours. */
+  watchStations(callsigns: readonly string[], kind: BuddyKind, group?: string): Promise<void>;
+  unwatchNetGroup(group: string): Promise<void>;
+  readStoredJson<T>(key: string, fallback: T): Promise<T>;
+  writeStoredJson(key: string, value: unknown): Promise<void>;
+  /** Null when the message now waits for its station. */
+  retryWhenHeard(messageId: string): Promise<'not-found' | 'cannot' | null>;
+  stopWaitingForHeard(messageId: string): Promise<void>;
+  answerRetryOffer(accept: boolean): Promise<void>;
+  syncIssPassAlerts(): Promise<void>;
+  syncNetReminder(): Promise<void>;
+  sendComposedPacket(packet: PacketDraft): Promise<ComposedSendResult>;
+  flushFeedback(): Promise<void>;
+  noteAccount(answer: AccountAnswer): Promise<void>;
+}
+
+export interface SendOptions {
+  /** False sends the message without a number: nobody acknowledges it and it isn't retried. */
+  readonly requestAck?: boolean;
+  /** The identity to send as, when it isn't the station's callsign. */
+  readonly as?: string;
+  /** A net that counts only one kind of link. */
+  readonly held?: { readonly heldTo?: 'rf' | 'internet'; readonly slug?: string | null };
+}
+
+export type TransientResult =
+  { readonly ok: true; readonly id: string } | { readonly ok: false; readonly problem: string };
+
+export interface SendingOperations {
+  /** Fails with a text when the callsign or the message is none. */
+  send(to: string, text: string, options?: SendOptions): Promise<void>;
+  longMessagesTo(to: string): Promise<LongMessageDecision | null>;
+  sendBulletin(group: string | null, text: string): Promise<void>;
+  /** Sends one message that no conversation keeps. */
+  sendTransient(to: string, text: string): Promise<TransientResult>;
+  transientDelivery(id: string): Promise<{ readonly state: DeliveryState; readonly via: DeliveryVia | null } | null>;
+  retry(messageId: string): Promise<void>;
+  stopSending(messageId: string): Promise<StopOutcome | null>;
+  joinNet(net: string): Promise<void>;
+}
+
+export interface RelayOperations {
+  takeOverStation(): Promise<boolean>;
+  requestHolderBeacon(): Promise<'asked' | 'holder-no-radio' | 'nobody'>;
+  refreshLease(): Promise<void>;
+  /** Those of the messages that the account's other devices don't know of yet. */
+  relayPending(messageIds: readonly string[]): Promise<ReadonlySet<string>>;
+  resendRelay(messageId: string): Promise<void>;
+}
+
+export interface AppMailAttachment {
+  readonly name: string;
+  readonly kind: string;
+  readonly text: string;
+}
+
+export type EmailRecord = Omit<EmailRow, 'own'> & { readonly direction: 'in' | 'out' };
+
+export interface ThreadOperations {
+  /** The newest 200, the oldest of them first. */
+  messagesFor(threadId: string): Promise<readonly Message[]>;
+  messageById(id: string): Promise<Message | null>;
+  searchMessages(query: string): Promise<readonly Message[]>;
+  searchGrouped(query: string): Promise<readonly FoundMessage[]>;
+  archivedThreads(): Promise<readonly Thread[]>;
+  setArchived(threadId: string, archived: boolean): Promise<void>;
+  deleteMessage(id: string): Promise<void>;
+  deleteThread(threadId: string): Promise<void>;
+  block(callsign: string, reason?: string | null): Promise<void>;
+  unblock(callsign: string): Promise<void>;
+  setPinned(callsign: string, pinned: boolean): Promise<void>;
+  markRead(threadId: string): Promise<void>;
+  markMessagesRead(ids: readonly string[]): Promise<void>;
+  /** The threads on this window's screen. */
+  setActiveThread(threads: string | readonly string[] | null): Promise<void>;
+  setThreadName(threadId: string, name: string | null): Promise<void>;
+  setMuted(threadId: string, muted: boolean): Promise<void>;
+  /** True when the mail is new. */
+  recordEmail(mail: EmailRecord): Promise<boolean>;
+  setEmailState(messageId: string, state: DeliveryState, at: number): Promise<void>;
+  failUnfinishedEmail(): Promise<void>;
+  sendAppMail(thread: string, text: string, attachment?: AppMailAttachment | null): Promise<void>;
+  syncAppMail(reason: string): Promise<void>;
+  /** Answers the thread's id. */
+  openAppThread(thread: string): Promise<string>;
+}
+
+export interface DeliveryDetail {
+  readonly attempts: number;
+  readonly maxAttempts: number;
+  readonly lastSentAt: number | null;
+  readonly nextRetryAt: number | null;
+}
+
+export interface OutboundActivity {
+  readonly outbound: 'queued' | 'awaiting-ack' | null;
+  readonly beaconSending: boolean;
+}
+
+export interface QueryOperations {
+  packetFor(id: number): Promise<StoredPacket | null>;
+  /** The same station's packets before and after. */
+  adjacentPackets(id: number): Promise<{ readonly older: number | null; readonly newer: number | null }>;
+  threadIdForPacket(id: number): Promise<string | null>;
+  listPackets(query?: PacketListOptions): Promise<readonly StoredPacket[]>;
+  copiesOf(id: number): Promise<readonly PacketCopy[]>;
+  copiesFor(ids: readonly number[]): Promise<ReadonlyMap<number, readonly PacketCopy[]>>;
+  heardDirectSince(time: number): Promise<readonly HeardDirect[]>;
+  listReceptionGaps(window?: { readonly since?: number; readonly until?: number }): Promise<readonly ReceptionGap[]>;
+  telemetryChannels(callsign: string): Promise<TelemetryDefinitionSet | null>;
+  clearPacketLog(): Promise<number>;
+  deliveryDetail(messageId: string): Promise<DeliveryDetail | null>;
+  outboundActivity(): Promise<OutboundActivity>;
+  stationTrack(callsign: string): Promise<readonly TrackPoint[]>;
+  stationTrackFull(callsign: string): Promise<readonly TrackPoint[]>;
+  stationSsids(callsign: string): Promise<readonly Station[]>;
+  stationTracks(
+    callsigns: readonly string[],
+    since: number,
+    origin?: TrackOrigin,
+  ): Promise<ReadonlyMap<string, readonly TrackPoint[]>>;
+  stationPositions(
+    callsigns: readonly string[],
+    origin: TrackOrigin,
+    since: number,
+  ): Promise<ReadonlyMap<string, TrackPoint>>;
+  coverageCells(query?: CoverageQuery): Promise<readonly CoverageCell[]>;
+  /** Null, or what went wrong. */
+  updateDeviceIds(): Promise<string | null>;
+  importServices(services: readonly ServiceManifest[]): Promise<void>;
+  resetServices(): Promise<void>;
+}
+
+export interface CaptureImport {
+  readonly imported: number;
+  readonly unusable: number;
+  readonly stopped: boolean;
+  readonly error: string | null;
+}
+
+/** Whoever is asked may live in another window, so the answer may come later. */
+export type StopQuestion = () => boolean | Promise<boolean>;
+
+export interface CaptureOperations {
+  importCapture(
+    entries: readonly PacketLogEntry[],
+    options?: {
+      readonly shouldStop?: StopQuestion;
+      readonly onProgress?: (done: number, total: number) => void | Promise<void>;
+    },
+  ): Promise<CaptureImport>;
+  /** Null, or why it couldn't start. */
+  startReplay(
+    entries: readonly PacketLogEntry[],
+    options: { readonly speed: number; readonly label: string },
+  ): Promise<string | null>;
+  stopReplay(): Promise<void>;
+  exportPacketLog(
+    write: (chunk: string) => void | Promise<void>,
+    options?: PacketLogRange & { readonly shouldStop?: StopQuestion },
+  ): Promise<PacketLogExportResult | null>;
+  packetLogStats(range?: PacketLogRange): Promise<PacketLogStats | null>;
+  exportBackup(sections?: BackupSections): Promise<BackupFile | null>;
+  applyBackup(
+    backup: BackupFile,
+    options: {
+      readonly mode: 'restore' | 'merge';
+      readonly sections?: BackupSections;
+      readonly includeDevice?: boolean;
+    },
+  ): Promise<BackupImportResult | null>;
+}
+
+/** Each answers null or a problem text, unless it says something else. */
+export interface BeaconingOperations {
+  /** Whether beacons are being sent now. */
+  startBeaconing(): Promise<boolean>;
+  stopBeaconing(): Promise<void>;
+  beaconNow(options?: BeaconNowOptions): Promise<string | null>;
+  activateEmergency(text: string): Promise<string | null>;
+  deactivateEmergency(): Promise<void>;
+  setBackgroundRunning(on: boolean): Promise<string | null>;
+}
+
+export type HistoryState = 'pending' | 'skip' | 'done' | 'declined';
+
+export interface AccountOperations {
+  syncSettingsNow(): Promise<SyncStatus>;
+  historyState(): Promise<HistoryState | null>;
+  setHistoryWanted(wanted: boolean): Promise<HistoryState | null>;
+  rearmHistory(): Promise<void>;
+  setDeviceName(name: string | null): Promise<void>;
+  syncChoices(): Promise<SyncChoices>;
+  setSyncChoice(category: string, choice: SyncChoice): Promise<void>;
+  syncHistoryDays(): Promise<number | null>;
+  setSyncHistoryDays(days: number | null): Promise<void>;
+  refreshAccount(): Promise<AccountAnswer>;
+}
+
+export interface LinkOperations {
+  /** Dials one link again, or builds all of them anew. */
+  reconnect(transportId?: string): Promise<void>;
+}
+
+/** What a window does by itself, from what it holds already. */
+export interface WindowOperations {
+  /** Resolves when the links follow the change; the new configuration holds at once. */
+  updateConfig(change: ConfigChange): Promise<void>;
+  /** Whether a message could go out from this device now. */
+  canCarry(peer: string, text: string): boolean;
+  lookupDevice(tocall: string | null): DeviceInfo | null;
+  lookupMicEDevice(comment: string | null): MicEDeviceMatch | null;
+  worldCache(): WorldCacheApi;
+  statistics(): StatisticsApi;
+}
+
+type OnlyAnswers<T, Names extends keyof T> = { readonly [Name in Names]: T[Name] };
+
+export type WorldCacheApi = OnlyAnswers<
+  WorldCache,
+  | 'tiles'
+  | 'putTile'
+  | 'touchTile'
+  | 'latestPoints'
+  | 'pointsIn'
+  | 'recentPoints'
+  | 'detail'
+  | 'putDetail'
+  | 'touchDetail'
+  | 'putWeather'
+  | 'touchWeather'
+  | 'prune'
+  | 'dropTile'
+  | 'clear'
+>;
+
+export type StatisticsApi = OnlyAnswers<
+  StatsStore,
+  'totals' | 'series' | 'roster' | 'farthest' | 'hasOtherDevices' | 'firstDay'
+>;
+
+// The views. They are read anew together, a moment after anything has changed.
+
+export interface ThreadsView {
+  /** At most 100, none of them archived, the latest activity first. */
+  readonly threads: readonly Thread[];
+  readonly unread: number;
+  readonly servicesUnread: number;
+  readonly archivedCount: number;
+}
+
+/** Positions stand at the centre of the area that they were given for. */
+export interface StationsView {
+  /** At most 10,000, the last heard first; so with the objects. */
+  readonly stations: readonly Station[];
+  readonly objects: readonly AprsObject[];
+}
+
+export interface PacketsView {
+  /** The newest 150, the newest first. */
+  readonly packets: readonly StoredPacket[];
+  readonly packetsLastTenMinutes: number;
+}
+
+export interface LinkStatusView {
+  readonly transports: readonly LinkStatusRow[];
+  readonly hasRfPath: boolean;
+}
+
+export interface BlockedView {
+  readonly blocked: readonly BlockedStation[];
+}
+
+/** A link as it was when the views were last read. What a kind of link doesn't count is 0 or null. */
+export interface LinkStatusRow {
+  readonly id: string;
+  readonly kind: TransportKind;
+  readonly state: TransportState;
+  readonly error: string | null;
+  readonly errorCode: string | null;
+  /** Since the last frame. */
+  readonly silenceMs: number | null;
+  /** Since the last line of an APRS-IS server, comments included. */
+  readonly lineSilenceMs: number | null;
+  readonly isLocalRF: boolean;
+  readonly framesReceived: number;
+  readonly framesSent: number;
+  readonly framesOnOtherPorts: number;
+  /** The KISS port that most of those came from. */
+  readonly otherKissPort: number | null;
+  readonly framesUndecoded: number;
+  readonly bytesReceived: number;
+  readonly bytesNotKiss: number;
+  readonly lastDecodeError: string | null;
+  readonly batteryMv: number | null;
+  readonly batteryAt: number | null;
+  /** What the APRS-IS server said of the login. */
+  readonly verified: boolean | null;
+  readonly duplicateLogin: boolean;
+  readonly loginName: string | null;
+  readonly serverName: string | null;
+  readonly canTransmit: boolean;
+}

@@ -1,0 +1,65 @@
+/** One position fix, whichever receiver it came from. */
+export interface LocationFix {
+  readonly coords: {
+    readonly latitude: number;
+    readonly longitude: number;
+    /** Metres, like the accuracies. */
+    readonly altitude: number | null;
+    readonly accuracy: number | null;
+    readonly altitudeAccuracy: number | null;
+    /** Degrees from true north. */
+    readonly heading: number | null;
+    /** Metres per second. */
+    readonly speed: number | null;
+  };
+  readonly timestamp: number;
+}
+
+export interface GeoPoint {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+export interface OwnPosition extends GeoPoint {
+  readonly timestamp: number;
+  readonly accuracy: number | null;
+  readonly course: number | null;
+  readonly speedKnots: number | null;
+}
+
+export interface CachedFix extends GeoPoint {
+  readonly timestamp: number;
+  /** False for the fixed home position, which stands in when no receiver has said anything. */
+  readonly fresh: boolean;
+}
+
+/** Where the station is. */
+export interface LocationFeature {
+  /** Starts the serial receiver of a desktop host or a browser, once per runtime. */
+  startDesktopGps(): void;
+  /** Checks the permission and asks for one current position; a second call joins the first. */
+  warmLocation(): Promise<void>;
+  cachedFix(): CachedFix | null;
+  latestPosition(): OwnPosition | null;
+  /** Who feeds the own position. */
+  positionSource(): 'gps' | 'beacon' | null;
+  setFixedHome(home: GeoPoint | null): void;
+  /** Tells the newest position at once and every new one. Answers how to end that. */
+  subscribePosition(listener: (position: OwnPosition) => void): () => void;
+}
+
+/** A station without a receiver stands where its beacon says it does. */
+export function fixedLocation(now: () => number = Date.now): LocationFeature {
+  let home: GeoPoint | null = null;
+  return {
+    startDesktopGps() {},
+    async warmLocation() {},
+    cachedFix: () => home && { ...home, timestamp: now(), fresh: false },
+    latestPosition: () => null,
+    positionSource: () => null,
+    setFixedHome(next) {
+      home = next;
+    },
+    subscribePosition: () => () => {},
+  };
+}

@@ -1,0 +1,84 @@
+import type { GeoPoint } from './location';
+
+/** Counts today's traffic for the dashboard. */
+export interface TrafficMeter {
+  meterRx(isLocalRF: boolean): void;
+  meterTx(isLocalRF: boolean): void;
+  meterMessageReceived(): void;
+  meterMessageSent(): void;
+  meterGap(): void;
+  meterBeaconPosition(latitude: number, longitude: number, at: number): void;
+  /** In metres, like the direct distance. */
+  meterRfGeometry(legs: readonly number[], direct: number | null): void;
+  meterTick(connected: boolean): void;
+  meterGated(): void;
+  meterDigipeat(): void;
+  noteNumbersArrived(): void;
+  /** The distances between the known points that follow each other. */
+  rfHopLegs(points: readonly (GeoPoint | null)[]): readonly number[];
+}
+
+export const NO_METER: TrafficMeter = {
+  meterRx() {},
+  meterTx() {},
+  meterMessageReceived() {},
+  meterMessageSent() {},
+  meterGap() {},
+  meterBeaconPosition() {},
+  meterRfGeometry() {},
+  meterTick() {},
+  meterGated() {},
+  meterDigipeat() {},
+  noteNumbersArrived() {},
+  rfHopLegs: () => [],
+};
+
+/** Reads the messages of the on-the-air service. */
+export interface OnTheAirFeature {
+  parseOpComplete(text: string): unknown | null;
+  parseBlast(text: string): { readonly sender: string; readonly op: string | null; readonly message: string } | null;
+  parsePositionRequest(text: string): { readonly withinMinutes: number | null; readonly chasing: string | null } | null;
+  isServiceBroadcast(text: string): boolean;
+}
+
+export const NO_ON_THE_AIR: OnTheAirFeature = {
+  parseOpComplete: () => null,
+  parseBlast: () => null,
+  parsePositionRequest: () => null,
+  isServiceBroadcast: () => false,
+};
+
+/** Picture and Morse reception keep the station running behind the screen. */
+export interface AudioListening {
+  sstvListening(): boolean;
+  cwListening(): boolean;
+}
+
+export const NOT_LISTENING: AudioListening = { sstvListening: () => false, cwListening: () => false };
+
+export interface MapFeature {
+  /** Limits what the map keeps of its tiles. */
+  applyMapCacheSize(megabytes: number): Promise<void>;
+}
+
+export const NO_MAP: MapFeature = { async applyMapCacheSize() {} };
+
+export interface DesktopUpdateDeps {
+  readonly baseUrl: string;
+  /** Closes the database before the app reloads itself. */
+  readonly closeForReload: () => Promise<void>;
+  readonly probes: { readonly radioConnected: () => boolean; readonly busy: () => boolean };
+}
+
+export interface UpdatesFeature {
+  /** Tells the desktop host that the new bundle lives, until the function that it answers is called. */
+  pulseDesktopBundle(): () => void;
+  applyAutoRestartSwitch(on: boolean): void;
+  startDesktopServices(deps: DesktopUpdateDeps): void;
+}
+
+export const NO_UPDATES: UpdatesFeature = {
+  pulseDesktopBundle: () => () => {},
+  applyAutoRestartSwitch() {},
+  startDesktopServices() {},
+};

@@ -1,0 +1,105 @@
+import type { UnitSet } from '../../foundation/format-measure';
+import type { Message } from '../../storage';
+import type { IssPass, NetReminder } from '../features/passes-and-nets';
+import type { MobileApproach } from '../features/stations';
+
+/** A path, or a route pattern with its parameters. */
+export type ScreenRoute =
+  string | { readonly pathname: string; readonly params: Readonly<Record<string, string | undefined>> };
+
+export interface InboundNotice {
+  /** Nothing is posted. */
+  readonly muted?: boolean;
+  readonly title?: string;
+  readonly route?: ScreenRoute;
+  /** The parts of a long message so far, joined. */
+  readonly parts?: { readonly key: string; readonly text: string; readonly later: boolean } | null;
+  /** The thread takes replies from the notification. */
+  readonly conversation?: boolean;
+}
+
+export type DeliveryFailure = 'exhausted' | 'ask' | 'waiting' | 'gave-up';
+
+export type ConversationAction =
+  | { readonly kind: 'reply'; readonly threadId: string; readonly text: string }
+  | { readonly kind: 'mark-read'; readonly threadId: string };
+
+export type DeliveryAction = 'retry-now' | 'retry-when-heard' | 'stop-waiting';
+
+type Unsubscribe = () => void;
+
+/**
+ * The system's notifications. Nothing here fails or keeps its caller waiting for the user; without a back end it all
+ * does nothing.
+ */
+export interface Notifications {
+  setup(): Promise<boolean>;
+  requestPermission(): Promise<boolean>;
+  hasPermission(): Promise<boolean>;
+  readonly available: boolean;
+  clearBadge(): void;
+
+  notifyInboundMessage(message: Message, notice: InboundNotice): Promise<void>;
+  notifyBackgroundMessage(title: string, body: string, threadId?: string, route?: ScreenRoute): Promise<void>;
+  notifyBackgroundMail(text: string): Promise<void>;
+  notifyConsoleAlert(title: string, body: string | null, url: string | null): Promise<void>;
+  notifyDeliveryFailed(message: Message, kind: DeliveryFailure): Promise<void>;
+  notifyEmergency(callsign: string): Promise<void>;
+  notifyMobileAlert(approach: MobileApproach, units: UnitSet): Promise<void>;
+  notifyTncBattery(channel: string, percent: number, volts: string): Promise<void>;
+  notifyFileOffer(transferId: string, from: string, name: string, size: string): Promise<void>;
+  dismissFileOffer(transferId: string): Promise<void>;
+  notifyFileReceived(from: string, name: string, size: string, fileId: string): Promise<void>;
+  notifyFileReceiving(from: string, name: string): Promise<void>;
+  notifyFileSendOutcome(title: string, body: string): Promise<void>;
+  notifyPacketCall(callId: number, from: string, radio: string): Promise<void>;
+  dismissPacketCall(callId: number): Promise<void>;
+  dismissThread(threadId: string): Promise<void>;
+
+  scheduleIssPassAlerts(passes: readonly IssPass[], leads: readonly number[], now: number): Promise<void>;
+  cancelIssPassAlerts(): Promise<void>;
+  scheduleNetReminders(times: readonly number[], group: string, now: number): Promise<void>;
+  cancelNetReminders(): Promise<void>;
+  scheduleListedNetReminders(reminders: readonly NetReminder[], now: number): Promise<void>;
+  cancelListedNetReminders(): Promise<void>;
+
+  onTap(handler: (threadId: string | null, route: ScreenRoute | null) => void): Unsubscribe;
+  onConversationAction(handler: (action: ConversationAction) => void): Unsubscribe;
+  onDeliveryAction(handler: (action: DeliveryAction, messageId: string) => void): Unsubscribe;
+}
+
+const nothing = async () => {};
+const never = async () => false;
+
+export const NO_NOTIFICATIONS: Notifications = {
+  setup: never,
+  requestPermission: never,
+  hasPermission: never,
+  available: false,
+  clearBadge() {},
+  notifyInboundMessage: nothing,
+  notifyBackgroundMessage: nothing,
+  notifyBackgroundMail: nothing,
+  notifyConsoleAlert: nothing,
+  notifyDeliveryFailed: nothing,
+  notifyEmergency: nothing,
+  notifyMobileAlert: nothing,
+  notifyTncBattery: nothing,
+  notifyFileOffer: nothing,
+  dismissFileOffer: nothing,
+  notifyFileReceived: nothing,
+  notifyFileReceiving: nothing,
+  notifyFileSendOutcome: nothing,
+  notifyPacketCall: nothing,
+  dismissPacketCall: nothing,
+  dismissThread: nothing,
+  scheduleIssPassAlerts: nothing,
+  cancelIssPassAlerts: nothing,
+  scheduleNetReminders: nothing,
+  cancelNetReminders: nothing,
+  scheduleListedNetReminders: nothing,
+  cancelListedNetReminders: nothing,
+  onTap: () => () => {},
+  onConversationAction: () => () => {},
+  onDeliveryAction: () => () => {},
+};
