@@ -1,6 +1,5 @@
 import type { ComponentType } from 'react';
-import { Drawing } from '../../native/drawing';
-import type { DrawingPart, ViewBox } from '../../native/drawing/api';
+import Svg, { Path } from 'react-native-svg';
 import { type ColorRoles, type ProvColors, useTheme } from '../theme';
 
 export interface IconProps {
@@ -13,12 +12,27 @@ export interface IconProps {
 
 export type Icon = ComponentType<IconProps>;
 
-/** A part of a figure: a line takes the icon's stroke width, an area is filled and has no outline. */
-export type FigurePart = Omit<DrawingPart, 'width'> & {
+/** One path of a figure: a line as wide as the icon's stroke, or an area without an outline. */
+export interface FigurePart {
+  readonly path: string;
+  readonly area?: boolean;
+  /** A line whose inside is filled as well. */
+  readonly filled?: boolean;
   /** The line's width where it isn't the icon's own. */
   readonly width?: number | ((strokeWidth: number) => number);
-  readonly area?: boolean;
-};
+  readonly roundEnds?: boolean;
+  readonly roundJoins?: boolean;
+  readonly opacity?: number;
+  /** Degrees clockwise about the centre of the view box. */
+  readonly turn?: number;
+}
+
+interface ViewBox {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
 
 interface IconDefaults {
   readonly size: number;
@@ -27,48 +41,48 @@ interface IconDefaults {
   readonly box?: ViewBox;
 }
 
-export const BOX_24: ViewBox = { x: 0, y: 0, width: 24, height: 24 };
+const BOX_24: ViewBox = { x: 0, y: 0, width: 24, height: 24 };
 export const BOX_18: ViewBox = { x: 0, y: 0, width: 18, height: 18 };
 
 export function icon(defaults: IconDefaults, figure: readonly FigurePart[]): Icon {
-  const draw = partsByWidth(figure);
-  return ({ size = defaults.size, color, strokeWidth = defaults.strokeWidth ?? 2 }) => (
-    <IconDrawing size={size} color={color} ownColor={defaults.color} box={defaults.box} parts={draw(strokeWidth)} />
+  return (props) => <Figure {...props} defaults={defaults} parts={figure} />;
+}
+
+interface FigureProps extends IconProps {
+  readonly defaults: IconDefaults;
+  readonly parts: readonly FigurePart[];
+}
+
+export function Figure({ defaults, parts, size = defaults.size, color, strokeWidth }: FigureProps) {
+  const { colors, provColors } = useTheme();
+  const { color: role, box = BOX_24 } = defaults;
+  const drawn = color ?? (role === 'rf' || role === 'internet' ? provColors[role] : colors[role]);
+  const height = (size * box.height) / box.width;
+  return (
+    <Svg width={size} height={height} viewBox={`${box.x} ${box.y} ${box.width} ${box.height}`} fill="none">
+      {parts.map((part) => (
+        <Path
+          key={part.path}
+          d={part.path}
+          fill={part.area || part.filled ? drawn : 'none'}
+          stroke={part.area ? 'none' : drawn}
+          strokeWidth={lineWidth(part, strokeWidth ?? defaults.strokeWidth ?? 2)}
+          strokeLinecap={part.roundEnds ? 'round' : 'butt'}
+          strokeLinejoin={part.roundJoins ? 'round' : 'miter'}
+          opacity={part.opacity}
+          transform={part.turn ? `rotate(${part.turn} ${box.x + box.width / 2} ${box.y + box.height / 2})` : undefined}
+        />
+      ))}
+    </Svg>
   );
 }
 
-interface IconDrawingProps {
-  readonly size: number;
-  readonly color: string | null | undefined;
-  readonly ownColor: IconDefaults['color'];
-  readonly box?: ViewBox;
-  readonly parts: readonly DrawingPart[];
+function lineWidth({ area, width }: FigurePart, strokeWidth: number): number | undefined {
+  if (area) return undefined;
+  return typeof width === 'function' ? width(strokeWidth) : (width ?? strokeWidth);
 }
 
-export function IconDrawing({ size, color, ownColor, box = BOX_24, parts }: IconDrawingProps) {
-  const { colors, provColors } = useTheme();
-  const own = ownColor === 'rf' || ownColor === 'internet' ? provColors[ownColor] : colors[ownColor];
-  return <Drawing width={size} height={(size * box.height) / box.width} box={box} color={color ?? own} parts={parts} />;
-}
-
-/** The parts of a figure at each stroke width that screens use, worked out once. */
-export function partsByWidth(figure: readonly FigurePart[]): (strokeWidth: number) => readonly DrawingPart[] {
-  const known = new Map<number, readonly DrawingPart[]>();
-  return (strokeWidth) => {
-    let parts = known.get(strokeWidth);
-    if (!parts) {
-      parts = figure.map((part) => partAt(part, strokeWidth));
-      known.set(strokeWidth, parts);
-    }
-    return parts;
-  };
-}
-
-function partAt({ width, area, ...part }: FigurePart, strokeWidth: number): DrawingPart {
-  if (area) return { ...part, filled: true };
-  return { ...part, width: typeof width === 'function' ? width(strokeWidth) : (width ?? strokeWidth) };
-}
-
+/** A line with flat ends and sharp corners. */
 export const line = (path: string): FigurePart => ({ path });
 /** A line with rounded corners. */
 export const bent = (path: string): FigurePart => ({ path, roundJoins: true });

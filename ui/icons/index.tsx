@@ -1,16 +1,4 @@
-import {
-  area,
-  BOX_18,
-  bent,
-  circle,
-  IconDrawing,
-  type IconProps,
-  icon,
-  line,
-  partsByWidth,
-  rect,
-  soft,
-} from './figure';
+import { area, BOX_18, bent, circle, Figure, type IconProps, icon, line, rect, soft } from './figure';
 
 export type { Icon, IconProps } from './figure';
 
@@ -232,13 +220,13 @@ export const IconAutoRotate = icon({ size: 18, color: 'neutral700' }, [
 
 // Arrows and small marks of controls.
 
-export function IconDrawer({ size = 20, color, strokeWidth = 2.4, open = false }: IconProps & { open?: boolean }) {
-  const parts = open ? drawerOpen(strokeWidth) : drawerClosed(strokeWidth);
-  return <IconDrawing size={size} color={color} ownColor="neutral700" parts={parts} />;
-}
+const DRAWER = { size: 20, color: 'neutral700', strokeWidth: 2.4 } as const;
+const DRAWER_CLOSED = [soft('M6 15L12 9L18 15')];
+const DRAWER_OPEN = [soft('M6 9L12 15L18 9')];
 
-const drawerClosed = partsByWidth([soft('M6 15L12 9L18 15')]);
-const drawerOpen = partsByWidth([soft('M6 9L12 15L18 9')]);
+export function IconDrawer({ open = false, ...props }: IconProps & { readonly open?: boolean }) {
+  return <Figure {...props} defaults={DRAWER} parts={open ? DRAWER_OPEN : DRAWER_CLOSED} />;
+}
 
 export const IconMore = icon({ size: 20, color: 'neutral700', strokeWidth: 2.4 }, [
   line(circle(5, 12, 1) + circle(12, 12, 1) + circle(19, 12, 1)),
@@ -286,15 +274,16 @@ export const IconMute = icon({ size: 12, color: 'neutral700' }, [
   line('M13 9L18 15M18 9L13 15'),
 ]);
 
-const STAR = 'M12 3.2L14.76 8.8L20.8 9.7L16.47 14.05L17.4 20.1L12 17.3L6.6 20.1L7.53 14.05L3.2 9.7L9.24 8.8Z';
+const STAR = { size: 18, color: 'brand500' } as const;
+const STAR_OUTLINE = bent(
+  'M12 3.2L14.76 8.8L20.8 9.7L16.47 14.05L17.4 20.1L12 17.3L6.6 20.1L7.53 14.05L3.2 9.7L9.24 8.8Z',
+);
+const STAR_PARTS = [STAR_OUTLINE];
+const STAR_FILLED = [{ ...STAR_OUTLINE, filled: true }];
 
-export function IconStar({ size = 18, color, strokeWidth = 2, filled = false }: IconProps & { filled?: boolean }) {
-  const parts = filled ? starFilled(strokeWidth) : starOutline(strokeWidth);
-  return <IconDrawing size={size} color={color} ownColor="brand500" parts={parts} />;
+export function IconStar({ filled = false, ...props }: IconProps & { readonly filled?: boolean }) {
+  return <Figure {...props} defaults={STAR} parts={filled ? STAR_FILLED : STAR_PARTS} />;
 }
-
-const starOutline = partsByWidth([bent(STAR)]);
-const starFilled = partsByWidth([{ ...bent(STAR), filled: true }]);
 
 // What one can do.
 
