@@ -1,7 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
 import { Text, View } from 'react-native';
-import { DEFAULT_CONFIG } from '../../config/app-config';
-import { type AppEngine, EngineContext } from '../../engine/use-engine';
 import { getLanguage, setLanguage, subscribeLanguage } from '../../foundation/language';
 import { getThemeMode, setThemeMode, subscribeThemeMode } from '../../foundation/theme-mode';
 import { Segmented } from '../settings/controls';
@@ -27,8 +25,6 @@ const CHAPTERS = {
 
 const NAMES = Object.keys(CHAPTERS) as readonly (keyof typeof CHAPTERS)[];
 
-const ENGINE: AppEngine = { config: { ...DEFAULT_CONFIG, units: 'metric' } };
-
 /** Every piece in every state: the visual check for whatever changes the look. Its words are no texts of the app. */
 export default function Gallery({ chapter }: { readonly chapter?: string }) {
   const shared = useShared();
@@ -38,26 +34,24 @@ export default function Gallery({ chapter }: { readonly chapter?: string }) {
   const language = useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage);
   const Chapter = CHAPTERS[shown];
   return (
-    <EngineContext value={ENGINE}>
-      <SettingsPage title="Gallery">
-        <View style={[shared.chipRow, styles.chapters]}>
-          {NAMES.map((name) => (
-            <Touchable
-              key={name}
-              role="button"
-              aria-selected={name === shown}
-              onPress={() => setShown(name)}
-              style={[shared.chip, name === shown && shared.chipActive]}
-            >
-              <Text style={[shared.chipText, name === shown && shared.chipTextActive]}>{name}</Text>
-            </Touchable>
-          ))}
-          <Segmented label="Scheme" value={mode} options={MODES} onChange={setThemeMode} />
-          <Segmented label="Language" value={language} options={LANGUAGES} onChange={setLanguage} />
-        </View>
-        <Chapter />
-      </SettingsPage>
-    </EngineContext>
+    <SettingsPage title="Gallery">
+      <View style={[shared.chipRow, styles.chapters]}>
+        {NAMES.map((name) => (
+          <Touchable
+            key={name}
+            role="button"
+            aria-selected={name === shown}
+            onPress={() => setShown(name)}
+            style={[shared.chip, name === shown && shared.chipActive]}
+          >
+            <Text style={[shared.chipText, name === shown && shared.chipTextActive]}>{name}</Text>
+          </Touchable>
+        ))}
+        <Segmented label="Scheme" value={mode} options={MODES} onChange={setThemeMode} />
+        <Segmented label="Language" value={language} options={LANGUAGES} onChange={setLanguage} />
+      </View>
+      <Chapter />
+    </SettingsPage>
   );
 }
 

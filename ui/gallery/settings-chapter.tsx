@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import { useClock, useUnits } from '../formats';
 import { IconAutoRotate, IconLandscape, IconPortrait, IconRadio } from '../icons';
 import { StackedChips, StackedChoice } from '../settings/controls';
 import { FieldHeading, GroupBody, SectionHeading, SettingsGroup } from '../settings/groups';
@@ -27,8 +26,6 @@ type Channel = (typeof CHANNELS)[number]['value'];
 export function SettingsChapter() {
   const shared = useShared();
   const { type, stateColors } = useTheme();
-  const { dateTime } = useClock();
-  const units = useUnits();
   const [on, setOn] = useState(true);
   const [rotation, setRotation] = useState<'auto' | 'portrait' | 'landscape'>('auto');
   const [length, setLength] = useState<'short' | 'long'>('short');
@@ -90,9 +87,9 @@ export function SettingsChapter() {
 
       <SectionHeading label="Rows on their own" />
       <ToggleRow title="Keep the screen on" value={on} onChange={setOn} />
-      <NavRow title="Messages" status={dateTime(Date.UTC(2026, 4, 17, 12, 5))} onPress={nothing} />
+      <NavRow title="Messages" status="Newest first" onPress={nothing} />
       <NavRow title="Callsign" status="Not set" attention onPress={nothing} />
-      <NavRow title="Distances" status={`${units.distance(12.34)}, ${units.speed(88)}`} selected onPress={nothing} />
+      <NavRow title="Distances" status="In kilometres" selected onPress={nothing} />
       <ChoiceRow
         title="Messages"
         value={length}
