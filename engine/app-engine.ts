@@ -386,8 +386,9 @@ export interface WindowOperations {
   canCarry(peer: string, text: string): boolean;
   lookupDevice(tocall: string | null): DeviceInfo | null;
   lookupMicEDevice(comment: string | null): MicEDeviceMatch | null;
-  worldCache(): WorldCacheApi;
-  statistics(): StatisticsApi;
+  /** Null before the store is open; so with the statistics. */
+  worldCache(): WorldCacheApi | null;
+  statistics(): StatisticsApi | null;
 }
 
 type OnlyAnswers<T, Names extends keyof T> = { readonly [Name in Names]: T[Name] };

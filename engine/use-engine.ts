@@ -1,15 +1,49 @@
 import { createContext, useContext } from 'react';
-import type { AppConfig } from '../config/app-config';
+import type { Snapshot } from '../seam/service';
+import { useSnapshot } from '../seam/use-snapshot';
+import type { AppEngine, BlockedView, LinkStatusView, PacketsView, StationsView, ThreadsView } from './app-engine';
 
-/** The engine as screens see it. */
-export interface AppEngine {
-  readonly config: AppConfig;
+export type { AppEngine };
+
+/** The engine as a window holds it: its record and the five views, each to be watched by itself. */
+export interface WindowEngine {
+  readonly engine: Snapshot<AppEngine>;
+  readonly threads: Snapshot<ThreadsView>;
+  readonly stations: Snapshot<StationsView>;
+  readonly packets: Snapshot<PacketsView>;
+  readonly linkStatus: Snapshot<LinkStatusView>;
+  readonly blocked: Snapshot<BlockedView>;
 }
 
-export const EngineContext = createContext<AppEngine | null>(null);
+export const EngineContext = createContext<WindowEngine | null>(null);
 
+/** The station's state and operations. The record is a new one whenever its state changes; the operations stay. */
 export function useEngine(): AppEngine {
+  return useSnapshot(useWindowEngine('useEngine').engine);
+}
+
+export function useThreads(): ThreadsView {
+  return useSnapshot(useWindowEngine('useThreads').threads);
+}
+
+export function useStations(): StationsView {
+  return useSnapshot(useWindowEngine('useStations').stations);
+}
+
+export function usePackets(): PacketsView {
+  return useSnapshot(useWindowEngine('usePackets').packets);
+}
+
+export function useLinkStatus(): LinkStatusView {
+  return useSnapshot(useWindowEngine('useLinkStatus').linkStatus);
+}
+
+export function useBlocked(): BlockedView {
+  return useSnapshot(useWindowEngine('useBlocked').blocked);
+}
+
+function useWindowEngine(reader: string): WindowEngine {
   const engine = useContext(EngineContext);
-  if (!engine) throw new Error('useEngine must be used inside <AppEngineProvider>');
+  if (!engine) throw new Error(`${reader} must be used inside <AppEngineProvider>`);
   return engine;
 }

@@ -1,0 +1,38 @@
+import { isPlaceholderCallsign, parseCallsign, pathBlocksInternet } from '../core';
+import { stationPath } from '../features/beacon/beacon-profile';
+import type { AppEngine, LinkStatusRow, LinkStatusView } from './app-engine';
+import type { ServicesFeature } from './features/services';
+import { type LinkPaths, sendTargetOf, sendViaOf } from './message-routing';
+
+/** Whether a message could go out from this device now, by what a window knows of the links. */
+export function canCarry(
+  { config, registry }: Pick<AppEngine, 'config' | 'registry'>,
+  { transports }: LinkStatusView,
+  services: Pick<ServicesFeature, 'commandForText'>,
+  message: { readonly to: string; readonly text: string },
+): boolean {
+  const to = parseCallsign(message.to);
+  if (!to || !parseCallsign(config.callsign) || isPlaceholderCallsign(config.callsign)) return false;
+
+  const via = sendViaOf(config, to);
+  const links = linkPathsOf(transports);
+  if (!links.hasPathVia(via)) return false;
+
+  const target = sendTargetOf({ config, registry, services, links }, { to, text: message.text, attempts: 0 });
+  const needsRf = target === 'rf' || pathBlocksInternet(stationPath(config));
+  if (needsRf && !links.hasRfPath(via)) return false;
+  if (target !== 'internet-only') return true;
+  return !needsRf && links.hasInternetPath(via);
+}
+
+function linkPathsOf(rows: readonly LinkStatusRow[]): LinkPaths {
+  const ready = (ids: readonly string[] = []) =>
+    rows.filter(
+      ({ id, state, canTransmit }) => state === 'connected' && canTransmit && (ids.length === 0 || ids.includes(id)),
+    );
+  return {
+    hasPathVia: (ids) => ready(ids).length > 0,
+    hasRfPath: (ids) => ready(ids).some(({ isLocalRF }) => isLocalRF),
+    hasInternetPath: (ids) => ready(ids).some(({ isLocalRF }) => !isLocalRF),
+  };
+}

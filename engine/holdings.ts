@@ -1,0 +1,242 @@
+import { DEFAULT_CONFIG } from '../config/app-config';
+import { detached } from '../foundation/detached';
+import type { TimerHandle, Timing } from '../foundation/timing';
+import type { GuardedHub } from '../links/guarded-hub';
+import type { AppMailClient } from '../messaging/app-mail-client';
+import type { DeliveryTracker } from '../messaging/delivery-tracker';
+import type { MessagingService } from '../messaging/messaging-service';
+import type { HeldMessage } from '../messaging/relay-ids';
+import type { AppFront } from '../native/app-front/api';
+import { Published } from '../seam/service';
+import type { AprsStore } from '../storage';
+import type { BlockedView, EngineState, LinkStatusView, PacketsView, StationsView, ThreadsView } from './app-engine';
+import type { BackgroundLink } from './background/api';
+import type { EngineFeatures } from './features';
+import type { BeaconController } from './features/beaconing';
+import type {
+  InstallIdentity,
+  LiveSync,
+  MissedMessages,
+  RecordSyncer,
+  SettingsSyncer,
+  StationLease,
+} from './features/cloud';
+import type { ComposedPackets } from './features/composed-packets';
+import { IDLE_DIGIPEATER, IDLE_IGATE, IDLE_KISS_SERVER } from './features/gateways';
+import type { LinkList, SocialLinks } from './features/link-lists';
+import type { ServiceRegistry } from './features/services';
+import { type DeviceIdService, NO_DEVICE_IDS } from './features/stations';
+import type { EngineModules } from './modules';
+import type { Notifications } from './notifications/api';
+import { DEFAULT_THREAD_KINDS, DEFAULT_VIEW_FILTER } from './view-filter';
+
+/** Everything that the engine is handed from outside. */
+export interface EngineSurroundings {
+  readonly timing: Timing;
+  /** From 0 up to 1. */
+  readonly random: () => number;
+  readonly features: EngineFeatures;
+  readonly notifications: Notifications;
+  readonly background: BackgroundLink;
+  readonly front: AppFront;
+  /** Runs behind the screen of a phone, without a window. */
+  readonly windowless: boolean;
+}
+
+/**
+ * What the engine's modules share. Objects that boot builds are null until then, and an operation that needs one
+ * answers its empty result. Whatever is published is read back from `state`, which is always the newest.
+ */
+export class Holdings implements EngineSurroundings {
+  readonly timing: Timing;
+  readonly random: () => number;
+  readonly features: EngineFeatures;
+  readonly notifications: Notifications;
+  readonly background: BackgroundLink;
+  readonly front: AppFront;
+  readonly windowless: boolean;
+
+  /** Raised when the engine stops. Whatever still runs then publishes nothing. */
+  readonly stopped: AbortSignal;
+  /** Set once, before anything runs. */
+  modules!: EngineModules;
+
+  // What screens see. Only the views module writes the views, and whoever restores a backup.
+  readonly state: Published<EngineState>;
+  readonly threads = new Published(viewsAtStart.threads);
+  readonly stations = new Published(viewsAtStart.stations);
+  readonly packets = new Published(viewsAtStart.packets);
+  readonly linkStatus = new Published(viewsAtStart.linkStatus);
+  readonly blocked = new Published(viewsAtStart.blocked);
+
+  // Built by boot, in this order.
+  store: AprsStore | null = null;
+  hub: GuardedHub | null = null;
+  tracker: DeliveryTracker | null = null;
+  messaging: MessagingService | null = null;
+  installIdentity: InstallIdentity | null = null;
+  appMail: AppMailClient | null = null;
+  deviceIds: DeviceIdService | null = null;
+  socialLinks: SocialLinks | null = null;
+  stationLookups: LinkList | null = null;
+  forumLinks: LinkList | null = null;
+  beacons: BeaconController | null = null;
+  composedPackets: ComposedPackets | null = null;
+
+  // Built by the cloud wiring once the engine is ready, null again when it ends.
+  settingsSyncer: SettingsSyncer | null = null;
+  recordSyncer: RecordSyncer | null = null;
+  missedMessages: MissedMessages | null = null;
+  liveSync: LiveSync | null = null;
+  lease: StationLease | null = null;
+
+  // What no screen sees, but more than one module uses.
+  registry: ServiceRegistry;
+  /** By the id of the message; stored under "nets.heldMessages". */
+  heldMessages: ReadonlyMap<string, HeldMessage> = new Map();
+  /** The stations that were pinned last, as of the last reading of the views. */
+  pinnedCalls: readonly string[] = [];
+  /** How many stations and objects the last reading found; null before the first. */
+  counts: { readonly stations: number; readonly objects: number } | null = null;
+  /** A bridge between this station and APRS-IS takes only login names with a number. */
+  bridgeRefusesLoginName = false;
+
+  constructor(surroundings: EngineSurroundings, stopped: AbortSignal) {
+    this.timing = surroundings.timing;
+    this.random = surroundings.random;
+    this.features = surroundings.features;
+    this.notifications = surroundings.notifications;
+    this.background = surroundings.background;
+    this.front = surroundings.front;
+    this.windowless = surroundings.windowless;
+    this.stopped = stopped;
+    this.registry = surroundings.features.services.registryOf([]);
+    this.state = new Published(stateAtStart(surroundings.features));
+  }
+
+  get config() {
+    return this.state.get().config;
+  }
+
+  now(): number {
+    return this.timing.now();
+  }
+
+  /** Changes what screens see. A stopped engine shows what it showed last. */
+  publish(change: Partial<EngineState>): void {
+    if (this.stopped.aborted) return;
+    this.state.update((state) => ({ ...state, ...change }));
+  }
+
+  /** Runs a task again and again until the engine stops, the first time after one period. Answers how to end it. */
+  every(ms: number, place: string, task: () => unknown): () => void {
+    let cancel: () => void;
+    const run = () => {
+      cancel = this.after(ms, run);
+      this.detach(place, task);
+    };
+    cancel = this.after(ms, run);
+    return () => cancel();
+  }
+
+  /** Runs something once, unless the engine has stopped by then. Answers how to call it off. */
+  after(ms: number, run: () => void): () => void {
+    if (this.stopped.aborted) return () => {};
+    let timer: TimerHandle | null = null;
+    const cancel = () => {
+      this.stopped.removeEventListener('abort', cancel);
+      if (timer !== null) this.timing.clearTimeout(timer);
+      timer = null;
+    };
+    timer = this.timing.setTimeout(() => {
+      cancel();
+      run();
+    }, ms);
+    this.stopped.addEventListener('abort', cancel);
+    return cancel;
+  }
+
+  /**
+   * Runs something now, and again whenever one of the chosen values has changed. What it answers is called before the
+   * next run and when the engine stops, like the end of an effect in React. Values are compared by identity, which
+   * published ones keep while they are equal.
+   */
+  follow(choose: (state: EngineState) => readonly unknown[], run: () => (() => void) | undefined): void {
+    if (this.stopped.aborted) return;
+    let values = choose(this.state.get());
+    let end = run();
+    const unsubscribe = this.state.subscribe(() => {
+      const next = choose(this.state.get());
+      if (next.every((value, i) => Object.is(value, values[i]))) return;
+      values = next;
+      end?.();
+      end = run();
+    });
+    this.stopped.addEventListener('abort', () => {
+      unsubscribe();
+      end?.();
+    });
+  }
+
+  /** Lets a task run that nobody waits for. Whatever it throws at once is reported like a later failure. */
+  detach(place: string, task: () => unknown): void {
+    detached(
+      place,
+      (async () => {
+        await task();
+      })(),
+    );
+  }
+}
+
+interface Views {
+  readonly threads: ThreadsView;
+  readonly stations: StationsView;
+  readonly packets: PacketsView;
+  readonly linkStatus: LinkStatusView;
+  readonly blocked: BlockedView;
+}
+
+export const viewsAtStart: Views = {
+  threads: { threads: [], unread: 0, servicesUnread: 0, archivedCount: 0 },
+  stations: { stations: [], objects: [] },
+  packets: { packets: [], packetsLastTenMinutes: 0 },
+  linkStatus: { transports: [], hasRfPath: false },
+  blocked: { blocked: [] },
+};
+
+/** What screens show before the station has started. */
+export function stateAtStart({ linkLists }: EngineFeatures): EngineState {
+  return {
+    ready: false,
+    migrating: null,
+    error: null,
+    config: DEFAULT_CONFIG,
+    configVersion: 0,
+    installId: null,
+    syncStatus: { kind: 'idle' },
+    lease: { kind: 'free' },
+    beacon: { kind: 'off' },
+    backgroundLinkError: null,
+    iosLocation: null,
+    sendError: null,
+    viewFilter: DEFAULT_VIEW_FILTER,
+    threadKinds: new Set(DEFAULT_THREAD_KINDS),
+    userServices: [],
+    serviceIssues: [],
+    packetRepeats: new Map(),
+    stationQueries: [],
+    aprsIsBuddies: [],
+    heardWatches: [],
+    viaIssStations: new Set(),
+    approachingMobiles: [],
+    igate: IDLE_IGATE,
+    digipeater: IDLE_DIGIPEATER,
+    kissServer: IDLE_KISS_SERVER,
+    packetTerminal: { sessions: [], calls: [], radios: [], transcripts: [] },
+    retryOffer: null,
+    deviceIds: NO_DEVICE_IDS,
+    socialLinks: linkLists.defaultSocialLinks,
+    replay: null,
+  };
+}

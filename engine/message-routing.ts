@@ -1,0 +1,63 @@
+import type { AppConfig } from '../config/app-config';
+import { groupSendVia, routePolicy } from '../config/message-settings';
+import { type Callsign, formatCallsign, pathBlocksInternet } from '../core';
+import { stationPath } from '../features/beacon/beacon-profile';
+import { isFeatureOn } from '../foundation/feature-flags';
+import type { SendTarget } from '../links/transport-hub';
+import type { ServiceCommand, ServiceRegistry, ServicesFeature } from './features/services';
+
+/** Which kinds of links are up among those with the given ids; without ids, among all. */
+export interface LinkPaths {
+  hasPathVia(ids?: readonly string[]): boolean;
+  hasRfPath(ids?: readonly string[]): boolean;
+  hasInternetPath(ids?: readonly string[]): boolean;
+}
+
+/** What decides by which links a message goes. The station asks it of its hub, a window of the links that it shows. */
+export interface MessageRouting {
+  readonly config: AppConfig;
+  readonly registry: ServiceRegistry;
+  readonly services: Pick<ServicesFeature, 'commandForText'>;
+  readonly links: LinkPaths;
+}
+
+export interface RoutedMessage {
+  readonly to: Callsign;
+  readonly text: string;
+  readonly attempts: number;
+  readonly heldTo?: 'rf' | 'internet' | null;
+}
+
+/** The ids of the channels that a message may use; none means all. */
+export function sendViaOf({ messageGroups, messageSendVia }: AppConfig, to?: Callsign | null): readonly string[] {
+  return (to && groupSendVia(messageGroups, to, isFeatureOn('group-messages'))) ?? messageSendVia;
+}
+
+export function sendTargetOf(routing: MessageRouting, { to, text, attempts, heldTo }: RoutedMessage): SendTarget {
+  const { config, links } = routing;
+  const command = (wanted: (command: ServiceCommand) => boolean) => commandsFor(routing, to, text).some(wanted);
+  if (heldTo === 'rf' || command(({ requiresRf }) => requiresRf === true)) return 'rf';
+  if (heldTo === 'internet') return 'internet-only';
+  if (groupSendVia(config.messageGroups, to, isFeatureOn('group-messages'))) return 'all';
+
+  const offInternet = pathBlocksInternet(stationPath(config));
+  if (config.messageRoute === 'all') {
+    return !offInternet && command(({ prefersInternet }) => prefersInternet === true) ? 'internet' : 'all';
+  }
+  return routePolicy({
+    route: config.messageRoute,
+    attempts,
+    perStage: config.messageRetryAttempts,
+    hasRf: links.hasRfPath(config.messageSendVia),
+    hasInternet: !offInternet && links.hasInternetPath(config.messageSendVia),
+  });
+}
+
+/** The commands of the services at this address that the text is one of. */
+export function commandsFor(
+  { registry, services }: Pick<MessageRouting, 'registry' | 'services'>,
+  to: Callsign,
+  text: string,
+): readonly ServiceCommand[] {
+  return registry.byCallsign(formatCallsign(to)).flatMap((manifest) => services.commandForText(manifest, text) ?? []);
+}

@@ -1,0 +1,241 @@
+import type { AppConfig, ConfigChange } from '../config/app-config';
+import type { RetryPolicy } from '../config/message-settings';
+import type { Callsign } from '../core';
+import type { Transport, TransportState } from '../links/transport';
+import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';
+import type { Buddy } from '../messaging/buddies';
+import type { DirectedQuery, MessagingConfig } from '../messaging/messaging-service';
+import type { HeardWatch } from '../messaging/watches';
+import type { Message } from '../storage';
+import type {
+  AccountOperations,
+  BeaconingOperations,
+  CaptureOperations,
+  LinkOperations,
+  PacketTerminalOperations,
+  ProviderOperations,
+  QueryOperations,
+  RelayOperations,
+  SendingOperations,
+  ThreadOperations,
+} from './app-engine';
+import type { BeaconSent } from './features/beaconing';
+import type { DigipeaterRuntime, IgateRuntime, KissServerRuntime } from './features/gateways';
+import type { LocationFix } from './features/location';
+import type { PacketTerminalRuntime, PacketTranscript } from './features/packet-terminal';
+import type { RadioFilesRuntime } from './features/radio-files';
+
+/**
+ * The engine's modules, one per subject. Each is made by a function that takes the shared holdings, in a file of its
+ * own; they reach each other through `engine.modules`, never by importing one another. What screens may call stands in
+ * the operations that a module extends; the rest is between the modules.
+ */
+export interface EngineModules {
+  readonly views: ViewsModule;
+  readonly configuration: ConfigurationModule;
+  readonly provider: ProviderModule;
+  readonly eventRouting: EventRoutingModule;
+  readonly messagingConfig: MessagingConfigModule;
+  readonly receiveHealth: ReceiveHealthModule;
+  readonly messagingTick: MessagingTickModule;
+  readonly cloudWiring: CloudWiringModule;
+  readonly appState: AppStateModule;
+  readonly runtimes: RuntimesModule;
+  readonly leaseWiring: LeaseWiringModule;
+  readonly sending: SendingModule;
+  readonly relays: RelaysModule;
+  readonly threads: ThreadsModule;
+  readonly queries: QueriesModule;
+  readonly captures: CapturesModule;
+  readonly beaconing: BeaconingModule;
+  readonly account: AccountModule;
+  readonly linkUpkeep: LinkUpkeepModule;
+}
+
+/** A module that has timers, or follows the state. */
+export interface EngineModule {
+  /**
+   * Called once, when the station has just become ready. What it begins through the holdings (`every`, `after`,
+   * `follow`) ends by itself when the engine stops; anything else ends on `engine.stopped`.
+   */
+  start?(): void;
+}
+
+/** views.ts */
+export interface ViewsModule extends EngineModule {
+  /** Asks for the views to be read again. Any number of calls within a moment cost one reading. */
+  refresh(): void;
+}
+
+/** configuration.ts */
+export interface ConfigurationModule extends EngineModule {
+  updateConfig(change: ConfigChange): Promise<void>;
+  /** Resolves when the links follow, or when a newer request has taken this one's place. */
+  rebuildLinks(config: AppConfig, options?: { readonly force?: boolean }): Promise<void>;
+  /** Tells the store who the station is and which groups it listens to. */
+  primeStore(config: AppConfig): void;
+}
+
+/** provider.ts */
+export interface ProviderModule extends EngineModule, Omit<ProviderOperations, 'refresh' | 'syncNetReminder'> {
+  /** Drops the buddies whose time is over, and tells every APRS-IS link whom and which groups to ask for. */
+  keepBuddies(next?: readonly Buddy[]): void;
+  /** Tells the APRS-IS links where the station is, for the range of their filter. */
+  applyOwnFilterRange(): void;
+  /** Lets a failed message wait until its station is heard. */
+  armWatch(message: Message, cause: 'auto' | 'manual' | 'asked' | 'notification'): Promise<void>;
+  armOnRequest(messageId: string, source: 'manual' | 'asked' | 'notification'): Promise<'not-found' | 'cannot' | null>;
+  /** The QRX service holds the message and will deliver it. */
+  caughtByQrx(message: Message): Promise<boolean>;
+  /** A tracked message was answered: its watch has done its work. */
+  watchDelivered(messageId: string): void;
+  issHeard(): void;
+  checkIssOverhead(): void;
+  /** The name that this install logs in to APRS-IS with. */
+  loginName(callsign: string): Promise<string>;
+  /** Takes another name when the server keeps ending sessions under this one. */
+  repickLoginName(used: string): Promise<void>;
+  refileDirectThreads(): void;
+}
+
+/** event-routing.ts */
+export interface EventRoutingModule {
+  /** Called once at boot, when hub and messaging service stand. */
+  subscribe(): void;
+  beaconSent(sent: BeaconSent): void;
+  /** A fix that came in behind the screen. */
+  backgroundFix(fix: LocationFix): Promise<void>;
+}
+
+/** messaging-config.ts */
+export interface MessagingConfigModule {
+  messagingConfig(): MessagingConfig;
+  retryPolicy(): RetryPolicy;
+  onDirectedQuery(query: DirectedQuery): Promise<void>;
+  readonly appMail: Pick<AppMailClientOptions, 'onScope' | 'onReadElsewhere' | 'device' | 'diagnostics'>;
+}
+
+/** receive-health.ts */
+export interface ReceiveHealthModule {
+  reportLink(id: string, transport: Transport, state: TransportState, error: Error | null): void;
+  /** Logs how the logins went that have waited long enough. */
+  reportLogins(now?: number): void;
+  check(): Promise<void>;
+  /** The station heard something, or at boot: it hears from now on. */
+  noteHeard(at: number): void;
+  /** Called at boot: files the time that the station was off, and notes that it lives. */
+  resume(): Promise<void>;
+  /** The next gap came about behind the screen. */
+  noteBehind(): void;
+}
+
+/** messaging-tick.ts */
+export interface MessagingTickModule extends EngineModule, Pick<ProviderOperations, 'syncNetReminder'> {
+  tick(): Promise<void>;
+  /** Takes a new list of watches, or only drops those whose time is over. */
+  keepWatches(next?: readonly HeardWatch[]): void;
+  deliveryFailed(messageId: string): Promise<void>;
+  /** The next tick may ask for the position again. */
+  linksRebuilt(): void;
+}
+
+/** cloud-wiring.ts */
+export interface CloudWiringModule extends EngineModule {
+  registerMissedMessages(): Promise<void>;
+  appMailArrived(result: AppMailSyncResult | null): void;
+  /** The configuration is being changed by another device, which needn't be told of it. */
+  readonly applyingSyncPatch: boolean;
+  /** Whether this device receives messages from the account. */
+  readonly takesRequests: boolean;
+}
+
+/** app-state.ts */
+export interface AppStateModule extends EngineModule {
+  /** States again why the phone's service has to run, while the app is in front. */
+  serviceReasonsInFront(): Promise<void>;
+}
+
+/** runtimes.ts */
+export interface RuntimesModule extends EngineModule {
+  readonly igate: IgateRuntime | null;
+  readonly digipeater: DigipeaterRuntime | null;
+  readonly kissServer: KissServerRuntime | null;
+  readonly terminal: PacketTerminalRuntime | null;
+  readonly radioFiles: RadioFilesRuntime | null;
+}
+
+/** lease-wiring.ts */
+export interface LeaseWiringModule extends EngineModule {
+  /** Sends the other devices a report when something in it has changed: soon, or now. */
+  scheduleReport(now?: boolean): void;
+  ownBeaconSent(sent: BeaconSent): void;
+}
+
+/** What holds a message to one kind of link. */
+export interface HeldRoute {
+  readonly heldTo: 'rf' | 'internet';
+  readonly slug: string | null;
+}
+
+/** sending.ts */
+export interface SendingModule extends EngineModule, SendingOperations {
+  /** From the list of held messages, else from the id of a relay record. */
+  heldRoute(messageId: string): HeldRoute | null;
+  /** The service of this thread was asked something and may still answer. */
+  expectsReply(threadId: string, now: number): boolean;
+  /** A station was heard that a failed message waits for. */
+  resumeWatch(watch: HeardWatch): Promise<void>;
+  longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
+  isMessageGroup(callsign: Callsign): boolean;
+}
+
+/** relays.ts */
+export interface RelaysModule extends EngineModule, RelayOperations {
+  /** Sends what the other devices have handed over. */
+  pass(): Promise<void>;
+  /** Acknowledges on the air what another device has received from the back-end. */
+  acknowledgeForOthers(): Promise<void>;
+  readonly held: readonly { readonly id: string; readonly reason: string }[];
+  readonly sentCount: number;
+  /** Since when this device holds the station. */
+  holdingSince: number | null;
+}
+
+/** threads.ts */
+export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'setActiveThread'> {
+  /** The threads that any window has on its screen. */
+  isOnScreen(threadId: string): boolean;
+  /** What one window has on its screen; the signal tells when it has gone. */
+  screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'];
+}
+
+/** queries.ts */
+export interface QueriesModule extends EngineModule, QueryOperations {
+  readonly terminal: PacketTerminalOperations;
+  keepTranscript(transcript: PacketTranscript): void;
+}
+
+/** captures.ts */
+export interface CapturesModule extends CaptureOperations {
+  /** The links were built anew: a replay that ran has ended with them. */
+  linksClosed(): void;
+}
+
+/** beaconing.ts */
+export interface BeaconingModule extends EngineModule, BeaconingOperations {}
+
+/** account.ts */
+export interface AccountModule extends EngineModule, AccountOperations {
+  syncSettingsSoon(): void;
+  registerMissedSoon(): void;
+}
+
+/** link-upkeep.ts */
+export interface LinkUpkeepModule extends EngineModule, LinkOperations {
+  /** Keeps the links alive behind the screen, where their own timers may sleep. */
+  pump(): void;
+  /** How a dial ended; null when the link is up. */
+  noteDial(transport: Transport, error: Error | null): void;
+  /** Forgets the errors of links that are gone. */
+  forgetGoneDials(): void;
+}

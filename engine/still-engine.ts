@@ -1,0 +1,58 @@
+import { isConfigured } from '../config/app-config';
+import { parseCallsign } from '../core';
+import { Published } from '../seam/service';
+import type { AppEngine, DerivedState, WindowOperations } from './app-engine';
+import { NO_FEATURES } from './features';
+import { stateAtStart, viewsAtStart } from './holdings';
+import type { WindowEngine } from './use-engine';
+
+type Shown = Partial<AppEngine>;
+type ShownViews = {
+  readonly [View in keyof typeof viewsAtStart]?: Partial<(typeof viewsAtStart)[View]>;
+};
+
+/** An engine that is ready and doesn't run. Calling an operation that isn't given does nothing. */
+export interface StillEngine extends WindowEngine {
+  /** Changes what it shows. */
+  show(changed: Shown): void;
+}
+
+/** What screens are shown with, in the gallery and in their tests. */
+export function stillEngine(shown: Shown = {}, views: ShownViews = {}): StillEngine {
+  const engine = new Published<Shown>({});
+  const operations = new Map<string, unknown>();
+  const complete = (changed: Shown): AppEngine => {
+    const state = { ...stateAtStart(NO_FEATURES), ready: true, ...changed };
+    const derived: Partial<DerivedState & WindowOperations> = {
+      identity: parseCallsign(state.config.callsign) ?? { call: 'N0CALL', ssid: 0 },
+      configured: isConfigured(state.config),
+      backgroundRunning: state.config.backgroundRunning,
+      leaseHolder: null,
+      registry: NO_FEATURES.services.registryOf(state.userServices),
+    };
+    return new Proxy(
+      { ...derived, ...state },
+      {
+        get(record, name: string) {
+          if (name in record) return Reflect.get(record, name);
+          if (!operations.has(name)) operations.set(name, async () => undefined);
+          return operations.get(name);
+        },
+      },
+    ) as AppEngine;
+  };
+  let record = complete(shown);
+  return {
+    engine: { get: () => record, subscribe: engine.subscribe },
+    threads: new Published({ ...viewsAtStart.threads, ...views.threads }),
+    stations: new Published({ ...viewsAtStart.stations, ...views.stations }),
+    packets: new Published({ ...viewsAtStart.packets, ...views.packets }),
+    linkStatus: new Published({ ...viewsAtStart.linkStatus, ...views.linkStatus }),
+    blocked: new Published({ ...viewsAtStart.blocked, ...views.blocked }),
+    show(changed) {
+      shown = { ...shown, ...changed };
+      record = complete(shown);
+      engine.set(shown);
+    },
+  };
+}
