@@ -141,12 +141,14 @@ export class StationStore {
 
   async get(callsign: string): Promise<Station | undefined> {
     const { call, ssid } = stationKey(callsign);
-    return (await this.select('WHERE call = ? AND ssid = ?', [call, ssid])).values().next().value;
+    const [found] = (await this.select('WHERE call = ? AND ssid = ?', [call, ssid])).values();
+    return found?.station;
   }
 
   /** Every station with the same call. */
   async ssids(callsign: string): Promise<readonly Station[]> {
-    return [...(await this.select('WHERE call = ? ORDER BY ssid', [stationKey(callsign).call])).values()];
+    const found = await this.select('WHERE call = ? ORDER BY ssid', [stationKey(callsign).call]);
+    return [...found.values()].map(({ station }) => station);
   }
 
   /**
@@ -162,18 +164,23 @@ export class StationStore {
     }
     if (options.withPositionOnly) conditions.push('latitude IS NOT NULL');
     if (options.weatherOnly) conditions.push('is_weather = 1');
+    const rest = `WHERE ${conditions.join(' AND ')} ORDER BY last_heard_at DESC LIMIT ? OFFSET ?`;
+    params.push(options.limit ?? 500, options.offset ?? 0);
+    if (this.known.size === 0) {
+      return [...(await this.selectAndKeep(rest, params)).values()].map(({ station }) => station);
+    }
+
     const row = await queryOne(
       this.database,
-      `SELECT json_group_array(json_array(id, last_heard_at, packet_count, links)) AS list FROM (
-        SELECT rowid AS id, last_heard_at, packet_count, ${LINKS_OF_STATION} AS links FROM stations
-        WHERE ${conditions.join(' AND ')} ORDER BY last_heard_at DESC LIMIT ? OFFSET ?
-      )`,
-      [...params, options.limit ?? 500, options.offset ?? 0],
+      `SELECT json_group_array(json_array(id, last_heard_at, packet_count, ${linksOf('listed')})) AS list
+       FROM (SELECT rowid AS id, * FROM stations ${rest}) listed`,
+      params,
     );
     const listed: readonly ListedStation[] = JSON.parse(textOf(row?.list));
     const unchanged = listed.map((station) => this.unchanged(station));
-    const changed = await this.readAgain(listed.filter((_, index) => !unchanged[index]));
-    return listed.flatMap(([id], index) => unchanged[index] ?? changed.get(id) ?? []);
+    const changed = JSON.stringify(listed.flatMap(([id], index) => (unchanged[index] ? [] : id)));
+    const read = await this.selectAndKeep('WHERE rowid IN (SELECT value FROM json_each(?))', [changed]);
+    return listed.flatMap(([id], index) => unchanged[index] ?? read.get(id)?.station ?? []);
   }
 
   /** A station's newest positions, oldest first. */
@@ -266,27 +273,26 @@ export class StationStore {
     return station.lastHeardAt === lastHeardAt && station.packetCount === packetCount ? station : undefined;
   }
 
-  private async readAgain(changed: readonly ListedStation[]): Promise<ReadonlyMap<number, Station>> {
-    if (changed.length === 0) return new Map();
-    const links = new Map(changed.map((station) => [station[0], station[3]]));
-    const ids = JSON.stringify([...links.keys()]);
-    const stations = await this.select('WHERE rowid IN (SELECT value FROM json_each(?))', [ids]);
+  private async selectAndKeep(rest: string, params: readonly SqlValue[]): Promise<ReadonlyMap<number, KnownStation>> {
+    const found = await this.select(rest, params);
     // Stations that retention has removed are forgotten here with all others, now and then.
     if (this.known.size > MAX_KNOWN_STATIONS) this.known.clear();
-    for (const [id, station] of stations) this.known.set(id, { links: links.get(id) ?? 0, station });
-    return stations;
+    for (const [id, known] of found) this.known.set(id, known);
+    return found;
   }
 
   /** Stations by row id, read as one text: that takes half the time that thousands of rows take one by one. */
-  private async select(rest: string, params: readonly SqlValue[]): Promise<ReadonlyMap<number, Station>> {
+  private async select(rest: string, params: readonly SqlValue[]): Promise<ReadonlyMap<number, KnownStation>> {
     const row = await queryOne(
       this.database,
-      `SELECT json_group_array(json_array(${STATION_COLUMNS.join(', ')})) AS list
+      `SELECT json_group_array(json_array(id, ${linksOf('found')}, ${STATION_COLUMNS.join(', ')})) AS list
        FROM (SELECT rowid AS id, * FROM stations ${rest}) found`,
       params,
     );
-    const rows: readonly (readonly SqlValue[])[] = JSON.parse(textOf(row?.list));
-    return new Map(rows.map((columns) => [numberOf(columns[0]), stationOf(columns)]));
+    const rows: readonly (readonly [id: number, links: number, ...columns: SqlValue[]])[] = JSON.parse(
+      textOf(row?.list),
+    );
+    return new Map(rows.map((row) => [row[0], { links: row[1], station: stationOf(row) }]));
   }
 
   /** What every packet tells of its station, whatever its type. */
@@ -392,7 +398,7 @@ export class StationStore {
     callsigns: readonly string[],
     query: (wanted: string, params: readonly SqlValue[]) => Promise<void>,
   ): Promise<void> {
-    const keys = [...new Map(callsigns.map((text) => [text, stationKey(text)])).values()];
+    const keys = [...new Map(callsigns.map(stationKey).map((key) => [formatCallsign(key), key])).values()];
     for (let from = 0; from < keys.length; from += STATIONS_PER_STATEMENT) {
       const slice = keys.slice(from, from + STATIONS_PER_STATEMENT);
       await query(
@@ -412,9 +418,8 @@ export function symbolOf(table: SqlValue | undefined, code: SqlValue | undefined
   return typeof table === 'string' && typeof code === 'string' ? { table, code } : null;
 }
 
-/** What `stationOf` takes, in its order. */
+/** What `stationOf` takes, in its order, after the row id and the links. */
 const STATION_COLUMNS = [
-  'id',
   'call',
   'ssid',
   'symbol_table',
@@ -442,8 +447,10 @@ const STATION_COLUMNS = [
   isPinned('found'),
 ];
 
-/** Changes with everything that can happen to a station without a packet from it. */
-const LINKS_OF_STATION = `heard_rf + 2 * heard_internet + 4 * ${isPinned('stations')} + 8 * length(coalesce(heard_on, ''))`;
+/** A number that changes with everything that can happen to a station without a packet from it. */
+function linksOf(table: string): string {
+  return `heard_rf + 2 * heard_internet + 4 * ${isPinned(table)} + 8 * length(coalesce(heard_on, ''))`;
+}
 
 function isPinned(table: string): string {
   return `EXISTS (SELECT 1 FROM pinned WHERE pinned.call = ${table}.call AND pinned.ssid = ${table}.ssid)`;
@@ -455,7 +462,8 @@ function originCondition(origin: TrackOrigin | undefined): string {
 }
 
 function stationOf([
-  _id,
+  ,
+  ,
   call,
   ssid,
   symbolTable,
