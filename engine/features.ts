@@ -7,6 +7,7 @@ import { fixedLocation, type LocationFeature } from './features/location';
 import { NO_PACKET_TERMINAL, type PacketTerminalFeature } from './features/packet-terminal';
 import { type IssFeature, type NetsFeature, NO_ISS, NO_NETS } from './features/passes-and-nets';
 import type { RadioFilesFeature } from './features/radio-files';
+import { NO_REPORTS, type ReportsFeature } from './features/reports';
 import { NO_SERVICES_FEATURE, type ServicesFeature } from './features/services';
 import {
   type AudioListening,
@@ -46,6 +47,7 @@ export interface EngineFeatures {
   readonly meter: TrafficMeter;
   readonly onTheAir: OnTheAirFeature;
   readonly updates: UpdatesFeature;
+  readonly reports: ReportsFeature;
 }
 
 export const NO_FEATURES: EngineFeatures = {
@@ -67,4 +69,5 @@ export const NO_FEATURES: EngineFeatures = {
   meter: NO_METER,
   onTheAir: NO_ON_THE_AIR,
   updates: NO_UPDATES,
+  reports: NO_REPORTS,
 };

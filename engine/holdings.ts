@@ -1,6 +1,7 @@
-import { DEFAULT_CONFIG } from '../config/app-config';
+import { type AppConfig, DEFAULT_CONFIG } from '../config/app-config';
 import { detached } from '../foundation/detached';
 import type { TimerHandle, Timing } from '../foundation/timing';
+import type { buildChannelTransport } from '../links/build-links';
 import type { GuardedHub } from '../links/guarded-hub';
 import type { AppMailClient } from '../messaging/app-mail-client';
 import type { DeliveryTracker } from '../messaging/delivery-tracker';
@@ -41,6 +42,7 @@ export interface EngineSurroundings {
   readonly front: AppFront;
   /** Runs behind the screen of a phone, without a window. */
   readonly windowless: boolean;
+  readonly buildTransport: typeof buildChannelTransport;
 }
 
 /**
@@ -55,6 +57,7 @@ export class Holdings implements EngineSurroundings {
   readonly background: BackgroundLink;
   readonly front: AppFront;
   readonly windowless: boolean;
+  readonly buildTransport: typeof buildChannelTransport;
 
   /** Raised when the engine stops. Whatever still runs then publishes nothing. */
   readonly stopped: AbortSignal;
@@ -98,8 +101,6 @@ export class Holdings implements EngineSurroundings {
   pinnedCalls: readonly string[] = [];
   /** How many stations and objects the last reading found; null before the first. */
   counts: { readonly stations: number; readonly objects: number } | null = null;
-  /** A bridge between this station and APRS-IS takes only login names with a number. */
-  bridgeRefusesLoginName = false;
 
   constructor(surroundings: EngineSurroundings, stopped: AbortSignal) {
     this.timing = surroundings.timing;
@@ -109,12 +110,13 @@ export class Holdings implements EngineSurroundings {
     this.background = surroundings.background;
     this.front = surroundings.front;
     this.windowless = surroundings.windowless;
+    this.buildTransport = surroundings.buildTransport;
     this.stopped = stopped;
     this.registry = surroundings.features.services.registryOf([]);
     this.state = new Published(stateAtStart(surroundings.features));
   }
 
-  get config() {
+  get config(): AppConfig {
     return this.state.get().config;
   }
 
@@ -126,6 +128,11 @@ export class Holdings implements EngineSurroundings {
   publish(change: Partial<EngineState>): void {
     if (this.stopped.aborted) return;
     this.state.update((state) => ({ ...state, ...change }));
+  }
+
+  /** The configuration holds from now on; whoever asks for it next gets this one. */
+  publishConfig(config: AppConfig): void {
+    this.state.update((state) => ({ ...state, config, configVersion: state.configVersion + 1 }));
   }
 
   /** Runs a task again and again until the engine stops, the first time after one period. Answers how to end it. */
@@ -154,6 +161,12 @@ export class Holdings implements EngineSurroundings {
     }, ms);
     this.stopped.addEventListener('abort', cancel);
     return cancel;
+  }
+
+  /** Calls the end of a subscription when the engine stops. */
+  whileRunning(end: () => void): void {
+    if (this.stopped.aborted) end();
+    else this.stopped.addEventListener('abort', end);
   }
 
   /**

@@ -1,12 +1,13 @@
-import type { AppConfig, ConfigChange } from '../config/app-config';
+import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
 import type { RetryPolicy } from '../config/message-settings';
 import type { Callsign } from '../core';
+import type { ApplyQueue } from '../links/build-links';
 import type { Transport, TransportState } from '../links/transport';
 import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
 import type { DirectedQuery, MessagingConfig } from '../messaging/messaging-service';
 import type { HeardWatch } from '../messaging/watches';
-import type { Message } from '../storage';
+import type { AprsStore, Message } from '../storage';
 import type {
   AccountOperations,
   BeaconingOperations,
@@ -33,7 +34,11 @@ import type { RadioFilesRuntime } from './features/radio-files';
 export interface EngineModules {
   readonly views: ViewsModule;
   readonly configuration: ConfigurationModule;
-  readonly provider: ProviderModule;
+  readonly serverFilter: ServerFilterModule;
+  readonly heardWatches: HeardWatchesModule;
+  readonly issPasses: IssPassesModule;
+  readonly installAccount: InstallAccountModule;
+  readonly preferences: PreferencesModule;
   readonly eventRouting: EventRoutingModule;
   readonly messagingConfig: MessagingConfigModule;
   readonly receiveHealth: ReceiveHealthModule;
@@ -65,38 +70,82 @@ export interface EngineModule {
 export interface ViewsModule extends EngineModule {
   /** Asks for the views to be read again. Any number of calls within a moment cost one reading. */
   refresh(): void;
+  /** Deletes what is too old; boot asks for it once, the readings every hour. */
+  prune(store: AprsStore): void;
 }
 
 /** configuration.ts */
 export interface ConfigurationModule extends EngineModule {
   updateConfig(change: ConfigChange): Promise<void>;
+  /** For a window, which made its patch from the configuration of that version; see `EngineService`. */
+  patchConfig(patch: ConfigPatch, madeFrom: number | null): Promise<boolean>;
   /** Resolves when the links follow, or when a newer request has taken this one's place. */
   rebuildLinks(config: AppConfig, options?: { readonly force?: boolean }): Promise<void>;
+  /** What else is done to the links takes its turn here: `linkQueue.exclusive(task)`. */
+  readonly linkQueue: Pick<ApplyQueue<never, void>, 'exclusive'>;
+  applyConsents(config: AppConfig, previous: AppConfig | null): void;
   /** Tells the store who the station is and which groups it listens to. */
-  primeStore(config: AppConfig): void;
+  primeStore(store: AprsStore, config: AppConfig): void;
+  /** Moves conversations to where they belong now that the station has other names. */
+  refileDirectThreads(store: AprsStore): void;
+  openGroupRooms(store: AprsStore): void;
 }
 
-/** provider.ts */
-export interface ProviderModule extends EngineModule, Omit<ProviderOperations, 'refresh' | 'syncNetReminder'> {
+/** server-filter.ts: what the APRS-IS servers send us, and under which name we ask. */
+export interface ServerFilterModule
+  extends EngineModule,
+    Pick<ProviderOperations, 'watchStations' | 'unwatchNetGroup'> {
   /** Drops the buddies whose time is over, and tells every APRS-IS link whom and which groups to ask for. */
   keepBuddies(next?: readonly Buddy[]): void;
   /** Tells the APRS-IS links where the station is, for the range of their filter. */
-  applyOwnFilterRange(): void;
-  /** Lets a failed message wait until its station is heard. */
-  armWatch(message: Message, cause: 'auto' | 'manual' | 'asked' | 'notification'): Promise<void>;
-  armOnRequest(messageId: string, source: 'manual' | 'asked' | 'notification'): Promise<'not-found' | 'cannot' | null>;
-  /** The QRX service holds the message and will deliver it. */
-  caughtByQrx(message: Message): Promise<boolean>;
-  /** A tracked message was answered: its watch has done its work. */
-  watchDelivered(messageId: string): void;
-  issHeard(): void;
-  checkIssOverhead(): void;
+  applyOwnRange(): void;
+  /** Reads the suffix that this install has picked before; boot does that once. */
+  restoreLogin(store: AprsStore): Promise<void>;
   /** The name that this install logs in to APRS-IS with. */
   loginName(callsign: string): Promise<string>;
   /** Takes another name when the server keeps ending sessions under this one. */
   repickLoginName(used: string): Promise<void>;
-  refileDirectThreads(): void;
+  /** A bridge between here and APRS-IS takes only numbers after the callsign. False when it was known. */
+  numberLogins(): boolean;
 }
+
+/** heard-watches.ts: failed messages that wait until their station is heard. */
+export interface HeardWatchesModule
+  extends EngineModule,
+    Pick<ProviderOperations, 'retryWhenHeard' | 'stopWaitingForHeard' | 'answerRetryOffer'> {
+  /** Takes a new list of watches, or only drops those whose time is over. */
+  keep(next?: readonly HeardWatch[]): void;
+  arm(message: Message, cause: WatchCause): void;
+  armOnRequest(messageId: string, cause: WatchCause): Promise<'not-found' | 'cannot' | null>;
+  /** The QRX service holds the message and will deliver it. */
+  caughtByQrx(message: Message): Promise<boolean>;
+  /** A message has used up its attempts: it waits, or the operator hears of it. */
+  deliveryFailed(messageId: string): Promise<void>;
+  /** A tracked message was answered: its watch has done its work. */
+  delivered(messageId: string): void;
+}
+
+export type WatchCause = 'auto' | 'manual' | 'asked' | 'notification';
+
+/** iss-passes.ts */
+export interface IssPassesModule extends EngineModule, Pick<ProviderOperations, 'syncIssPassAlerts'> {
+  /** Its digipeater was heard by radio. */
+  heard(): void;
+  checkOverhead(): void;
+}
+
+/** install-account.ts: who this install is to the back-end. */
+export interface InstallAccountModule
+  extends EngineModule,
+    Pick<ProviderOperations, 'installAuth' | 'noteAccount' | 'flushFeedback'> {
+  restoreAccount(store: AprsStore): Promise<void>;
+  readonly account: { readonly signedIn: boolean /** 0 when it never was. */; readonly checkedAt: number };
+}
+
+/** preferences.ts */
+export interface PreferencesModule
+  extends EngineModule,
+    Pick<ProviderOperations, 'setViewFilter' | 'setThreadKinds' | 'readStoredJson' | 'writeStoredJson'> {}
 
 /** event-routing.ts */
 export interface EventRoutingModule {
@@ -132,9 +181,6 @@ export interface ReceiveHealthModule {
 /** messaging-tick.ts */
 export interface MessagingTickModule extends EngineModule, Pick<ProviderOperations, 'syncNetReminder'> {
   tick(): Promise<void>;
-  /** Takes a new list of watches, or only drops those whose time is over. */
-  keepWatches(next?: readonly HeardWatch[]): void;
-  deliveryFailed(messageId: string): Promise<void>;
   /** The next tick may ask for the position again. */
   linksRebuilt(): void;
 }

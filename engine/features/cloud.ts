@@ -293,9 +293,6 @@ export interface CloudFeature {
   stationLease(deps: StationLeaseDeps): StationLease;
   /** Changes when something in the report has that others should know; time and counters don't. */
   reportKey(report: StationReport): string;
-
-  setForumHandoffAuth(auth: AuthSource): void;
-  setForumHandoffSignedIn(signedIn: boolean): void;
 }
 
 export type { DeliveryEvidence };

@@ -1,0 +1,189 @@
+import {
+  type AppConfig,
+  type ConfigChange,
+  type ConfigPatch,
+  patchedConfig,
+  patchOf,
+  TRANSPORT_CONFIG_KEYS,
+} from '../config/app-config';
+import { extraIdentityPatterns, extraIdentityTexts } from '../config/identities';
+import { saveConfig } from '../config/load-config';
+import { listeningGroups } from '../config/message-settings';
+import { parseCallsign } from '../core';
+import { noteApp } from '../foundation/app-log';
+import { isFeatureOn } from '../foundation/feature-flags';
+import { applyLanguageSetting } from '../foundation/language';
+import { type ApplyQueue, createApplyQueue, rebuildChannelTransports } from '../links/build-links';
+import { type Channel, channelBuildSignature, channelsShapeEqual, liveChannels } from '../links/channel';
+import { describeChannelPath } from '../links/channel-path';
+import type { AprsStore } from '../storage';
+import type { Holdings } from './holdings';
+import type { ConfigurationModule } from './modules';
+
+interface LinkRequest {
+  readonly config: AppConfig;
+  /** Closes every link first, also those that could stay. */
+  readonly force: boolean;
+}
+
+/** Changes the configuration and lets everything follow that depends on it, the links above all. */
+export class Configuration implements ConfigurationModule {
+  private readonly engine: Holdings;
+  /** How each link of the hub was built, by the id of its channel. */
+  private readonly signatures = new Map<string, string>();
+  /** One thing at a time happens to the links; a newer request to build them takes an older one's place. */
+  readonly linkQueue: ApplyQueue<LinkRequest, void>;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.linkQueue = createApplyQueue((request: LinkRequest) => this.applyToLinks(request));
+  }
+
+  async updateConfig(change: ConfigChange): Promise<void> {
+    const { store } = this.engine;
+    const previous = this.engine.config;
+    const patch = store && patchOf(change, previous);
+    if (!patch) return;
+    const next = patchedConfig(previous, patch);
+    this.engine.publishConfig(next);
+    await saveConfig(store.settings, next);
+
+    this.tellOtherDevices(previous, next);
+    this.applyConsents(next, previous);
+    applyLanguageSetting(next.language);
+    this.primeStore(store, next);
+    if ('messageGroups' in patch) {
+      this.engine.modules.serverFilter.keepBuddies();
+      this.openGroupRooms(store);
+    }
+    const isNewName = next.callsign !== previous.callsign;
+    if (isNewName || 'extraIdentities' in patch || 'groupStationSsids' in patch) {
+      this.refileDirectThreads(store);
+    }
+    if (needsOtherLinks(patch, previous)) await this.rebuildLinks(next);
+    if (patch.channels) notePaths(previous.channels, next.channels);
+    if ('mapCacheMb' in patch) await this.engine.features.map.applyMapCacheSize(next.mapCacheMb).catch(() => undefined);
+    if ('beacons' in patch) this.restartBeacons();
+    this.engine.modules.views.refresh();
+  }
+
+  async patchConfig(patch: ConfigPatch, madeFrom: number | null): Promise<boolean> {
+    if (madeFrom !== null && madeFrom !== this.engine.state.get().configVersion) return false;
+    await this.updateConfig(patch);
+    return true;
+  }
+
+  rebuildLinks(config: AppConfig, { force = false } = {}): Promise<void> {
+    return this.linkQueue({ config, force });
+  }
+
+  applyConsents({ analyticsConsent, crashReporting }: AppConfig, previous: AppConfig | null): void {
+    const { reports } = this.engine.features;
+    reports.setAnalyticsConsent(analyticsConsent);
+    reports.setExperimentConsent(analyticsConsent);
+    if (analyticsConsent === 'denied' && previous && previous.analyticsConsent !== 'denied') {
+      reports.forgetExperiments();
+      reports.forgetConfigSnapshot();
+    }
+    reports.applyCrashConsent(crashReporting);
+  }
+
+  primeStore(store: AprsStore, config: AppConfig): void {
+    const station = parseCallsign(config.callsign);
+    store.setIdentities(station ? [station] : []);
+    store.setExtraIdentities(extraIdentityPatterns(config));
+    store.messages.setGroupPeerSsids(config.groupStationSsids);
+    const listening = listeningGroups(config.messageGroups, isFeatureOn('group-messages'));
+    const names = isFeatureOn('group-messages') ? config.messageGroups.map(({ name }) => name) : [];
+    store.setMessageGroups(names, listening);
+  }
+
+  /** Every group that is listened to has its room, also before anybody has written. */
+  openGroupRooms(store: AprsStore): void {
+    this.engine.detach('engine.groupRooms', async () => {
+      const groups = listeningGroups(this.engine.config.messageGroups, isFeatureOn('group-messages'));
+      await store.messages.openGroupRooms(
+        groups.map(({ name }) => name),
+        this.engine.now(),
+      );
+      this.engine.modules.views.refresh();
+    });
+  }
+
+  refileDirectThreads(store: AprsStore): void {
+    this.engine.detach('threads.refile', async () => {
+      const moved = await store.messages.refileDirectThreads();
+      if (moved > 0) this.engine.modules.views.refresh();
+    });
+  }
+
+  private tellOtherDevices(previous: AppConfig, next: AppConfig): void {
+    const { settingsSyncer, modules } = this.engine;
+    if (!settingsSyncer || modules.cloudWiring.applyingSyncPatch) return;
+    this.engine.detach('settings.noteChange', async () => {
+      await settingsSyncer.noteChange(previous, next);
+      modules.account.syncSettingsSoon();
+    });
+  }
+
+  /** Beacons that came from another device may not ask for a permission. */
+  private restartBeacons(): void {
+    const { beacons, modules } = this.engine;
+    const prompt = !modules.cloudWiring.applyingSyncPatch;
+    if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start({ prompt }));
+  }
+
+  private async applyToLinks({ config, force }: LinkRequest): Promise<void> {
+    const { engine } = this;
+    const { hub, stopped, modules } = engine;
+    if (!hub || stopped.aborted) return;
+    if (force) {
+      await hub.closeAll();
+      for (const { id } of hub.list()) hub.remove(id);
+      this.signatures.clear();
+      modules.captures.linksClosed();
+    }
+
+    const channels = liveChannels(config.channels);
+    const extraIdentities = extraIdentityTexts(config);
+    const aprsIsLogin = await modules.serverFilter.loginName(config.callsign);
+    const { callsign, usbDtrByDevice } = config;
+    const context = { callsign, usbDtrByDevice, extraIdentities, aprsIsLogin };
+    await rebuildChannelTransports({
+      hub,
+      signatures: this.signatures,
+      desired: new Map(channels.map((channel) => [channel.id, channelBuildSignature(channel, context)])),
+      build: (id) => {
+        const channel = channels.find((live) => live.id === id);
+        return channel
+          ? engine.buildTransport(channel, config, extraIdentities, aprsIsLogin, isFeatureOn('hf-packet'))
+          : null;
+      },
+      onDialSettled: (transport, error) => modules.linkUpkeep.noteDial(transport, error),
+      stopped: () => stopped.aborted,
+    });
+
+    if (stopped.aborted) return;
+    modules.linkUpkeep.forgetGoneDials();
+    modules.serverFilter.keepBuddies();
+    modules.serverFilter.applyOwnRange();
+    modules.messagingTick.linksRebuilt();
+    modules.views.refresh();
+  }
+}
+
+/** A channel's name, its path and the like are read whenever they are needed; its link needn't know. */
+function needsOtherLinks(patch: ConfigPatch, previous: AppConfig): boolean {
+  return TRANSPORT_CONFIG_KEYS.some(
+    (key) => key in patch && (key !== 'channels' || !channelsShapeEqual(previous.channels, patch.channels ?? [])),
+  );
+}
+
+function notePaths(previous: readonly Channel[], next: readonly Channel[]): void {
+  for (const channel of next) {
+    const before = previous.find(({ id }) => id === channel.id);
+    const was = before && describeChannelPath(before);
+    const is = describeChannelPath(channel);
+    if (was && is && was !== is) noteApp('radio', `Path on ${channel.name}: ${is} (was ${was})`);
+  }
+}

@@ -1,0 +1,153 @@
+import { parseCallsign, pathBlocksInternet } from '../core';
+import { stationPath } from '../features/beacon/beacon-profile';
+import { addBuddies, type Buddy } from '../messaging/buddies';
+import {
+  armWatch,
+  canWatch,
+  caughtByQrx,
+  dropWatch,
+  endCycle,
+  type HeardWatch,
+  pruneWatches,
+  watchFor,
+} from '../messaging/watches';
+import { type Message, wireTextFor } from '../storage';
+import type { Holdings } from './holdings';
+import { commandsFor } from './message-routing';
+import type { HeardWatchesModule, WatchCause } from './modules';
+
+export const WATCHES_KEY = 'retryWhenHeard.watches';
+
+const QRX_THREAD = 'service:QRX';
+const QRX_MESSAGES_READ = 100;
+
+/** Failed messages that are sent again as soon as their station is heard. */
+export class HeardWatches implements HeardWatchesModule {
+  private readonly engine: Holdings;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  keep(next?: readonly HeardWatch[]): void {
+    const { engine } = this;
+    const current = engine.state.get().heardWatches;
+    const kept = pruneWatches(next ?? current, engine.now()).list;
+    if (kept.length !== current.length || kept.some((watch, i) => watch !== current[i])) {
+      engine.publish({ heardWatches: kept });
+      engine.detach(WATCHES_KEY, () => engine.store?.settings.setJson(WATCHES_KEY, kept, engine.now()));
+    }
+    this.followPeers(kept);
+  }
+
+  arm(message: Message, cause: WatchCause): void {
+    const { id, threadId, peer } = message;
+    const watch = { messageId: id, threadId, peer, rfOnly: this.isRfOnly(message) };
+    this.keep(armWatch(this.watches, watch, this.engine.now()));
+    this.track('retry_when_heard_armed', cause);
+  }
+
+  async armOnRequest(messageId: string, cause: WatchCause): Promise<'not-found' | 'cannot' | null> {
+    const message = await this.engine.store?.messages.getMessage(messageId);
+    if (!message) return 'not-found';
+    if (!canWatch(message)) return 'cannot';
+    this.arm(message, cause);
+    return null;
+  }
+
+  retryWhenHeard(messageId: string): Promise<'not-found' | 'cannot' | null> {
+    return this.armOnRequest(messageId, 'manual');
+  }
+
+  async stopWaitingForHeard(messageId: string): Promise<void> {
+    if (!watchFor(this.watches, messageId)) return;
+    this.keep(dropWatch(this.watches, messageId));
+    this.track('retry_when_heard_stopped');
+  }
+
+  async answerRetryOffer(accept: boolean): Promise<void> {
+    const offer = this.engine.state.get().retryOffer;
+    if (!offer) return;
+    this.engine.publish({ retryOffer: null });
+    if (accept) this.engine.detach('retryWhenHeard.offer', () => this.armOnRequest(offer.messageId, 'asked'));
+    else this.track('retry_when_heard_declined');
+  }
+
+  async caughtByQrx({ peer, createdAt }: Message): Promise<boolean> {
+    const { store, features } = this.engine;
+    if (!store) return false;
+    const answers = await store.messages.listMessages(QRX_THREAD, { limit: QRX_MESSAGES_READ });
+    return caughtByQrx(features.services.qrxCaught(answers), peer, createdAt);
+  }
+
+  async deliveryFailed(messageId: string): Promise<void> {
+    const { engine } = this;
+    const message = await engine.store?.messages.getMessage(messageId);
+    if (!message) return;
+    const notify = (kind: 'exhausted' | 'ask' | 'waiting' | 'gave-up') =>
+      engine.notifications.notifyDeliveryFailed(message, kind);
+
+    if (watchFor(this.watches, messageId)) {
+      const { list, verdict } = endCycle(this.watches, messageId, 'failed', engine.now());
+      this.keep(list);
+      if (verdict === 'waiting') return;
+      this.track('retry_when_heard_gave_up');
+      return notify('gave-up');
+    }
+
+    const { retryWhenHeard } = engine.config;
+    if (retryWhenHeard === 'never' || !canWatch(message) || (await this.caughtByQrx(message))) {
+      return notify('exhausted');
+    }
+    if (retryWhenHeard === 'always') {
+      this.arm(message, 'auto');
+      return notify('waiting');
+    }
+    if (!engine.front.isInFront() || engine.state.get().retryOffer) return notify('ask');
+    engine.publish({ retryOffer: { messageId, threadId: message.threadId, peer: message.peer } });
+  }
+
+  delivered(messageId: string): void {
+    const watch = watchFor(this.watches, messageId);
+    if (!watch) return;
+    this.keep(endCycle(this.watches, messageId, 'resolved', this.engine.now()).list);
+    this.track('retry_when_heard_delivered', watch.cycleStartedAt === null ? 'manual' : 'heard');
+  }
+
+  private get watches(): readonly HeardWatch[] {
+    return this.engine.state.get().heardWatches;
+  }
+
+  /** Without being asked for, the stations that messages wait for would never be heard over the internet. */
+  private followPeers(watches: readonly HeardWatch[]): void {
+    const { engine } = this;
+    const now = engine.now();
+    const latest = new Map<string, number>();
+    for (const { peer, expiresAt, rfOnly } of watches) {
+      if (!rfOnly) latest.set(peer, Math.max(expiresAt, latest.get(peer) ?? 0));
+    }
+    const current = engine.state.get().aprsIsBuddies;
+    let buddies: readonly Buddy[] = current.filter(({ kind, callsign }) => kind !== 'pending' || latest.has(callsign));
+    if (buddies.length === current.length) buddies = current;
+    for (const [peer, expiresAt] of latest) {
+      const known = buddies.find(({ callsign }) => callsign === peer);
+      if (known && (known.kind !== 'pending' || known.expiresAt >= expiresAt)) continue;
+      buddies = addBuddies(buddies, [peer], 'pending', now, undefined, expiresAt - now);
+    }
+    if (buddies !== current) engine.modules.serverFilter.keepBuddies(buddies);
+  }
+
+  /** The message may only go out by radio, so that hearing its station over the internet is no reason to send it. */
+  private isRfOnly(message: Message): boolean {
+    const { config, heldMessages, registry, features } = this.engine;
+    if (config.messageRoute === 'rf' || pathBlocksInternet(stationPath(config))) return true;
+    if (heldMessages.get(message.id)?.heldTo === 'rf') return true;
+    const peer = parseCallsign(message.peer);
+    const { services } = features;
+    return peer !== null && commandsFor({ registry, services }, peer, wireTextFor(message)).some((c) => c.requiresRf);
+  }
+
+  private track(action: string, name?: string): void {
+    this.engine.features.reports.trackEvent('message', action, name);
+  }
+}

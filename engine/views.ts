@@ -1,0 +1,196 @@
+import { noteApp } from '../foundation/app-log';
+import type { AprsStore, Thread } from '../storage';
+import { ambiguityCentre } from './ambiguity-centre';
+import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
+import type { Holdings } from './holdings';
+import { linkStatusRow } from './link-status';
+import type { ViewsModule } from './modules';
+import { pruneToRetention } from './retention';
+
+/** The link under which recorded packets are played. */
+export const REPLAY_TRANSPORT_ID = 'replay-file';
+
+/** A burst of changes costs one reading. */
+const GATHER_MS = 400;
+const CHECKPOINT_EVERY_MS = 60_000;
+const PRUNE_EVERY_MS = 3_600_000;
+const TEN_MINUTES_MS = 600_000;
+
+const THREADS_SHOWN = 100;
+const STATIONS_SHOWN = 10_000;
+const PACKETS_SHOWN = 150;
+const PINS_ON_FILTER = 30;
+
+interface Reading {
+  readonly threads: ThreadsView;
+  readonly stations: StationsView;
+  readonly packets: PacketsView;
+  readonly blocked: BlockedView;
+  readonly pinnedCalls: readonly string[];
+}
+
+/**
+ * Keeps the five views like the store and the links, by reading them anew a moment after anything has changed. What is
+ * read equal stays the same object, so nobody redraws what hasn't changed and windows are sent only what has.
+ */
+export class Views implements ViewsModule {
+  private readonly engine: Holdings;
+  private waiting = false;
+  /** A newer reading takes the place of an older one, which then shows nothing. */
+  private newest = 0;
+  private hadRfPath = false;
+  private lastFailure: string | null = null;
+
+  // What rides on the readings.
+  private checkpointAt: number;
+  private prunedAt = 0;
+  private coverageFilled = false;
+  private statisticsFilled = false;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.checkpointAt = engine.now();
+  }
+
+  start(): void {
+    this.engine.detach('views.read', () => this.update());
+  }
+
+  refresh(): void {
+    if (this.waiting) return;
+    this.waiting = true;
+    this.engine.after(GATHER_MS, () => {
+      this.waiting = false;
+      this.engine.detach('views.read', () => this.update());
+    });
+  }
+
+  private async update(): Promise<void> {
+    const { store } = this.engine;
+    if (!store || !this.engine.state.get().ready) return;
+    const run = ++this.newest;
+    try {
+      const reading = await this.read(store, () => run === this.newest && !this.engine.stopped.aborted);
+      if (!reading) return;
+      this.show(reading);
+      this.lastFailure = null;
+    } catch (error) {
+      this.noteFailure('views not read', error);
+      return;
+    }
+    await this.keepHouse(store);
+  }
+
+  /** Null when a newer reading has begun meanwhile. */
+  private async read(store: AprsStore, wanted: () => boolean): Promise<Reading | null> {
+    const threads = await store.messages.listThreads({ limit: THREADS_SHOWN });
+    if (!wanted()) return null;
+    const stations = await store.stations.list({ limit: STATIONS_SHOWN });
+    if (!wanted()) return null;
+    const objects = await store.objects.list({ limit: STATIONS_SHOWN });
+    if (!wanted()) return null;
+    const packets = await store.packets.list({ limit: PACKETS_SHOWN });
+    if (!wanted()) return null;
+    const packetsLastTenMinutes = await store.packets.count({ since: this.engine.now() - TEN_MINUTES_MS });
+    if (!wanted()) return null;
+    const archivedCount = await store.messages.archivedCount();
+    if (!wanted()) return null;
+    const blocked = await store.blocks.list();
+    if (!wanted()) return null;
+    const pinned = await store.pins.list();
+    if (!wanted()) return null;
+
+    const isService = ({ kind }: Thread) => kind === 'service';
+    return {
+      threads: {
+        threads,
+        unread: unreadIn(threads.filter((thread) => !isService(thread))),
+        servicesUnread: unreadIn(threads.filter(isService)),
+        archivedCount,
+      },
+      stations: { stations: stations.map(ambiguityCentre), objects: objects.map(ambiguityCentre) },
+      packets: { packets, packetsLastTenMinutes },
+      blocked: { blocked },
+      pinnedCalls: pinned.slice(0, PINS_ON_FILTER).map(({ callsign }) => callsign),
+    };
+  }
+
+  private show({ threads, stations, packets, blocked, pinnedCalls }: Reading): void {
+    const { engine } = this;
+    engine.threads.set(threads);
+    if (pinnedCalls.join('/') !== engine.pinnedCalls.join('/')) {
+      engine.pinnedCalls = pinnedCalls;
+      engine.modules.serverFilter.keepBuddies();
+    }
+    engine.stations.set(stations);
+    engine.counts = { stations: stations.stations.length, objects: stations.objects.length };
+    engine.packets.set(packets);
+    engine.blocked.set(blocked);
+    this.showLinks();
+  }
+
+  private showLinks(): void {
+    const { hub, lease, linkStatus, modules } = this.engine;
+    if (!hub) return;
+    const hasRfPath = hub.hasRfPath();
+    if (hasRfPath && !this.hadRfPath && lease) {
+      // The first radio may carry what the other devices have handed over.
+      this.engine.detach('lease.radioFound', async () => {
+        await lease.refresh();
+        await modules.relays.pass();
+      });
+    }
+    if (hasRfPath !== this.hadRfPath) modules.leaseWiring.scheduleReport();
+    this.hadRfPath = hasRfPath;
+    linkStatus.set({ transports: hub.list().map(linkStatusRow), hasRfPath });
+  }
+
+  /** A reading that was shown goes on to here, whatever has begun since. */
+  private async keepHouse(store: AprsStore): Promise<void> {
+    const now = this.engine.now();
+    if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
+      this.checkpointAt = now;
+      await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
+      await store.db.query('PRAGMA wal_checkpoint(TRUNCATE)');
+    }
+    if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);
+    if (!this.coverageFilled) {
+      this.coverageFilled = true;
+      store.backfillCoverage().then(
+        (counted) => this.refreshAfter(counted),
+        () => {
+          this.coverageFilled = false;
+        },
+      );
+    }
+    if (!this.statisticsFilled) {
+      this.statisticsFilled = true;
+      store.backfillStats({ excludeTransports: [REPLAY_TRANSPORT_ID] }).catch(() => {
+        this.statisticsFilled = false;
+      });
+    }
+  }
+
+  prune(store: AprsStore): void {
+    this.prunedAt = this.engine.now();
+    pruneToRetention(store, this.engine.config, this.prunedAt).then(
+      (pruned) => this.refreshAfter(pruned),
+      (error: unknown) => this.noteFailure('old records not deleted', error),
+    );
+  }
+
+  private refreshAfter(changed: number | null): void {
+    if (changed) this.refresh();
+  }
+
+  /** Said once; a full disk fails every reading. */
+  private noteFailure(what: string, error: unknown): void {
+    const failure = `${what}: ${error instanceof Error ? error.message : String(error)}`;
+    if (failure !== this.lastFailure && !this.engine.stopped.aborted) noteApp('app', failure);
+    this.lastFailure = failure;
+  }
+}
+
+function unreadIn(threads: readonly Thread[]): number {
+  return threads.reduce((sum, { muted, unreadCount }) => (muted ? sum : sum + unreadCount), 0);
+}
