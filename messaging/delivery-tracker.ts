@@ -1,0 +1,408 @@
+import { DEFAULT_RETRY_POLICY, type RetryPolicy as RetryTimes } from '../config/message-settings';
+import { type Callsign, callsignEquals, formatCallsign, type Packet, parseCallsign, wasDigipeated } from '../core';
+import { ListenerSet, type Unsubscribe } from '../links/listener-set';
+import type { DeliveryEvidence, DeliveryState, DeliveryVia } from '../storage';
+import { isResolved } from './delivery-status';
+
+export {
+  canRetransmit,
+  canStopDelivery,
+  describeDeliveryState,
+  describeDeliveryVia,
+  describePath,
+  describeStopOutcome,
+  isDelivered,
+  isResolved,
+  type StopOutcome,
+  stopLabel,
+} from './delivery-status';
+
+/** A message that the station sends and follows. Times are in milliseconds since the epoch. */
+export interface TrackedMessage {
+  /** Of the stored message. */
+  readonly id: string;
+  /** For a bulletin the call is the whole addressee. */
+  readonly to: Callsign;
+  /** The identity that it is sent as. */
+  readonly from: Callsign;
+  /** As it goes on the air. */
+  readonly text: string;
+  /** The number on the air, kept also when the message goes out without it; empty when there is none. */
+  readonly messageId: string;
+  /** It goes out without its number: once, and nobody answers it. */
+  readonly unnumbered?: boolean;
+  /** Shared by the parts of one long text. */
+  readonly groupId?: string;
+  /** The first part has index 1. */
+  readonly part?: { readonly index: number; readonly total: number };
+  /** It may go out on this kind of link only. */
+  readonly heldTo?: HeldTo;
+  readonly state: DeliveryState;
+  /** The copies that a link has taken. */
+  readonly attempts: number;
+  readonly nextRetryAt: number | null;
+  readonly createdAt: number;
+  readonly lastSentAt: number | null;
+  readonly digipeatedAt: number | null;
+  /** When the answer was heard. */
+  readonly resolvedAt: number | null;
+  /** When the user stopped it. It can still be answered. */
+  readonly cancelledAt: number | null;
+  readonly transmittedVia: DeliveryVia | null;
+  readonly digipeatedVia: DeliveryVia | null;
+  readonly resolvedVia: DeliveryVia | null;
+}
+
+export type HeldTo = 'rf' | 'internet';
+
+/** What is known of a message before it is sent. */
+export type MessageToTrack = Pick<
+  TrackedMessage,
+  'id' | 'to' | 'from' | 'text' | 'messageId' | 'unnumbered' | 'groupId' | 'part' | 'heldTo'
+>;
+
+export interface RetryPolicy extends RetryTimes {
+  /** How often the message goes through all its attempts, each time from the shortest wait on; once unless given. */
+  readonly stagesFor?: (message: TrackedMessage) => number;
+}
+
+export type DeliveryTrackerEvent =
+  /** Also for each further copy. Without a previous state, the message is new. */
+  | { readonly type: 'state-changed'; readonly message: TrackedMessage; readonly previousState?: DeliveryState }
+  | {
+      readonly type: 'via-changed' | 'retry-due' | 'digipeat-confirmed' | 'ack-received' | 'rej-received' | 'cancelled';
+      readonly message: TrackedMessage;
+    };
+
+export interface DeliveryTrackerDeps {
+  readonly now: () => number;
+  /** From 0 to 1. */
+  readonly random: () => number;
+  /** Asked at every use, so that a change of the settings holds at once. */
+  readonly policy?: () => RetryPolicy;
+}
+
+/** Two parts of one long text are sent at least this far apart. */
+export const PART_SPACING_MS = 10_000;
+
+/**
+ * What has become of the messages that the station sends, and when each is due again. It sends and stores nothing
+ * itself. The records it hands out are its own and change with the message.
+ */
+export class DeliveryTracker {
+  private readonly now: () => number;
+  private readonly random: () => number;
+  private readonly policySource: () => RetryPolicy;
+  private readonly records = new Map<string, LiveRecord>();
+  private readonly listeners = new ListenerSet<[DeliveryTrackerEvent]>();
+
+  constructor({ now, random, policy = () => DEFAULT_RETRY_POLICY }: DeliveryTrackerDeps) {
+    this.now = now;
+    this.random = random;
+    this.policySource = policy;
+  }
+
+  get policy(): RetryPolicy {
+    return this.policySource();
+  }
+
+  /** Listeners are called before the operation returns, with the record already changed. */
+  onEvent(listener: (event: DeliveryTrackerEvent) => void): Unsubscribe {
+    return this.listeners.add(listener);
+  }
+
+  get(id: string): TrackedMessage | undefined {
+    return this.records.get(id);
+  }
+
+  /** In the order in which they came. */
+  all(): readonly TrackedMessage[] {
+    return [...this.records.values()];
+  }
+
+  /** Those that are neither answered nor given up, stopped ones included. */
+  pending(): readonly TrackedMessage[] {
+    return this.all().filter(({ state }) => !isResolved(state));
+  }
+
+  track(message: MessageToTrack): TrackedMessage {
+    const record = newRecord(message, this.now());
+    this.records.set(record.id, record);
+    this.listeners.tell({ type: 'state-changed', message: record });
+    return record;
+  }
+
+  /** Follows a message that has a past. A numbered one is due at once, unless it was stopped or is over. */
+  adopt(message: TrackedMessage): TrackedMessage {
+    const isOver = isResolved(message.state) || message.cancelledAt !== null;
+    const record = { ...message, nextRetryAt: isOver ? null : this.now() };
+    this.records.set(record.id, record);
+    return record;
+  }
+
+  /** Counts a copy that at least one link has taken. */
+  markTransmitted(id: string, via?: DeliveryVia): TrackedMessage | undefined {
+    const record = this.records.get(id);
+    if (!record || isResolved(record.state)) return record;
+    const previousState = record.state;
+    record.attempts++;
+    record.lastSentAt = this.now();
+    if (via) record.transmittedVia = mergeVia(record.transmittedVia, via);
+    if (record.state !== 'digipeated') record.state = 'transmitted';
+    record.nextRetryAt = record.unnumbered
+      ? null
+      : record.lastSentAt + this.retryDelay(this.attemptsInStage(record)) + this.retryJitter();
+    this.listeners.tell({ type: 'state-changed', message: record, previousState });
+    return record;
+  }
+
+  /** A further link took a copy that is counted already. */
+  addTransmittedVia(id: string, via: DeliveryVia): void {
+    const record = this.records.get(id);
+    if (!record) return;
+    const merged = mergeVia(record.transmittedVia, via);
+    if (merged === record.transmittedVia) return;
+    record.transmittedVia = merged;
+    this.listeners.tell({ type: 'via-changed', message: record });
+  }
+
+  /** The messages whose next copy is due. One that has used up its attempts fails here, after its last wait. */
+  dueForRetry(): readonly TrackedMessage[] {
+    const now = this.now();
+    const due: TrackedMessage[] = [];
+    for (const record of [...this.records.values()]) {
+      if (!isScheduled(record) || record.nextRetryAt > now) continue;
+      if (record.attempts >= this.maxAttemptsFor(record)) {
+        this.transition(record, 'failed');
+        continue;
+      }
+      due.push(record);
+      this.listeners.tell({ type: 'retry-due', message: record });
+    }
+    return due;
+  }
+
+  /** When the next message that is not due yet will be. */
+  nextScheduledAt(): number | null {
+    const now = this.now();
+    let next: number | null = null;
+    for (const record of this.records.values()) {
+      if (!isScheduled(record) || record.nextRetryAt <= now) continue;
+      if (next === null || record.nextRetryAt < next) next = record.nextRetryAt;
+    }
+    return next;
+  }
+
+  maxAttemptsFor(message: TrackedMessage): number {
+    const { maxAttempts, stagesFor } = this.policy;
+    return maxAttempts * Math.max(1, Math.floor(stagesFor?.(message) ?? 1));
+  }
+
+  /**
+   * Whether a part has to wait for the others of its text: first copies go out in order, none is repeated before every
+   * part went out once, and any two are the spacing apart.
+   */
+  heldForSpacing(message: TrackedMessage, spacingMs: number): boolean {
+    const { groupId, part, lastSentAt } = message;
+    if (!part || groupId === undefined) return false;
+    if (lastSentAt === null && part.index <= 1) return false;
+    let latest: number | null = null;
+    for (const other of this.records.values()) {
+      if (other.id === message.id || other.groupId !== groupId || !other.part) continue;
+      if (other.lastSentAt !== null) {
+        latest = Math.max(latest ?? other.lastSentAt, other.lastSentAt);
+      } else if (other.cancelledAt === null && !isResolved(other.state)) {
+        if (other.part.index < part.index || lastSentAt !== null) return true;
+      }
+    }
+    return latest !== null && this.now() - latest < spacingMs;
+  }
+
+  /** Takes from a packet what it proves about the messages: that one was repeated on the air, or answered. */
+  observe(packet: Packet, via?: DeliveryVia, heardAt?: number): boolean {
+    const wasRepeated = this.observeRepeat(packet, via, heardAt);
+    const wasAnswered = this.observeAnswer(packet, via, heardAt);
+    return wasRepeated || wasAnswered;
+  }
+
+  /** Takes in what another device of the user heard. Unlike an answer heard here, it also mends a failed message. */
+  applyEvidence(id: string, { digipeated, resolved }: DeliveryEvidence): boolean {
+    const record = this.records.get(id);
+    if (!record) return false;
+    let changed = false;
+    if (digipeated && record.digipeatedAt === null) {
+      record.digipeatedAt = this.heardTime(record, digipeated.at);
+      record.digipeatedVia = digipeated.via ?? record.digipeatedVia;
+      changed = true;
+      if (record.state === 'transmitted') this.confirmDigipeat(record);
+    }
+    if (resolved && !record.unnumbered && record.state !== 'acked' && record.state !== 'rejected') {
+      this.resolve(record, resolved.state, resolved.via ?? undefined, resolved.at);
+      changed = true;
+    }
+    return changed;
+  }
+
+  /** Sends no further copy. */
+  cancel(id: string): void {
+    const record = this.records.get(id);
+    if (!record || isResolved(record.state) || record.cancelledAt !== null) return;
+    record.cancelledAt = this.now();
+    record.nextRetryAt = null;
+    this.listeners.tell({ type: 'cancelled', message: record });
+  }
+
+  /** Takes the mark away; whoever wants the message sent again adopts it. */
+  uncancel(id: string): void {
+    const record = this.records.get(id);
+    if (record) record.cancelledAt = null;
+  }
+
+  forget(id: string): boolean {
+    return this.records.delete(id);
+  }
+
+  /** Forgets the messages that have been over for longer than this, and answers how many. */
+  prune(maxAgeMs: number): number {
+    const oldest = this.now() - maxAgeMs;
+    const before = this.records.size;
+    for (const [id, { state, resolvedAt, createdAt }] of this.records) {
+      if (isResolved(state) && (resolvedAt ?? createdAt) < oldest) this.records.delete(id);
+    }
+    return before - this.records.size;
+  }
+
+  /** The state of the part that has fared worst. */
+  groupState(groupId: string): DeliveryState | null {
+    const states = new Set(this.all().flatMap((record) => (record.groupId === groupId ? [record.state] : [])));
+    return WORST_FIRST.find((state) => states.has(state)) ?? null;
+  }
+
+  private observeRepeat(packet: Packet, via: DeliveryVia | undefined, heardAt: number | undefined): boolean {
+    if (!wasRepeatedOffTheAir(packet)) return false;
+    let changed = false;
+    for (const record of [...this.records.values()]) {
+      if (record.state !== 'transmitted' || !callsignEquals(record.from, packet.frame.source)) continue;
+      if (!isCopyOf(packet, record)) continue;
+      record.digipeatedAt = this.heardTime(record, heardAt);
+      record.digipeatedVia = via ?? record.digipeatedVia;
+      this.confirmDigipeat(record);
+      changed = true;
+    }
+    return changed;
+  }
+
+  private observeAnswer(packet: Packet, via: DeliveryVia | undefined, heardAt: number | undefined): boolean {
+    const answer = answerOf(packet);
+    if (!answer) return false;
+    let changed = false;
+    for (const record of [...this.records.values()]) {
+      if (isResolved(record.state) || record.unnumbered || record.messageId !== answer.messageId) continue;
+      if (!callsignEquals(record.to, packet.frame.source)) continue;
+      if (answer.addressee && !callsignEquals(record.from, answer.addressee)) continue;
+      this.resolve(record, answer.state, via, heardAt);
+      changed = true;
+    }
+    return changed;
+  }
+
+  private confirmDigipeat(record: LiveRecord): void {
+    this.transition(record, 'digipeated');
+    this.listeners.tell({ type: 'digipeat-confirmed', message: record });
+  }
+
+  private resolve(record: LiveRecord, state: 'acked' | 'rejected', via?: DeliveryVia, heardAt?: number): void {
+    record.resolvedAt = this.heardTime(record, heardAt);
+    record.resolvedVia = via ?? record.resolvedVia;
+    this.transition(record, state);
+    this.listeners.tell({ type: state === 'acked' ? 'ack-received' : 'rej-received', message: record });
+  }
+
+  private transition(record: LiveRecord, state: DeliveryState): void {
+    const previousState = record.state;
+    if (state === previousState) return;
+    record.state = state;
+    if (isResolved(state)) record.nextRetryAt = null;
+    this.listeners.tell({ type: 'state-changed', message: record, previousState });
+  }
+
+  private retryDelay(copy: number): number {
+    const { initialDelayMs, stepMs, maxDelayMs } = this.policy;
+    return Math.min(initialDelayMs + stepMs * Math.max(0, copy - 1), maxDelayMs);
+  }
+
+  private retryJitter(): number {
+    const { jitterMs = 0 } = this.policy;
+    return jitterMs > 0 ? Math.round(Math.min(Math.max(this.random(), 0), 1) * jitterMs) : 0;
+  }
+
+  private attemptsInStage({ attempts }: TrackedMessage): number {
+    const { maxAttempts } = this.policy;
+    return attempts <= maxAttempts || maxAttempts <= 0 ? attempts : ((attempts - 1) % maxAttempts) + 1;
+  }
+
+  /** Clocks of other devices may be off. */
+  private heardTime(record: TrackedMessage, heardAt: number | undefined): number {
+    const now = this.now();
+    return heardAt === undefined ? now : Math.min(Math.max(heardAt, record.createdAt), now);
+  }
+}
+
+/** A message as it is before its first copy. */
+export function newRecord(message: MessageToTrack, createdAt: number): TrackedMessage {
+  return {
+    ...message,
+    state: 'queued',
+    attempts: 0,
+    nextRetryAt: null,
+    createdAt,
+    lastSentAt: null,
+    digipeatedAt: null,
+    resolvedAt: null,
+    cancelledAt: null,
+    transmittedVia: null,
+    digipeatedVia: null,
+    resolvedVia: null,
+  };
+}
+
+type LiveRecord = { -readonly [Field in keyof TrackedMessage]: TrackedMessage[Field] };
+
+const WORST_FIRST: readonly DeliveryState[] = ['failed', 'rejected', 'queued', 'transmitted', 'digipeated', 'acked'];
+
+function isScheduled(record: LiveRecord): record is LiveRecord & { nextRetryAt: number } {
+  return !isResolved(record.state) && record.cancelledAt === null && !record.unnumbered && record.nextRetryAt !== null;
+}
+
+function mergeVia(known: DeliveryVia | null, via: DeliveryVia): DeliveryVia {
+  return known === null || known === via ? via : 'both';
+}
+
+/** Gateways to the internet send packets back marked as used, though nobody repeated them on the air. */
+function wasRepeatedOffTheAir({ type, forwardedBy, frame }: Packet): boolean {
+  if (forwardedBy || type === 'third-party') return false;
+  if (frame.path.some(({ call }) => /^TCP(IP|XX)$/i.test(call))) return false;
+  return wasDigipeated(frame);
+}
+
+function isCopyOf({ frame, message }: Packet, record: TrackedMessage): boolean {
+  if (!record.unnumbered) return frame.payload.includes(`{${record.messageId}`);
+  return message !== undefined && message.addressee === formatCallsign(record.to) && message.text === record.text;
+}
+
+interface Answer {
+  readonly state: 'acked' | 'rejected';
+  readonly messageId: string;
+  /** Null when the text is no callsign. */
+  readonly addressee: Callsign | null;
+}
+
+/** An acknowledgement or refusal, also one that travels inside a message. */
+function answerOf({ message }: Packet): Answer | null {
+  if (!message) return null;
+  const isAnswer = message.kind === 'ack' || message.kind === 'rej';
+  const messageId = isAnswer ? message.messageId : message.replyAck;
+  if (messageId === undefined) return null;
+  const state = message.kind === 'rej' ? 'rejected' : 'acked';
+  return { state, messageId, addressee: parseCallsign(message.addressee) };
+}
