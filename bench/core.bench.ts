@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import {
   ax25ToFrame,
   type Frame,
@@ -14,6 +16,9 @@ const DISTINCT_LINES = 20_000;
 const LINES = 10_000_000;
 const KISS_FRAMES = 1_000_000;
 const ROUND = 500_000;
+
+setFlagsFromString('--expose-gc');
+const collectGarbage = runInNewContext('gc') as () => void;
 
 /** How many packets a second are decoded on one core, and whether memory stays flat meanwhile. */
 export default async function (): Promise<void> {
@@ -43,7 +48,7 @@ function measure<T>(what: string, inputs: readonly T[], count: number, decode: (
     const start = performance.now();
     for (let i = 0; i < ROUND; i++) if (decode(inputs[i % inputs.length]!)) decoded++;
     rates.push((ROUND / (performance.now() - start)) * 1000);
-    globalThis.gc?.();
+    collectGarbage();
     heap.push(process.memoryUsage().heapUsed / 1e6);
   }
   rates.sort((one, other) => one - other);

@@ -57,11 +57,12 @@ export function parseDataExtension(text: string): DataExtension {
 export function parseCommentFields(text: string): CommentFields {
   const altitude = ALTITUDE.exec(text);
   const withoutAltitude = altitude ? without(text, altitude) : text;
-  const { rest, ...offsets } = extractDao(withoutAltitude) ?? { rest: withoutAltitude };
+  const dao = extractDao(withoutAltitude);
   return {
-    ...(altitude && { altitude: Number(altitude[1]) * METRES_PER_FOOT }),
-    ...offsets,
-    comment: trimWireText(rest),
+    altitude: altitude ? Number(altitude[1]) * METRES_PER_FOOT : undefined,
+    latOffset: dao?.latOffset,
+    lonOffset: dao?.lonOffset,
+    comment: trimWireText(dao ? dao.rest : withoutAltitude),
   };
 }
 

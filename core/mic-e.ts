@@ -105,7 +105,7 @@ export function parseMicE(frame: Frame): ParsedMicE | null {
 
   const statuses = a.custom || b.custom || c.custom ? CUSTOM_STATUSES : MIC_E_STATUSES;
   const { altitude, rest } = readAltitude(withoutTelemetry(payload.slice(HEADER_LENGTH)));
-  const { rest: comment, ...daoOffsets } = extractDao(rest) ?? { rest };
+  const dao = extractDao(rest);
   const position: Position = {
     latitude: north.flag ? latitude.degrees : 0 - latitude.degrees,
     longitude: west.flag ? 0 - longitude : longitude,
@@ -113,10 +113,10 @@ export function parseMicE(frame: Frame): ParsedMicE | null {
     symbol: { table: payload[8]!, code: payload[7]! },
   };
   return {
-    position: applyDao(position, daoOffsets),
+    position: dao ? applyDao(position, dao) : position,
     courseSpeed: altitude === undefined ? motion : { ...motion, altitude },
     status: statuses[a.messageBit * 4 + b.messageBit * 2 + c.messageBit]!,
-    comment: trimWireText(comment.replace(/^[\x00-\x1f]+/, '')),
+    comment: trimWireText((dao ? dao.rest : rest).replace(/^[\x00-\x1f]+/, '')),
   };
 }
 

@@ -103,7 +103,7 @@ export function parseCompressedPosition(text: string): ParsedPosition | null {
   return courseSpeed ? { position, courseSpeed, rest } : { position, rest };
 }
 
-export function isBase91Digit(character: string): boolean {
+function isBase91Digit(character: string): boolean {
   return character >= '!' && character <= '{';
 }
 
@@ -197,8 +197,10 @@ function encodeCoordinate(degrees: number, axis: Axis, ambiguity: number): strin
   const whole = String(Math.floor(hundredths / 6000)).padStart(axis.degreeDigits, '0');
   const minutes = twoDigits(Math.floor((hundredths % 6000) / 100));
   const characters = [...whole, ...minutes, '.', ...twoDigits(hundredths % 100)];
-  for (const fromEnd of HIDDEN_DIGITS.slice(0, Math.max(ambiguity, 0)))
+  for (const fromEnd of HIDDEN_DIGITS.slice(0, Math.max(ambiguity, 0))) {
+    // The hemisphere is still to come.
     characters[characters.length + 1 - fromEnd] = ' ';
+  }
   return characters.join('') + (degrees < 0 ? axis.negative : axis.positive);
 }
 
