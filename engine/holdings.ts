@@ -1,4 +1,5 @@
 import { type AppConfig, DEFAULT_CONFIG } from '../config/app-config';
+import type { DeviceIdDatabase } from '../core';
 import { detached } from '../foundation/detached';
 import type { TimerHandle, Timing } from '../foundation/timing';
 import type { buildChannelTransport } from '../links/build-links';
@@ -72,6 +73,8 @@ export class Holdings implements EngineSurroundings {
   readonly linkStatus = new Published(viewsAtStart.linkStatus);
   readonly blocked = new Published(viewsAtStart.blocked);
 
+  readonly deviceDatabase = new Published<DeviceIdDatabase | null>(null);
+
   // Built by boot, in this order.
   store: AprsStore | null = null;
   hub: GuardedHub | null = null;
@@ -128,6 +131,12 @@ export class Holdings implements EngineSurroundings {
   publish(change: Partial<EngineState>): void {
     if (this.stopped.aborted) return;
     this.state.update((state) => ({ ...state, ...change }));
+  }
+
+  showDeviceIds(): void {
+    if (!this.deviceIds || this.stopped.aborted) return;
+    this.publish({ deviceIds: this.deviceIds.status() });
+    this.deviceDatabase.set(this.deviceIds.database());
   }
 
   /** The configuration holds from now on; whoever asks for it next gets this one. */

@@ -1,10 +1,10 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
-import type { RetryPolicy } from '../config/message-settings';
 import type { Callsign } from '../core';
 import type { ApplyQueue } from '../links/build-links';
 import type { Transport, TransportState } from '../links/transport';
 import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
+import type { RetryPolicy } from '../messaging/delivery-tracker';
 import type { DirectedQuery, MessagingConfig } from '../messaging/messaging-service';
 import type { HeardWatch } from '../messaging/watches';
 import type { AprsStore, Message } from '../storage';

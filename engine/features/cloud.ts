@@ -1,6 +1,6 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
+import type { AwaitingAck, HistoryEntry, MissedMessage, ServerAck } from '../../messaging/messaging-types';
 import type {
-  DeliveryEvidence,
   HeardElsewhere,
   Message,
   RecordRoundOptions,
@@ -121,33 +121,6 @@ export interface RecordSyncerDeps {
   readonly onSynced: (receives: { readonly messages: boolean }) => void;
 }
 
-/** A message that the back-end kept while the station was away. */
-export interface MissedMessage {
-  readonly line: string;
-  readonly receivedAt: number;
-  readonly acked: boolean;
-}
-
-export interface HistoryEntry extends MissedMessage {
-  readonly ackedAt?: number;
-}
-
-/** What the back-end heard in answer to a message of ours. */
-export interface ServerAck {
-  readonly source: string;
-  readonly addressee: string;
-  readonly messageId: string;
-  readonly rejected: boolean;
-  readonly at: number | null;
-}
-
-export interface AwaitedAck {
-  readonly from: string;
-  readonly to: string;
-  readonly messageId: string;
-  readonly createdAt: number;
-}
-
 export interface ListeningPlan {
   readonly refreshMs: number;
   readonly lifeSeconds: number;
@@ -159,7 +132,7 @@ export interface MissedMessages {
   catchUpIfStale(ms: number): Promise<number>;
   history(): Promise<readonly HistoryEntry[] | null>;
   setListening(listening: boolean, plan?: ListeningPlan): Promise<void>;
-  acksFor(awaited: readonly AwaitedAck[]): Promise<readonly ServerAck[]>;
+  acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[]>;
   noteHave(message: Pick<Message, 'peer' | 'own' | 'wireId' | 'text'>): void;
 }
 
@@ -294,5 +267,3 @@ export interface CloudFeature {
   /** Changes when something in the report has that others should know; time and counters don't. */
   reportKey(report: StationReport): string;
 }
-
-export type { DeliveryEvidence };

@@ -1,0 +1,276 @@
+import { CONFIG_KEY, isConfigured } from '../config/app-config';
+import { APP_TOCALL } from '../config/app-tocall';
+import { loadConfig, saveConfig } from '../config/load-config';
+import { formatCallsign, ISS_DIGI_CALLS, parseCallsign, viaIss } from '../core';
+import { noteApp } from '../foundation/app-log';
+import { API_BASE_URL } from '../foundation/build-settings';
+import { setFeatureFlagAuth } from '../foundation/feature-flags';
+import { setForumHandoffAuth } from '../foundation/forum-handoff';
+import { reportInstallReferrer } from '../foundation/install-referrer';
+import { applyLanguageSetting } from '../foundation/language';
+import { linkLogName } from '../foundation/link-journal';
+import { deleteLog, keptLogNames } from '../foundation/log-files';
+import { channelLinkPath } from '../links/channel-path';
+import { GuardedHub, transmitRefusal } from '../links/guarded-hub';
+import { AppMailClient } from '../messaging/app-mail-client';
+import { pruneBuddies, sanitizeBuddies } from '../messaging/buddies';
+import { DeliveryTracker } from '../messaging/delivery-tracker';
+import { setMailImageAuth, sweepMailImages } from '../messaging/mail-images';
+import { MessagingService } from '../messaging/messaging-service';
+import { readHeld } from '../messaging/relay-ids';
+import { sanitizeQueryLog } from '../messaging/station-queries';
+import { pruneWatches, sanitizeWatches } from '../messaging/watches';
+import { localeFacts } from '../native/locale';
+import { AprsStore } from '../storage';
+import { openDatabase } from '../storage/database';
+import { buildFacts, installFacts } from './build-facts';
+import { WATCHES_KEY } from './heard-watches';
+import type { Holdings } from './holdings';
+import { BUDDIES_KEY } from './server-filter';
+import { startUpkeep, updateLinkLists } from './upkeep';
+import { loadFilterPrefs, withChannels } from './view-filter';
+
+const QUERY_LOG_KEY = 'positionQuery.log';
+const HELD_MESSAGES_KEY = 'nets.heldMessages';
+const COMPOSER_REPEATS_KEY = 'composer.repeats';
+
+const ISS_PACKETS_READ = 1000;
+const RESTORED_LISTED = 10;
+
+/**
+ * Brings the station up: opens what it remembers, builds what it consists of, and joins the links to it. The order
+ * matters. A step that is no longer wanted isn't begun, and what an overtaken one still publishes is ignored.
+ */
+export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
+  for (const step of [loadConfiguration, readKeptLists, startMessaging, joinBackEnd, buildServices, buildBeacons]) {
+    if (engine.stopped.aborted) return;
+    await step(engine, store);
+  }
+  if (engine.stopped.aborted) return;
+  engine.publish({ ready: true });
+  for (const module of Object.values(engine.modules)) module.start?.();
+  startUpkeep(engine);
+  await engine.modules.configuration.rebuildLinks(engine.config);
+  engine.modules.views.refresh();
+}
+
+export async function openStore(engine: Holdings): Promise<AprsStore> {
+  const store = new AprsStore(await openDatabase(), { identities: [] });
+  try {
+    await store.open((migrating) => engine.publish({ migrating }));
+    engine.publish({ migrating: null });
+    return store;
+  } catch (error) {
+    await store.close().catch(() => undefined);
+    throw error;
+  }
+}
+
+async function loadConfiguration(engine: Holdings, store: AprsStore): Promise<void> {
+  await store.messages.refileServiceThreads();
+  const isFirstStart = (await store.settings.get(CONFIG_KEY)) === undefined;
+  const config = await loadConfig(store.settings, localeFacts.preferredLocales()[0]?.region ?? null);
+  // A backup of another device brings no links, and restoring one keeps those that are stored here.
+  if (isFirstStart) await saveConfig(store.settings, config);
+  engine.publishConfig(config);
+  deleteOldJournals(config.channels);
+}
+
+async function readKeptLists(engine: Holdings, store: AprsStore): Promise<void> {
+  const { settings, packets } = store;
+  const now = engine.now();
+  const repeatedByIss = await packets.list({ repeatedBy: ISS_DIGI_CALLS, limit: ISS_PACKETS_READ });
+  const heardOverIss = repeatedByIss.filter(({ path }) => viaIss(path)).map(({ source }) => source.toUpperCase());
+  engine.publish({
+    viaIssStations: new Set(heardOverIss),
+    stationQueries: sanitizeQueryLog(await settings.getJson<unknown>(QUERY_LOG_KEY, [])),
+    aprsIsBuddies: pruneBuddies(sanitizeBuddies(await settings.getJson<unknown>(BUDDIES_KEY, [])), now),
+    heardWatches: pruneWatches(sanitizeWatches(await settings.getJson<unknown>(WATCHES_KEY, [])), now).list,
+  });
+  const held = readHeld(await settings.getJson<unknown>(HELD_MESSAGES_KEY, []), now);
+  engine.heldMessages = new Map(held.map((message) => [message.id, message]));
+
+  applySettings(engine);
+  const { viewFilter, threadKinds } = await loadFilterPrefs(settings);
+  const channelIds = engine.config.channels.map(({ id }) => id);
+  engine.publish({
+    viewFilter: withChannels(viewFilter, viewFilter.channels ?? [], channelIds),
+    threadKinds: new Set(threadKinds),
+  });
+  await engine.modules.serverFilter.restoreLogin(store);
+  await engine.modules.installAccount.restoreAccount(store);
+}
+
+function applySettings({ config, features, modules }: Holdings): void {
+  const { reports } = features;
+  modules.configuration.applyConsents(config, null);
+  reports.hydrateExperiments();
+  if (!config.onboardingCompleted) reports.primeExperimentControl();
+  applyLanguageSetting(config.language);
+  const hasRadio = config.channels.some(({ enabled, type }) => enabled && type !== 'aprs-is');
+  reports.trackAppOpen(!isConfigured(config) ? 'unconfigured' : hasRadio ? 'radio' : 'internet');
+}
+
+async function startMessaging(engine: Holdings, store: AprsStore): Promise<void> {
+  const { modules, timing } = engine;
+  // Only now do operations find the store: before, one could have saved the defaults over what is stored.
+  engine.store = store;
+  modules.configuration.primeStore(store, engine.config);
+  modules.views.prune(store);
+  engine.detach('map.cacheSize', () => engine.features.map.applyMapCacheSize(engine.config.mapCacheMb));
+  engine.detach('threads.refileNets', () => refileNetThreads(engine, store));
+  modules.configuration.refileDirectThreads(store);
+  await loadUserServices(engine, store);
+
+  const hub = new GuardedHub((frame) => transmitRefusal(engine.config, frame), {
+    timing,
+    linkPath: (id, frame) => channelLinkPath(engine.config.channels, id, frame.path),
+  });
+  const tracker = new DeliveryTracker({
+    policy: () => modules.messagingConfig.retryPolicy(),
+    now: () => engine.now(),
+    random: engine.random,
+  });
+  const messaging = new MessagingService({
+    store,
+    hub,
+    tracker,
+    config: () => modules.messagingConfig.messagingConfig(),
+    now: () => engine.now(),
+    onDirectedQuery: (query) => modules.messagingConfig.onDirectedQuery(query),
+  });
+  engine.hub = hub;
+  engine.tracker = tracker;
+  const { restored } = await messaging.start();
+  if (restored > 0) noteRestored(restored, tracker);
+  engine.messaging = messaging;
+  engine.detach('messaging.watchOtherDevices', () => messaging.watchOtherDevices());
+  modules.eventRouting.subscribe();
+
+  await engine.notifications.setup();
+  engine.detach('notifications.permission', () => engine.notifications.requestPermission());
+}
+
+async function loadUserServices(engine: Holdings, { settings }: AprsStore): Promise<void> {
+  const { appVersion } = buildFacts();
+  const { services, issues } = await engine.features.services.loadUserServices(settings, { appVersion });
+  engine.publish({ userServices: services, serviceIssues: issues });
+}
+
+async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
+  const { features, modules } = engine;
+  const install = features.cloud?.installIdentity(store.settings, API_BASE_URL, (text) => noteApp('app', text)) ?? null;
+  engine.installIdentity = install;
+  const auth = () => (install?.registered ? install.authHeaders() : null);
+  if (install) {
+    await install.load();
+    engine.publish({ installId: install.installId });
+    const introduce = () => {
+      setFeatureFlagAuth(() => install.authHeaders());
+      setForumHandoffAuth(auth);
+    };
+    if (install.registered) introduce();
+    else {
+      engine.detach('install.register', async () => {
+        const registered = await install.ensure(installFacts());
+        if (!registered || engine.stopped.aborted) return;
+        engine.publish({ installId: registered.installId });
+        introduce();
+      });
+    }
+  }
+  engine.detach('install.referrer', () => reportInstallReferrer(store.settings));
+
+  const { reports, updates } = features;
+  engine.appMail = new AppMailClient({
+    messages: store.messages,
+    auth,
+    ...modules.messagingConfig.appMail,
+    onExperiments: (states: unknown) => reports.applyExperimentStates(states),
+    onAutoRestartUpdates: (on: boolean) => updates.applyAutoRestartSwitch(on),
+    onDelivered: () => reports.confirmConfigSent(),
+  });
+  setMailImageAuth(auth);
+  engine.detach('mailImages.sweep', async () => sweepMailImages(await store.messages.appMailAttachmentBlobs()));
+}
+
+async function buildServices(engine: Holdings, store: AprsStore): Promise<void> {
+  const { features, config } = engine;
+  const deviceIds = features.deviceIds.create(store.settings);
+  engine.deviceIds = deviceIds;
+  await deviceIds.load();
+  engine.showDeviceIds();
+  if (config.deviceIdAutoUpdate && deviceIds.isStale(engine.now())) {
+    engine.detach('deviceIds.update', async () => {
+      await deviceIds.update(config.deviceIdUrl, engine.now());
+      engine.showDeviceIds();
+      engine.modules.views.refresh();
+    });
+  }
+
+  const socialLinks = features.linkLists.socialLinks(store.settings);
+  engine.socialLinks = socialLinks;
+  engine.stationLookups = features.linkLists.stationLookups(store.settings);
+  engine.forumLinks = features.linkLists.forumLinks(store.settings);
+  await socialLinks.load();
+  engine.publish({ socialLinks: socialLinks.links });
+  await engine.stationLookups.load();
+  await engine.forumLinks.load();
+  engine.detach('linkLists.update', () => updateLinkLists(engine));
+}
+
+async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
+  const { features, modules, background, hub } = engine;
+  if (!hub) return;
+  const beacons = features.beacons({
+    hub,
+    config: () => engine.config,
+    onStatus: (beacon) => engine.publish({ beacon }),
+    onBeaconSent: (sent) => modules.eventRouting.beaconSent(sent),
+  });
+  engine.beacons = beacons;
+
+  const composedPackets = features.composedPackets({
+    hub,
+    config: () => engine.config,
+    tocall: APP_TOCALL,
+    onRepeats: (packetRepeats) => engine.publish({ packetRepeats }),
+    persist: (lastRepeats) =>
+      engine.detach('composer.persist', () => store.settings.setJson(COMPOSER_REPEATS_KEY, lastRepeats, engine.now())),
+    now: () => engine.now(),
+  });
+  composedPackets.restore(await store.settings.getJson<unknown>(COMPOSER_REPEATS_KEY, {}));
+  engine.composedPackets = composedPackets;
+  if (engine.stopped.aborted) return;
+
+  background.setFixHandler((fix) => modules.eventRouting.backgroundFix(fix));
+  engine.detach('background.retire', () => background.retireLegacyTask());
+  const { config } = engine;
+  if ((config.beaconing || config.emergencyActive) && parseCallsign(config.callsign)) {
+    engine.detach('engine.restoreBeaconing', () => beacons.start({ prompt: false }));
+  }
+  if (isConfigured(config)) await modules.receiveHealth.resume();
+}
+
+/** A link that is gone leaves no journal behind. */
+function deleteOldJournals(channels: readonly { readonly id: string }[]): void {
+  const kept = new Set(channels.map(({ id }) => linkLogName(id)));
+  for (const name of keptLogNames()) if (name.startsWith('link-') && !kept.has(name)) deleteLog(name);
+}
+
+async function refileNetThreads(engine: Holdings, store: AprsStore): Promise<void> {
+  const { moved, renamed, dropped } = await store.messages.refileNetThreads();
+  if (moved + dropped > 0) {
+    noteApp('message', `net repair: ${moved} moved to their room, ${dropped} relay copies of our own posts removed`);
+  }
+  if (moved + renamed + dropped > 0) engine.modules.views.refresh();
+}
+
+function noteRestored(restored: number, tracker: DeliveryTracker): void {
+  const pending = tracker.pending();
+  const listed = pending
+    .slice(0, RESTORED_LISTED)
+    .map(({ id, to, state }) => `${id} to ${formatCallsign(to)} (${state})`);
+  const more = pending.length > listed.length ? `, and ${pending.length - listed.length} more` : '';
+  noteApp('message', `${restored} outgoing messages picked up from before this start: ${listed.join(', ')}${more}`);
+}

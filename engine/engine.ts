@@ -1,0 +1,81 @@
+import { noteApp } from '../foundation/app-log';
+import { logStorage } from '../foundation/log-files';
+import { installLogStorage } from '../foundation/persistent-log';
+import type { AprsStore } from '../storage';
+import { boot, openStore } from './boot';
+import { buildFacts, describeBuild } from './build-facts';
+import { buildModules } from './build-modules';
+import { type EngineSurroundings, Holdings } from './holdings';
+import { followState } from './upkeep';
+
+// Lines written from here on reach their files.
+installLogStorage(logStorage);
+
+let starts = 0;
+let last: Engine | null = null;
+
+/** The running station: it boots, works without any screen, and stops. */
+export class Engine {
+  readonly holdings: Holdings;
+  /** Settled when the station is up, was stopped on the way, or couldn't start; the state's `error` says why. */
+  readonly booted: Promise<void>;
+  private readonly stopping = new AbortController();
+  private readonly number = ++starts;
+  private store: AprsStore | null = null;
+  private closed: Promise<void> | null = null;
+
+  /** A runtime has one engine at a time, since they would share the database and the links: this one ends the last. */
+  constructor(surroundings: EngineSurroundings) {
+    const previous = last;
+    last = this;
+    this.holdings = new Holdings(surroundings, this.stopping.signal);
+    this.holdings.modules = buildModules(this.holdings);
+    this.noteStart();
+    this.booted = this.start(previous?.stop());
+  }
+
+  /** Resolves when the links are closed and everything is stored. */
+  stop(): Promise<void> {
+    this.closed ??= this.close();
+    return this.closed;
+  }
+
+  private async start(previousStopped: Promise<void> | undefined): Promise<void> {
+    const { holdings } = this;
+    const { location, updates } = holdings.features;
+    const endPulse = updates.pulseDesktopBundle();
+    location.startDesktopGps();
+    holdings.detach('location.warm', () => location.warmLocation());
+    followState(holdings);
+    try {
+      await previousStopped;
+      if (holdings.stopped.aborted) return;
+      this.store = await openStore(holdings);
+      await boot(holdings, this.store);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      noteApp('app', `engine start failed: ${reason}`);
+      holdings.publish({ error: reason });
+    } finally {
+      endPulse();
+    }
+  }
+
+  private async close(): Promise<void> {
+    const { holdings } = this;
+    this.stopping.abort();
+    noteApp('app', `engine #${this.number} stopped`);
+    holdings.background.setFixHandler(null);
+    holdings.beacons?.stop();
+    await Promise.all([holdings.hub?.closeAll(), this.booted]);
+    await holdings.messaging?.stop();
+    await this.store?.statistics.flush().catch(() => undefined);
+    await this.store?.close().catch(() => undefined);
+  }
+
+  private noteStart(): void {
+    const { windowless } = this.holdings;
+    const how = windowless ? 'engine started without a window' : 'engine started';
+    noteApp('app', `${how} (#${this.number} in this runtime): ${describeBuild(buildFacts())}`);
+  }
+}

@@ -1,0 +1,72 @@
+import { stationFixedPosition } from '../features/beacon/beacon-profile';
+import { noteApp } from '../foundation/app-log';
+import { isFeatureOn, onFeatureFlagsChange } from '../foundation/feature-flags';
+import { registerServiceAliases, registerServiceCallsigns } from '../storage';
+import type { LinkList } from './features/link-lists';
+import type { Holdings } from './holdings';
+
+const COMPOSED_PACKETS_EVERY_MS = 15_000;
+const LINK_LISTS_EVERY_MS = 3_600_000;
+
+/** What follows the state from the engine's first moment on. */
+export function followState(engine: Holdings): void {
+  const { services, location } = engine.features;
+  engine.follow(
+    ({ userServices }) => [userServices],
+    () => {
+      engine.registry = services.registryOf(engine.state.get().userServices);
+      // Messages from these callsigns go into the threads of their services.
+      registerServiceCallsigns(engine.registry.serviceCallsigns());
+      registerServiceAliases(engine.registry.serviceAliases());
+      return undefined;
+    },
+  );
+  engine.follow(
+    ({ config }) => [config.beacons],
+    () => {
+      location.setFixedHome(stationFixedPosition(engine.config.beacons));
+      return undefined;
+    },
+  );
+  engine.follow(
+    ({ config }) => [config.savedPackets],
+    () => {
+      if (engine.composedPackets) engine.publish({ packetRepeats: engine.composedPackets.statuses() });
+      return undefined;
+    },
+  );
+}
+
+/** What belongs to no other module and begins when the station is ready. */
+export function startUpkeep(engine: Holdings): void {
+  const sendDuePackets = () => engine.composedPackets?.tick();
+  engine.detach('composer.tick', sendDuePackets);
+  engine.every(COMPOSED_PACKETS_EVERY_MS, 'composer.tick', sendDuePackets);
+  engine.every(LINK_LISTS_EVERY_MS, 'linkLists.update', () => updateLinkLists(engine));
+
+  let groupsOn: boolean | null = null;
+  const followGroups = () => {
+    if (groupsOn === isFeatureOn('group-messages')) return;
+    groupsOn = isFeatureOn('group-messages');
+    switchMessageGroups(engine, groupsOn);
+  };
+  followGroups();
+  engine.whileRunning(onFeatureFlagsChange(followGroups));
+}
+
+/** The lists of addresses that the back-end may change; each that is too old is fetched again. */
+export async function updateLinkLists(engine: Holdings): Promise<void> {
+  const { socialLinks, stationLookups, forumLinks } = engine;
+  const update = async (list: LinkList | null) => list?.isStale(engine.now()) && (await list.update(engine.now()));
+  const [hasNewLinks] = await Promise.all([update(socialLinks), update(stationLookups), update(forumLinks)]);
+  if (hasNewLinks && socialLinks) engine.publish({ socialLinks: socialLinks.links });
+}
+
+function switchMessageGroups(engine: Holdings, on: boolean): void {
+  const { store, modules, config } = engine;
+  if (!store) return;
+  modules.configuration.primeStore(store, config);
+  modules.serverFilter.keepBuddies();
+  modules.configuration.openGroupRooms(store);
+  noteApp('message', `group messages ${on ? 'on' : 'off'} (feature flag)`);
+}
