@@ -1,3 +1,4 @@
+import { Composer } from './composer';
 import { Configuration } from './configuration';
 import { HeardWatches } from './heard-watches';
 import type { Holdings } from './holdings';
@@ -17,6 +18,7 @@ export function buildModules(engine: Holdings): EngineModules {
     issPasses: new IssPasses(engine),
     installAccount: new InstallAccount(engine),
     preferences: new Preferences(engine),
+    composer: new Composer(engine),
     eventRouting: unbuilt(),
     messagingConfig: unbuilt(),
     receiveHealth: unbuilt(),

@@ -39,6 +39,7 @@ export interface EngineModules {
   readonly issPasses: IssPassesModule;
   readonly installAccount: InstallAccountModule;
   readonly preferences: PreferencesModule;
+  readonly composer: ComposerModule;
   readonly eventRouting: EventRoutingModule;
   readonly messagingConfig: MessagingConfigModule;
   readonly receiveHealth: ReceiveHealthModule;
@@ -146,6 +147,9 @@ export interface InstallAccountModule
 export interface PreferencesModule
   extends EngineModule,
     Pick<ProviderOperations, 'setViewFilter' | 'setThreadKinds' | 'readStoredJson' | 'writeStoredJson'> {}
+
+/** composer.ts */
+export interface ComposerModule extends EngineModule, Pick<ProviderOperations, 'sendComposedPacket'> {}
 
 /** event-routing.ts */
 export interface EventRoutingModule {

@@ -5,7 +5,6 @@ import { registerServiceAliases, registerServiceCallsigns } from '../storage';
 import type { LinkList } from './features/link-lists';
 import type { Holdings } from './holdings';
 
-const COMPOSED_PACKETS_EVERY_MS = 15_000;
 const LINK_LISTS_EVERY_MS = 3_600_000;
 
 /** What follows the state from the engine's first moment on. */
@@ -28,20 +27,10 @@ export function followState(engine: Holdings): void {
       return undefined;
     },
   );
-  engine.follow(
-    ({ config }) => [config.savedPackets],
-    () => {
-      if (engine.composedPackets) engine.publish({ packetRepeats: engine.composedPackets.statuses() });
-      return undefined;
-    },
-  );
 }
 
 /** What belongs to no other module and begins when the station is ready. */
 export function startUpkeep(engine: Holdings): void {
-  const sendDuePackets = () => engine.composedPackets?.tick();
-  engine.detach('composer.tick', sendDuePackets);
-  engine.every(COMPOSED_PACKETS_EVERY_MS, 'composer.tick', sendDuePackets);
   engine.every(LINK_LISTS_EVERY_MS, 'linkLists.update', () => updateLinkLists(engine));
 
   let groupsOn: boolean | null = null;

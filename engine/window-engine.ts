@@ -14,13 +14,23 @@ export type WindowFeatures = Pick<EngineFeatures, 'services' | 'deviceIds'>;
 
 const NO_CALLSIGN: Callsign = { call: 'N0CALL', ssid: 0 };
 
+interface AttachedEngine extends WindowEngine {
+  /** Tells the station again which threads this window shows. */
+  sayActiveThread(): void;
+}
+
 /** Makes of the station's services what screens hold. The operations are made once and keep their identity. */
-export function windowEngine(services: EngineServices, features: WindowFeatures): WindowEngine {
+export function windowEngine(services: EngineServices, features: WindowFeatures): AttachedEngine {
   const { engine: service } = services;
   const { state, threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...operations } =
     service;
 
-  const window: WindowOperations = {
+  let activeThread: Parameters<typeof service.setActiveThread>[0] = null;
+  const window: WindowOperations & Pick<AppEngine, 'setActiveThread'> = {
+    setActiveThread(threads) {
+      activeThread = threads;
+      return service.setActiveThread(threads);
+    },
     async updateConfig(change: ConfigChange) {
       let done = false;
       while (!done) {
@@ -56,7 +66,8 @@ export function windowEngine(services: EngineServices, features: WindowFeatures)
   );
 
   const engine: Snapshot<AppEngine> = { get: () => recordOf(state.get()), subscribe: state.subscribe };
-  return { engine, threads, stations, packets, linkStatus, blocked };
+  const sayActiveThread = () => void service.setActiveThread(activeThread);
+  return { engine, threads, stations, packets, linkStatus, blocked, sayActiveThread };
 }
 
 /** The name of the device that is on the air as the station, when that is another one of the user's. */

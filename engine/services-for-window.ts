@@ -1,0 +1,186 @@
+import type { EngineServices } from './engine-service';
+import type { Holdings } from './holdings';
+
+/** The engine's services for one window; the signal tells when it has gone. */
+export function engineServices(engine: Holdings, gone: AbortSignal): EngineServices {
+  const { modules } = engine;
+  return {
+    engine: {
+      state: engine.state,
+      threads: engine.threads,
+      stations: engine.stations,
+      packets: engine.packets,
+      linkStatus: engine.linkStatus,
+      blocked: engine.blocked,
+      deviceDatabase: engine.deviceDatabase,
+      refresh: async () => modules.views.refresh(),
+      setActiveThread: modules.threads.screenOf(gone),
+      ...operations(() => modules.configuration, ['patchConfig']),
+      ...operations(
+        () => modules.preferences,
+        ['setViewFilter', 'setThreadKinds', 'readStoredJson', 'writeStoredJson'],
+      ),
+      ...operations(() => modules.serverFilter, ['watchStations', 'unwatchNetGroup']),
+      ...operations(() => modules.heardWatches, ['retryWhenHeard', 'stopWaitingForHeard', 'answerRetryOffer']),
+      ...operations(() => modules.composer, ['sendComposedPacket']),
+      ...operations(() => modules.issPasses, ['syncIssPassAlerts']),
+      ...operations(() => modules.messagingTick, ['syncNetReminder']),
+      ...operations(() => modules.installAccount, ['installAuth', 'noteAccount', 'flushFeedback']),
+      ...operations(
+        () => modules.sending,
+        [
+          'send',
+          'longMessagesTo',
+          'sendBulletin',
+          'sendTransient',
+          'transientDelivery',
+          'retry',
+          'stopSending',
+          'joinNet',
+        ],
+      ),
+      ...operations(
+        () => modules.relays,
+        ['takeOverStation', 'requestHolderBeacon', 'refreshLease', 'relayPending', 'resendRelay'],
+      ),
+      ...operations(
+        () => modules.threads,
+        [
+          'messagesFor',
+          'messageById',
+          'searchMessages',
+          'searchGrouped',
+          'archivedThreads',
+          'setArchived',
+          'deleteMessage',
+          'deleteThread',
+          'block',
+          'unblock',
+          'setPinned',
+          'markRead',
+          'markMessagesRead',
+          'setThreadName',
+          'setMuted',
+          'recordEmail',
+          'setEmailState',
+          'failUnfinishedEmail',
+          'sendAppMail',
+          'syncAppMail',
+          'openAppThread',
+        ],
+      ),
+      ...operations(
+        () => modules.queries,
+        [
+          'packetFor',
+          'adjacentPackets',
+          'threadIdForPacket',
+          'listPackets',
+          'copiesOf',
+          'copiesFor',
+          'heardDirectSince',
+          'listReceptionGaps',
+          'telemetryChannels',
+          'clearPacketLog',
+          'deliveryDetail',
+          'outboundActivity',
+          'stationTrack',
+          'stationTrackFull',
+          'stationSsids',
+          'stationTracks',
+          'stationPositions',
+          'coverageCells',
+          'updateDeviceIds',
+          'importServices',
+          'resetServices',
+        ],
+      ),
+      ...operations(
+        () => modules.captures,
+        [
+          'importCapture',
+          'startReplay',
+          'stopReplay',
+          'exportPacketLog',
+          'packetLogStats',
+          'exportBackup',
+          'applyBackup',
+        ],
+      ),
+      ...operations(
+        () => modules.beaconing,
+        [
+          'startBeaconing',
+          'stopBeaconing',
+          'beaconNow',
+          'activateEmergency',
+          'deactivateEmergency',
+          'setBackgroundRunning',
+        ],
+      ),
+      ...operations(
+        () => modules.account,
+        [
+          'syncSettingsNow',
+          'historyState',
+          'setHistoryWanted',
+          'rearmHistory',
+          'setDeviceName',
+          'syncChoices',
+          'setSyncChoice',
+          'syncHistoryDays',
+          'setSyncHistoryDays',
+          'refreshAccount',
+        ],
+      ),
+      ...operations(() => modules.linkUpkeep, ['reconnect']),
+    },
+    packetTerminal: operations(
+      () => modules.queries.terminal,
+      ['connect', 'send', 'disconnect', 'close', 'answer', 'decline', 'deleteTranscript'],
+    ),
+    worldCache: operations(
+      () => openStore(engine).world,
+      [
+        'tiles',
+        'putTile',
+        'touchTile',
+        'latestPoints',
+        'pointsIn',
+        'recentPoints',
+        'detail',
+        'putDetail',
+        'touchDetail',
+        'putWeather',
+        'touchWeather',
+        'prune',
+        'dropTile',
+        'clear',
+      ],
+    ),
+    statistics: operations(
+      () => openStore(engine).statistics,
+      ['totals', 'series', 'roster', 'farthest', 'hasOtherDevices', 'firstDay'],
+    ),
+  };
+}
+
+function openStore({ store }: Holdings) {
+  if (!store) throw new Error('The station has not opened its database yet');
+  return store;
+}
+
+type AnyOperation = (...args: never[]) => Promise<unknown>;
+type Operations<Owner> = { [Name in keyof Owner]: Owner[Name] extends AnyOperation ? Name : never }[keyof Owner];
+
+/** These operations of an object as functions of their own. The owner is asked for at each call. */
+function operations<Owner extends object, Name extends Operations<Owner>>(
+  owner: () => Owner,
+  names: readonly Name[],
+): Pick<Owner, Name> {
+  const bound = names.map((name) => [
+    name,
+    async (...args: unknown[]) => (owner() as Record<Name, (...args: unknown[]) => unknown>)[name](...args),
+  ]);
+  return Object.fromEntries(bound);
+}
