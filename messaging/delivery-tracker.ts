@@ -149,7 +149,8 @@ export class DeliveryTracker {
     record.lastSentAt = this.now();
     if (via) record.transmittedVia = mergeVia(record.transmittedVia, via);
     if (record.state !== 'digipeated') record.state = 'transmitted';
-    record.nextRetryAt = record.unnumbered
+    const isLast = record.unnumbered || record.cancelledAt !== null;
+    record.nextRetryAt = isLast
       ? null
       : record.lastSentAt + this.retryDelay(this.attemptsInStage(record)) + this.retryJitter();
     this.listeners.tell({ type: 'state-changed', message: record, previousState });
@@ -262,12 +263,14 @@ export class DeliveryTracker {
     return this.records.delete(id);
   }
 
-  /** Forgets the messages that have been over for longer than this, and answers how many. */
+  /** Forgets the messages that won't be sent again and of which nothing was heard for this long; answers how many. */
   prune(maxAgeMs: number): number {
     const oldest = this.now() - maxAgeMs;
     const before = this.records.size;
-    for (const [id, { state, resolvedAt, createdAt }] of this.records) {
-      if (isResolved(state) && (resolvedAt ?? createdAt) < oldest) this.records.delete(id);
+    for (const [id, record] of this.records) {
+      const { resolvedAt, cancelledAt, lastSentAt, createdAt } = record;
+      const isOver = isResolved(record.state) || cancelledAt !== null || (record.unnumbered && lastSentAt !== null);
+      if (isOver && (resolvedAt ?? cancelledAt ?? lastSentAt ?? createdAt) < oldest) this.records.delete(id);
     }
     return before - this.records.size;
   }

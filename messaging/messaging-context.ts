@@ -1,0 +1,35 @@
+import { detached } from '../foundation/detached';
+import type { TransportHub } from '../links/transport-hub';
+import type { AprsStore } from '../storage';
+import type { DeliveryTracker } from './delivery-tracker';
+import type { MessageIdAllocator } from './message-ids';
+import type { MessagingConfig, MessagingEvent } from './messaging-types';
+import type { TaskQueue } from './task-queue';
+
+/** What the parts of the messaging service share. */
+export interface MessagingContext {
+  readonly store: AprsStore;
+  readonly hub: TransportHub;
+  readonly tracker: DeliveryTracker;
+  readonly config: () => MessagingConfig;
+  readonly now: () => number;
+  readonly ids: MessageIdAllocator;
+  /** Whatever has to see the writes before it, and be seen by those after it, is written here. */
+  readonly writes: TaskQueue;
+  readonly emit: (event: MessagingEvent) => void;
+}
+
+/** Queues a write that nobody waits for. */
+export function writeLater({ writes }: Pick<MessagingContext, 'writes'>, task: () => Promise<unknown>): void {
+  detached('messaging.write', writes.run(task));
+}
+
+/** Tells the listeners what failed, in which English words. */
+export function reportError(
+  { emit }: Pick<MessagingContext, 'emit'>,
+  context: string,
+  error: unknown,
+  about: { readonly messageId?: string; readonly blocked?: true } = {},
+): void {
+  emit({ type: 'error', context, error: error instanceof Error ? error : new Error(String(error)), ...about });
+}

@@ -1,0 +1,245 @@
+import {
+  encodeAck,
+  type Frame,
+  formatCallsign,
+  formatTnc2,
+  type Packet,
+  type PacketMessage,
+  parseCallsign,
+  parseLine,
+  parsePacket,
+} from '../core';
+import { dedupKey, type FrameMeta, type Provenance } from '../links/transport';
+import type { HeardCopy } from '../links/transport-hub';
+import { GROUP_THREAD_PREFIX, type HandledMark, type IngestResult, type Message, parseThreadId } from '../storage';
+import { isAcknowledged } from './messaging-config';
+import { type MessagingContext, reportError } from './messaging-context';
+import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
+import { sendOnce } from './transmitting';
+import type { Witness } from './witness';
+
+const SERVER_TRANSPORT_ID = 'server';
+/** Whoever sent a message longer ago has given up waiting for its acknowledgement. */
+const SERVER_ACK_WINDOW_MS = 86_400_000;
+const ACK_REPEAT_GAP_MS = 5_000;
+const ANSWERED_MEMORY_MS = 300_000;
+
+/** Files what is heard, and acknowledges the messages to this station. Its steps run on the write queue. */
+export class Receiver {
+  private readonly context: MessagingContext;
+  private readonly witness: Witness;
+  private readonly onDirectedQuery: (query: DirectedQuery) => unknown;
+  /** The messages acknowledged lately, by what makes two copies the same packet. */
+  private readonly answered = new Map<string, AnsweredMessage>();
+
+  constructor(context: MessagingContext, witness: Witness, onDirectedQuery: (query: DirectedQuery) => unknown) {
+    this.context = context;
+    this.witness = witness;
+    this.onDirectedQuery = onDirectedQuery;
+  }
+
+  /** Takes the first copy of a packet. */
+  async handleFrame(frame: Frame, meta: FrameMeta): Promise<void> {
+    const { receivedAt, fromCapture = false } = meta;
+    const packet = parsePacket(frame, receivedAt);
+    const via = meta.isLocalRF ? 'rf' : 'is';
+    if (!fromCapture) {
+      this.context.tracker.observe(packet, via);
+      this.witness.observe(packet, via);
+    }
+    let filed: IngestResult;
+    try {
+      filed = await this.context.store.ingest(packet, meta);
+    } catch (error) {
+      reportError(this.context, 'ingesting packet', error);
+      return;
+    }
+    if (filed.emergency && !fromCapture) {
+      this.context.emit({ type: 'emergency', callsign: filed.emergency.callsign, receivedAt });
+    }
+    const { inbound } = filed;
+    const isToAcknowledge = !fromCapture && inbound !== undefined && shouldAcknowledge(packet.message, inbound.message);
+    if (!isToAcknowledge && !fromCapture) this.answered.delete(dedupKey(frame));
+    if (!inbound) return;
+    const { message, isNew } = inbound;
+    if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own, receivedAt), receivedAt);
+    const notify = isNew && !fromCapture;
+    if (notify && message.text.startsWith('?')) {
+      void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
+    }
+    this.context.emit({ type: 'inbound', message, notify, receivedVia: via });
+  }
+
+  /** Takes a further copy of a packet, together with the records of all its copies. */
+  async handleCopy({ frame, meta }: HeardCopy, provenance: Provenance): Promise<void> {
+    const packet = parsePacket(frame, meta.receivedAt);
+    const via = meta.isLocalRF ? 'rf' : 'is';
+    const isOwn = provenance.some(({ sentByUs }) => sentByUs);
+    if (isOwn) this.context.tracker.observe(packet, via);
+    this.witness.observe(packet, via);
+    const firstHeardAt = Math.min(...provenance.map(({ receivedAt }) => receivedAt));
+    try {
+      await this.context.store.addProvenance(packet, meta, firstHeardAt);
+    } catch (error) {
+      reportError(this.context, 'recording packet provenance', error);
+    }
+    // Whoever repeats a message has not heard its acknowledgement.
+    const answered = isOwn ? undefined : this.answered.get(dedupKey(frame));
+    if (answered) await this.answer(answered, meta.receivedAt);
+  }
+
+  /** Files what the back-end kept while the station was away, and answers the messages that are new. */
+  async fileFromServer(items: readonly MissedMessage[], announce: boolean): Promise<readonly Message[]> {
+    const now = this.context.now();
+    const missed = items.flatMap((item) => {
+      const packet = messagePacket(item);
+      return packet ? [{ item, packet, key: messageKey(packet) }] : [];
+    });
+    // A sender repeats a message until it is acknowledged, and the last copy tells whether it still waits.
+    const lastCopies = new Map(missed.map((copy) => [copy.key, copy]));
+    const newKeys = new Set<string>();
+    const filed: Message[] = [];
+    for (const copy of missed) {
+      const { item, packet, key } = copy;
+      const filing = await this.fileMissed(item, packet);
+      if (!filing) continue;
+      const { message, isNew } = filing;
+      if (isNew) {
+        filed.push(message);
+        newKeys.add(key);
+      }
+      const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS;
+      const isLast = copy === lastCopies.get(key);
+      if (isLast && isAwaited && newKeys.has(key) && shouldAcknowledge(packet.message, message)) {
+        if (isAcknowledged(this.context.config(), message.own)) await this.acknowledge(packet, message.own);
+      }
+      if (isNew) {
+        const event = { type: 'inbound', message, notify: true, receivedVia: SERVER_TRANSPORT_ID } as const;
+        this.context.emit(announce ? { ...event, announce } : event);
+      }
+    }
+    return filed;
+  }
+
+  /** Files messages of the back-end's history, quietly; answers how many were new. */
+  async fileHistory(items: readonly HistoryEntry[]): Promise<number> {
+    let filed = 0;
+    for (const item of items) {
+      const packet = messagePacket(item);
+      if (!packet) continue;
+      try {
+        if (await this.context.store.fileHistory(packet, serverMeta(item), item)) filed++;
+      } catch (error) {
+        reportError(this.context, 'filing message history', error);
+      }
+    }
+    return filed;
+  }
+
+  /** Notes on a logged packet what the station did with it; null when there is no such packet. */
+  async noteHandled(frame: Frame, mark: HandledMark, since: number): Promise<number | null> {
+    try {
+      return await this.context.store.noteHandled(frame, mark, since);
+    } catch {
+      // The packet itself is filed; it only lacks a remark.
+      return null;
+    }
+  }
+
+  /** Acknowledges a message that another of the user's devices received. */
+  async acknowledgeForAnotherDevice(message: Message): Promise<boolean> {
+    const { own, peer, wireId, direction, threadId } = message;
+    const kind = parseThreadId(threadId)?.kind;
+    if (direction !== 'in' || wireId === null || kind === 'group' || kind === 'bulletin') return false;
+    return isAcknowledged(this.context.config(), own) && this.sendAck(own, wireId, encodeAck(peer, wireId));
+  }
+
+  private remember(frame: Frame, packet: Packet, own: string, seenAt: number): AnsweredMessage {
+    for (const [key, entry] of this.answered) {
+      if (seenAt - entry.seenAt > ANSWERED_MEMORY_MS) this.answered.delete(key);
+    }
+    const key = dedupKey(frame);
+    const earlier = this.answered.get(key);
+    const entry = { packet, own, seenAt, ackedAt: earlier?.own === own ? earlier.ackedAt : null };
+    this.answered.set(key, entry);
+    return entry;
+  }
+
+  private async answer(entry: AnsweredMessage, at: number): Promise<void> {
+    if (!isAcknowledged(this.context.config(), entry.own)) return;
+    if (entry.ackedAt !== null && at - entry.ackedAt < ACK_REPEAT_GAP_MS) return;
+    if (await this.acknowledge(entry.packet, entry.own)) entry.ackedAt = at;
+  }
+
+  private async acknowledge({ message, frame }: Packet, own: string): Promise<boolean> {
+    if (message?.messageId === undefined) return false;
+    const { messageId, supportsReplyAck } = message;
+    return this.sendAck(own, messageId, encodeAck(formatCallsign(frame.source), messageId, supportsReplyAck));
+  }
+
+  /** The acknowledgement comes from the callsign that was addressed. */
+  private async sendAck(own: string, messageId: string, payload: string): Promise<boolean> {
+    const { hub, config } = this.context;
+    if (hub.transmitHeld !== null) return false;
+    try {
+      const { accepted } = await sendOnce(this.context, parseCallsign(own) ?? config().identity, payload);
+      return accepted.length > 0;
+    } catch (error) {
+      reportError(this.context, `acknowledging ${messageId}`, error);
+      return false;
+    }
+  }
+
+  /** Nothing waits for the answer to a query, which takes its time on a slow link. */
+  private async handOver(query: DirectedQuery): Promise<void> {
+    try {
+      await this.onDirectedQuery(query);
+    } catch (error) {
+      reportError(this.context, 'handling directed query', error);
+    }
+  }
+
+  private async fileMissed(item: MissedMessage, packet: Packet) {
+    try {
+      return await this.context.store.fileFromServer(packet, serverMeta(item));
+    } catch (error) {
+      reportError(this.context, 'filing a missed message', error);
+      return null;
+    }
+  }
+}
+
+interface AnsweredMessage {
+  readonly packet: Packet;
+  /** The callsign that it was addressed to. */
+  readonly own: string;
+  readonly seenAt: number;
+  /** When a link last took an acknowledgement. */
+  ackedAt: number | null;
+}
+
+/** Messages to a group are nobody's to acknowledge. */
+function shouldAcknowledge(received: PacketMessage | undefined, filed: Message): boolean {
+  if (received?.messageId === undefined || filed.threadId.startsWith(GROUP_THREAD_PREFIX)) return false;
+  return received.kind === 'message' || received.kind === 'query';
+}
+
+function headerOf(frame: Frame): string {
+  const end = frame.raw.indexOf(':', frame.raw.indexOf('>') + 1);
+  if (end >= 0) return frame.raw.slice(0, end);
+  const line = formatTnc2(frame);
+  return line.slice(0, line.indexOf(':'));
+}
+
+function messagePacket({ line, receivedAt }: MissedMessage): Packet | null {
+  const packet = parseLine(line, receivedAt);
+  return packet?.message ? packet : null;
+}
+
+function messageKey({ frame, message }: Packet): string {
+  return [formatCallsign(frame.source), message?.addressee, message?.messageId].join(' ');
+}
+
+function serverMeta({ receivedAt }: MissedMessage) {
+  return { transportId: SERVER_TRANSPORT_ID, isLocalRF: false, onInternet: true, receivedAt };
+}

@@ -1,0 +1,92 @@
+import { type Callsign, encodeMessage, type Frame, formatCallsign, MAX_LONG_MESSAGE_TEXT } from '../core';
+import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-hub';
+import type { DeliveryVia } from '../storage';
+import { sendRefusal } from './carry-problems';
+import type { TrackedMessage } from './delivery-tracker';
+import { buildFrame, linksFor, messageTarget, offersReplyAck, singleTarget } from './messaging-config';
+import { type MessagingContext, reportError } from './messaging-context';
+
+/** Gets single copies of messages on their way, and has each one counted. */
+export class Transmitter {
+  private readonly context: MessagingContext;
+  /** A slow link may still be taking a copy when the next retry pass comes by. */
+  private readonly underWay = new Set<string>();
+
+  constructor(context: MessagingContext) {
+    this.context = context;
+  }
+
+  /** True when a link took the copy. Otherwise the message stays as it was, and the listeners are told why. */
+  async transmit(message: TrackedMessage): Promise<boolean> {
+    const { id } = message;
+    if (this.underWay.has(id)) return false;
+    this.underWay.add(id);
+    try {
+      return await this.transmitCopy(message);
+    } catch (error) {
+      reportError(this.context, `transmitting ${id}`, error, { messageId: id });
+      return false;
+    } finally {
+      this.underWay.delete(id);
+    }
+  }
+
+  /** Sends a frame and counts it as one copy of the message, however many links take it. */
+  async sendCounted(id: string, frame: Frame, target: SendTarget, links: readonly string[]): Promise<SendOutcome> {
+    const { hub, tracker } = this.context;
+    let onSettled!: (outcome: SendOutcome) => void;
+    const settled = new Promise<SendOutcome>((resolve) => {
+      onSettled = resolve;
+    });
+    const first = await hub.send(frame, target, links, { until: 'first', onSettled });
+    if (first.accepted.length > 0) {
+      tracker.markTransmitted(id, viaOf(hub, first.accepted));
+      settled.then(({ accepted }) => tracker.addTransmittedVia(id, viaOf(hub, accepted)));
+    }
+    return first;
+  }
+
+  private async transmitCopy(message: TrackedMessage): Promise<boolean> {
+    const { hub } = this.context;
+    const { id, to, from } = message;
+    const config = this.context.config();
+    const payload = encodeMessage({
+      addressee: formatCallsign(to),
+      text: message.text,
+      maxText: MAX_LONG_MESSAGE_TEXT,
+      ...(!message.unnumbered && { messageId: message.messageId, replyAckCapable: offersReplyAck(config, to) }),
+    });
+    const frame = buildFrame(config, from, payload);
+    const target = messageTarget(config, message);
+    const links = linksFor(config, to);
+    const refusal = sendRefusal(hub, frame, target, links);
+    if (refusal !== null) {
+      reportError(this.context, `sending ${id}`, refusal, { messageId: id, blocked: true });
+      return false;
+    }
+    const outcome = await this.sendCounted(id, frame, target, links);
+    if (outcome.accepted.length > 0) return true;
+    const problem = failureText(outcome) || 'No transport accepted the message.';
+    reportError(this.context, `sending ${id}`, problem, { messageId: id });
+    return false;
+  }
+}
+
+/** Sends a frame that is not repeated: an acknowledgement, or the answer to a query. */
+export function sendOnce({ hub, config }: MessagingContext, source: Callsign, payload: string): Promise<SendOutcome> {
+  const current = config();
+  const frame = buildFrame(current, source, payload);
+  return hub.send(frame, singleTarget(current), linksFor(current), { until: 'first' });
+}
+
+/** What each link said that didn't take a frame; empty when none was asked. */
+export function failureText({ failed }: SendOutcome): string {
+  return failed.map(({ transportId, error }) => `${transportId}: ${error.message}`).join('; ');
+}
+
+/** A link that is gone by now counts as the internet. */
+function viaOf(hub: TransportHub, transportIds: readonly string[]): DeliveryVia {
+  const isRadio = transportIds.map((id) => hub.get(id)?.capabilities.isLocalRF === true);
+  if (!isRadio.includes(true)) return 'is';
+  return isRadio.includes(false) ? 'both' : 'rf';
+}
