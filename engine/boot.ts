@@ -54,8 +54,8 @@ export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
   engine.modules.views.refresh();
 }
 
-export async function openStore(engine: Holdings): Promise<AprsStore> {
-  const store = new AprsStore(await openDatabase(), { identities: [] });
+export async function openStore(engine: Holdings, database?: string): Promise<AprsStore> {
+  const store = new AprsStore(await openDatabase(database), { identities: [] });
   try {
     await store.open((migrating) => engine.publish({ migrating }));
     engine.publish({ migrating: null });

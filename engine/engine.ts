@@ -21,11 +21,13 @@ export class Engine {
   readonly booted: Promise<void>;
   private readonly stopping = new AbortController();
   private readonly number = ++starts;
+  private readonly database: string | undefined;
   private store: AprsStore | null = null;
   private closed: Promise<void> | null = null;
 
   /** A runtime has one engine at a time, since they would share the database and the links: this one ends the last. */
   constructor(surroundings: EngineSurroundings) {
+    this.database = surroundings.database;
     const previous = last;
     last = this;
     this.holdings = new Holdings(surroundings, this.stopping.signal);
@@ -50,7 +52,7 @@ export class Engine {
     try {
       await previousStopped;
       if (holdings.stopped.aborted) return;
-      this.store = await openStore(holdings);
+      this.store = await openStore(holdings, this.database);
       await boot(holdings, this.store);
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);

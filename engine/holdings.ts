@@ -44,6 +44,8 @@ export interface EngineSurroundings {
   /** Runs behind the screen of a phone, without a window. */
   readonly windowless: boolean;
   readonly buildTransport: typeof buildChannelTransport;
+  /** The file that the station remembers in; the app's own unless given. */
+  readonly database?: string;
 }
 
 /**

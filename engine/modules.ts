@@ -71,6 +71,8 @@ export interface EngineModule {
 export interface ViewsModule extends EngineModule {
   /** Asks for the views to be read again. Any number of calls within a moment cost one reading. */
   refresh(): void;
+  /** The same after old packets were filed or deleted: only what was heard lately is read again otherwise. */
+  refreshAll(): void;
   /** Deletes what is too old; boot asks for it once, the readings every hour. */
   prune(store: AprsStore): void;
 }

@@ -1,7 +1,8 @@
 import { noteApp } from '../foundation/app-log';
-import type { AprsStore, Thread } from '../storage';
+import type { AprsObject, AprsStore, Station, Thread } from '../storage';
 import { ambiguityCentre } from './ambiguity-centre';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
+import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
 import { linkStatusRow } from './link-status';
 import type { ViewsModule } from './modules';
@@ -39,7 +40,11 @@ export class Views implements ViewsModule {
   /** A newer reading takes the place of an older one, which then shows nothing. */
   private newest = 0;
   private hadRfPath = false;
+  private pinned = '';
   private lastFailure: string | null = null;
+
+  private stations: HeardList<Station> | null = null;
+  private objects: HeardList<AprsObject> | null = null;
 
   // What rides on the readings.
   private checkpointAt: number;
@@ -53,7 +58,26 @@ export class Views implements ViewsModule {
   }
 
   start(): void {
+    const { store } = this.engine;
+    if (!store) return;
+    this.stations = new HeardList({
+      limit: STATIONS_SHOWN,
+      keyOf: ({ callsign }) => callsign,
+      read: (since) => store.stations.list({ since, limit: STATIONS_SHOWN }),
+    });
+    // Those that were taken down since the last reading have to be known, to leave the list.
+    this.objects = new HeardList({
+      limit: STATIONS_SHOWN,
+      keyOf: ({ name }) => name,
+      read: (since) => store.objects.list({ since, limit: STATIONS_SHOWN, liveOnly: since === 0 }),
+    });
     this.engine.detach('views.read', () => this.update());
+  }
+
+  refreshAll(): void {
+    this.stations?.forget();
+    this.objects?.forget();
+    this.refresh();
   }
 
   refresh(): void {
@@ -83,21 +107,25 @@ export class Views implements ViewsModule {
 
   /** Null when a newer reading has begun meanwhile. */
   private async read(store: AprsStore, wanted: () => boolean): Promise<Reading | null> {
+    const now = this.engine.now();
     const threads = await store.messages.listThreads({ limit: THREADS_SHOWN });
     if (!wanted()) return null;
-    const stations = await store.stations.list({ limit: STATIONS_SHOWN });
+    const pinnedCalls = (await store.pins.list()).map(({ callsign }) => callsign);
+    // A station that is pinned changes without being heard.
+    if (pinnedCalls.join('/') !== this.pinned) this.stations?.forget();
+    this.pinned = pinnedCalls.join('/');
     if (!wanted()) return null;
-    const objects = await store.objects.list({ limit: STATIONS_SHOWN });
+    const stations = (await this.stations?.read(now)) ?? [];
+    if (!wanted()) return null;
+    const objects = (await this.objects?.read(now)) ?? [];
     if (!wanted()) return null;
     const packets = await store.packets.list({ limit: PACKETS_SHOWN });
     if (!wanted()) return null;
-    const packetsLastTenMinutes = await store.packets.count({ since: this.engine.now() - TEN_MINUTES_MS });
+    const packetsLastTenMinutes = await store.packets.count({ since: now - TEN_MINUTES_MS });
     if (!wanted()) return null;
     const archivedCount = await store.messages.archivedCount();
     if (!wanted()) return null;
     const blocked = await store.blocks.list();
-    if (!wanted()) return null;
-    const pinned = await store.pins.list();
     if (!wanted()) return null;
 
     const isService = ({ kind }: Thread) => kind === 'service';
@@ -108,10 +136,13 @@ export class Views implements ViewsModule {
         servicesUnread: unreadIn(threads.filter(isService)),
         archivedCount,
       },
-      stations: { stations: stations.map(ambiguityCentre), objects: objects.map(ambiguityCentre) },
+      stations: {
+        stations: stations.map(ambiguityCentre),
+        objects: objects.filter(({ live }) => live).map(ambiguityCentre),
+      },
       packets: { packets, packetsLastTenMinutes },
       blocked: { blocked },
-      pinnedCalls: pinned.slice(0, PINS_ON_FILTER).map(({ callsign }) => callsign),
+      pinnedCalls: pinnedCalls.slice(0, PINS_ON_FILTER),
     };
   }
 
@@ -157,7 +188,9 @@ export class Views implements ViewsModule {
     if (!this.coverageFilled) {
       this.coverageFilled = true;
       store.backfillCoverage().then(
-        (counted) => this.refreshAfter(counted),
+        (counted) => {
+          if (counted) this.refresh();
+        },
         () => {
           this.coverageFilled = false;
         },
@@ -174,13 +207,11 @@ export class Views implements ViewsModule {
   prune(store: AprsStore): void {
     this.prunedAt = this.engine.now();
     pruneToRetention(store, this.engine.config, this.prunedAt).then(
-      (pruned) => this.refreshAfter(pruned),
+      (pruned) => {
+        if (pruned > 0) this.refreshAll();
+      },
       (error: unknown) => this.noteFailure('old records not deleted', error),
     );
-  }
-
-  private refreshAfter(changed: number | null): void {
-    if (changed) this.refresh();
   }
 
   /** Said once; a full disk fails every reading. */
