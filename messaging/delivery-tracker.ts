@@ -171,7 +171,7 @@ export class DeliveryTracker {
   dueForRetry(): readonly TrackedMessage[] {
     const now = this.now();
     const due: TrackedMessage[] = [];
-    for (const record of [...this.records.values()]) {
+    for (const record of this.records.values()) {
       if (!isScheduled(record) || record.nextRetryAt > now) continue;
       if (record.attempts >= this.maxAttemptsFor(record)) {
         this.transition(record, 'failed');
@@ -284,7 +284,7 @@ export class DeliveryTracker {
   private observeRepeat(packet: Packet, via: DeliveryVia | undefined, heardAt: number | undefined): boolean {
     if (!wasRepeatedOffTheAir(packet)) return false;
     let changed = false;
-    for (const record of [...this.records.values()]) {
+    for (const record of this.records.values()) {
       if (record.state !== 'transmitted' || !callsignEquals(record.from, packet.frame.source)) continue;
       if (!isCopyOf(packet, record)) continue;
       record.digipeatedAt = this.heardTime(record, heardAt);
@@ -299,7 +299,7 @@ export class DeliveryTracker {
     const answer = answerOf(packet);
     if (!answer) return false;
     let changed = false;
-    for (const record of [...this.records.values()]) {
+    for (const record of this.records.values()) {
       if (isResolved(record.state) || record.unnumbered || record.messageId !== answer.messageId) continue;
       if (!callsignEquals(record.to, packet.frame.source)) continue;
       if (answer.addressee && !callsignEquals(record.from, answer.addressee)) continue;

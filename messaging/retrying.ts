@@ -10,6 +10,7 @@ import type { Transmitter } from './transmitting';
 
 /** How long a message that is over stays in memory. */
 const KEEP_FINISHED_MS = 86_400_000;
+const FORGET_EVERY_MS = 3_600_000;
 
 /** Sends again what has not been answered, and lets go of what is not to be sent any more. */
 export class Retrier {
@@ -18,6 +19,7 @@ export class Retrier {
   private readonly passes = new TaskQueue();
   /** The pass that has been asked for and has not begun. */
   private nextPass: Promise<TickResult> | null = null;
+  private forgotAt = 0;
 
   constructor(context: MessagingContext, transmitter: Transmitter) {
     this.context = context;
@@ -53,22 +55,25 @@ export class Retrier {
   async stopSending(id: string): Promise<StopOutcome | null> {
     const { store, tracker, now } = this.context;
     const followed = tracker.get(id);
+    // Before the store is asked, or a retry pass could send one more copy meanwhile.
+    tracker.cancel(id);
     const stored = await store.messages.getMessage(id);
     if (followed && (await this.letGoIfGone(followed)) !== 'kept') return null;
     const tracked = tracker.get(id);
     if ((!tracked && !stored) || stored?.threadId.startsWith(APP_THREAD_PREFIX)) return null;
 
-    const outcome = {
-      state: tracked?.state ?? stored?.state ?? 'queued',
-      cancelledAt: tracked?.cancelledAt ?? stored?.cancelledAt ?? null,
+    const state = tracked?.state ?? stored?.state ?? 'queued';
+    let cancelledAt = tracked?.cancelledAt ?? stored?.cancelledAt ?? null;
+    if (!isResolved(state) && stored?.cancelledAt === null) {
+      cancelledAt ??= now();
+      await store.messages.recordStop(id, cancelledAt);
+    }
+    return {
+      state,
+      cancelledAt,
       transmittedAt: tracked?.lastSentAt ?? stored?.transmittedAt ?? null,
       digipeatedAt: tracked?.digipeatedAt ?? stored?.digipeatedAt ?? null,
     };
-    if (isResolved(outcome.state) || outcome.cancelledAt !== null) return outcome;
-    tracker.cancel(id);
-    const cancelledAt = tracked?.cancelledAt ?? now();
-    await store.messages.recordStop(id, cancelledAt);
-    return { ...outcome, cancelledAt };
   }
 
   /** Lets go of the waiting messages that the store no longer holds as such; answers their ids. */
@@ -129,9 +134,16 @@ export class Retrier {
       const current = await this.unlessHeld(message);
       if (current && isQueued(current) && (await this.transmitter.transmit(current))) sent++;
     }
+    this.forgetFinished();
+    return { retried, sent };
+  }
+
+  private forgetFinished(): void {
+    const { tracker, now } = this.context;
+    if (now() - this.forgotAt < FORGET_EVERY_MS) return;
+    this.forgotAt = now();
     // Behind the writes that are still to store how these messages ended.
     writeLater(this.context, async () => tracker.prune(KEEP_FINISHED_MS));
-    return { retried, sent };
   }
 
   /** The message as it is followed now; null when it has to wait or is gone. */

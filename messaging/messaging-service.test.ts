@@ -1,0 +1,214 @@
+import { expect, test } from 'vitest';
+import { parseCallsign } from '../core';
+import { LoopbackChannel, LoopbackTransport } from '../links/loopback';
+import type { FrameMeta } from '../links/transport';
+import { openTestStore } from '../storage/test-store';
+import { DrivenTime } from '../test/driven-time';
+import { frameOf } from '../test/frame-of';
+import type { MessagingConfig, MessagingEvent } from './messaging-types';
+import { startStation } from './test-station';
+
+class TestLink extends LoopbackTransport {
+  hear(line: string, receivedAt: number, meta?: Partial<FrameMeta>): void {
+    this.emitFrame(frameOf(line), this.meta(receivedAt, meta));
+  }
+}
+
+/** The station N0CALL with a radio and a link to the internet. */
+async function newStation(config: Partial<MessagingConfig> = {}) {
+  const time = new DrivenTime();
+  const air = new LoopbackChannel({ timing: time });
+  const links = {
+    tnc: new TestLink('tnc', air),
+    is: new TestLink('is', new LoopbackChannel({ timing: time }), { isLocalRF: false }),
+  };
+  const store = await openTestStore('N0CALL');
+  const station = await startStation({ callsign: 'N0CALL', store, time, links: Object.values(links), config });
+  return {
+    ...station,
+    time,
+    links,
+    /** What the station sent by radio. */
+    sent: () => air.transmitted.map(({ raw }) => raw),
+    hear: async (link: keyof typeof links, line: string, meta?: Partial<FrameMeta>) => {
+      links[link].hear(line, time.now(), meta);
+      await station.messaging.settle();
+    },
+    eventsOf: <Type extends MessagingEvent['type']>(type: Type) =>
+      station.events.filter((event): event is Extract<MessagingEvent, { type: Type }> => event.type === type),
+  };
+}
+
+test.each<
+  [string, keyof Awaited<ReturnType<typeof newStation>>['links'] | null, Partial<MessagingConfig>, string, string]
+>([
+  ['any link', null, {}, 'No transmit-capable transport is connected', 'no-link'],
+  ['the links that the settings name', 'is', { sendVia: ['tnc'] }, 'None of the channels your', 'send-via'],
+  ['a radio', 'is', { sendPolicy: 'rf' }, 'This message only goes out over the air', 'no-radio'],
+  ['a radio for a path that avoids the internet', 'is', { path: ['NOGATE'] }, 'Your path says NOGATE', 'path'],
+  ['the internet', 'tnc', { sendPolicy: 'internet-only' }, 'Your Messages setting sends over', 'no-internet'],
+])('without %s a message waits, and the user learns why', async (_, up, config, reason, problem) => {
+  const { messaging, tracker, links, eventsOf } = await newStation(config);
+  for (const link of Object.values(links)) if (link.id !== up) await link.close();
+  expect(messaging.carryProblem('N1PEER', 'Hello')).toBe(problem);
+  const { messageIds, queued } = await messaging.send('N1PEER', 'Hello');
+  expect(queued).toEqual(messageIds);
+  expect(eventsOf('error')).toMatchObject([
+    { messageId: queued[0], blocked: true, error: { message: expect.stringContaining(reason) } },
+  ]);
+  expect(tracker.get(queued[0]!)).toMatchObject({ state: 'queued', attempts: 0 });
+
+  for (const link of Object.values(links)) await link.connect();
+  expect(await messaging.tick()).toEqual({ retried: 0, sent: 1 });
+});
+
+test('a message goes out in parts, a bulletin over several lines', async () => {
+  const { messaging, time, sent } = await newStation({ replyAckCapable: true });
+  const { queued } = await messaging.send('n1peer-4', 'ten chars '.repeat(11));
+  expect(queued).toHaveLength(1);
+  await messaging.sendBulletin({ text: 'ten chars '.repeat(11), group: 'wx-1', startSlot: 9 });
+  await messaging.send('N1PEER', 'Never mind', { requestAck: false });
+  await time.advance(10_000);
+  await messaging.tick();
+  expect(sent()).toEqual([
+    `N0CALL>APZ001,WIDE1-1::N1PEER-4 :${'ten chars '.repeat(5)}ten (1/2){00}`,
+    `N0CALL>APZ001,WIDE1-1::BLN9WX1  :${'ten chars '.repeat(6)}ten`,
+    'N0CALL>APZ001,WIDE1-1::N1PEER   :Never mind',
+    `N0CALL>APZ001,WIDE1-1::N1PEER-4 :chars ${'ten chars '.repeat(5)}(2/2){01}`,
+    `N0CALL>APZ001,WIDE1-1::BLN0WX1  :${'chars ten '.repeat(4)}chars`,
+  ]);
+});
+
+test('a link that takes a copy late widens the way it went', async () => {
+  const { messaging, links, store } = await newStation();
+  let accept = () => {};
+  links.is.send = () => new Promise((resolve) => (accept = resolve));
+  const { messageIds } = await messaging.send('N1PEER', 'Hello');
+  const stored = async () => {
+    await messaging.settle();
+    return store.messages.getMessage(messageIds[0]!);
+  };
+  expect(await stored()).toMatchObject({ state: 'transmitted', attempts: 1, transmittedVia: 'rf' });
+  accept();
+  await new Promise(setImmediate);
+  expect(await stored()).toMatchObject({ attempts: 1, transmittedVia: 'both' });
+});
+
+test('a copy under way on a slow link is not sent twice, and no further one once the message is stopped', async () => {
+  const { messaging, tracker, links, time, sent } = await newStation();
+  await links.is.close();
+  const transmit = links.tnc.send.bind(links.tnc);
+  let hold: Promise<void> = Promise.resolve();
+  let release = () => {};
+  links.tnc.send = (frame) => hold.then(() => transmit(frame));
+  hold = new Promise((resolve) => (release = resolve));
+  const sending = messaging.send('N1PEER', 'Hello');
+  while (tracker.pending().length === 0) await new Promise(setImmediate);
+  await messaging.tick();
+  release();
+  const { messageIds } = await sending;
+  expect(sent()).toHaveLength(1);
+
+  await time.advance(60_000);
+  const passing = messaging.tick();
+  const outcome = await messaging.stopSending(messageIds[0]!);
+  await passing;
+  expect(outcome).toMatchObject({ state: 'transmitted', transmittedAt: time.now() - 60_000 });
+  expect(await messaging.stopSending(messageIds[0]!)).toEqual(outcome);
+  expect(sent()).toHaveLength(1);
+});
+
+test('a message is filed once and every copy of it acknowledged, but not twice within five seconds', async () => {
+  const { messaging, time, hear, sent, eventsOf, store } = await newStation();
+  const copies = [
+    [0, 'tnc', 1],
+    [3_000, 'is', 1],
+    [17_000, 'tnc', 2],
+    // The hub takes this one for a new packet.
+    [30_000, 'tnc', 3],
+  ] as const;
+  for (const [wait, link, acks] of copies) {
+    await time.advance(wait);
+    await hear(link, 'N1PEER>APRS,N2DIGI*::N0CALL   :Hello{7}');
+    expect(sent()).toHaveLength(acks);
+  }
+  await messaging.settle();
+  expect(sent()[0]).toBe('N0CALL>APZ001,WIDE1-1::N1PEER   :ack7}');
+  expect(eventsOf('inbound').map(({ notify, receivedVia }) => [notify, receivedVia])).toEqual([
+    [true, 'rf'],
+    [false, 'rf'],
+  ]);
+  expect(await store.messages.listMessages('direct:N1PEER')).toHaveLength(1);
+});
+
+test.each<[string, string, boolean, Partial<FrameMeta>?]>([
+  ['a message to another callsign of the station, under that one', 'N9ALSO-3 :Hello{7', true],
+  ['no message to a callsign that stays silent', 'N9QUIET  :Hello{7', false],
+  ['no message without a number', 'N0CALL   :Hello', false],
+  ['no message to a group', 'QST      :Hello{7', false],
+  ['no bulletin', 'BLN1     :Hello{7', false],
+  ['no message of a capture', 'N0CALL   :Hello{7', false, { fromCapture: true }],
+])('acknowledges %s', async (_, message, isAcknowledged, meta) => {
+  const { hear, sent, store, eventsOf } = await newStation({ acknowledgeAs: ({ call }) => call !== 'N9QUIET' });
+  store.setExtraIdentities([
+    { call: 'N9ALSO', ssid: null },
+    { call: 'N9QUIET', ssid: 0 },
+  ]);
+  store.setMessageGroups(['QST'], [{ name: 'QST', receiveVia: [] }]);
+  await hear('tnc', `N1PEER>APRS::${message}`, meta);
+  expect(sent()).toEqual(isAcknowledged ? ['N9ALSO-3>APZ001,WIDE1-1::N1PEER   :ack7'] : []);
+  expect(eventsOf('inbound')).toMatchObject([{ message: { text: 'Hello' }, notify: !meta }]);
+});
+
+test('while another device holds the station, messages are filed and nothing is sent', async () => {
+  const { hub, messaging, hear, sent, eventsOf } = await newStation();
+  hub.setTransmitHold('Another device holds the station.');
+  await hear('tnc', 'N1PEER>APRS::N0CALL   :?APRSP{7');
+  expect(eventsOf('inbound')).toHaveLength(1);
+  expect(await messaging.transmitAnswer('=0000.00N/00000.00E-')).toMatchObject({ ok: false });
+  expect(sent()).toEqual([]);
+});
+
+test('a question reaches whoever answers it, once', async () => {
+  const { hear, time, queries } = await newStation();
+  await hear('tnc', 'N1PEER>APRS,N2DIGI*,WIDE2-1::N0CALL   :?APRST');
+  await time.advance(40_000);
+  await hear('tnc', 'N1PEER>APRS,N2DIGI*,WIDE2-1::N0CALL   :?APRST');
+  expect(queries).toEqual([
+    { text: '?APRST', from: parseCallsign('N1PEER'), own: 'N0CALL', route: 'N1PEER>APRS,N2DIGI*,WIDE2-1' },
+  ]);
+});
+
+test('of what the back-end kept, the last copy of a message decides whether it is acknowledged', async () => {
+  const { messaging, time, sent, eventsOf } = await newStation();
+  const hour = 3_600_000;
+  const missed = (text: string, hoursAgo: number, acked = false) => {
+    return { line: `N1PEER>APRS,TCPIP*::N0CALL   :${text}`, receivedAt: time.now() - hoursAgo * hour, acked };
+  };
+  const filed = await messaging.fileFromServer([
+    missed('waits{01', 3),
+    missed('was answered{02', 3),
+    missed('waits{01', 2),
+    missed('too old{03', 25),
+    missed('was answered{02', 1, true),
+    missed('waits{01', 1),
+  ]);
+  expect(filed.map(({ text }) => text)).toEqual(['waits', 'was answered', 'too old']);
+  expect(eventsOf('inbound')).toHaveLength(3);
+  expect(sent().map((line) => line.slice(-5))).toEqual(['ack01']);
+});
+
+test('tells what this device hears of a message that another one sent, before or after it learnt of it', async () => {
+  const { messaging, store, time, hear, eventsOf } = await newStation();
+  await hear('tnc', 'N0CALL>APRS,N2DIGI*::N1PEER   :Hello{AB');
+  const [to, from] = [parseCallsign('N1PEER')!, parseCallsign('N0CALL')!];
+  await store.messages.recordOutbound({ id: 'other', to, from, text: 'Hello', wireId: 'AB', createdAt: time.now() });
+  await store.db.execute("UPDATE messages SET origin = 'sync', state = 'transmitted'");
+  await messaging.watchOtherDevices();
+  await messaging.settle();
+  expect(await store.messages.getMessage('other')).toMatchObject({ state: 'digipeated', digipeatedVia: 'rf' });
+  await hear('is', 'N1PEER>APRS,TCPIP*::N0CALL   :ackAB');
+  await messaging.settle();
+  expect(await store.messages.getMessage('other')).toMatchObject({ state: 'acked', resolvedVia: 'is' });
+  expect(eventsOf('witnessed').map(({ state }) => state)).toEqual(['digipeated', 'acked']);
+});
