@@ -29,7 +29,7 @@ export function buildModules(engine: Holdings): EngineModules {
     leaseWiring: unbuilt(),
     sending: unbuilt(),
     relays: unbuilt(),
-    threads: unbuilt(),
+    threads: { ...unbuilt(), screenOf: () => async () => {}, isOnScreen: () => false },
     queries: unbuilt(),
     captures: unbuilt(),
     beaconing: unbuilt(),

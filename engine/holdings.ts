@@ -107,6 +107,8 @@ export class Holdings implements EngineSurroundings {
   /** How many stations and objects the last reading found; null before the first. */
   counts: { readonly stations: number; readonly objects: number } | null = null;
 
+  private readonly ends = new Set<() => void>();
+
   constructor(surroundings: EngineSurroundings, stopped: AbortSignal) {
     this.timing = surroundings.timing;
     this.random = surroundings.random;
@@ -117,6 +119,10 @@ export class Holdings implements EngineSurroundings {
     this.windowless = surroundings.windowless;
     this.buildTransport = surroundings.buildTransport;
     this.stopped = stopped;
+    stopped.addEventListener('abort', () => {
+      for (const end of [...this.ends]) end();
+      this.ends.clear();
+    });
     this.registry = surroundings.features.services.registryOf([]);
     this.state = new Published(stateAtStart(surroundings.features));
   }
@@ -160,24 +166,22 @@ export class Holdings implements EngineSurroundings {
   /** Runs something once, unless the engine has stopped by then. Answers how to call it off. */
   after(ms: number, run: () => void): () => void {
     if (this.stopped.aborted) return () => {};
-    let timer: TimerHandle | null = null;
-    const cancel = () => {
-      this.stopped.removeEventListener('abort', cancel);
-      if (timer !== null) this.timing.clearTimeout(timer);
-      timer = null;
-    };
-    timer = this.timing.setTimeout(() => {
-      cancel();
+    const timer: TimerHandle = this.timing.setTimeout(() => {
+      forget();
       run();
     }, ms);
-    this.stopped.addEventListener('abort', cancel);
-    return cancel;
+    const forget = this.whileRunning(() => this.timing.clearTimeout(timer));
+    return () => {
+      forget();
+      this.timing.clearTimeout(timer);
+    };
   }
 
-  /** Calls the end of a subscription when the engine stops. */
-  whileRunning(end: () => void): void {
+  /** Calls the end of a subscription when the engine stops. Answers how to forget it, for whoever ends it before. */
+  whileRunning(end: () => void): () => void {
     if (this.stopped.aborted) end();
-    else this.stopped.addEventListener('abort', end);
+    else this.ends.add(end);
+    return () => this.ends.delete(end);
   }
 
   /**
@@ -196,7 +200,7 @@ export class Holdings implements EngineSurroundings {
       end?.();
       end = run();
     });
-    this.stopped.addEventListener('abort', () => {
+    this.whileRunning(() => {
       unsubscribe();
       end?.();
     });

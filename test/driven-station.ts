@@ -97,11 +97,34 @@ export class DrivenStation {
     await until(() => this.internet.logins.length > 0 || !this.engine.holdings.hub?.get(IS_CHANNEL));
   }
 
+  /** Hears a packet over the internet, and waits until it is filed and shown. */
+  async hearOnline(line: string): Promise<void> {
+    await this.arrives(() => this.internet.say(line));
+  }
+
+  /** Hears a packet by radio, given as TNC2 text. */
+  async hearOnAir(line: string): Promise<void> {
+    await this.arrives(() => this.radio.hear(line));
+  }
+
   /** Waits until all is filed that was heard, and lets the views follow. */
   async shown(): Promise<void> {
     await this.engine.holdings.messaging?.settle();
     await this.time.advance(500);
     await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+
+  private async arrives(send: () => void): Promise<void> {
+    const { hub } = this.engine.holdings;
+    let hasArrived = false;
+    const listener = () => {
+      hasArrived = true;
+    };
+    const ends = [hub?.onFrame(listener), hub?.onProvenance(listener), hub?.onRepeatHeard(listener)];
+    send();
+    await until(() => hasArrived);
+    for (const end of ends) end?.();
+    await this.shown();
   }
 
   async stop(): Promise<void> {

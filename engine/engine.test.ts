@@ -1,0 +1,118 @@
+import { afterEach, expect, test } from 'vitest';
+import { channelById } from '../links/channel';
+import { attachWindow } from '../test/attached-window';
+import {
+  type DrivenStation,
+  type DrivenStationOptions,
+  IS_CHANNEL,
+  RADIO_CHANNEL,
+  startDrivenStation,
+  until,
+} from '../test/driven-station';
+import { NO_FEATURES } from './features';
+import { engineServices } from './services-for-window';
+import { windowEngine } from './window-engine';
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
+  const station = await startDrivenStation(options);
+  running.push(station);
+  return station;
+}
+
+test('a station comes up, hears on every link, and knows it all again after a restart', async () => {
+  const first = await start();
+  await first.connected();
+  await first.hearOnline('Q1ABC-9>APRS,TCPIP*,qAC,T2FAKE:!4903.50N/07201.75W-at home');
+  await first.hearOnAir('Q2ABC>APRS,WIDE1-1:!4903.50N/07201.75W>');
+  await first.app.watchStations(['q3abc'], 'query');
+  await first.app.updateConfig({ callsign: 'Q0OWN-7' });
+  const heard = first.window.stations.get().stations;
+  expect(heard.map(({ callsign }) => callsign)).toEqual(['Q2ABC', 'Q1ABC-9']);
+  expect(first.window.linkStatus.get()).toMatchObject({
+    hasRfPath: true,
+    transports: [
+      { id: IS_CHANNEL, state: 'connected', verified: true, serverName: 'T2FAKE', framesReceived: 1 },
+      { id: RADIO_CHANNEL, state: 'connected', isLocalRF: true, framesReceived: 1 },
+    ],
+  });
+
+  const second = await start({ database: first.database });
+  expect(first.engine.holdings.stopped.aborted).toBe(true);
+  await second.shown();
+  expect(second.app).toMatchObject({ ready: true, error: null, identity: { call: 'Q0OWN', ssid: 7 } });
+  expect(second.app.aprsIsBuddies).toMatchObject([{ callsign: 'Q3ABC', kind: 'query' }]);
+  expect(second.window.stations.get().stations).toEqual(heard);
+});
+
+test('a station that is stopped at any moment of its start lets the next one start', async () => {
+  const { database } = await start();
+  for (const turns of [0, 1, 3, 10, 30, 100]) {
+    const station = startDrivenStation({ database });
+    for (let turn = 0; turn < turns; turn++) await new Promise((resolve) => setImmediate(resolve));
+    // Starting another one ends it.
+    const next = await start({ database });
+    expect(next.app).toMatchObject({ ready: true, error: null });
+    running.push(await station);
+  }
+});
+
+test('a station that cannot open its database says why', async () => {
+  const station = await start({ database: 'missing/folder/x.db' });
+  expect(station.app).toMatchObject({ ready: false, error: expect.stringMatching(/./) });
+  await expect(station.app.updateConfig({ callsign: 'Q0NEW' })).resolves.toBeUndefined();
+});
+
+test('two windows of one station change the same list, and neither loses the change of the other', async () => {
+  const station = await start();
+  const windows = await Promise.all(
+    [1, 2].map(() => attachWindow((gone) => engineServices(station.engine.holdings, gone))),
+  );
+  const apps = windows.map(({ services }) => windowEngine(services, NO_FEATURES).engine);
+  const rename = (id: string, name: string) => async (app: (typeof apps)[0]) =>
+    app.get().updateConfig(({ channels }) => ({
+      channels: channels.map((channel) => (channel.id === id ? { ...channel, name } : channel)),
+    }));
+  await Promise.all([rename(IS_CHANNEL, 'Net')(apps[0]!), rename(RADIO_CHANNEL, 'Shack')(apps[1]!)]);
+  for (const app of [...apps, station.window.engine]) {
+    await until(() => app.get().config.channels[1]?.name === 'Shack');
+    expect(app.get().config.channels.map(({ name }) => name)).toEqual(['Net', 'Shack']);
+  }
+  for (const window of windows) await window.close();
+});
+
+test('only a link whose own settings have changed is built anew', async () => {
+  const station = await start();
+  await station.connected();
+  const links = () => station.engine.holdings.hub!.list();
+  const [internet, radio] = links();
+  const change = (id: string, changed: object) =>
+    station.app.updateConfig(({ channels }) => ({
+      channels: channels.map((channel) => (channel.id === id ? { ...channel, ...changed } : channel)),
+    }));
+
+  await change(RADIO_CHANNEL, { name: 'Shack', pathMode: 'none' });
+  expect(links()).toEqual([internet, radio]);
+  await change(RADIO_CHANNEL, { tcpHost: 'localhost' });
+  expect(links()[0]).toBe(internet);
+  expect(links()[1]).not.toBe(radio);
+  await change(IS_CHANNEL, { enabled: false });
+  expect(links().map(({ id }) => id)).toEqual([RADIO_CHANNEL]);
+  expect(channelById(station.app.config.channels, IS_CHANNEL)?.enabled).toBe(false);
+});
+
+test('of a burst of changes to the links only the last is carried out', async () => {
+  const station = await start();
+  await station.connected();
+  const logins = () => station.internet.logins.length;
+  const before = logins();
+  const calls = ['Q0ONE', 'Q0TWO', 'Q0THREE', 'Q0FOUR'];
+  await Promise.all(calls.map((callsign) => station.app.updateConfig({ callsign })));
+  await station.connected();
+  await until(() => logins() > before);
+  expect(station.internet.logins.slice(before).map(({ name }) => name.split('-')[0])).toEqual(['Q0FOUR']);
+});

@@ -1,0 +1,72 @@
+import { afterEach, expect, test } from 'vitest';
+import { type DrivenStation, startDrivenStation } from '../test/driven-station';
+import { HeardList } from './heard-list';
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+test('what has not changed stays the same object, and a burst of changes is read once', async () => {
+  const station = await startDrivenStation();
+  running.push(station);
+  await station.connected();
+  await station.hearOnAir('Q1ABC>APRS:!4903.50N/07201.75W-');
+  await station.hearOnAir('Q2ABC>APRS:;LEADER   *092345z4903.50N/07201.75W>');
+  await station.hearOnAir('Q3ABC>APRS:!49  .  N/072  .  W-somewhere in here');
+  const before = station.window.stations.get();
+  expect(before.stations[0]).toMatchObject({ callsign: 'Q3ABC', latitude: 49.5, longitude: -72.5 });
+
+  let readings = 0;
+  const end = station.window.stations.subscribe(() => readings++);
+  for (let i = 0; i < 10; i++) await station.app.refresh();
+  await station.shown();
+  expect([readings, station.window.stations.get() === before]).toEqual([0, true]);
+
+  await station.engine.holdings.store!.pins.pin('Q1ABC', station.time.now());
+  await station.app.refresh();
+  await station.shown();
+  await station.hearOnAir('Q2ABC>APRS:;LEADER   _092345z4903.50N/07201.75W>');
+  const after = station.window.stations.get();
+  expect(after.objects).toEqual([]);
+  expect(after.stations.map(({ callsign, pinned }) => [callsign, pinned])).toEqual([
+    ['Q3ABC', false],
+    ['Q1ABC', true],
+  ]);
+  expect(after.stations[0]).toBe(before.stations[0]);
+  expect(readings).toBeLessThanOrEqual(3);
+  end();
+});
+
+test('a long list that is read in pieces is the list that is read whole', async () => {
+  let seed = 11;
+  const random = (below: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % below;
+  };
+  const rows = new Map<string, { readonly name: string; readonly lastHeardAt: number; readonly count: number }>();
+  const newestFirst = (since: number) =>
+    [...rows.values()].filter((row) => row.lastHeardAt >= since).sort((a, b) => b.lastHeardAt - a.lastHeardAt);
+  const limit = 40;
+  const list = new HeardList({
+    limit,
+    keyOf: ({ name }) => name,
+    read: async (since) => newestFirst(since).slice(0, limit),
+  });
+
+  let now = 1_000_000;
+  for (let round = 0; round < 300; round++) {
+    for (let heard = random(6); heard > 0; heard--) {
+      const name = `Q${random(60)}`;
+      now += 1 + random(20_000);
+      rows.set(name, { name, lastHeardAt: now, count: (rows.get(name)?.count ?? 0) + 1 });
+    }
+    if (random(20) === 0) {
+      rows.delete(`Q${random(60)}`);
+      list.forget();
+    }
+    if (random(40) === 0) now += 900_000;
+    const read = await list.read(now);
+    expect(read).toEqual(newestFirst(0).slice(0, limit));
+  }
+});
