@@ -15,7 +15,17 @@ export interface ByteStream {
   receiveOnly?(): boolean;
   /** The longest write that the link takes in one piece. */
   maxWriteBytes?(): number;
+  /** The radio's own control messages, which some devices carry beside the data; null when this one doesn't. */
+  vendor?(): VendorChannel | null;
 }
+
+export interface VendorChannel {
+  write(message: Uint8Array): Promise<void>;
+  onMessage(listener: (message: Uint8Array) => void): Unsubscribe;
+}
+
+/** Where a stream tells what it does, in English: "I" for information, "D" for detail, "W" for a warning. */
+export type StreamNote = (level: 'I' | 'D' | 'W', text: string) => void;
 
 /** KISS frames, or lines of TNC2 text. */
 export type LinkFraming = 'kiss' | 'tnc2';

@@ -1,3 +1,5 @@
+import { getLanguage, translate } from '../foundation/language';
+
 /** Which USB device: the ids its maker gave it, the same for every device of one model. */
 export interface UsbIds {
   readonly vendorId: number;
@@ -35,4 +37,54 @@ export function withUsbDtr(choices: UsbDtrChoices, device: UsbIds, on: boolean):
   const key = usbAddress(device);
   const { [key]: _previous, ...others } = choices;
   return on === DTR_ON_BY_DEFAULT.has(key) ? others : { ...others, [key]: on };
+}
+
+export interface NamedUsbDevice extends UsbIds {
+  /** Both may be empty. */
+  readonly productName: string;
+  readonly manufacturerName: string;
+}
+
+/** Makers of the chips in serial cables, for devices that tell no name of their own. */
+const CHIP_MAKERS = new Map([
+  [0x0403, 'FTDI'],
+  [0x067b, 'Prolific'],
+  [0x10c4, 'Silicon Labs CP210x'],
+  [0x1a86, 'CH340 / CH9102'],
+  [0x2341, 'Arduino'],
+  [0x1b4f, 'SparkFun'],
+  [0x239a, 'Adafruit'],
+  [0x2e8a, 'Raspberry Pi'],
+  [0x0483, 'STMicroelectronics'],
+]);
+
+export function usbChipLabel(vendorId: number): string | null {
+  return CHIP_MAKERS.get(vendorId) ?? null;
+}
+
+export function usbDeviceLabel(device: NamedUsbDevice): string {
+  return labelIn(getLanguage(), device);
+}
+
+/** The name that a channel keeps: it stays the same when the user changes the language. */
+export function usbDeviceStoredName(device: NamedUsbDevice): string {
+  return labelIn('en', device);
+}
+
+function labelIn(language: string, device: NamedUsbDevice): string {
+  const product = device.productName.trim();
+  if (product !== '') return product;
+  const manufacturer = device.manufacturerName.trim();
+  if (manufacturer !== '') return translate(language, 'channel.usb.label.maker', { manufacturer });
+  const chip = usbChipLabel(device.vendorId);
+  if (chip !== null) return translate(language, 'channel.usb.label.chip', { chip });
+  return translate(language, 'channel.usb.label.ids', { ids: usbAddress(device) });
+}
+
+export function looksLikeUsbTnc({ productName, manufacturerName }: NamedUsbDevice): boolean {
+  return /TNC|KISS|MOBILINKD|APRS|DIREWOLF|TH-D/.test(`${productName} ${manufacturerName}`.toUpperCase());
+}
+
+export function sameUsbDevice(one: UsbIds, other: UsbIds): boolean {
+  return one.vendorId === other.vendorId && one.productId === other.productId;
 }
