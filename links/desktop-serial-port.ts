@@ -1,0 +1,93 @@
+import {
+  type DesktopSerialEntry,
+  type DesktopSerialHandle,
+  listDesktopSerial,
+  openDesktopSerial,
+} from './desktop-serial';
+import type { SerialPortInfo, SerialPortLike, SerialPortService } from './serial-port';
+
+/** A USB serial port of the desktop host as a browser would give it. */
+export class DesktopSerialPort implements SerialPortLike {
+  readable: ReadableStream<Uint8Array> | null = null;
+  writable: WritableStream<Uint8Array> | null = null;
+  private entry: DesktopSerialEntry;
+  private handle: DesktopSerialHandle | null = null;
+
+  constructor(entry: DesktopSerialEntry) {
+    this.entry = entry;
+  }
+
+  /** The port was listed again. */
+  refresh(entry: DesktopSerialEntry): void {
+    this.entry = entry;
+  }
+
+  getInfo(): SerialPortInfo {
+    const { vendorId, productId, product = '', manufacturer = '' } = this.entry;
+    return {
+      ...(vendorId !== undefined && { usbVendorId: vendorId }),
+      ...(productId !== undefined && { usbProductId: productId }),
+      productName: product,
+      manufacturerName: manufacturer,
+    };
+  }
+
+  async open({ baudRate }: { readonly baudRate: number }): Promise<void> {
+    if (this.handle) throw new Error('That USB device is already open.');
+    let received: ReadableStreamDefaultController<Uint8Array> | null = null;
+    const readable = new ReadableStream<Uint8Array>({
+      start(controller) {
+        received = controller;
+      },
+      cancel() {
+        received = null;
+      },
+    });
+    let isGone = false;
+    const handle = await openDesktopSerial(this.entry.port, baudRate, {
+      data: (bytes) => received?.enqueue(bytes),
+      closed: (error) => {
+        isGone = true;
+        this.handle = null;
+        if (error === null) received?.close();
+        else received?.error(new Error(error));
+        received = null;
+      },
+    });
+    if (!isGone) this.handle = handle;
+    this.readable = readable;
+    this.writable = new WritableStream({ write: (bytes) => handle.write(bytes) });
+  }
+
+  async close(): Promise<void> {
+    const { handle } = this;
+    this.handle = null;
+    this.readable = null;
+    this.writable = null;
+    await handle?.close();
+  }
+
+  async setSignals(signals: { readonly dataTerminalReady?: boolean; readonly requestToSend?: boolean }): Promise<void> {
+    if (!this.handle) throw new Error('That USB device is not open.');
+    await this.handle.setSignals(signals.dataTerminalReady, signals.requestToSend);
+  }
+}
+
+const known = new Map<string, DesktopSerialPort>();
+
+export const desktopSerialApi: SerialPortService = {
+  async getPorts() {
+    const listed = await listDesktopSerial();
+    return listed
+      .filter(({ kind, vendorId, productId }) => kind === 'usb' && vendorId !== undefined && productId !== undefined)
+      .map((entry) => {
+        const port = known.get(entry.port) ?? new DesktopSerialPort(entry);
+        port.refresh(entry);
+        known.set(entry.port, port);
+        return port;
+      });
+  },
+  async requestPort() {
+    throw new Error('There is no device chooser in the desktop app.');
+  },
+};

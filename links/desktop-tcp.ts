@@ -1,0 +1,69 @@
+import { bytesToBase64 } from '../foundation/base64';
+import { invoke } from '../foundation/desktop';
+import type { ByteStream } from './byte-stream';
+import { connectionStream } from './connection-stream';
+import { HostLinks } from './desktop-links';
+import { type HostPort, TCP_CONNECT_MS } from './tcp';
+
+export interface DesktopTcpHandlers {
+  data(bytes: Uint8Array): void;
+  /** With the host's text, or null where the connection simply ended. Not called when the caller closed it. */
+  closed(error: string | null): void;
+}
+
+export interface DesktopTcpLink {
+  write(bytes: Uint8Array): Promise<void>;
+  close(): void;
+}
+
+const CONNECT_MS = 8000;
+
+const tcpLinks = new HostLinks('tcp');
+
+/** Completes when the computer is connected. */
+export async function openDesktopTcp(
+  host: string,
+  port: number,
+  handlers: DesktopTcpHandlers,
+  timeoutMs = CONNECT_MS,
+): Promise<DesktopTcpLink> {
+  await tcpLinks.listen();
+  const id = (await invoke('tcp_connect', { host, port, timeoutMs })) as number;
+  let isOpen = true;
+  tcpLinks.claim(id, {
+    data: (bytes) => {
+      if (isOpen) handlers.data(bytes);
+    },
+    closed: (error) => {
+      if (isOpen) handlers.closed(error);
+      isOpen = false;
+    },
+  });
+  return {
+    async write(bytes) {
+      if (!isOpen) throw new Error('TCP socket is not open');
+      await invoke('tcp_write', { id, data: bytesToBase64(bytes) });
+    },
+    close() {
+      if (!isOpen) return;
+      isOpen = false;
+      invoke('tcp_close', { id }).catch(() => {
+        // The socket is gone already.
+      });
+    },
+  };
+}
+
+/** A TCP connection of the computer. The label names it where a write comes too late: "KISS", "APRS-IS". */
+export function createDesktopTcpStream({ host, port }: HostPort, label = 'KISS'): ByteStream {
+  return connectionStream(
+    (events) =>
+      openDesktopTcp(
+        host,
+        port,
+        { data: events.data, closed: (error) => events.closed(error === null ? undefined : new Error(error)) },
+        TCP_CONNECT_MS,
+      ),
+    `${label} socket is not open`,
+  );
+}
