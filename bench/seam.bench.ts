@@ -82,7 +82,8 @@ async function windowOverSocket(): Promise<void> {
     console.log(`10,000 rows arrive in ${(await milliseconds(() => attach(closed))).toFixed(0)} ms (${title})`);
     closed.abort();
   }
-  const { list } = (await attach(new AbortController())).services;
+  const closed = new AbortController();
+  const { list } = (await attach(closed)).services;
 
   const changes: number[] = [];
   for (let round = 1; round <= 50; round++) {
@@ -109,7 +110,7 @@ async function windowOverSocket(): Promise<void> {
   for (let i = 0; i < 2000; i++) calls.push(await milliseconds(() => list.ping('73')));
   console.log(`A call from a window answers in ${median(calls).toFixed(2)} ms (median)`);
 
-  for (const socket of server.clients) socket.terminate();
+  closed.abort();
   server.close();
 }
 
