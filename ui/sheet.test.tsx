@@ -1,27 +1,17 @@
-import { fireEvent, render, screen } from '@testing-library/react';
-import type { ReactNode } from 'react';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
+import { renderScreen } from '../test/render-screen';
 import { confirmDialog } from './dialogs';
 import { setAnimations } from './motion';
 import { ActionSheet, isSwipeDown } from './sheet';
-import { ThemeProvider } from './theme-provider';
 import { TimePickerSheet } from './time-picker-sheet';
 
 beforeEach(() => setAnimations(false));
 
-const METRICS = { frame: { x: 0, y: 0, width: 400, height: 800 }, insets: { top: 0, right: 0, bottom: 0, left: 0 } };
-const inApp = (content: ReactNode) =>
-  render(
-    <ThemeProvider>
-      <SafeAreaProvider initialMetrics={METRICS}>{content}</SafeAreaProvider>
-    </ThemeProvider>,
-  );
-
 test('a menu closes before its action runs, and Escape closes it alone', () => {
   const said: string[] = [];
   const actions = [{ label: 'Mute', onPress: () => said.push('mute') }];
-  inApp(<ActionSheet visible title="DL1ABC" actions={actions} onClose={() => said.push('close')} />);
+  renderScreen(<ActionSheet visible title="DL1ABC" actions={actions} onClose={() => said.push('close')} />);
   fireEvent.click(screen.getByText('Mute'));
   fireEvent.keyDown(screen.getByText('Mute'), { key: 'Escape' });
   expect(said).toEqual(['close', 'mute', 'close']);
@@ -32,7 +22,7 @@ test.each([
   ['Keep', false],
   [null, false],
 ])('a question answered by %s gives %s', async (button, confirmed) => {
-  inApp(null);
+  renderScreen(null);
   const answer = confirmDialog({ title: 'Delete?', body: '', cancelText: 'Keep', confirmText: 'Delete' });
   const dialog = await screen.findByRole('alertdialog');
   if (button) fireEvent.click(screen.getByText(button));
@@ -43,7 +33,7 @@ test.each([
 
 test('a time can be typed or put together from chips; what is no time leaves the last one standing', () => {
   const said: unknown[] = [];
-  inApp(
+  renderScreen(
     <TimePickerSheet
       visible
       hour12

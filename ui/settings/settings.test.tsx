@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { renderScreen } from '../../test/render-screen';
 import { place, visits } from '../../test/screen-router';
 import { StackedChips } from './controls';
 import { SettingsGroup } from './groups';
@@ -59,7 +60,7 @@ test('a line stands between the rows of a group, and under its header where it h
 
 test('the back button goes home from a page that nothing led to', () => {
   place.canGoBack = false;
-  render(<SettingsPage title="Display" />);
+  renderScreen(<SettingsPage title="Display" />);
   fireEvent.click(screen.getByRole('button', { name: 'Back' }));
   expect(visits).toEqual([{ how: 'replace', to: '/' }]);
 });

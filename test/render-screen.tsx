@@ -1,0 +1,20 @@
+import { render } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { I18nProvider } from '../foundation/i18n-provider';
+import { ThemeProvider } from '../ui/theme-provider';
+
+const METRICS = { frame: { x: 0, y: 0, width: 400, height: 800 }, insets: { top: 0, right: 0, bottom: 0, left: 0 } };
+
+/** Renders a screen, or a piece of one, with everything that the root layout puts around it. */
+export function renderScreen(content: ReactNode) {
+  return render(content, {
+    wrapper: ({ children }) => (
+      <ThemeProvider>
+        <I18nProvider>
+          <SafeAreaProvider initialMetrics={METRICS}>{children}</SafeAreaProvider>
+        </I18nProvider>
+      </ThemeProvider>
+    ),
+  });
+}
