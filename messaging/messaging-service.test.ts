@@ -212,3 +212,37 @@ test('tells what this device hears of a message that another one sent, before or
   expect(await store.messages.getMessage('other')).toMatchObject({ state: 'acked', resolvedVia: 'is' });
   expect(eventsOf('witnessed').map(({ state }) => state)).toEqual(['digipeated', 'acked']);
 });
+
+test('after a restart goes on with what was not finished, and lets go of what the store no longer waits for', async () => {
+  const { messaging, store, time, sent, eventsOf } = await newStation();
+  await messaging.stop();
+  const from = parseCallsign('N0CALL')!;
+  const left = async (id: string, to: string, text: string, wireId: string | null, attempts: number) => {
+    time.sleep(1000);
+    await store.messages.recordOutbound({ id, to: parseCallsign(to)!, from, text, wireId, createdAt: time.now() });
+    if (attempts === 0) return;
+    await store.messages.updateDelivery(id, { state: 'transmitted', attempts, at: time.now() });
+  };
+  await left('sms', 'SMS', '@5551234 Hello', '01', 2);
+  await left('used up', 'N1PEER', 'used up', '02', 6);
+  await left('stopped', 'N1PEER', 'stopped', '03', 1);
+  await store.messages.recordStop('stopped', time.now());
+  await left('bulletin', 'BLN1', 'to all', null, 0);
+  await left('sent bulletin', 'BLN2', 'to all before', null, 1);
+  await left('deleted', 'N1PEER', 'deleted', '04', 1);
+
+  expect(await messaging.start()).toEqual({ restored: 5 });
+  await messaging.duringRestore(() => store.messages.deleteMessage('deleted'));
+  expect(eventsOf('dropped')).toMatchObject([{ messageId: 'deleted', reason: 'deleted' }]);
+  await messaging.tick();
+  expect(sent()).toEqual([
+    'N0CALL>APZ001,WIDE1-1::SMS      :@5551234 Hello{01',
+    'N0CALL>APZ001,WIDE1-1::BLN1     :to all',
+  ]);
+  await messaging.settle();
+  expect(await store.messages.getMessage('used up')).toMatchObject({ state: 'failed', attempts: 6 });
+
+  const ack = { source: 'SMS', addressee: 'N0CALL', messageId: '01', rejected: false, at: null };
+  expect(messaging.awaitingAck().map(({ id }) => id)).toEqual(['sms', 'stopped']);
+  expect([messaging.applyServerAck(ack), messaging.applyServerAck(ack)]).toEqual([true, false]);
+});
