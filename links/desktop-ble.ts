@@ -1,11 +1,11 @@
 import { desktopOs, invoke, listen } from '../foundation/desktop';
 import type { BleEvents, BleModule } from '../native/link-modules/api';
 
-/** The host's names for what its Bluetooth LE tells. */
-const HOST_EVENTS: Readonly<Record<keyof BleEvents, string>> = {
+/** The host's names for what its Bluetooth LE tells; it doesn't know when the system is pairing a device. */
+const HOST_EVENTS: Readonly<Record<keyof BleEvents, string | null>> = {
   onDevice: 'ble-device',
   onScanFailed: 'ble-scan-failed',
-  onPairing: 'ble-pairing',
+  onPairing: null,
   onData: 'ble-data',
   onVendorData: 'ble-vendor-data',
   onClose: 'ble-closed',
@@ -45,7 +45,9 @@ export const desktopBle: BleModule = {
   maxWriteBytes: () => connected?.maxWriteBytes ?? 0,
   advertisedCompany: () => connected?.companyId ?? -1,
   addListener(name, listener) {
-    const ending = listen(HOST_EVENTS[name], (event) => listener(event as BleEvents[typeof name]));
+    const event = HOST_EVENTS[name];
+    if (event === null) return { remove() {} };
+    const ending = listen(event, (payload) => listener(payload as BleEvents[typeof name]));
     return { remove: () => void ending.then((end) => end()) };
   },
 };

@@ -41,6 +41,8 @@ export function moduleStream<Module extends LinkModule<Events>, Events extends L
     if (unwanted.aborted) throw new Error('Nobody waits for the link any more.');
     owners.set(module, owner);
     await link.connect(module);
+    // A module that was told to stop while it connected may have come up all the same.
+    if (unwanted.aborted && !owners.has(module)) await module.disconnect();
     const flaw = link.flaw?.(module) ?? null;
     if (flaw !== null) throw new Error(flaw);
     return { write: (bytes) => module.write(bytesToBase64(bytes)), close };

@@ -74,16 +74,18 @@ export function createTcpByteStream(
 export function createTcpLineStream(bytes: ByteStream, note: StreamNote = () => {}): LineStream {
   const lines = new ListenerSet<[string]>();
   let isEndless = false;
+  let isDropped = false;
   const splitter = new LineSplitter(LONGEST_LINE, () => {
-    // Told once, however many pieces such a line comes in.
-    if (!isEndless) note('W', `dropped a line that had no end after ${LONGEST_LINE} bytes`);
-    isEndless = true;
+    isDropped = true;
   });
   bytes.onData((data) => {
-    for (const line of splitter.push(bytesToLatin1(data))) {
-      isEndless = false;
-      lines.tell(line);
-    }
+    const received = splitter.push(bytesToLatin1(data));
+    if (received.length > 0) isEndless = false;
+    // Noted once, in however many pieces such a line comes.
+    if (isDropped && !isEndless) note('W', `dropped a line that had no end after ${LONGEST_LINE} bytes`);
+    isEndless ||= isDropped;
+    isDropped = false;
+    for (const line of received) lines.tell(line);
   });
   return {
     open: () => bytes.open(),

@@ -1,0 +1,162 @@
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { readLinkJournal } from '../foundation/link-journal';
+import { tcpCommands } from '../host/commands/tcp';
+import { FakeAprsIs } from '../test/fake-aprs-is';
+import { FakeKissTnc } from '../test/fake-kiss-tnc';
+import { frameOf } from '../test/frame-of';
+import { lendHostCommands } from '../test/host-bridge';
+import type { AprsIsTransport } from './aprs-is';
+import {
+  buildChannelTransport,
+  createApplyQueue,
+  rebuildChannelTransports,
+  restartStaleTransport,
+} from './build-links';
+import { type Channel, type ChannelType, defaultChannel } from './channel';
+import { connectionStream } from './connection-stream';
+import { GuardedHub, transmitRefusal } from './guarded-hub';
+import type { KissTransport } from './kiss-transport';
+import { DESKTOP_STREAMS, type StreamFactories } from './stream-factories';
+import { provenanceLabel, type Transport } from './transport';
+
+const HEARD = 'M0ABC-9>APRS,WIDE1-1:>over here';
+const SENT = 'N1CALL-9>APRS:>and here';
+
+afterAll(lendHostCommands(tcpCommands));
+
+describe('on the desktop', () => {
+  const server = new FakeAprsIs();
+  const tnc = new FakeKissTnc();
+  const config = { callsign: 'N1CALL-9', usbDtrByDevice: {} };
+  let station: { callsign: string };
+  let hub: GuardedHub;
+
+  beforeEach(async () => {
+    await Promise.all([server.start(), tnc.start()]);
+    server.silent = false;
+    station = { callsign: 'N1CALL-9' };
+    hub = new GuardedHub((frame) => transmitRefusal(station, frame));
+  });
+  afterEach(async () => {
+    await hub.closeAll();
+    await Promise.all([server.stop(), tnc.stop()]);
+  });
+
+  async function startLinks(...channels: readonly Channel[]): Promise<readonly Transport[]> {
+    await rebuildChannelTransports({
+      hub,
+      signatures: new Map(),
+      desired: new Map(channels.map(({ id }) => [id, 'as it is'])),
+      build: (id) => {
+        const channel = channels.find((one) => one.id === id);
+        return channel ? buildChannelTransport(channel, config, [], 'N1CALL-KQ', false, DESKTOP_STREAMS) : null;
+      },
+      onDialSettled: () => {},
+    });
+    return hub.list();
+  }
+
+  const internet = () => defaultChannel('aprs-is', { id: 'is', isHost: '127.0.0.1', isPort: server.port });
+  const radio = () => defaultChannel('network', { id: 'tnc', tcpHost: '127.0.0.1', tcpPort: tnc.port, txDelay: 40 });
+
+  test('two channels hear one packet once, send on both, and fall silent with the callsign', async () => {
+    const heard: string[] = [];
+    hub.onFrame(({ frame }) => heard.push(frame.raw));
+    hub.onProvenance(({ provenance }) => heard.push(provenanceLabel(provenance)));
+    const links = await startLinks(internet(), radio());
+    await vi.waitFor(() => expect(links[0]).toMatchObject({ loginState: 'verified' }));
+    expect(server.logins.at(-1)).toMatchObject({ name: 'N1CALL-KQ', filter: 'b/N1CALL* f/N1CALL-9/150 g/N1CALL-9' });
+    await vi.waitFor(() => expect([...tnc.parameters]).toEqual(Object.entries([40, 63, 10, 0, 0]).map(parameter)));
+
+    tnc.hear(HEARD);
+    await vi.waitFor(() => expect(heard).toEqual([HEARD]));
+    server.say(HEARD.replace(':', ',qAR,GATE:'));
+    await vi.waitFor(() => expect(heard).toEqual([HEARD, 'both']));
+
+    expect((await hub.send(frameOf(SENT))).accepted.toSorted()).toEqual(['is', 'tnc']);
+    await vi.waitFor(() => expect([server.packets.length, tnc.packets.length]).toEqual([1, 1]));
+
+    station.callsign = 'N0CALL-7';
+    const refusal = /^N0CALL is a placeholder/;
+    const refused = await hub.send(frameOf(SENT));
+    expect(refused.accepted).toEqual([]);
+    expect(refused.failed.map(({ transportId, error }) => [transportId, refusal.test(error.message)])).toEqual([
+      ['is', true],
+      ['tnc', true],
+    ]);
+    for (const link of links) await expect(link.send(frameOf(SENT))).rejects.toThrow(refusal);
+    await expect((links[0] as AprsIsTransport).sendRaw(SENT)).rejects.toThrow(refusal);
+    await expect((links[1] as KissTransport).sendLinkFrame(new Uint8Array(16))).rejects.toThrow(refusal);
+    expect([server.packets.length, tnc.packets.length]).toEqual([1, 1]);
+  });
+
+  test('half a line waits for its end; ten megabytes without one are dropped and noted once', async () => {
+    const [link] = await startLinks(internet());
+    const heard: string[] = [];
+    link?.onFrame((frame) => heard.push(frame.raw));
+    await vi.waitFor(() => expect(link).toMatchObject({ loginState: 'verified' }));
+    server.sendBytes(HEARD.slice(0, 12));
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    server.sendBytes(`${HEARD.slice(12)}\r\n`);
+    for (let megabytes = 0; megabytes < 10; megabytes++) server.sendBytes('A'.repeat(1_000_000));
+    server.sendBytes(`\r\n${HEARD}\r\n`);
+    await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]));
+    expect(readLinkJournal('is').filter((line) => line.includes('had no end'))).toHaveLength(1);
+  });
+
+  test('a server that takes the call and says nothing is dialled anew, while others work on the links', async () => {
+    server.silent = true;
+    const [link] = await startLinks(internet());
+    await vi.waitFor(() => expect(link?.state).toBe('connected'));
+    server.silent = false;
+    const queue = createApplyQueue(async () => {});
+    expect(await restartStaleTransport(link!, queue, () => hub.get('is') === link)).toEqual({ error: null });
+    await vi.waitFor(() => expect(link).toMatchObject({ loginState: 'verified' }));
+    expect(await restartStaleTransport(link!, queue, () => false)).toBeNull();
+  });
+});
+
+test.each<[ChannelType, Partial<Channel>, string]>([
+  ['aprs-is', {}, 'NOCALL'],
+  ['aprs-is', {}, ' '],
+  ['network', { tcpHost: '' }, 'N1CALL'],
+  ['bluetooth', { btAddress: '' }, 'N1CALL'],
+  ['ble', { bleAddress: '' }, 'N1CALL'],
+  ['usb', { usbVendorId: 0 }, 'N1CALL'],
+])('a channel that lacks something has no link: %s %o of "%s"', (type, missing, callsign) => {
+  const channel = defaultChannel(type, missing);
+  expect(
+    buildChannelTransport(channel, { callsign, usbDtrByDevice: {} }, [], undefined, false, DESKTOP_STREAMS),
+  ).toBeNull();
+});
+
+const ALL_PARAMETERS = 5;
+test.each<[name: string, writes: number]>([
+  ['Mobilinkd TNC4', ALL_PARAMETERS + 1],
+  ['UV-PRO', ALL_PARAMETERS],
+  ['B.B. Link Adapter', 0],
+  ['Ailunce HA2', 0],
+  ['TD-H9', 0],
+  ['Walkie-Talkie 01', 0],
+])('%s gets %i commands when its link comes up', async (bleName, writes) => {
+  const written: Uint8Array[] = [];
+  const connection = { write: async (bytes: Uint8Array) => void written.push(bytes), close() {} };
+  const streams: StreamFactories = { ...DESKTOP_STREAMS, ble: () => connectionStream(async () => connection, '') };
+  const channel = defaultChannel('ble', { bleAddress: 'AA', bleName });
+  const link = buildChannelTransport(
+    channel,
+    { callsign: 'N1CALL', usbDtrByDevice: {} },
+    [],
+    undefined,
+    false,
+    streams,
+  );
+  await link?.connect();
+  expect(written).toHaveLength(writes);
+  await link?.close();
+});
+
+/** KISS commands of the parameters are counted from 1. */
+function parameter([place, value]: [string, number]): [number, number] {
+  return [Number(place) + 1, value];
+}
