@@ -11,56 +11,63 @@ export type AnyFunction = (...args: any[]) => unknown;
  */
 const SPECIAL = '$';
 
-/** Readies a value for JSON. A function crosses as the number that the other end calls it by. */
-export function pack(value: unknown, numberOf: (given: AnyFunction) => number): unknown {
-  const packInner = (inner: unknown) => pack(inner, numberOf);
-  const special = (kind: string, content: unknown) => ({ [SPECIAL]: [kind, content] });
-
-  if (typeof value === 'number') return Number.isFinite(value) ? value : special('number', String(value));
-  if (typeof value === 'function') return special('function', numberOf(value as AnyFunction));
-  if (typeof value !== 'object' || value === null) return value;
-  // JSON leaves out a member that is undefined, which is the same to its reader, but turns a missing argument into null.
-  if (Array.isArray(value))
-    return mapRows(value, (row) => (row === undefined ? special('undefined', 0) : packInner(row)));
-  if (isRecord(value)) {
-    const packed = mapMembers(value, packInner);
-    return SPECIAL in value ? special('record', packed) : packed;
+/** Makes the function that readies values for JSON. A function crosses as the number that the other end calls it by. */
+export function packer(numberOf: (given: AnyFunction) => number): (value: unknown) => unknown {
+  function pack(value: unknown): unknown {
+    if (typeof value === 'number') return Number.isFinite(value) ? value : special('number', String(value));
+    if (typeof value === 'function') return special('function', numberOf(value as AnyFunction));
+    if (typeof value !== 'object' || value === null) return value;
+    if (Array.isArray(value)) return mapRows(value, packRow);
+    if (isRecord(value)) {
+      const packed = mapMembers(value, pack);
+      return SPECIAL in value ? special('record', packed) : packed;
+    }
+    if (value instanceof Map) return special('map', pack([...value]));
+    if (value instanceof Set) return special('set', pack([...value]));
+    if (value instanceof Uint8Array) return special('bytes', bytesToBase64(value));
+    if (value instanceof Error) return special('error', [value.name, value.message]);
+    const kind = value.constructor.name;
+    throw new Error(`a ${kind} can't cross between station and window, only plain data and functions`);
   }
-  if (value instanceof Map) return special('map', packInner([...value]));
-  if (value instanceof Set) return special('set', packInner([...value]));
-  if (value instanceof Uint8Array) return special('bytes', bytesToBase64(value));
-  if (value instanceof Error) return special('error', [value.name, value.message]);
-  throw new Error(`a ${value.constructor.name} can't cross between station and window, only plain data and functions`);
+
+  // JSON leaves out a member that is undefined, which is the same to its reader, but turns a missing argument into null.
+  const packRow = (row: unknown) => (row === undefined ? special('undefined', 0) : pack(row));
+  return pack;
 }
 
-/** What the other end has packed, after JSON has read it. */
-export function unpack(value: unknown, functionOf: (number: number) => AnyFunction): unknown {
-  const unpackInner = (inner: unknown) => unpack(inner, functionOf);
-  if (Array.isArray(value)) return mapRows(value, unpackInner);
-  if (!isRecord(value)) return value;
-  if (!(SPECIAL in value)) return mapMembers(value, unpackInner);
+function special(kind: string, content: unknown): Data {
+  return { [SPECIAL]: [kind, content] };
+}
 
-  const [kind, content] = value[SPECIAL] as [string, never];
-  switch (kind) {
-    case 'number':
-      return Number(content);
-    case 'function':
-      return functionOf(content);
-    case 'undefined':
-      return undefined;
-    case 'record':
-      return mapMembers(content, unpackInner);
-    case 'map':
-      return new Map(unpackInner(content) as [unknown, unknown][]);
-    case 'set':
-      return new Set(unpackInner(content) as unknown[]);
-    case 'bytes':
-      return base64ToBytes(content);
-    case 'error':
-      return Object.assign(new Error(content[1]), { name: content[0] });
-    default:
-      throw new Error(`nothing called "${kind}" can cross between station and window`);
-  }
+/** Makes the function that gives back what the other end has packed, after JSON has read it. */
+export function unpacker(functionOf: (number: number) => AnyFunction): (value: unknown) => unknown {
+  return function unpack(value: unknown): unknown {
+    if (Array.isArray(value)) return mapRows(value, unpack);
+    if (!isRecord(value)) return value;
+    if (!(SPECIAL in value)) return mapMembers(value, unpack);
+
+    const [kind, content] = value[SPECIAL] as [string, never];
+    switch (kind) {
+      case 'number':
+        return Number(content);
+      case 'function':
+        return functionOf(content);
+      case 'undefined':
+        return undefined;
+      case 'record':
+        return mapMembers(content, unpack);
+      case 'map':
+        return new Map(unpack(content) as [unknown, unknown][]);
+      case 'set':
+        return new Set(unpack(content) as unknown[]);
+      case 'bytes':
+        return base64ToBytes(content);
+      case 'error':
+        return Object.assign(new Error(content[1]), { name: content[0] });
+      default:
+        throw new Error(`nothing called "${kind}" can cross between station and window`);
+    }
+  };
 }
 
 // Both answer what they were given when nothing in it had to change, and 10,000 rows pass through them in one go.

@@ -1,4 +1,4 @@
-import { type AnyFunction, pack, unpack } from './packing';
+import { type AnyFunction, packer, unpacker } from './packing';
 
 /** What both the browser's WebSocket and the host's offer. */
 export interface Socket {
@@ -40,6 +40,16 @@ export class SocketEnd {
   private readonly waiting = new Map<number, WaitingCall>();
   private lastNumber = OFFERED;
 
+  private readonly pack = packer((given) => {
+    this.given.set(++this.lastNumber, given);
+    return this.lastNumber;
+  });
+  private readonly unpack = unpacker((number) => {
+    const distant = this.distant(number);
+    this.unused.register(distant, number);
+    return distant;
+  });
+
   // What nobody here holds any more, the other end need not keep either.
   private readonly unused = new FinalizationRegistry<number>((forget) => this.post({ forget }));
 
@@ -73,17 +83,13 @@ export class SocketEnd {
   }
 
   private post(message: Message): void {
-    const packed = pack(message, (given) => {
-      this.given.set(++this.lastNumber, given);
-      return this.lastNumber;
-    });
-    this.socket.send(JSON.stringify(packed));
+    this.socket.send(JSON.stringify(this.pack(message)));
   }
 
   private receive(data: unknown): void {
     let message: Message;
     try {
-      message = unpack(JSON.parse(String(data)), (number) => this.received(number)) as Message;
+      message = this.unpack(JSON.parse(String(data))) as Message;
     } catch (error) {
       console.error("The other end of a window's socket doesn't speak our language", error);
       this.socket.close();
@@ -108,12 +114,6 @@ export class SocketEnd {
     } catch (error) {
       this.post({ answer, error: error instanceof Error ? error : new Error(String(error)) });
     }
-  }
-
-  private received(number: number): DistantFunction {
-    const distant = this.distant(number);
-    this.unused.register(distant, number);
-    return distant;
   }
 }
 
