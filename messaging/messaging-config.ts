@@ -32,7 +32,7 @@ export function offersReplyAck({ replyAckCapable = false }: MessagingConfig, add
   return typeof replyAckCapable === 'function' ? replyAckCapable(addressee) : replyAckCapable;
 }
 
-export function isAcknowledged({ acknowledgeAs }: MessagingConfig, own: string): boolean {
+export function acknowledgesAs({ acknowledgeAs }: MessagingConfig, own: string): boolean {
   const callsign = parseCallsign(own);
   return !acknowledgeAs || !callsign || acknowledgeAs(callsign);
 }

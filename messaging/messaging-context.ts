@@ -24,12 +24,17 @@ export function writeLater({ writes }: Pick<MessagingContext, 'writes'>, task: (
   detached('messaging.write', writes.run(task));
 }
 
-/** Tells the listeners what failed, in which English words. */
+/** Tells the listeners what failed, in English. */
 export function reportError(
   { emit }: Pick<MessagingContext, 'emit'>,
-  context: string,
+  activity: string,
   error: unknown,
   about: { readonly messageId?: string; readonly blocked?: true } = {},
 ): void {
-  emit({ type: 'error', context, error: error instanceof Error ? error : new Error(String(error)), ...about });
+  emit({
+    type: 'error',
+    context: activity,
+    error: error instanceof Error ? error : new Error(String(error)),
+    ...about,
+  });
 }

@@ -59,7 +59,7 @@ export type MessagingEvent =
       readonly message: Message;
       /** It is new, and not from a capture. */
       readonly notify: boolean;
-      readonly receivedVia: 'rf' | 'is' | 'server' | null;
+      readonly receivedVia: 'rf' | 'is' | 'server';
       /** Whoever asked for the missed messages wants them announced. */
       readonly announce?: true;
     }

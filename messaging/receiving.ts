@@ -12,7 +12,7 @@ import {
 import { dedupKey, type FrameMeta, type Provenance } from '../links/transport';
 import type { HeardCopy } from '../links/transport-hub';
 import { GROUP_THREAD_PREFIX, type HandledMark, type IngestResult, type Message, parseThreadId } from '../storage';
-import { isAcknowledged } from './messaging-config';
+import { acknowledgesAs } from './messaging-config';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
 import { sendOnce } from './transmitting';
@@ -108,10 +108,9 @@ export class Receiver {
         filed.push(message);
         newKeys.add(key);
       }
-      const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS;
-      const isLast = copy === lastCopies.get(key);
-      if (isLast && isAwaited && newKeys.has(key) && shouldAcknowledge(packet.message, message)) {
-        if (isAcknowledged(this.context.config(), message.own)) await this.acknowledge(packet, message.own);
+      const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS && newKeys.has(key);
+      if (isAwaited && copy === lastCopies.get(key) && shouldAcknowledge(packet.message, message)) {
+        if (acknowledgesAs(this.context.config(), message.own)) await this.acknowledge(packet, message.own);
       }
       if (isNew) {
         const event = { type: 'inbound', message, notify: true, receivedVia: SERVER_TRANSPORT_ID } as const;
@@ -151,7 +150,7 @@ export class Receiver {
     const { own, peer, wireId, direction, threadId } = message;
     const kind = parseThreadId(threadId)?.kind;
     if (direction !== 'in' || wireId === null || kind === 'group' || kind === 'bulletin') return false;
-    return isAcknowledged(this.context.config(), own) && this.sendAck(own, wireId, encodeAck(peer, wireId));
+    return acknowledgesAs(this.context.config(), own) && this.sendAck(own, wireId, encodeAck(peer, wireId));
   }
 
   private remember(frame: Frame, packet: Packet, own: string, seenAt: number): AnsweredMessage {
@@ -166,7 +165,7 @@ export class Receiver {
   }
 
   private async answer(entry: AnsweredMessage, at: number): Promise<void> {
-    if (!isAcknowledged(this.context.config(), entry.own)) return;
+    if (!acknowledgesAs(this.context.config(), entry.own)) return;
     if (entry.ackedAt !== null && at - entry.ackedAt < ACK_REPEAT_GAP_MS) return;
     if (await this.acknowledge(entry.packet, entry.own)) entry.ackedAt = at;
   }

@@ -1,5 +1,5 @@
 import { encodeAck, encodeRej, formatCallsign, parseLine } from '../core';
-import { APP_THREAD_PREFIX, type HeardElsewhere, type Message } from '../storage';
+import { APP_THREAD_PREFIX, type HeardElsewhere } from '../storage';
 import { isResolved, PART_SPACING_MS, type StopOutcome, type TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
 import type { AwaitingAck, DropReason, ServerAck, TickResult } from './messaging-types';
@@ -176,7 +176,7 @@ export class Retrier {
 
   private async dropReason({ id, state }: TrackedMessage): Promise<DropReason | null> {
     if (id.startsWith(TRANSIENT_PREFIX)) return null;
-    const stored: Message | undefined = await this.context.store.messages.getMessage(id);
+    const stored = await this.context.store.messages.getMessage(id);
     if (!stored) return 'deleted';
     if (stored.threadId.startsWith(APP_THREAD_PREFIX)) return 'app-mail';
     return isResolved(stored.state) && !isResolved(state) ? 'ended' : null;

@@ -120,7 +120,7 @@ export class Sender {
     const { from, isNumbered, request, heldTo } = options;
     const createdAt = now();
     const numbers: string[] = [];
-    for (const _ of parts) numbers.push(await ids.next());
+    while (numbers.length < parts.length) numbers.push(await ids.next());
     const groupId = `g:${store.installId}:${createdAt}:${numbers[0]}`;
     const messages = parts.map(
       ({ to, text }, index): MessageToTrack => ({

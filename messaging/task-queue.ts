@@ -16,7 +16,8 @@ export class TaskQueue {
 
   /** Resolves when nothing is left to run, also of what the tasks themselves have asked for. */
   async empty(): Promise<void> {
-    for (let last: unknown; last !== this.last; ) {
+    let last: unknown;
+    while (last !== this.last) {
       last = this.last;
       await last;
     }

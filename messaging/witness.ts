@@ -17,7 +17,6 @@ const LOOK_BACK_PACKETS = 20;
 export class Witness {
   private readonly context: MessagingContext;
   private tracker: DeliveryTracker;
-  private followed = 0;
   /** The messages for which the packet log has been searched. */
   private lookedBack: ReadonlySet<string> = new Set();
 
@@ -27,7 +26,7 @@ export class Witness {
   }
 
   observe(packet: Packet, via: 'rf' | 'is', heardAt?: number): void {
-    if (this.followed > 0) this.tracker.observe(packet, via, heardAt);
+    this.tracker.observe(packet, via, heardAt);
   }
 
   /** Reads from the store whom to listen for. Runs on the write queue. */
@@ -46,7 +45,6 @@ export class Witness {
       return entry !== null;
     });
     this.tracker = tracker;
-    this.followed = followed.length;
     const lookedBack = this.lookedBack;
     this.lookedBack = new Set(followed.map(({ id }) => id));
     for (const message of followed) {
