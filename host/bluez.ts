@@ -1,0 +1,182 @@
+import dbus, { type Message, type MessageBus } from 'dbus-next';
+import type { GattCharacteristic, GattServices } from '../links/gatt-link';
+
+type Properties = Readonly<Record<string, { readonly value: unknown }>>;
+
+/** What the system's Bluetooth service knows, by path and interface. */
+type Objects = ReadonlyMap<string, Readonly<Record<string, Properties>>>;
+
+export interface BluetoothDevice {
+  readonly path: string;
+  readonly address: string;
+  readonly name: string;
+  readonly isPaired: boolean;
+  readonly isConnected: boolean;
+  /** In dBm; null for a device that wasn't heard lately. */
+  readonly rssi: number | null;
+  /** The services that it advertises. */
+  readonly services: readonly string[];
+  readonly companyId: number | null;
+}
+
+const SERVICE = 'org.bluez';
+const BUS = 'org.freedesktop.DBus';
+const ADAPTER = 'org.bluez.Adapter1';
+const DEVICE = 'org.bluez.Device1';
+const GATT_SERVICE = 'org.bluez.GattService1';
+const GATT_CHARACTERISTIC = 'org.bluez.GattCharacteristic1';
+const PROPERTIES = 'org.freedesktop.DBus.Properties';
+
+/** The Bluetooth of a Linux computer: the part of BlueZ that links need. */
+export class BlueZ {
+  private readonly bus: MessageBus;
+  private readonly watchers = new Map<string, (changed: Properties) => void>();
+
+  private constructor(bus: MessageBus) {
+    this.bus = bus;
+    bus.on('message', ({ interface: inside, member, path, body }) => {
+      if (inside === PROPERTIES && member === 'PropertiesChanged') this.watchers.get(path)?.(body[1]);
+      // The service has ended, and every connection with it, without a word about any of them.
+      if (member === 'NameOwnerChanged' && body[0] === SERVICE && body[2] === '') {
+        for (const tell of [...this.watchers.values()]) tell({ Connected: { value: false } });
+      }
+    });
+  }
+
+  static async connect(): Promise<BlueZ> {
+    const bus = dbus.systemBus();
+    await new Promise<void>((connected, failed) => {
+      bus.on('connect', connected);
+      // Stays: an error that nobody listens to would end the host.
+      bus.on('error', () => failed(new Error('This computer has no Bluetooth service.')));
+    });
+    const bluez = new BlueZ(bus);
+    await bluez.hear(`sender='${SERVICE}',interface='${PROPERTIES}',member='PropertiesChanged'`);
+    await bluez.hear(`sender='${BUS}',member='NameOwnerChanged',arg0='${SERVICE}'`);
+    return bluez;
+  }
+
+  disconnect(): void {
+    this.bus.disconnect();
+  }
+
+  async devices(): Promise<readonly BluetoothDevice[]> {
+    return [...(await this.objects())].flatMap(([path, interfaces]) => {
+      const device = interfaces[DEVICE];
+      return device ? [describeDevice(path, device)] : [];
+    });
+  }
+
+  async startDiscovery(): Promise<void> {
+    const adapter = await this.adapter();
+    const onlyLowEnergy = { Transport: new dbus.Variant('s', 'le') };
+    await this.ask(adapter, ADAPTER, 'SetDiscoveryFilter', 'a{sv}', [onlyLowEnergy]);
+    await this.ask(adapter, ADAPTER, 'StartDiscovery');
+  }
+
+  async stopDiscovery(): Promise<void> {
+    await this.ask(await this.adapter(), ADAPTER, 'StopDiscovery');
+  }
+
+  async connectDevice({ path }: BluetoothDevice): Promise<void> {
+    await this.ask(path, DEVICE, 'Connect');
+  }
+
+  async disconnectDevice({ path }: BluetoothDevice): Promise<void> {
+    await this.ask(path, DEVICE, 'Disconnect');
+  }
+
+  /** Calls with what changes about an object, until the next watcher of the same object or null. */
+  watch(path: string, watcher: ((changed: Properties) => void) | null): void {
+    if (watcher) this.watchers.set(path, watcher);
+    else this.watchers.delete(path);
+  }
+
+  /** Null until the device has told all of them. */
+  async services({ path }: BluetoothDevice): Promise<{ services: GattServices; maxWriteBytes: number | null } | null> {
+    const objects = await this.objects();
+    if (objects.get(path)?.[DEVICE]?.ServicesResolved?.value !== true) return null;
+    const services = new Map<string, Map<string, GattCharacteristic>>();
+    const servicePaths = new Map<string, Map<string, GattCharacteristic>>();
+    let mtu: number | null = null;
+    for (const [servicePath, interfaces] of objects) {
+      const service = interfaces[GATT_SERVICE];
+      if (!service || !servicePath.startsWith(`${path}/`)) continue;
+      const characteristics = new Map<string, GattCharacteristic>();
+      services.set(String(service.UUID?.value), characteristics);
+      servicePaths.set(servicePath, characteristics);
+    }
+    for (const [characteristicPath, interfaces] of objects) {
+      const found = interfaces[GATT_CHARACTERISTIC];
+      const characteristics = servicePaths.get(String(found?.Service?.value));
+      if (!found || !characteristics) continue;
+      characteristics.set(String(found.UUID?.value), this.characteristic(characteristicPath, found));
+      if (typeof found.MTU?.value === 'number') mtu = found.MTU.value;
+    }
+    return { services, maxWriteBytes: mtu };
+  }
+
+  private characteristic(path: string, properties: Properties): GattCharacteristic {
+    const flags = properties.Flags?.value as readonly string[];
+    const type = new dbus.Variant('s', flags.includes('write') ? 'request' : 'command');
+    return {
+      canNotify: flags.includes('notify') || flags.includes('indicate'),
+      write: async (bytes) => {
+        await this.ask(path, GATT_CHARACTERISTIC, 'WriteValue', 'aya{sv}', [Buffer.from(bytes), { type }]);
+      },
+      listen: async (listener) => {
+        this.watch(path, (changed) => {
+          if (changed.Value) listener(Uint8Array.from(changed.Value.value as Uint8Array));
+        });
+        await this.ask(path, GATT_CHARACTERISTIC, 'StartNotify');
+      },
+    };
+  }
+
+  private async hear(signals: string): Promise<void> {
+    await this.call(BUS, '/org/freedesktop/DBus', BUS, 'AddMatch', 's', [`type='signal',${signals}`]);
+  }
+
+  private async adapter(): Promise<string> {
+    const adapters = [...(await this.objects())].filter(([, interfaces]) => interfaces[ADAPTER]);
+    if (adapters.length === 0) throw new Error('This computer has no Bluetooth adapter.');
+    const powered = adapters.find(([, interfaces]) => interfaces[ADAPTER]?.Powered?.value === true);
+    if (!powered) throw new Error('Bluetooth is switched off.');
+    return powered[0];
+  }
+
+  private async objects(): Promise<Objects> {
+    const answer = await this.ask('/', 'org.freedesktop.DBus.ObjectManager', 'GetManagedObjects');
+    return new Map(Object.entries(answer?.body[0] ?? {}));
+  }
+
+  private ask(path: string, inside: string, member: string, signature = '', body: unknown[] = []) {
+    return this.call(SERVICE, path, inside, member, signature, body);
+  }
+
+  private async call(
+    destination: string,
+    path: string,
+    inside: string,
+    member: string,
+    signature: string,
+    body: unknown[],
+  ): Promise<Message | null> {
+    return this.bus.call(new dbus.Message({ destination, path, interface: inside, member, signature, body }));
+  }
+}
+
+function describeDevice(path: string, device: Properties): BluetoothDevice {
+  const { Address, Name, Paired, Connected, RSSI, UUIDs, ManufacturerData } = device;
+  const [companyId] = Object.keys((ManufacturerData?.value as object | undefined) ?? {});
+  return {
+    path,
+    address: String(Address?.value),
+    name: String(Name?.value ?? ''),
+    isPaired: Paired?.value === true,
+    isConnected: Connected?.value === true,
+    rssi: typeof RSSI?.value === 'number' ? RSSI.value : null,
+    services: (UUIDs?.value as readonly string[] | undefined) ?? [],
+    companyId: companyId === undefined ? null : Number(companyId),
+  };
+}
