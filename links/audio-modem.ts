@@ -260,11 +260,13 @@ export function sstvStats(): SstvStats | null {
   return modem?.sstvStats?.() ?? null;
 }
 
-export function setSstvSpeaker(on: boolean, gain: number): void {
+// A phone has one speaker, so the chosen output isn't passed on.
+
+export function setSstvSpeaker(on: boolean, gain: number, _output?: unknown): void {
   modem?.sstvSetSpeaker?.(on, gain);
 }
 
-export function setSstvSendSpeaker(on: boolean, gain: number): void {
+export function setSstvSendSpeaker(on: boolean, gain: number, _output?: unknown): void {
   modem?.sstvSetSendSpeaker?.(on, gain);
 }
 

@@ -124,7 +124,7 @@ export function looksLikeTidradio(name: string): boolean {
 /** Whether the device only listens: by its link while that is up, before by what it is called. */
 export function bleReceiveOnly(
   name: string,
-  link: { readonly state: TransportState; readonly canTransmit: boolean } | null,
+  link?: { readonly state: TransportState; readonly canTransmit: boolean } | null,
 ): boolean {
   if (link?.state === 'connected') return !link.canTransmit;
   return link?.canTransmit === false || looksLikeRadtel(name);

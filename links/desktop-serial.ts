@@ -137,9 +137,14 @@ export function createDesktopBluetoothStream(address: string, note: StreamNote =
 }
 
 function noPortText(radio: string): string {
-  return desktopOs() === 'linux'
-    ? `That radio has no Bluetooth serial port on this computer. Give it one in a terminal with sudo rfcomm bind (for example: sudo rfcomm bind 0 ${radio} 1), then reconnect.`
-    : 'That radio is not paired with this computer, or Windows has no serial port for it. Pair it in Windows Bluetooth settings.';
+  switch (desktopOs()) {
+    case 'linux':
+      return `That radio has no Bluetooth serial port on this computer. Give it one in a terminal with sudo rfcomm bind (for example: sudo rfcomm bind 0 ${radio} 1), then reconnect.`;
+    case 'macos':
+      return 'That radio is not paired with this computer, or macOS has no serial port for it. Pair it in the Bluetooth settings.';
+    default:
+      return 'That radio is not paired with this computer, or Windows has no serial port for it. Pair it in Windows Bluetooth settings.';
+  }
 }
 
 /** The host's way to say that it is older than what it is asked for. */

@@ -3,7 +3,7 @@ import { invoke } from '../foundation/desktop';
 import type { ByteStream } from './byte-stream';
 import { connectionStream } from './connection-stream';
 import { HostLinks } from './desktop-links';
-import { type HostPort, TCP_CONNECT_MS } from './tcp';
+import { type HostPort, hostAddress, TCP_CONNECT_MS } from './tcp';
 
 export interface DesktopTcpHandlers {
   data(bytes: Uint8Array): void;
@@ -59,7 +59,7 @@ export function createDesktopTcpStream({ host, port }: HostPort, label = 'KISS')
   return connectionStream(
     (events) =>
       openDesktopTcp(
-        host,
+        hostAddress(host),
         port,
         { data: events.data, closed: (error) => events.closed(error === null ? undefined : new Error(error)) },
         TCP_CONNECT_MS,

@@ -18,6 +18,11 @@ export const TCP_CONNECT_MS = 20_000;
 /** Real packets end long before this. */
 const LONGEST_LINE = 4096;
 
+/** In brackets an IPv6 address can't be taken for a host with a port, but no system looks it up like that. */
+export function hostAddress(host: string): string {
+  return host.replace(/^\[(.*)\]$/, '$1');
+}
+
 export function isTcpAvailable(): boolean {
   return linkModules.tcp() !== null;
 }
@@ -36,7 +41,9 @@ export function createTcpByteStream(
     }
     return new Promise((resolve, reject) => {
       const timeout = setTimeout(() => fail(new Error(`timed out connecting to ${place}`)), TCP_CONNECT_MS);
-      const socket = client.createConnection({ host: address.host, port: address.port }, () => connected());
+      const socket = client.createConnection({ host: hostAddress(address.host), port: address.port }, () =>
+        connected(),
+      );
       const connected = () => {
         clearTimeout(timeout);
         resolve({

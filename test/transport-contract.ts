@@ -61,7 +61,8 @@ export function keepsTransportContract(name: string, setUp: () => Promise<LinkOn
 
     test('comes back by itself when the connection breaks', async () => {
       bench.drop();
-      await vi.waitFor(() => expect(states.slice(2)).toEqual(['error', 'reconnecting', 'connected']));
+      // A device that was pulled out may need a moment, and more than one try.
+      await vi.waitFor(() => expect([...new Set(states.slice(2))]).toEqual(['error', 'reconnecting', 'connected']));
       await carriesPacketsBothWays();
     });
 

@@ -19,7 +19,9 @@ export function serialCommands(emit: EmitEvent, listPorts = listSerialPorts): Co
 
   async function open(path: string, baudRate: number, dtr: boolean, rts: boolean): Promise<number> {
     const port = new SerialPort({ path, baudRate, autoOpen: false });
-    await promisify<void>((done) => port.open(done))();
+    await promisify<void>((done) => port.open(done))().catch((error: Error) => {
+      throw /permission denied/i.test(error.message) ? new Error(notAllowed(path)) : error;
+    });
     const id = ++lastId;
     ports.set(id, port);
     port.on('data', (bytes: Buffer) => emit('serial-data', { id, data: bytesToBase64(bytes) }));
@@ -54,6 +56,10 @@ export function serialCommands(emit: EmitEvent, listPorts = listSerialPorts): Co
       await Promise.all([...ports.values()].map(close));
     },
   };
+}
+
+function notAllowed(path: string): string {
+  return `This account may not open ${path}. Add it to the group of the port, which is "dialout" on most systems, and log in again.`;
 }
 
 async function close(port: SerialPort | undefined): Promise<void> {

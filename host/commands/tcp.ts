@@ -11,8 +11,7 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
   let lastId = 0;
 
   async function open(host: string, port: number, timeoutMs: number): Promise<number> {
-    // In brackets an IPv6 address can't be mistaken for a host with a port, but no system looks it up like that.
-    const socket = connect({ host: host.replace(/^\[(.*)\]$/, '$1'), port, noDelay: true });
+    const socket = connect({ host, port, noDelay: true });
     await connected(socket, `${host}:${port}`, timeoutMs);
     socket.setKeepAlive(true, IDLE_MS);
     const id = ++lastId;
@@ -60,7 +59,7 @@ function connected(socket: Socket, place: string, timeoutMs: number): Promise<vo
       settle();
       resolve();
     };
-    const refused = (error: Error) => fail(new Error(reasonOf(error)));
+    const refused = (error: Error) => fail(firstOf(error));
     const ended = () => fail(new Error(`${place} closed the connection`));
     const timer = setTimeout(() => fail(new Error(`timed out connecting to ${place}`)), timeoutMs);
     const settle = () => {
@@ -71,8 +70,7 @@ function connected(socket: Socket, place: string, timeoutMs: number): Promise<vo
   });
 }
 
-/** A host with several addresses fails with one error for each of them and no text of its own. */
-function reasonOf(error: Error): string {
-  const first = error instanceof AggregateError ? error.errors[0] : error;
-  return first instanceof Error ? first.message : error.message;
+/** A host with several addresses fails with one error for each of them, and the whole has no text of its own. */
+function firstOf(error: Error): Error {
+  return error instanceof AggregateError && error.errors[0] instanceof Error ? error.errors[0] : error;
 }
