@@ -35,7 +35,7 @@ export default async function (): Promise<void> {
   await others.connect();
   const store = await openTestStore('N0CALL');
   const links = [channel.createTransport('tnc')];
-  const { messaging, tracker } = await startStation({ callsign: 'N0CALL', store, time, random, links });
+  const { messaging, tracker, events } = await startStation({ callsign: 'N0CALL', store, time, random, links });
 
   const feed = traffic(9);
   const begin = performance.now();
@@ -60,13 +60,15 @@ export default async function (): Promise<void> {
       longestQueue = Math.max(longestQueue, performance.now() - heardAt);
       await messaging.tick();
     }
+    // What only this measurement keeps.
+    channel.transmitted.length = 0;
+    events.length = 0;
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
     const waiting = tracker.pending().length;
     console.log(
       `until hour ${(24 / REPORTS) * report}: ${seconds} s, ${usedMegabytes()} MB in use, ${waiting} messages waiting, ` +
         `queue empty after ${Math.round(longestQueue)} ms at most`,
     );
-    channel.transmitted.length = 0;
   }
   const threads = await store.messages.listThreads({ limit: 2 * PEERS });
   console.log(`a day in ${((performance.now() - begin) / 1000).toFixed(1)} s; ${threads.length} conversations`);

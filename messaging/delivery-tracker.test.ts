@@ -97,6 +97,7 @@ test('parts go out in order and at a distance, and none again before every one w
   expect(free()).toEqual(['1']);
   expect(freeAfterSending('1')).toEqual([[], ['2']]);
   expect(freeAfterSending('2')).toEqual([[], ['3']]);
+  expect(tracker.groupState('g')).toBe('queued');
   expect(freeAfterSending('3')).toEqual([['3'], ['1', '2', '3']]);
 });
 

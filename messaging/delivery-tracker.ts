@@ -354,7 +354,6 @@ export class DeliveryTracker {
 /** A message as it is before its first copy. */
 export function newRecord(message: MessageToTrack, createdAt: number): TrackedMessage {
   return {
-    ...message,
     state: 'queued',
     attempts: 0,
     nextRetryAt: null,
@@ -366,6 +365,7 @@ export function newRecord(message: MessageToTrack, createdAt: number): TrackedMe
     transmittedVia: null,
     digipeatedVia: null,
     resolvedVia: null,
+    ...message,
   };
 }
 
