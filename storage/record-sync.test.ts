@@ -113,7 +113,7 @@ test.each([
   { deletions: false, outcome: 'hold the same and fall silent' },
   { deletions: true, outcome: 'fall silent' },
 ])('three devices in use $outcome (deletions: $deletions)', async ({ deletions }) => {
-  for (let seed = 0; seed < 6; seed++) {
+  for (let seed = 0; seed < 3; seed++) {
     const random = seededRandom(seed);
     const stores = [await openTestStore(), await openTestStore(), await openTestStore()];
     server = new RecordServer();

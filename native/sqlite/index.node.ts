@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import Database, { type Statement } from 'better-sqlite3';
 import { dataFolder } from '../data-folder';
 import { checkDatabaseName, type ExecuteResult, type Sqlite, type SqliteFile, type SqlRow, type SqlValue } from './api';
+import { Checkpointer } from './checkpointer';
 
 export const sqlite: Sqlite = {
   async open(name) {
@@ -21,6 +22,9 @@ export function databasePath(name: string): string {
 // the ones with lists of varying length push each other out.
 const KEPT_STATEMENTS = 300;
 
+/** The journal's length at which SQLite makes a checkpoint itself, for when the checkpointer can't keep up. */
+const PAGES_WITHOUT_CHECKPOINTER = 8000;
+
 interface KeptStatement {
   readonly statement: Statement;
   /** A row without values, for statements that answer rows. */
@@ -31,19 +35,22 @@ interface KeptStatement {
 class BetterSqliteFile implements SqliteFile {
   private readonly database: Database.Database;
   private readonly statements = new Map<string, KeptStatement>();
+  private readonly checkpointer: Checkpointer;
 
   constructor(path: string) {
     this.database = new Database(path);
+    this.checkpointer = new Checkpointer(path);
+    this.database.pragma(`wal_autocheckpoint = ${PAGES_WITHOUT_CHECKPOINTER}`);
   }
 
   async exec(sql: string): Promise<void> {
     this.database.exec(sql);
-    this.forgetColumnsAfter(sql);
+    this.afterWriting(sql);
   }
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
     const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
-    this.forgetColumnsAfter(sql);
+    this.afterWriting(sql);
     return { changes, lastInsertRowId: Number(lastInsertRowid) };
   }
 
@@ -63,12 +70,14 @@ class BetterSqliteFile implements SqliteFile {
 
   async close(): Promise<void> {
     this.statements.clear();
+    await this.checkpointer.stop();
     this.database.close();
   }
 
-  // SQLite prepares a kept statement anew when a table has changed, perhaps with other columns.
-  private forgetColumnsAfter(sql: string): void {
+  private afterWriting(sql: string): void {
+    // SQLite prepares a kept statement anew when a table has changed, perhaps with other columns.
     if (/^\s*(?:ALTER|CREATE|DROP)\b/i.test(sql)) this.statements.clear();
+    if (!this.database.inTransaction) this.checkpointer.committed();
   }
 
   private prepare(sql: string): KeptStatement {
