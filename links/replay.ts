@@ -20,8 +20,10 @@ export interface ReplayOptions {
   readonly loop?: boolean;
   /** Frames tell when they were recorded, not when they are played. */
   readonly receivedAt?: 'recorded';
-  /** The frames are history that is being imported. */
+  /** The frames are a recording, not what is on the air: nothing answers them. */
   readonly fromCapture?: boolean;
+  /** With `fromCapture`: the recording is being watched, not only imported. */
+  readonly watched?: boolean;
   readonly asLocalRF?: boolean;
   readonly playOnConnect?: boolean;
   readonly timing?: Timing;
@@ -114,7 +116,8 @@ export class ReplayTransport extends BaseTransport {
     }
     const isRecorded = this.options.receivedAt === 'recorded' && entry.at !== undefined && entry.at > 0;
     const receivedAt = isRecorded ? entry.at : this.timing.now();
-    const origin = this.options.fromCapture ? { fromCapture: true } : {};
+    const { fromCapture, watched } = this.options;
+    const origin = { ...(fromCapture && { fromCapture }), ...(watched && { watched }) };
     this.emitFrame(parsed.value.frame, this.meta(receivedAt, { ...origin, ...parsed.value.routing }));
   }
 

@@ -274,7 +274,7 @@ export class TransportHub {
       if (!meta.fromCapture) this.otherFrames.tell(frame, meta);
       return;
     }
-    // An import brings every line of its capture, doubles included, whatever is heard meanwhile.
+    // A recording brings all its lines, doubles included, and never takes the place of what is heard meanwhile.
     if (meta.fromCapture) {
       this.frames.tell({ frame, provenance: [meta] });
       return;

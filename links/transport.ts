@@ -41,8 +41,10 @@ export interface FrameMeta {
   readonly isLocalRF: boolean;
   /** Milliseconds since the epoch. */
   readonly receivedAt: number;
-  /** The copy comes from a capture that is being imported. */
+  /** The copy comes from a recording: nobody has sent it just now, and nobody waits for an answer. */
   readonly fromCapture?: boolean;
+  /** Somebody is watching the recording, so what it brings is shown like what is heard. */
+  readonly watched?: boolean;
   /** How the frame entered APRS-IS, and the gate that took it there. */
   readonly qConstruct?: string;
   readonly igate?: string;

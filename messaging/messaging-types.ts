@@ -57,9 +57,10 @@ export type MessagingEvent =
   | {
       readonly type: 'inbound';
       readonly message: Message;
-      /** It is new, and not from a capture. */
+      /** It is new, and not imported from a capture. */
       readonly notify: boolean;
-      readonly receivedVia: 'rf' | 'is' | 'server';
+      /** Null for a recorded message: nothing may answer it, and the station has not received it just now. */
+      readonly receivedVia: 'rf' | 'is' | 'server' | null;
       /** Whoever asked for the missed messages wants them announced. */
       readonly announce?: true;
     }

@@ -40,7 +40,7 @@ export class Receiver {
 
   /** Takes the first copy of a packet. */
   async handleFrame(frame: Frame, meta: FrameMeta): Promise<void> {
-    const { receivedAt, fromCapture = false } = meta;
+    const { receivedAt, fromCapture = false, watched = !fromCapture } = meta;
     const packet = parsePacket(frame, receivedAt);
     const via = meta.isLocalRF ? 'rf' : 'is';
     if (!fromCapture) {
@@ -54,7 +54,7 @@ export class Receiver {
       reportError(this.context, 'ingesting packet', error);
       return;
     }
-    if (filed.emergency && !fromCapture) {
+    if (filed.emergency && watched) {
       this.context.emit({ type: 'emergency', callsign: filed.emergency.callsign, receivedAt });
     }
     const { inbound } = filed;
@@ -63,11 +63,10 @@ export class Receiver {
     if (!inbound) return;
     const { message, isNew } = inbound;
     if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own, receivedAt), receivedAt);
-    const notify = isNew && !fromCapture;
-    if (notify && message.text.startsWith('?')) {
+    if (isNew && !fromCapture && message.text.startsWith('?')) {
       void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
     }
-    this.context.emit({ type: 'inbound', message, notify, receivedVia: via });
+    this.context.emit({ type: 'inbound', message, notify: isNew && watched, receivedVia: fromCapture ? null : via });
   }
 
   /** Takes a further copy of a packet, together with the records of all its copies. */
