@@ -1,23 +1,25 @@
-import { MessageStore, migrate, ObjectStore, PacketLog, StationStore } from '../storage';
+import { parseCallsign, parseLine } from '../core';
+import { AprsStore, StationStore } from '../storage';
 import { openDatabase } from '../storage/database';
+import { trafficLines } from '../test/traffic';
 import { fillStorage, YEARS_OF_USE } from './storage-file';
 
 const RUNS = 20;
+const PACKETS = 20_000;
 
-/** What screens wait for, on a file after some months of use. */
+/** How fast packets are filed, and what screens wait for, on a file after some months of use. */
 export default async function (): Promise<void> {
   const database = await openDatabase('storage-bench.db');
-  await migrate(database);
+  const store = new AprsStore(database, { identities: [parseCallsign('Q0OWN')!] });
+  await store.open();
   const now = Date.now();
   const start = performance.now();
   await fillStorage(database, YEARS_OF_USE, now);
   console.log(`file made in ${((performance.now() - start) / 1000).toFixed(1)} s`);
 
-  const packets = new PacketLog(database);
-  const stations = new StationStore(database);
-  const objects = new ObjectStore(database);
-  const messages = new MessageStore(database);
+  const { packets, stations, objects, messages } = store;
   await messages.rebuildThreadCounters();
+  console.log(`packets filed in a second: ${await ingestRate(store, now)}`);
   const callsigns = (await stations.list({ limit: 1000 })).map((station) => station.callsign);
   const hour = now - 3_600_000;
   const lists: Readonly<Record<string, () => Promise<unknown>>> = {
@@ -42,6 +44,15 @@ export default async function (): Promise<void> {
   };
   for (const [name, list] of Object.entries(lists)) console.log(`${name}: ${await median(list)} ms`);
   await database.close();
+}
+
+async function ingestRate(store: AprsStore, now: number): Promise<number> {
+  const received = trafficLines(1, PACKETS).flatMap((line) => parseLine(line, now) ?? []);
+  const start = performance.now();
+  for (const [index, packet] of received.entries()) {
+    await store.ingest(packet, { transportId: 'aprs-is', isLocalRF: false, receivedAt: now + index });
+  }
+  return Math.round(received.length / ((performance.now() - start) / 1000));
 }
 
 async function median(run: () => Promise<unknown>): Promise<string> {
