@@ -13,26 +13,16 @@ import { deleteLog, keptLogNames } from '../foundation/log-files';
 import { channelLinkPath } from '../links/channel-path';
 import { GuardedHub, transmitRefusal } from '../links/guarded-hub';
 import { AppMailClient } from '../messaging/app-mail-client';
-import { pruneBuddies, sanitizeBuddies } from '../messaging/buddies';
 import { DeliveryTracker } from '../messaging/delivery-tracker';
 import { setMailImageAuth, sweepMailImages } from '../messaging/mail-images';
 import { MessagingService } from '../messaging/messaging-service';
-import { readHeld } from '../messaging/relay-ids';
-import { sanitizeQueryLog } from '../messaging/station-queries';
-import { pruneWatches, sanitizeWatches } from '../messaging/watches';
 import { localeFacts } from '../native/locale';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
 import { buildFacts, installFacts } from './build-facts';
-import { WATCHES_KEY } from './heard-watches';
 import type { Holdings } from './holdings';
-import { BUDDIES_KEY } from './server-filter';
+import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
 import { startUpkeep, updateLinkLists } from './upkeep';
-import { loadFilterPrefs, withChannels } from './view-filter';
-
-const QUERY_LOG_KEY = 'positionQuery.log';
-const HELD_MESSAGES_KEY = 'nets.heldMessages';
-const COMPOSER_REPEATS_KEY = 'composer.repeats';
 
 const ISS_PACKETS_READ = 1000;
 const RESTORED_LISTED = 10;
@@ -42,7 +32,7 @@ const RESTORED_LISTED = 10;
  * matters. A step that is no longer wanted isn't begun, and what an overtaken one still publishes is ignored.
  */
 export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
-  for (const step of [loadConfiguration, readKeptLists, startMessaging, joinBackEnd, buildServices, buildBeacons]) {
+  for (const step of [loadConfiguration, recallRest, startMessaging, joinBackEnd, buildServices, buildBeacons]) {
     if (engine.stopped.aborted) return;
     await step(engine, store);
   }
@@ -52,6 +42,16 @@ export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
   startUpkeep(engine);
   await engine.modules.configuration.rebuildLinks(engine.config);
   engine.modules.views.refresh();
+  tidyUp(engine, store);
+}
+
+/** What can take long after months of use waits until the station is on the air. */
+function tidyUp(engine: Holdings, store: AprsStore): void {
+  const { modules, features, config } = engine;
+  modules.configuration.refileDirectThreads(store);
+  engine.detach('threads.refileNets', () => refileNetThreads(engine, store));
+  engine.detach('map.cacheSize', () => features.map.applyMapCacheSize(config.mapCacheMb));
+  modules.views.prune(store);
 }
 
 export async function openStore(engine: Holdings, database?: string): Promise<AprsStore> {
@@ -76,27 +76,12 @@ async function loadConfiguration(engine: Holdings, store: AprsStore): Promise<vo
   deleteOldJournals(config.channels);
 }
 
-async function readKeptLists(engine: Holdings, store: AprsStore): Promise<void> {
-  const { settings, packets } = store;
-  const now = engine.now();
-  const repeatedByIss = await packets.list({ repeatedBy: ISS_DIGI_CALLS, limit: ISS_PACKETS_READ });
+async function recallRest(engine: Holdings, store: AprsStore): Promise<void> {
+  const repeatedByIss = await store.packets.list({ repeatedBy: ISS_DIGI_CALLS, limit: ISS_PACKETS_READ });
   const heardOverIss = repeatedByIss.filter(({ path }) => viaIss(path)).map(({ source }) => source.toUpperCase());
-  engine.publish({
-    viaIssStations: new Set(heardOverIss),
-    stationQueries: sanitizeQueryLog(await settings.getJson<unknown>(QUERY_LOG_KEY, [])),
-    aprsIsBuddies: pruneBuddies(sanitizeBuddies(await settings.getJson<unknown>(BUDDIES_KEY, [])), now),
-    heardWatches: pruneWatches(sanitizeWatches(await settings.getJson<unknown>(WATCHES_KEY, [])), now).list,
-  });
-  const held = readHeld(await settings.getJson<unknown>(HELD_MESSAGES_KEY, []), now);
-  engine.heldMessages = new Map(held.map((message) => [message.id, message]));
-
+  engine.publish({ viaIssStations: new Set(heardOverIss) });
+  await readKeptLists(engine, store);
   applySettings(engine);
-  const { viewFilter, threadKinds } = await loadFilterPrefs(settings);
-  const channelIds = engine.config.channels.map(({ id }) => id);
-  engine.publish({
-    viewFilter: withChannels(viewFilter, viewFilter.channels ?? [], channelIds),
-    threadKinds: new Set(threadKinds),
-  });
   await engine.modules.serverFilter.restoreLogin(store);
   await engine.modules.installAccount.restoreAccount(store);
 }
@@ -116,10 +101,6 @@ async function startMessaging(engine: Holdings, store: AprsStore): Promise<void>
   // Only now do operations find the store: before, one could have saved the defaults over what is stored.
   engine.store = store;
   modules.configuration.primeStore(store, engine.config);
-  modules.views.prune(store);
-  engine.detach('map.cacheSize', () => engine.features.map.applyMapCacheSize(engine.config.mapCacheMb));
-  engine.detach('threads.refileNets', () => refileNetThreads(engine, store));
-  modules.configuration.refileDirectThreads(store);
   await loadUserServices(engine, store);
 
   const hub = new GuardedHub((frame) => transmitRefusal(engine.config, frame), {
@@ -185,6 +166,7 @@ async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
   engine.appMail = new AppMailClient({
     messages: store.messages,
     auth,
+    now: () => engine.now(),
     ...modules.messagingConfig.appMail,
     onExperiments: (states: unknown) => reports.applyExperimentStates(states),
     onAutoRestartUpdates: (on: boolean) => updates.applyAutoRestartSwitch(on),
@@ -239,7 +221,7 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
       engine.detach('composer.persist', () => store.settings.setJson(COMPOSER_REPEATS_KEY, lastRepeats, engine.now())),
     now: () => engine.now(),
   });
-  composedPackets.restore(await store.settings.getJson<unknown>(COMPOSER_REPEATS_KEY, {}));
+  await restoreRepeats(composedPackets, store);
   engine.composedPackets = composedPackets;
   if (engine.stopped.aborted) return;
 

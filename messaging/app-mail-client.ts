@@ -1,0 +1,229 @@
+import { askBackEnd, type InstallAuth, type InstallHeaders } from '../foundation/back-end';
+import { isRecord } from '../foundation/json';
+import { loadState, saveState } from '../foundation/state-file';
+import type { Message, MessageStore } from '../storage';
+import {
+  type AppMailFacts,
+  type AppMailState,
+  type AppMailSyncRequest,
+  type AppMailSyncResponse,
+  budgetAfterTooLarge,
+  buildSyncRequest,
+  DEFAULT_APP_MAIL_STATE,
+  type ExperimentStates,
+  INLINE_BODY_LIMIT,
+  inlineAttachmentBody,
+  jsonBytes,
+  parseAppMailState,
+  parseSyncResponse,
+  parseTooLarge,
+  type ReceivedMail,
+  type ScopeChange,
+  SYNC_BODY_BUDGET,
+  scopeChange,
+  sendableOutbox,
+  stateAfterFailure,
+  stateAfterSync,
+  stateAfterTooLarge,
+  stateForScope,
+} from './app-mail';
+
+export interface AppMailClientOptions {
+  readonly messages: MessageStore;
+  readonly auth: InstallAuth;
+  readonly now: () => number;
+  /** What the makers learn about this install with each exchange. */
+  readonly device: () => AppMailFacts;
+  readonly diagnostics: () => string;
+  readonly baseUrl?: string;
+  readonly onExperiments?: (states: ExperimentStates) => void;
+  readonly onAutoRestartUpdates?: (on: boolean) => void;
+  /** The back-end has taken the device's facts. */
+  readonly onDelivered?: () => void;
+  readonly onScope?: (change: Exclude<ScopeChange, 'none'>, scope: string) => void;
+  readonly onReadElsewhere?: (count: number) => void;
+}
+
+/** Only the timer's exchanges wait until the back-end wants the next one. */
+export type AppMailSyncReason = 'timer' | 'foreground' | 'thread-open' | 'send' | 'push';
+
+/** The mail that is new. */
+export type AppMailSyncResult = readonly Message[];
+
+const STATE_FILE = 'app-mail.json';
+const UPLOAD_TIMEOUT_MS = 60_000;
+const TOO_LARGE = 413;
+/** The back-end has no place for attachments, or not for this one. */
+const NOT_TAKEN: ReadonlySet<number> = new Set([400, 404, 503]);
+/** What the user wrote, as the back-end shows it to the user's other devices. */
+const OWN_WORDS_KIND = 'user';
+
+/**
+ * Exchanges the mail between the user and the app's makers with the back-end. It never fails: what didn't go through is
+ * tried again later.
+ */
+export class AppMailClient {
+  private readonly options: AppMailClientOptions;
+  private state: AppMailState | null = null;
+  private syncing = false;
+  private budget = SYNC_BODY_BUDGET;
+
+  constructor(options: AppMailClientOptions) {
+    this.options = options;
+  }
+
+  /** Null when there was no exchange, or it failed. */
+  async syncNow(reason: AppMailSyncReason): Promise<AppMailSyncResult | null> {
+    if (this.syncing) return null;
+    this.syncing = true;
+    try {
+      const headers = await this.options.auth();
+      if (!headers) return null;
+      this.state ??= loadState(STATE_FILE, parseAppMailState) ?? DEFAULT_APP_MAIL_STATE;
+      if (reason === 'timer' && this.options.now() < this.state.nextPollAt) return null;
+      return await this.exchange(headers, this.state, false);
+    } finally {
+      this.syncing = false;
+    }
+  }
+
+  /** `repeated` keeps a back-end that changes the scope in every answer from being asked for ever. */
+  private async exchange(
+    headers: InstallHeaders,
+    state: AppMailState,
+    repeated: boolean,
+  ): Promise<AppMailSyncResult | null> {
+    const { messages, device, diagnostics } = this.options;
+    const now = this.options.now();
+    try {
+      await this.uploadAttachments(headers);
+      const outbox = await messages.listAppMailPending();
+      const readSince = await messages.listAppMailReadSince(state.readReportedAt);
+      const unread = await messages.listAppMailUnread();
+      const { budget } = this;
+      const parts = { state, outbox, readSince, unread, device: device(), diagnostics: diagnostics(), budget };
+      const request = buildSyncRequest(parts);
+      const answer = await this.ask(request, headers, state, now);
+      if (!answer) return null;
+
+      const fresh = repeated ? null : await this.followScope(state, answer, now);
+      if (fresh) return await this.exchange(headers, fresh, true);
+
+      const arrived = await this.file(answer, now);
+      const readThrough = Math.max(...readSince.map(({ readAt }) => readAt ?? 0), state.readReportedAt);
+      const moreWaiting = answer.stored.length > 0 && sendableOutbox(outbox).length > request.messages.length;
+      this.keep(stateAfterSync(state, answer, now, { readThrough, moreWaiting }));
+      return arrived;
+    } catch {
+      // Mostly there is no network. Nothing is lost: mail waits here, and the cursor stays where it was.
+      this.keep(stateAfterFailure(this.state ?? state, now));
+      return null;
+    }
+  }
+
+  /** Null when the back-end refuses, or answers what is no answer. */
+  private async ask(
+    request: AppMailSyncRequest,
+    headers: InstallHeaders,
+    state: AppMailState,
+    now: number,
+  ): Promise<AppMailSyncResponse | null> {
+    const { baseUrl: base, onExperiments, onAutoRestartUpdates, onDelivered } = this.options;
+    const { status, ok, body } = await askBackEnd('/api/mail/sync', { headers, json: request, base });
+    if (status === TOO_LARGE) {
+      this.budget = budgetAfterTooLarge(jsonBytes(request), parseTooLarge(body));
+      this.keep(stateAfterTooLarge(state, now, request.messages.length > 0));
+      return null;
+    }
+    const answer = ok ? parseSyncResponse(body, now) : null;
+    if (!answer) {
+      this.keep(stateAfterFailure(state, now));
+      return null;
+    }
+    if (answer.experiments) onExperiments?.(answer.experiments);
+    if (answer.autoRestartUpdates !== undefined) onAutoRestartUpdates?.(answer.autoRestartUpdates);
+    onDelivered?.();
+    return answer;
+  }
+
+  /** When the mailbox has become another one, the state to fetch it with from its start; else null. */
+  private async followScope(
+    state: AppMailState,
+    answer: AppMailSyncResponse,
+    now: number,
+  ): Promise<AppMailState | null> {
+    const { messages, onScope } = this.options;
+    const change = scopeChange(state, answer);
+    if (change === 'none' || answer.scope === undefined) return null;
+    await messages.resolveAppMailOutbound(answer.stored, now);
+    if (change === 'clear') await messages.clearAppMailFromServer();
+    const fresh = stateForScope(state, answer.scope);
+    this.keep(fresh);
+    onScope?.(change, answer.scope);
+    return fresh;
+  }
+
+  private async file(answer: AppMailSyncResponse, now: number): Promise<AppMailSyncResult> {
+    const { messages, onReadElsewhere } = this.options;
+    const arrived: Message[] = [];
+    for (const mail of answer.messages) {
+      const { message, isNew } = await messages.recordAppMailInbound(inboundOf(mail, now));
+      if (isNew && message.direction === 'in') arrived.push(message);
+    }
+    if (answer.read) {
+      await messages.markAppMailRead(answer.read, now);
+      onReadElsewhere?.(answer.read.length);
+    }
+    for (const { id, body, editedAt } of answer.edits) {
+      await messages.applyAppMailEdit({ serverId: id, text: body, editedAt });
+    }
+    for (const serverId of answer.deletes) await messages.deleteAppMailMessage(serverId);
+    await messages.resolveAppMailOutbound(answer.stored, now);
+    return arrived;
+  }
+
+  private async uploadAttachments(headers: InstallHeaders): Promise<void> {
+    for (const mail of await this.options.messages.listAppMailPending()) {
+      if (mail.attachment?.blob === null) await this.uploadAttachment(mail, headers);
+    }
+  }
+
+  private async uploadAttachment({ id, text, attachment }: Message, headers: InstallHeaders): Promise<void> {
+    if (!attachment?.text) return;
+    const { messages, baseUrl: base } = this.options;
+    const json = { kind: attachment.kind, text: attachment.text };
+    const answer = await askBackEnd('/api/attachments', { headers, json, base, timeoutMs: UPLOAD_TIMEOUT_MS }).catch(
+      () => null, // The mail waits for its attachment until the next exchange.
+    );
+    if (!answer) return;
+    const blob = answer.ok && isRecord(answer.body) ? answer.body.id : null;
+    if (typeof blob === 'string') await messages.markAppMailAttachmentUploaded(id, blob);
+    else if (NOT_TAKEN.has(answer.status)) {
+      await messages.inlineAppMailAttachment(id, inlineAttachmentBody(text, attachment.text, INLINE_BODY_LIMIT));
+    }
+  }
+
+  private keep(state: AppMailState): void {
+    this.state = state;
+    saveState(STATE_FILE, state);
+  }
+}
+
+function inboundOf({ id, thread, kind, body, sentAt, editedAt, attachment }: ReceivedMail, receivedAt: number) {
+  return {
+    thread,
+    serverId: id,
+    kind,
+    mine: kind === OWN_WORDS_KIND,
+    text: body,
+    sentAt,
+    receivedAt,
+    editedAt,
+    attachment: attachment && {
+      name: attachment.name,
+      kind: attachment.kind,
+      bytes: attachment.bytes,
+      blob: attachment.id,
+    },
+  };
+}

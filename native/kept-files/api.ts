@@ -1,0 +1,18 @@
+/**
+ * Files of bytes that the station keeps for good, such as pictures. Screens show one by its address. A path is relative,
+ * with "/" between names; one that would lead out of the app's own folder is refused by an exception.
+ */
+export interface KeptFiles {
+  /** What a screen takes as the source of a picture. Null where there is no such file, and before `open` on a page. */
+  address(path: string): string | null;
+  /** The same, also for what an earlier page kept. */
+  open(path: string): Promise<string | null>;
+  /**
+   * Fetches a file and answers its address. Until it is whole, its bytes lie beside it with ".part" after its name. A
+   * refusal's text holds the status of the answer.
+   */
+  download(url: string, headers: Readonly<Record<string, string>>, path: string): Promise<string>;
+  delete(path: string): Promise<void>;
+  /** The names directly inside a folder, those of unfinished files among them; none where it doesn't exist. */
+  list(folder: string): Promise<readonly string[]>;
+}

@@ -1,0 +1,49 @@
+import { insideFolder } from '../files/path';
+import type { KeptFiles } from './api';
+
+/** A page shows kept bytes by an address that holds for this page alone. */
+const shown = new Map<string, string>();
+
+export const keptFiles: KeptFiles = {
+  address: (path) => shown.get(path) ?? null,
+
+  async open(path) {
+    const kept = shown.has(path) ? null : await (await openCache()).match(locate(path));
+    return kept ? show(path, await kept.blob()) : keptFiles.address(path);
+  },
+
+  async download(url, headers, path) {
+    const answer = await fetch(url, { headers });
+    if (!answer.ok) throw new Error(`The download was answered with status ${answer.status}`);
+    const bytes = await answer.blob();
+    await (await openCache()).put(locate(path), new Response(bytes));
+    return show(path, bytes);
+  },
+
+  async delete(path) {
+    await (await openCache()).delete(locate(path));
+    URL.revokeObjectURL(shown.get(path) ?? '');
+    shown.delete(path);
+  },
+
+  async list(folder) {
+    const start = new URL(`${locate(folder)}/`, location.href).href;
+    const files = await (await openCache()).keys();
+    return files.filter(({ url }) => url.startsWith(start)).map(({ url }) => url.slice(start.length));
+  },
+};
+
+/** The browser's store for answers of servers takes whole files. They are never asked for under these addresses. */
+function openCache(): Promise<Cache> {
+  return caches.open('quilvane-kept');
+}
+
+function locate(path: string): string {
+  return `/kept/${insideFolder(path)}`;
+}
+
+function show(path: string, bytes: Blob): string {
+  const address = URL.createObjectURL(bytes);
+  shown.set(path, address);
+  return address;
+}
