@@ -21,7 +21,7 @@ const HELD_KEPT_MS = 2_592_000_000;
 const MAX_ID_CHARS = 200;
 const SLUG = /^[a-z0-9][a-z0-9-]{0,62}$/;
 
-const RELAY_NOACK_SUFFIX = ':noack';
+export const RELAY_NOACK_SUFFIX = ':noack';
 const RELAY_ID = /:relay(?::(rf|is))?(?::noack)?$/;
 
 /**
