@@ -1,8 +1,13 @@
+import { loadMailImage } from '../messaging/mail-images';
 import { type StationFactsService, stationFacts } from './station-facts';
 
 /** The station's services, as its screens hold them. A new service is a line here and one in `startStation`. */
 export interface StationServices {
   readonly facts: StationFactsService;
+  readonly mailImages: {
+    /** Answers the address of a picture that came with app mail, fetched if need be. */
+    load(blob: string): Promise<string>;
+  };
 }
 
 /** The one station of a runtime: the desktop host's process, a page alone, or a phone's script. */
@@ -20,7 +25,7 @@ export interface StationOptions {
 export async function startStation({ machine }: StationOptions): Promise<Station> {
   const facts = stationFacts(machine);
   return {
-    servicesFor: () => ({ facts }),
+    servicesFor: () => ({ facts, mailImages: { load: loadMailImage } }),
     async stop() {},
   };
 }

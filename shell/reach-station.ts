@@ -1,5 +1,6 @@
 import type { StationServices } from '../engine/station';
 import { type HostBridge, isDesktop } from '../foundation/desktop';
+import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
 import { Published } from '../seam/service';
 
@@ -20,8 +21,17 @@ export function reachStation(): Promise<Attachment<StationServices>> {
 }
 
 export function reachHost(): Promise<Attachment<WindowServices>> {
-  window ??= attachToStation<WindowServices>(() => connectWebSocket(`ws://${location.host}/station`), NEVER);
+  window ??= attachWindow();
   return window;
+}
+
+async function attachWindow(): Promise<Attachment<WindowServices>> {
+  const attached = await attachToStation<WindowServices>(
+    () => connectWebSocket(`ws://${location.host}/station`),
+    NEVER,
+  );
+  followStationImages(attached.services.mailImages.load);
+  return attached;
 }
 
 async function startOwnStation(): Promise<Attachment<StationServices>> {
