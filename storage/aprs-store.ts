@@ -362,11 +362,14 @@ export class AprsStore {
     await this.stations.clear();
     await this.objects.clear();
     await this.telemetry.clear();
-    const packetsReplayed = await this.packets.replay(async (packet, meta, packetId) => {
-      await this.stations.apply(packet, meta, packetId);
-      await this.objects.apply(packet, meta);
-      await this.telemetry.apply(packet, meta);
-    });
+    const packetsReplayed = await this.packets.replay((packet, meta, packetId) =>
+      this.db.transaction(async (transaction) => {
+        const { stations, objects, telemetry } = this.within(transaction);
+        await stations.apply(packet, meta, packetId);
+        await objects.apply(packet, meta);
+        await telemetry.apply(packet, meta);
+      }),
+    );
     await this.messages.rebuildThreadCounters();
     return { packetsReplayed };
   }

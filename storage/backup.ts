@@ -12,11 +12,13 @@ import {
   type BackupThread,
   type JsonObject,
 } from './backup-file';
+import { deleteInBatches } from './batched-deletes';
 import type { BlockStore } from './block-store';
 import type { CoverageStore } from './coverage-store';
 import { deviceLabelOf, failureReasonOf, messageViaOf } from './message-rows';
 import { SCHEMA_VERSION } from './schema';
 import type { SettingsStore } from './settings-store';
+import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import {
   fromSqlBool,
@@ -28,6 +30,7 @@ import {
   textOrNull,
   toSqlBool,
 } from './sql-values';
+import { tablePages } from './table-pages';
 
 /** Caches and the bookkeeping of this one device; they never leave it. */
 export const CACHE_SETTING_KEYS: readonly string[] = [
@@ -38,6 +41,7 @@ export const CACHE_SETTING_KEYS: readonly string[] = [
   'sync.records.v1',
   'messaging.wireIdSlot',
   'aprsIs.loginSuffix',
+  'account.state',
   'sync.settings.v1',
   'watch.missedUntil',
   'watch.history',
@@ -100,6 +104,7 @@ export interface BackupContext {
 
 /** The cells with the most hits; nobody's coverage needs more to be drawn. */
 const MAX_COVERAGE_CELLS = 50_000;
+const THREADS_PER_STATEMENT = 100;
 
 export async function exportBackup(context: BackupContext, options: BackupExportOptions): Promise<BackupFile> {
   const { now, appVersion = null, sections = {}, deviceConfigFields = {} } = options;
@@ -137,7 +142,7 @@ async function exportSettings(
       deviceUpdatedAt.push([key, record.updatedAt]);
       continue;
     }
-    const { shared, own } = splitFields(value, deviceConfigFields[key]);
+    const { shared, own } = splitFields(value, fieldsOf(deviceConfigFields, key));
     settings.push([key, shared]);
     updatedAt.push([key, record.updatedAt]);
     if (own) configFields.push([key, own]);
@@ -156,6 +161,11 @@ async function exportSettings(
   };
 }
 
+/** A setting's key may be any text, also one that every object answers to. */
+function fieldsOf(deviceConfigFields: DeviceConfigFields, key: string): readonly string[] | undefined {
+  return Object.hasOwn(deviceConfigFields, key) ? deviceConfigFields[key] : undefined;
+}
+
 /** Takes the fields that belong to one device out of a setting's object. */
 function splitFields(value: unknown, fields: readonly string[] = []): { shared: unknown; own: JsonObject | null } {
   if (!isRecord(value)) return { shared: value, own: null };
@@ -166,8 +176,10 @@ function splitFields(value: unknown, fields: readonly string[] = []): { shared: 
 
 async function exportConversations(database: SqlDatabase): Promise<Pick<BackupFile, 'threads' | 'messages'>> {
   const threads = await database.query('SELECT * FROM threads ORDER BY last_activity_at, id');
-  const messages = await database.query('SELECT * FROM messages ORDER BY created_at, id');
-  return { threads: threads.map(threadEntry), messages: messages.map(messageEntry) };
+  const messages: BackupMessage[] = [];
+  for await (const rows of tablePages(database, 'messages')) messages.push(...rows.map(messageEntry));
+  messages.sort((a, b) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1));
+  return { threads: threads.map(threadEntry), messages };
 }
 
 function threadEntry(row: SqlRow): BackupThread {
@@ -279,6 +291,7 @@ async function importSettings(
   if (!file.settings) return;
   const { mode, now, includeDevice, deviceConfigFields = {} } = options;
   const applyAll = async (settings: JsonObject, updatedAt: { readonly [key: string]: number } = {}, path: string) => {
+    const changedAt = new Map(Object.entries(updatedAt));
     for (const [key, value] of Object.entries(settings)) {
       if (CREDENTIAL_SETTING_KEYS.includes(key)) continue;
       const refusal = refusalOf(key, value, deviceConfigFields);
@@ -288,7 +301,7 @@ async function importSettings(
       }
       const text = typeof value === 'string' ? value : JSON.stringify(value);
       // A file from a device whose clock runs ahead must not win over every later change.
-      const stamp = Math.min(updatedAt[key] ?? now, now);
+      const stamp = Math.min(changedAt.get(key) ?? now, now);
       const applied = mode === 'restore' ? await store.set(key, text, now) : await store.setIfNewer(key, text, stamp);
       if (applied) counts.settingsApplied++;
       else counts.settingsSkipped++;
@@ -305,7 +318,7 @@ async function importSettings(
 
 function refusalOf(key: string, value: unknown, deviceConfigFields: DeviceConfigFields): string | null {
   if (value === null) return 'Empty (null). Ignored; the value on this device is kept.';
-  if (Object.hasOwn(deviceConfigFields, key) && !isRecord(value)) {
+  if (fieldsOf(deviceConfigFields, key) && !isRecord(value)) {
     return 'Expected an object. Ignored; the value on this device is kept.';
   }
   return null;
@@ -347,14 +360,14 @@ async function importConversations(
   if (options.mode === 'restore') {
     // Messages without their threads, or the other way round, are a damaged file: it must not cost the device's own.
     if (!threads || !messages) return;
-    await transaction.execute('DELETE FROM messages');
-    await transaction.execute('DELETE FROM threads');
+    await deleteInBatches(transaction, 'messages', 'TRUE');
+    await deleteInBatches(transaction, 'threads', 'TRUE');
   } else if (!threads && !messages) {
     return;
   }
   for (const thread of threads ?? []) await importThread(transaction, thread, counts);
   await importMessages(transaction, messages ?? [], options, counts);
-  await transaction.execute(RECOUNT_THREADS);
+  await recountThreads(transaction);
 }
 
 async function importThread(transaction: SqlDatabase, thread: BackupThread, counts: ImportCounts): Promise<void> {
@@ -375,12 +388,23 @@ async function importThread(transaction: SqlDatabase, thread: BackupThread, coun
   counts.threadsUpdated++;
 }
 
-const RECOUNT_THREADS = `UPDATE threads SET
-  unread_count =
-    (SELECT count(*) FROM messages WHERE thread_id = threads.id AND direction = 'in' AND read_at IS NULL),
-  last_activity_at = coalesce((SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at),
-  last_message_text =
-    (SELECT text FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1)`;
+/** Unlike the message store's recount, this one shows a picture without a text as what it is: an empty text. */
+async function recountThreads(transaction: SqlDatabase): Promise<void> {
+  const threads = await transaction.query('SELECT id FROM threads');
+  for (const rows of slices(threads, THREADS_PER_STATEMENT)) {
+    await transaction.execute(
+      `UPDATE threads SET
+         unread_count =
+           (SELECT count(*) FROM messages WHERE thread_id = threads.id AND direction = 'in' AND read_at IS NULL),
+         last_activity_at =
+           coalesce((SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at),
+         last_message_text =
+           (SELECT text FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1)
+       WHERE id IN (${placeholders(rows.length)})`,
+      rows.map((row) => textOf(row.id)),
+    );
+  }
+}
 
 async function importMessages(
   transaction: SqlDatabase,
@@ -478,21 +502,23 @@ function isUnsent({ direction, threadId, origin, cancelledAt, state }: BackupMes
 }
 
 async function contentKeysOf(transaction: SqlDatabase): Promise<Set<string>> {
-  const rows = await transaction.query(
-    'SELECT direction, thread_id, own_call, own_ssid, peer_call, peer_ssid, created_at, text FROM messages',
-  );
-  return new Set(
-    rows.map((row) =>
-      contentKey({
-        direction: row.direction === 'out' ? 'out' : 'in',
-        threadId: textOf(row.thread_id),
-        own: callsignText(row.own_call, row.own_ssid),
-        peer: callsignText(row.peer_call, row.peer_ssid),
-        createdAt: numberOf(row.created_at),
-        text: textOf(row.text),
-      }),
-    ),
-  );
+  const keys = new Set<string>();
+  const columns = 'direction, thread_id, own_call, own_ssid, peer_call, peer_ssid, created_at, text';
+  for await (const rows of tablePages(transaction, 'messages', columns)) {
+    for (const row of rows) {
+      keys.add(
+        contentKey({
+          direction: row.direction === 'out' ? 'out' : 'in',
+          threadId: textOf(row.thread_id),
+          own: callsignText(row.own_call, row.own_ssid),
+          peer: callsignText(row.peer_call, row.peer_ssid),
+          createdAt: numberOf(row.created_at),
+          text: textOf(row.text),
+        }),
+      );
+    }
+  }
+  return keys;
 }
 
 /** The same for the same message, whatever id each device gave it. */

@@ -54,6 +54,18 @@ test('cells are grouped alike on both sides of the equator, and boxes may cross 
   expect(await store.coverage.list({ bbox: { ...box, west: -170, east: 170 } })).toEqual([]);
 });
 
+test('coverage too much for one statement is grouped as by one', async () => {
+  await store.db.execute(
+    `WITH RECURSIVE cells (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM cells WHERE i < 23999)
+     INSERT INTO coverage (cell_lat, cell_lon, mine, hits, sum_lat, sum_lon, first_at, last_at)
+     SELECT i / 100 - 120, i % 100, 0, 1, 0, 0, 1, 1 FROM cells`,
+  );
+  const groups = await store.coverage.list({ factor: 50 });
+  expect(groups.map(({ cells }) => cells)).toEqual([
+    2500, 2500, 2500, 2500, 2500, 2500, 2500, 2500, 1000, 1000, 1000, 1000,
+  ]);
+});
+
 test('coverage from before it was counted is counted once, also after an interruption', async () => {
   for (let packet = 0; packet < 5; packet++) await store.ingest(...beacon('Q0DIG*', NOW + packet));
   await store.coverage.clear();

@@ -17,6 +17,15 @@ const OWN_REPEAT_WINDOW_MS = 30_000;
 /** The most digits left out of a position that still says where in the grid it lies. */
 const MAX_AMBIGUITY = 1;
 
+/** What one statement groups, in some 20 ms. */
+const ROWS_PER_BAND = 10_000;
+
+/** Cells from one latitude to another, both included. */
+interface Band {
+  readonly south: number;
+  readonly north: number;
+}
+
 export interface CoverageQuery {
   /** "mine" lists where the station's own packets got out, anything else where anybody's did. */
   readonly scope?: 'mine' | 'everyone';
@@ -130,8 +139,48 @@ export class CoverageStore {
 
   /** What the map shows: groups of cells, the busiest first. */
   async list(query: CoverageQuery = {}): Promise<CoverageCell[]> {
+    const { digi, bbox, limit = 4000 } = query;
     const factor = Math.max(1, Math.floor(query.factor ?? 1));
-    const { where, values } = conditionsOf(query);
+    const whole: Band = {
+      south: bbox ? coverageCellIndex(bbox.south) : -COVERAGE_LAT_OFFSET,
+      north: bbox ? coverageCellIndex(bbox.north) : COVERAGE_LAT_OFFSET,
+    };
+    const bands = digi === undefined ? await this.bandsOf(whole, factor) : [whole];
+    const groups: CoverageCell[] = [];
+    for (const band of bands) groups.push(...(await this.listBand(query, factor, limit, band)));
+    return groups.sort((a, b) => b.hits - a.hits).slice(0, limit);
+  }
+
+  /** Cuts the grid into bands that are listed one by one: years of coverage at once would hold up the links. */
+  private async bandsOf({ south, north }: Band, factor: number): Promise<readonly Band[]> {
+    const rowsOfCells = new Map<number, number>();
+    for (const table of ['coverage', 'coverage_remote']) {
+      const sql = `SELECT cell_lat, count(*) AS rows FROM ${table} WHERE cell_lat BETWEEN ? AND ? GROUP BY cell_lat`;
+      for (const { cell_lat, rows } of await this.database.query(sql, [south, north])) {
+        rowsOfCells.set(numberOf(cell_lat), (rowsOfCells.get(numberOf(cell_lat)) ?? 0) + numberOf(rows));
+      }
+    }
+    const bands: Band[] = [];
+    let rowsInBand = 0;
+    let lastGroup: number | null = null;
+    for (const [lat, rows] of [...rowsOfCells].sort(([a], [b]) => a - b)) {
+      const group = Math.floor((lat + COVERAGE_LAT_OFFSET) / factor);
+      const band = bands.at(-1);
+      // Cells that are drawn as one belong into one band.
+      if (band && (group === lastGroup || rowsInBand + rows <= ROWS_PER_BAND)) {
+        bands[bands.length - 1] = { south: band.south, north: lat };
+        rowsInBand += rows;
+      } else {
+        bands.push({ south: lat, north: lat });
+        rowsInBand = rows;
+      }
+      lastGroup = group;
+    }
+    return bands;
+  }
+
+  private async listBand(query: CoverageQuery, factor: number, limit: number, band: Band): Promise<CoverageCell[]> {
+    const { where, values } = conditionsOf(query, band);
     // The user's devices often hear the same packets, so the counts of several are never added: the largest stands.
     // With max() SQLite takes the other columns from the row that holds the maximum.
     const rows = await this.database.query(
@@ -153,7 +202,7 @@ export class CoverageStore {
        GROUP BY (cell_lat + ${COVERAGE_LAT_OFFSET}) / CAST(? AS INTEGER),
          (cell_lon + ${COVERAGE_LON_OFFSET}) / CAST(? AS INTEGER)
        HAVING weight > 0 ORDER BY weight DESC LIMIT ?`,
-      [...values, ...values, factor, factor, query.limit ?? 4000],
+      [...values, ...values, factor, factor, limit],
     );
     return rows.map((row) => ({
       latitude: numberOf(row.latitude),
@@ -367,9 +416,12 @@ function isOwn(repeater: string | null, identities: readonly Callsign[]): boolea
   return repeater !== null && identities.some((own) => formatCallsign(own).toUpperCase() === repeater.toUpperCase());
 }
 
-function conditionsOf({ scope, digi, since, bbox }: CoverageQuery): { where: string; values: SqlValue[] } {
-  const conditions: string[] = [];
-  const values: SqlValue[] = [];
+function conditionsOf(
+  { scope, digi, since, bbox }: CoverageQuery,
+  band: Band,
+): { where: string; values: readonly SqlValue[] } {
+  const conditions = ['cell_lat BETWEEN ? AND ?'];
+  const values: SqlValue[] = [band.south, band.north];
   const require = (condition: string, ...bound: SqlValue[]) => {
     conditions.push(condition);
     values.push(...bound);
@@ -378,12 +430,11 @@ function conditionsOf({ scope, digi, since, bbox }: CoverageQuery): { where: str
   if (digi !== undefined) require('digi = ?', digi.toUpperCase());
   if (since !== undefined) require('last_at >= ?', since);
   if (bbox) {
-    require('cell_lat BETWEEN ? AND ?', coverageCellIndex(bbox.south), coverageCellIndex(bbox.north));
     // A box whose west lies east of its east crosses the 180th meridian.
     const either = bbox.west > bbox.east ? 'OR' : 'AND';
     require(`(cell_lon >= ? ${either} cell_lon <= ?)`, coverageCellIndex(bbox.west), coverageCellIndex(bbox.east));
   }
-  return { where: conditions.length > 0 ? `WHERE ${conditions.join(' AND ')}` : '', values };
+  return { where: `WHERE ${conditions.join(' AND ')}`, values };
 }
 
 /**

@@ -70,23 +70,33 @@ export interface PacketLogReadResult {
 /** What a packet's line holds besides its texts, for the estimate of a file's size. */
 const BYTES_AROUND_PACKET = 46;
 const MAX_NOTES = 20;
+const DAY_MS = 86_400_000;
 
 export async function packetLogStats(database: SqlDatabase, range: PacketLogRange = {}): Promise<PacketLogStats> {
   const { condition, values } = rangeClause(range);
-  const row = await queryOne(
+  const ends = await queryOne(
     database,
-    `SELECT count(*) AS count, min(received_at) AS first, max(received_at) AS last,
-       sum(length(raw) + length(transport_id)) AS chars
-     FROM packets WHERE ${condition}`,
-    values,
+    `SELECT (SELECT min(received_at) FROM packets WHERE ${condition}) AS first,
+       (SELECT max(received_at) FROM packets WHERE ${condition}) AS last`,
+    [...values, ...values],
   );
-  const count = numberOf(row?.count);
-  return {
-    count,
-    firstAt: numberOrNull(row?.first),
-    lastAt: numberOrNull(row?.last),
-    estimatedBytes: numberOf(row?.chars) + BYTES_AROUND_PACKET * count,
-  };
+  const firstAt = numberOrNull(ends?.first);
+  const lastAt = numberOrNull(ends?.last);
+  let count = 0;
+  let estimatedBytes = 0;
+  if (firstAt === null || lastAt === null) return { count, firstAt, lastAt, estimatedBytes };
+  // Day by day: over a million packets at once, the sum would hold up the links.
+  for (let from = firstAt; from <= lastAt; from += DAY_MS) {
+    const day = await queryOne(
+      database,
+      `SELECT count(*) AS count, sum(length(raw) + length(transport_id)) AS chars
+       FROM packets WHERE received_at BETWEEN ? AND ?`,
+      [from, Math.min(lastAt, from + DAY_MS - 1)],
+    );
+    count += numberOf(day?.count);
+    estimatedBytes += numberOf(day?.chars) + BYTES_AROUND_PACKET * numberOf(day?.count);
+  }
+  return { count, firstAt, lastAt, estimatedBytes };
 }
 
 /** Hands the log to `write` in pieces, in the order in which the packets were logged. */

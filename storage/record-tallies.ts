@@ -206,20 +206,26 @@ export class StatsRecords implements RecordRules {
   }
 }
 
-/** Counts and sums instead of whole values: two queries tell what changed. */
+/** Counts and sums instead of whole values tell what changed. */
 async function fingerprintsOf(database: SqlDatabase, device: string): Promise<ReadonlyMap<string, string>> {
-  const offsetMs = -new Date().getTimezoneOffset() * MS_PER_MINUTE;
-  const rows = await database.query(
+  const days = await database.query(
     `SELECT 'd/' || day AS piece, count(*) || ':' || sum(value) AS fingerprint
-       FROM stats_days WHERE device = ? GROUP BY day
-       UNION ALL
-       SELECT 'r/' || kind || '/' || substr(call, 1, ${PREFIX_LENGTH}) AS piece,
-         count(*) || ':' || sum(first_at) || ':' || sum((last_at + CAST(? AS INTEGER)) / ${MS_PER_DAY}) || ':' ||
-         CAST(round(sum(coalesce(max_m, 0))) AS INTEGER)
-       FROM stats_calls WHERE device = ? GROUP BY kind, substr(call, 1, ${PREFIX_LENGTH})`,
-    [device, offsetMs, device],
+     FROM stats_days WHERE device = ? GROUP BY day`,
+    [device],
   );
-  return new Map(rows.map((row) => [textOf(row.piece), textOf(row.fingerprint)]));
+  const fingerprints = new Map(days.map((row) => [textOf(row.piece), textOf(row.fingerprint)]));
+  const offsetMs = -new Date().getTimezoneOffset() * MS_PER_MINUTE;
+  for (const kind of ROSTER_KINDS) {
+    const rows = await database.query(
+      `SELECT substr(call, 1, ${PREFIX_LENGTH}) AS prefix,
+         count(*) || ':' || sum(first_at) || ':' || sum((last_at + CAST(? AS INTEGER)) / ${MS_PER_DAY}) || ':' ||
+         CAST(round(sum(coalesce(max_m, 0))) AS INTEGER) AS fingerprint
+       FROM stats_calls WHERE device = ? AND kind = ? GROUP BY prefix`,
+      [offsetMs, device, kind],
+    );
+    for (const row of rows) fingerprints.set(`r/${kind}/${row.prefix}`, textOf(row.fingerprint));
+  }
+  return fingerprints;
 }
 
 const IN_ROSTER_PIECE = `device = ? AND kind = ? AND substr(call, 1, ${PREFIX_LENGTH}) = ?`;
