@@ -64,7 +64,7 @@ const OWN_WORDS_KIND = 'user';
  */
 export class AppMailClient {
   private readonly options: AppMailClientOptions;
-  private state: AppMailState | null = null;
+  private kept: AppMailState | null = null;
   private syncing = false;
   private budget = SYNC_BODY_BUDGET;
 
@@ -79,35 +79,29 @@ export class AppMailClient {
     try {
       const headers = await this.options.auth();
       if (!headers) return null;
-      this.state ??= loadState(STATE_FILE, parseAppMailState) ?? DEFAULT_APP_MAIL_STATE;
       if (reason === 'timer' && this.options.now() < this.state.nextPollAt) return null;
-      return await this.exchange(headers, this.state, false);
+      return await this.exchange(headers);
     } finally {
       this.syncing = false;
     }
   }
 
   /** `repeated` keeps a back-end that changes the scope in every answer from being asked for ever. */
-  private async exchange(
-    headers: InstallHeaders,
-    state: AppMailState,
-    repeated: boolean,
-  ): Promise<AppMailSyncResult | null> {
+  private async exchange(headers: InstallHeaders, repeated = false): Promise<AppMailSyncResult | null> {
     const { messages, device, diagnostics } = this.options;
+    const { state, budget } = this;
     const now = this.options.now();
     try {
       await this.uploadAttachments(headers);
       const outbox = await messages.listAppMailPending();
       const readSince = await messages.listAppMailReadSince(state.readReportedAt);
       const unread = await messages.listAppMailUnread();
-      const { budget } = this;
       const parts = { state, outbox, readSince, unread, device: device(), diagnostics: diagnostics(), budget };
       const request = buildSyncRequest(parts);
-      const answer = await this.ask(request, headers, state, now);
+      const answer = await this.ask(request, headers, now);
       if (!answer) return null;
 
-      const fresh = repeated ? null : await this.followScope(state, answer, now);
-      if (fresh) return await this.exchange(headers, fresh, true);
+      if (!repeated && (await this.followScope(answer, now))) return await this.exchange(headers, true);
 
       const arrived = await this.file(answer, now);
       const readThrough = Math.max(...readSince.map(({ readAt }) => readAt ?? 0), state.readReportedAt);
@@ -116,7 +110,7 @@ export class AppMailClient {
       return arrived;
     } catch {
       // Mostly there is no network. Nothing is lost: mail waits here, and the cursor stays where it was.
-      this.keep(stateAfterFailure(this.state ?? state, now));
+      this.keep(stateAfterFailure(this.state, now));
       return null;
     }
   }
@@ -125,19 +119,18 @@ export class AppMailClient {
   private async ask(
     request: AppMailSyncRequest,
     headers: InstallHeaders,
-    state: AppMailState,
     now: number,
   ): Promise<AppMailSyncResponse | null> {
     const { baseUrl: base, onExperiments, onAutoRestartUpdates, onDelivered } = this.options;
     const { status, ok, body } = await askBackEnd('/api/mail/sync', { headers, json: request, base });
     if (status === TOO_LARGE) {
       this.budget = budgetAfterTooLarge(jsonBytes(request), parseTooLarge(body));
-      this.keep(stateAfterTooLarge(state, now, request.messages.length > 0));
+      this.keep(stateAfterTooLarge(this.state, now, request.messages.length > 0));
       return null;
     }
     const answer = ok ? parseSyncResponse(body, now) : null;
     if (!answer) {
-      this.keep(stateAfterFailure(state, now));
+      this.keep(stateAfterFailure(this.state, now));
       return null;
     }
     if (answer.experiments) onExperiments?.(answer.experiments);
@@ -146,21 +139,16 @@ export class AppMailClient {
     return answer;
   }
 
-  /** When the mailbox has become another one, the state to fetch it with from its start; else null. */
-  private async followScope(
-    state: AppMailState,
-    answer: AppMailSyncResponse,
-    now: number,
-  ): Promise<AppMailState | null> {
+  /** Whether the mailbox has become another one, which has to be fetched from its start. */
+  private async followScope(answer: AppMailSyncResponse, now: number): Promise<boolean> {
     const { messages, onScope } = this.options;
-    const change = scopeChange(state, answer);
-    if (change === 'none' || answer.scope === undefined) return null;
+    const change = scopeChange(this.state, answer);
+    if (change === 'none' || answer.scope === undefined) return false;
     await messages.resolveAppMailOutbound(answer.stored, now);
     if (change === 'clear') await messages.clearAppMailFromServer();
-    const fresh = stateForScope(state, answer.scope);
-    this.keep(fresh);
+    this.keep(stateForScope(this.state, answer.scope));
     onScope?.(change, answer.scope);
-    return fresh;
+    return true;
   }
 
   private async file(answer: AppMailSyncResponse, now: number): Promise<AppMailSyncResult> {
@@ -203,8 +191,13 @@ export class AppMailClient {
     }
   }
 
+  private get state(): AppMailState {
+    this.kept ??= loadState(STATE_FILE, parseAppMailState) ?? DEFAULT_APP_MAIL_STATE;
+    return this.kept;
+  }
+
   private keep(state: AppMailState): void {
-    this.state = state;
+    this.kept = state;
     saveState(STATE_FILE, state);
   }
 }

@@ -87,7 +87,7 @@ interface WireMail {
 
 type OutboxMail = Message & { readonly wireId: string };
 
-export interface SyncRequestParts {
+interface SyncRequestParts {
   readonly state: AppMailState;
   /** The mail that waits to be sent, oldest first. */
   readonly outbox: readonly Message[];
@@ -186,14 +186,14 @@ export interface ReceivedMail {
   readonly attachment: PictureAttachment | null;
 }
 
-export interface PictureAttachment {
+interface PictureAttachment {
   readonly id: string;
   readonly name: string;
   readonly bytes: number;
   readonly kind: string;
 }
 
-export type ExperimentState =
+type ExperimentState =
   { readonly status: 'enrolling' | 'stopped' } | { readonly status: 'concluded'; readonly arm: string };
 export type ExperimentStates = Readonly<Record<string, ExperimentState>>;
 
@@ -219,7 +219,7 @@ export function parseSyncResponse(json: unknown, now: number): AppMailSyncRespon
 }
 
 /** Only pictures come in; anything else is no attachment. */
-export function parseAttachment(value: unknown): PictureAttachment | null {
+function parseAttachment(value: unknown): PictureAttachment | null {
   if (!isRecord(value) || !isPictureBlob(value.id)) return null;
   const { id, name, bytes, kind } = value;
   return {

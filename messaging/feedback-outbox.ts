@@ -5,14 +5,14 @@ import type { SettingsStore } from '../storage';
 
 const OUTBOX_KEY = 'feedback.outbox';
 
-export interface FeedbackOutboxEntry {
+interface FeedbackOutboxEntry {
   readonly clientId: string;
   readonly queuedAt: number;
   /** The form as the user filled it in. */
   readonly draft: Readonly<Record<string, unknown>> & { readonly comment: string };
 }
 
-export type SendFeedback = (entry: FeedbackOutboxEntry) => Promise<{ readonly ok: boolean }>;
+type SendFeedback = (entry: FeedbackOutboxEntry) => Promise<{ readonly ok: boolean }>;
 
 /** Sends what waits, oldest first, until one can't be sent. */
 export async function flushOutbox(
@@ -31,7 +31,7 @@ export async function flushOutbox(
   return { sent, waiting: entries.length - sent };
 }
 
-export async function loadOutbox(settings: SettingsStore): Promise<readonly FeedbackOutboxEntry[]> {
+async function loadOutbox(settings: SettingsStore): Promise<readonly FeedbackOutboxEntry[]> {
   const stored = await settings.getJson<unknown>(OUTBOX_KEY, []);
   return Array.isArray(stored) ? stored.filter(isEntry).sort((a, b) => a.queuedAt - b.queuedAt) : [];
 }

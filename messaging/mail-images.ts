@@ -62,12 +62,10 @@ export async function loadMailImage(blob: string): Promise<string> {
 
 /** Deletes the pictures that no mail has any more, and what broken downloads left behind. */
 export async function sweepMailImages(inUse: readonly string[]): Promise<void> {
-  const needed = new Set([...inUse, ...fetched]);
+  const isNeeded = (name: string) =>
+    inUse.includes(name) || fetched.has(name) || loading.has(name.replace(/\.part$/, ''));
   try {
-    for (const name of await keptFiles.list(FOLDER)) {
-      const isBeingFetched = loading.has(name.replace(/\.part$/, ''));
-      if (!isBeingFetched && !needed.has(name)) await keptFiles.delete(pathOf(name));
-    }
+    for (const name of await keptFiles.list(FOLDER)) if (!isNeeded(name)) await keptFiles.delete(pathOf(name));
   } catch {
     // What is left over now goes at the next start.
   }

@@ -28,7 +28,7 @@ export type TextSegment =
   /** Both numbers are missing, and all between them. */
   | { readonly kind: 'missing'; readonly from: number; readonly to: number };
 
-export interface PartCounter {
+interface PartCounter {
   readonly index: number;
   readonly total: number;
   /** Where the counter stands and in which brackets: a sender writes all of its counters alike. */

@@ -38,7 +38,7 @@ export function stationQueryKind(text: string): QueryKind | null {
 
 export type QueryDecline = 'other-callsign' | 'off' | 'no-comment' | 'igate-off';
 
-export interface AskedQuery {
+interface AskedQuery {
   readonly kind: QueryKind;
   /** It was sent to the station's callsign, not to one of its other identities. */
   readonly toStation: boolean;
@@ -129,7 +129,7 @@ export function sanitizeQueryLog(stored: unknown): readonly QueryRecord[] {
   return stored.flatMap((entry) => storedRecord(entry) ?? []).slice(0, QUERY_LOG_CAP);
 }
 
-/** What became of a query, for the user; null for an outcome that this version doesn't know. */
+/** What became of a query, for the user; null for an outcome that only a newer station knows. */
 export function queryOutcomeLabel({ outcome, query, own, detail }: QueryRecord): string | null {
   switch (outcome) {
     case 'answered':
@@ -146,6 +146,8 @@ export function queryOutcomeLabel({ outcome, query, own, detail }: QueryRecord):
       return t('queries.outcome.igateOff');
     case 'failed':
       return detail ? t('queries.outcome.failedWhy', { reason: detail }) : t('queries.outcome.failed');
+    default:
+      return null;
   }
 }
 

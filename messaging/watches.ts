@@ -98,7 +98,7 @@ export function beginCycle(watches: readonly HeardWatch[], messageId: string, no
   return watches.map((watch) => (watch.messageId === messageId ? { ...watch, cycleStartedAt: now } : watch));
 }
 
-export interface CycleEnd {
+interface CycleEnd {
   readonly list: readonly HeardWatch[];
   /** "exhausted" was the last cycle; "unknown" means that nothing waits for this message. */
   readonly verdict: 'resolved' | 'exhausted' | 'waiting' | 'unknown';
