@@ -62,7 +62,7 @@ export function Figure({ defaults, parts, size = defaults.size, color, strokeWid
     <Svg width={size} height={height} viewBox={`${box.x} ${box.y} ${box.width} ${box.height}`} fill="none">
       {parts.map((part) => (
         <Path
-          key={part.path}
+          key={`${part.path} ${part.opacity}`}
           d={part.path}
           fill={part.area || part.filled ? drawn : 'none'}
           stroke={part.area ? 'none' : drawn}
