@@ -16,6 +16,7 @@ import type { PressViewComponent, PressViewProps } from './api';
 const LONG_PRESS_MS = 500;
 /** A tap shorter than the press delay still shows that it was taken. */
 const SHORTEST_PRESS_MS = 110;
+const CLICK_FOLLOWS_MS = 300;
 /** A finger or mouse that went further than this is scrolling or selecting text. */
 const MOVED = 10;
 
@@ -130,6 +131,9 @@ class Press {
       if (!this.start) return;
       this.start = null;
       clearTimeout(this.longTimer);
+      // The click that belongs to a long press comes at once, or never: the next one may be a screen reader's.
+      if (this.handledLong) setTimeout(() => (this.handledLong = false), CLICK_FOLLOWS_MS);
+      if (this.shownSince === null && this.moved) return this.cancel();
       if (this.shownSince === null) this.show(event);
       const left = SHORTEST_PRESS_MS - (Date.now() - (this.shownSince ?? 0));
       if (left > 0) this.hideTimer = setTimeout(() => this.hide(event), left);
