@@ -30,6 +30,20 @@ export { LearnMore } from './learn-more';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
 export {
+  type AsideOptions,
+  useAside,
+  useAsideRoom,
+  useAsideShown,
+  useFullBleed,
+  useListPane,
+  useSplitLayout,
+} from './navigation/frame';
+export { NothingSelected } from './navigation/nothing-selected';
+export { useOpenTab, useShowOnMap } from './navigation/open-tab';
+export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } from './navigation/rows';
+export type { PaneSection } from './navigation/sections';
+export { type MapBack, parseMapBack } from './navigation/tabs';
+export {
   CommitTextInput,
   endEditing,
   type PendingEdit,

@@ -1,11 +1,19 @@
 import { useMemo } from 'react';
 import { type NavOrder, visibleNavOrder } from '../config/nav-order';
 import { useEngine } from '../engine/use-engine';
-import { useFeatureFlags } from '../foundation/feature-flags';
+import { type FeatureFlags, useFeatureFlags } from '../foundation/feature-flags';
+import { UNBUILT_PLACES } from './navigation/unbuilt';
 
 /** The places that bars and drawers show, in the operator's order. */
 export function useShownNavOrder(): NavOrder {
   const { navOrder } = useEngine().config;
   const flags = useFeatureFlags();
-  return useMemo(() => visibleNavOrder(navOrder, flags), [navOrder, flags]);
+  return useMemo(() => shownNavOrder(navOrder, flags), [navOrder, flags]);
+}
+
+export function shownNavOrder(order: NavOrder, flags: FeatureFlags): NavOrder {
+  return visibleNavOrder(
+    order.filter((key) => !UNBUILT_PLACES.has(key)),
+    flags,
+  );
 }

@@ -1,0 +1,5 @@
+import type { ComponentType } from 'react';
+import type { PaneSection } from '../ui/navigation/sections';
+
+/** The lists that stand beside their rows' pages in a wide window. A section without one keeps its list in its route. */
+export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> = {};

@@ -1,0 +1,35 @@
+import { type Href, router, useNavigationContainerRef } from 'expo-router';
+import { useCallback } from 'react';
+import { mapOpening, type NavigationState, type RouteParams, tabsCovered } from './tabs';
+
+/** Opens a tab from any screen, and closes what lies over the tabs. */
+export function useOpenTab(): (href: Href) => void {
+  const rootState = useRootState();
+  return useCallback(
+    (href) => {
+      if (tabsCovered(rootState())) router.dismissTo(href);
+      else router.navigate(href);
+    },
+    [rootState],
+  );
+}
+
+/** Opens the map at a place. `leaving` is the screen that the map then leads back to. */
+export function useShowOnMap(): (params: RouteParams, leaving: string) => void {
+  const rootState = useRootState();
+  return useCallback(
+    (params, leaving) => {
+      const opening = mapOpening(rootState(), params, leaving);
+      const href = { pathname: '/map', params: opening.params } as const;
+      if (opening.dismiss) router.dismissTo(href);
+      else router.navigate(href);
+    },
+    [rootState],
+  );
+}
+
+/** Reads which screens are open at the moment of the call. */
+export function useRootState(): () => NavigationState | undefined {
+  const container = useNavigationContainerRef();
+  return useCallback(() => (container.isReady() ? container.getRootState() : undefined), [container]);
+}

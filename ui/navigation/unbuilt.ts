@@ -1,0 +1,28 @@
+import type { NavKey } from '../../config/nav-order';
+
+/** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
+export const UNBUILT_PLACES: ReadonlySet<NavKey> = new Set([
+  'map',
+  'stations',
+  'services',
+  'packets',
+  'radio',
+  'ota',
+  'nets',
+  'dashboard',
+  'archived',
+  'waiting',
+  'mobiles',
+  'grid',
+  'igate',
+  'digipeater',
+  'iss',
+  'composer',
+  'sstv',
+  'cw',
+  'files',
+  'packet',
+  'feedback',
+  'settings',
+  'about',
+]);
