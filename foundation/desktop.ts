@@ -15,6 +15,8 @@ export interface DesktopHostInfo {
   readonly version: string;
   /** Whether the host offers the Morse audio commands. */
   readonly cw: boolean;
+  /** Who shows the station's notifications: the system, or its windows where the system shows none. */
+  readonly notices?: 'system' | 'windows';
   /** Feature flags that the operator gave the host on its command line. They stand in for the back-end's answer. */
   readonly flags?: Readonly<Record<string, boolean>>;
 }

@@ -1,22 +1,13 @@
-import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import dbus, { type Message, type MessageBus } from 'dbus-next';
 import { type Frame, frameToAx25, KissDeframer, type KissFrame, kissEncode } from '../core';
 import { KISS_RX, KISS_SERVICE, KISS_TX } from '../links/ble-services';
-
-export const HAS_DBUS = spawnSync('dbus-daemon', ['--version']).status === 0;
+import { DbusDaemon } from './dbus-daemon';
 
 const ADAPTER = '/org/bluez/hci0';
 const DEVICE = `${ADAPTER}/dev_AA_BB_CC_DD_EE_FF`;
 const SENDS = `${DEVICE}/service1/char1`;
 const TAKES = `${DEVICE}/service1/char2`;
 const MTU = 23;
-
-const BUS_RULES = `<busconfig><listen>unix:path=SOCKET</listen><auth>EXTERNAL</auth>
-<policy context="default"><allow send_destination="*" eavesdrop="true"/><allow receive_sender="*"/><allow own="*"/></policy></busconfig>`;
 
 /** The Bluetooth service of Linux on a bus of its own: one adapter, a TNC within reach, and a radio that was paired. */
 export class FakeBlueZ {
@@ -25,19 +16,13 @@ export class FakeBlueZ {
   /** How long the pieces were in which the TNC got its bytes. */
   readonly pieces: number[] = [];
   readonly frames: KissFrame[] = [];
-  private readonly folder = mkdtempSync(join(tmpdir(), 'bluez-'));
+  private readonly daemon = new DbusDaemon();
   private readonly deframer = new KissDeframer();
-  private daemon: ChildProcess | null = null;
   private bus: MessageBus | null = null;
 
   async start(): Promise<void> {
-    const rules = join(this.folder, 'bus.conf');
-    const socket = join(this.folder, 'socket');
-    writeFileSync(rules, BUS_RULES.replace('SOCKET', socket));
-    const daemon = spawn('dbus-daemon', [`--config-file=${rules}`, '--nofork', '--print-address']);
-    this.daemon = daemon;
-    await once(daemon.stdout, 'data');
-    process.env.DBUS_SYSTEM_BUS_ADDRESS = `unix:path=${socket}`;
+    await this.daemon.start();
+    process.env.DBUS_SYSTEM_BUS_ADDRESS = this.daemon.address;
     const bus = dbus.systemBus();
     this.bus = bus;
     await bus.requestName('org.bluez', 0);
@@ -50,9 +35,8 @@ export class FakeBlueZ {
 
   async stop(): Promise<void> {
     this.bus?.disconnect();
-    this.daemon?.kill();
     delete process.env.DBUS_SYSTEM_BUS_ADDRESS;
-    rmSync(this.folder, { recursive: true, force: true });
+    this.daemon.stop();
   }
 
   /** The radio of the TNC hears a packet. */

@@ -26,6 +26,21 @@ export type ConversationAction =
 
 export type DeliveryAction = 'retry-now' | 'retry-when-heard' | 'stop-waiting';
 
+/** Where a click on a notification leads: to a page of the makers, or to a screen, the thread's own without a route. */
+export type NotificationTap =
+  { readonly url: string } | { readonly threadId: string | null; readonly route: ScreenRoute | null };
+
+/** How the account's back-end reaches this device while the app doesn't run. */
+export interface PushTokens {
+  /** Null when the platform gives none. */
+  token(): Promise<string | null>;
+  watch(listener: (token: string) => void): Unsubscribe;
+  /** Runs the task of this name for every push. */
+  registerTask(name: string): Promise<void>;
+}
+
+export const NO_PUSH: PushTokens = { token: async () => null, watch: () => () => {}, async registerTask() {} };
+
 type Unsubscribe = () => void;
 
 /**
@@ -38,6 +53,7 @@ export interface Notifications {
   hasPermission(): Promise<boolean>;
   readonly available: boolean;
   clearBadge(): void;
+  readonly push: PushTokens;
 
   notifyInboundMessage(message: Message, notice: InboundNotice): Promise<void>;
   notifyBackgroundMessage(title: string, body: string, threadId?: string, route?: ScreenRoute): Promise<void>;
@@ -63,7 +79,7 @@ export interface Notifications {
   scheduleListedNetReminders(reminders: readonly NetReminder[], now: number): Promise<void>;
   cancelListedNetReminders(): Promise<void>;
 
-  onTap(handler: (threadId: string | null, route: ScreenRoute | null) => void): Unsubscribe;
+  onTap(handler: (tap: NotificationTap) => void): Unsubscribe;
   onConversationAction(handler: (action: ConversationAction) => void): Unsubscribe;
   onDeliveryAction(handler: (action: DeliveryAction, messageId: string) => void): Unsubscribe;
 }
@@ -77,6 +93,7 @@ export const NO_NOTIFICATIONS: Notifications = {
   hasPermission: never,
   available: false,
   clearBadge() {},
+  push: NO_PUSH,
   notifyInboundMessage: nothing,
   notifyBackgroundMessage: nothing,
   notifyBackgroundMail: nothing,

@@ -1,0 +1,55 @@
+import type { DeliveryAction, Notifications, ScreenRoute } from './api';
+import { DEFAULT_ACTION, type NotificationBackend } from './back-end';
+import { CONVERSATION_ACTION } from './channels';
+import { isConsoleAddress } from './event-notices';
+
+type Answers = Pick<Notifications, 'onTap' | 'onConversationAction' | 'onDeliveryAction'>;
+
+const DELIVERY_ACTIONS: readonly string[] = [
+  'retry-now',
+  'retry-when-heard',
+  'stop-waiting',
+] satisfies DeliveryAction[];
+
+/** Brings what the user does with a notification to whoever can do it. Each listener takes its own kind of answer. */
+export function answers(backend: NotificationBackend): Answers {
+  return {
+    onTap: (handler) =>
+      backend.addResponseListener(({ actionIdentifier, data }) => {
+        if (actionIdentifier !== DEFAULT_ACTION) return false;
+        const url = textOf(data.url);
+        const threadId = textOf(data.threadId);
+        const route = routeOf(data.route);
+        if (url !== null && isConsoleAddress(url)) handler({ url });
+        else if (threadId !== null || route !== null) handler({ threadId, route });
+        return true;
+      }),
+    onConversationAction: (handler) =>
+      backend.addResponseListener(({ actionIdentifier, userText = '', data }) => {
+        const isReply = actionIdentifier === CONVERSATION_ACTION.reply;
+        if (!isReply && actionIdentifier !== CONVERSATION_ACTION.markRead) return false;
+        const threadId = textOf(data.threadId);
+        if (threadId === null) return true;
+        handler(isReply ? { kind: 'reply', threadId, text: userText } : { kind: 'mark-read', threadId });
+        return true;
+      }),
+    onDeliveryAction: (handler) =>
+      backend.addResponseListener(({ actionIdentifier, identifier, data }) => {
+        if (!DELIVERY_ACTIONS.includes(actionIdentifier)) return false;
+        const messageId = textOf(data.messageId);
+        if (messageId === null) return true;
+        backend.presented?.dismiss(identifier).catch(() => undefined);
+        handler(actionIdentifier as DeliveryAction, messageId);
+        return true;
+      }),
+  };
+}
+
+function textOf(value: unknown): string | null {
+  return typeof value === 'string' && value !== '' ? value : null;
+}
+
+function routeOf(route: ScreenRoute | undefined): ScreenRoute | null {
+  if (typeof route === 'string') return route.startsWith('/') ? route : null;
+  return typeof route?.pathname === 'string' ? route : null;
+}

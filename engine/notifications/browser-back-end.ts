@@ -1,0 +1,106 @@
+import { noteApp } from '../../foundation/app-log';
+import { systemTiming, type Timing } from '../../foundation/timing';
+import { NO_PUSH } from './api';
+import type { NotificationBackend } from './back-end';
+import {
+  describeClick,
+  type NamedRequest,
+  startBrowserWorker,
+  workerNotificationData,
+  workerNotificationOptions,
+} from './browser-worker';
+import { createDesktopSchedule } from './desktop-schedule';
+import { PageNotifications } from './page-notifications';
+import { createResponseRelay } from './response-relay';
+
+const WORKER_START_WAIT_MS = 5_000;
+
+/** Phones' browsers refuse notifications that come from a page itself. */
+export function isPhoneBrowser(userAgent: string): boolean {
+  return /android|iphone|ipad|ipod/i.test(userAgent);
+}
+
+/** The notifications of a page that runs the station itself. */
+export function browserNotifications(timing: Timing = systemTiming): NotificationBackend {
+  const relay = createResponseRelay({
+    timing,
+    onDropped: (response) =>
+      noteApp('notify', `a notification ${describeClick(response)} went unanswered: the app was not ready in time`),
+  });
+  const onPage = new PageNotifications(relay.deliver);
+  const starting = startBrowserWorker(relay.deliver);
+  const worker = () => Promise.race([starting, after(timing, WORKER_START_WAIT_MS)]);
+
+  let block: string | null = null;
+  const noteBlock = (reason: string) => {
+    if (reason !== block) noteApp('notify', `not shown: ${reason}`);
+    block = reason;
+  };
+  const show = async (request: NamedRequest, evenInFront: boolean) => {
+    if (!evenInFront && document.visibilityState === 'visible' && document.hasFocus()) return;
+    const { permission } = Notification;
+    if (permission !== 'granted') return noteBlock(`the browser has not allowed notifications (${permission})`);
+    try {
+      const registration = await worker();
+      if (registration) {
+        const { maxActions } = Notification as { readonly maxActions?: unknown };
+        await registration.showNotification(request.title, workerNotificationOptions(request, maxActions));
+      } else if (isPhoneBrowser(navigator.userAgent)) {
+        return noteBlock('a phone browser can show one only through the service worker, which is not running');
+      } else {
+        onPage.show(request);
+      }
+      block = null;
+    } catch (error) {
+      noteBlock(`the browser refused it: ${error instanceof Error ? error.message : String(error)}`);
+    }
+  };
+
+  const schedule = createDesktopSchedule({
+    timing,
+    show: async (request) => {
+      noteApp('notify', `reminder due: ${request.identifier}`);
+      await show(request, true);
+    },
+    onDropped: ({ identifier }, latenessMs) => {
+      const late = `due ${Math.round(latenessMs / 60_000)} min ago, while the tab was paused or asleep`;
+      noteApp('notify', `reminder ${identifier} dropped: ${late}`);
+    },
+  });
+  return {
+    settings: null,
+    readPermission: async () => Notification.permission === 'granted',
+    askPermission: async () => (await Notification.requestPermission()) === 'granted',
+    async scheduleNotification(request) {
+      const named = { ...request, identifier: request.identifier ?? String(timing.now()) };
+      if (request.at === undefined) await show(named, false);
+      else schedule.add({ ...named, at: request.at });
+    },
+    listScheduled: async () => schedule.list().map(({ identifier }) => identifier),
+    cancelScheduled: async (identifier) => schedule.cancel(identifier),
+    presented: {
+      async list() {
+        const byWorker = (await (await worker())?.getNotifications()) ?? [];
+        const shown = byWorker.map((notification) => ({
+          identifier: notification.tag,
+          data: workerNotificationData(notification),
+        }));
+        return [...shown, ...onPage.list()];
+      },
+      async dismiss(identifier) {
+        onPage.dismiss(identifier);
+        const byWorker = (await (await worker())?.getNotifications({ tag: identifier })) ?? [];
+        for (const notification of byWorker) notification.close();
+      },
+    },
+    addResponseListener: relay.add,
+    async setBadgeCount() {},
+    push: NO_PUSH,
+  };
+}
+
+function after(timing: Timing, ms: number): Promise<null> {
+  return new Promise((resolve) => {
+    timing.setTimeout(() => resolve(null), ms);
+  });
+}

@@ -1,0 +1,100 @@
+import { noteApp } from '../../foundation/app-log';
+import { t } from '../../foundation/language';
+import {
+  asNotificationData,
+  DEFAULT_ACTION,
+  type NotificationData,
+  type NotificationRequest,
+  type NotificationResponse,
+} from './back-end';
+
+/** The page's service worker, which also keeps map tiles. */
+export const NOTIFY_WORKER_URL = '/sw.js';
+export const NOTIFY_ICON = '/icons/icon-192.png';
+
+// What the page and its worker say to each other.
+const WORKER_READY = 'aprs-notify-ready';
+const WORKER_CLICK = 'aprs-notify-click';
+
+export type NamedRequest = NotificationRequest & { readonly identifier: string };
+
+/** What a notification carries inside the browser. */
+interface CarriedData {
+  readonly identifier: string;
+  readonly data: NotificationData;
+}
+
+/** What the browser is told to show. Its type in the DOM library lacks the buttons. */
+export interface WorkerNotificationOptions extends NotificationOptions {
+  readonly data: CarriedData;
+  readonly actions?: readonly { readonly action: string; readonly title: string }[];
+}
+
+/** A browser shows only so many buttons; one that doesn't say how many gets them all. */
+export function workerNotificationOptions(
+  { identifier, body, data, category }: NamedRequest,
+  maxActions: unknown,
+): WorkerNotificationOptions {
+  const most = typeof maxActions === 'number' && maxActions >= 0 ? maxActions : undefined;
+  const actions = (category?.actions ?? [])
+    .slice(0, most)
+    .map((action) => ({ action: action.identifier, title: t(action.title) }));
+  return {
+    body,
+    tag: identifier,
+    icon: NOTIFY_ICON,
+    data: { identifier, data },
+    ...(actions.length > 0 && { actions }),
+  };
+}
+
+export function workerNotificationData(notification: Pick<Notification, 'data'>): NotificationData {
+  return asNotificationData((notification.data as Partial<CarriedData> | null)?.data);
+}
+
+export interface WorkerClick extends NotificationResponse {
+  /** No page was open, so the worker has opened this one. */
+  readonly opened: boolean;
+}
+
+export function workerClickResponse(message: unknown): WorkerClick | null {
+  if (typeof message !== 'object' || message === null || !('type' in message) || message.type !== WORKER_CLICK) {
+    return null;
+  }
+  const { action, identifier, data, opened } = message as Readonly<Record<string, unknown>>;
+  return {
+    actionIdentifier: typeof action === 'string' && action !== '' ? action : DEFAULT_ACTION,
+    identifier: typeof identifier === 'string' ? identifier : '',
+    data: asNotificationData(data),
+    opened: opened === true,
+  };
+}
+
+/** Registers the worker and passes on the clicks that it tells of. Null where the browser has none. */
+export async function startBrowserWorker(
+  onClick: (response: NotificationResponse) => void,
+): Promise<ServiceWorkerRegistration | null> {
+  const container = navigator.serviceWorker as ServiceWorkerContainer | undefined;
+  if (!container) return null;
+  container.addEventListener('message', ({ data }) => {
+    const response = workerClickResponse(data);
+    if (!response) return;
+    if (response.opened) noteApp('notify', `a notification ${describeClick(response)} opened the app: no tab was open`);
+    onClick(response);
+  });
+  container.startMessages();
+  try {
+    await container.register(NOTIFY_WORKER_URL, { scope: '/', updateViaCache: 'none' });
+    const registration = await container.ready;
+    noteApp('notify', 'service worker running');
+    registration.active?.postMessage({ type: WORKER_READY });
+    return registration;
+  } catch (error) {
+    noteApp('notify', `service worker failed to start: ${error instanceof Error ? error.message : String(error)}`);
+    return null;
+  }
+}
+
+export function describeClick({ actionIdentifier }: NotificationResponse): string {
+  return actionIdentifier === DEFAULT_ACTION ? 'click' : `button ${actionIdentifier}`;
+}

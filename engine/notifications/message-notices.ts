@@ -1,0 +1,133 @@
+import { noteApp } from '../../foundation/app-log';
+import { t } from '../../foundation/language';
+import type { Timing } from '../../foundation/timing';
+import { appThreadLabel } from '../../messaging/app-mail';
+import { TaskQueue } from '../../messaging/task-queue';
+import { appThreadId, type Message } from '../../storage';
+import type { DeliveryFailure, InboundNotice, Notifications } from './api';
+import type { CarMessage, PresentedNotifications } from './back-end';
+import { DELIVERY_FAILED_CATEGORY } from './channels';
+import type { Poster } from './poster';
+
+const SHOWN_MEMORY_LIMIT = 100;
+const SHOWN_MEMORY_MS = 1_800_000;
+
+const FAILURE_TEXTS = {
+  exhausted: 'notify.deliveryFailed.body',
+  ask: 'notify.deliveryFailed.askBody',
+  waiting: 'notify.deliveryFailed.waitingBody',
+  'gave-up': 'notify.deliveryFailed.gaveUpBody',
+} as const satisfies Readonly<Record<DeliveryFailure, string>>;
+
+type MessageNotices = Pick<
+  Notifications,
+  'notifyInboundMessage' | 'notifyBackgroundMessage' | 'notifyBackgroundMail' | 'notifyDeliveryFailed' | 'dismissThread'
+>;
+
+/** Tells of messages. */
+export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): MessageNotices {
+  const { presented } = poster.backend;
+  const shown = new ShownMessages(presented, timing);
+  // The notification of the first part is there before a later one looks for it.
+  const inbound = new TaskQueue();
+
+  async function postInbound(message: Message, notice: InboundNotice): Promise<void> {
+    const { parts, title = message.peer, route, conversation = false } = notice;
+    const messageId = parts?.key ?? message.id;
+    const identifier = `message:${messageId}`;
+    const body = parts?.text ?? message.text;
+    const isUpdate = parts?.later === true && (await shown.includes(identifier));
+    if (isUpdate) {
+      const what = `message ${message.id} from ${message.peer} is a later part of ${messageId}`;
+      noteApp('notify', `${what}: its notification updated without an alert`);
+      // Where nothing can be updated silently, the alert for the first part has to do.
+      if (!presented) return;
+    }
+    await poster.post({
+      identifier,
+      title,
+      body,
+      data: {
+        threadId: message.threadId,
+        messageId,
+        ...(route !== undefined && { route }),
+        ...(isUpdate && { quiet: true }),
+        ...(conversation && { car: carMessage(message, title, body) }),
+      },
+      channel: isUpdate ? 'message-parts' : 'messages',
+    });
+    if (!isUpdate) shown.remember(identifier);
+  }
+
+  return {
+    notifyInboundMessage: async (message, notice) => {
+      if (!notice.muted) await inbound.run(() => postInbound(message, notice));
+    },
+    notifyBackgroundMessage: (title, body, threadId = title, route) =>
+      poster.post({ title, body, data: { threadId, ...(route !== undefined && { route }) }, channel: 'messages' }),
+    notifyBackgroundMail: (text) =>
+      poster.post({
+        title: appThreadLabel('support'),
+        body: text,
+        data: { threadId: appThreadId('support') },
+        channel: 'messages',
+      }),
+    notifyDeliveryFailed: ({ id, threadId, peer, text }, kind) =>
+      poster.post({
+        title: t('notify.deliveryFailed.title', { peer }),
+        body: t(FAILURE_TEXTS[kind], { text, peer }),
+        data: { threadId, messageId: id },
+        channel: 'messages',
+        category: DELIVERY_FAILED_CATEGORY[kind],
+      }),
+    dismissThread: async (threadId) => {
+      if (!presented || threadId === '') return;
+      await poster.attempt(async () => {
+        const ofThread = (await presented.list()).filter(({ data }) => data.threadId === threadId);
+        await Promise.all(ofThread.map(({ identifier }) => presented.dismiss(identifier)));
+      });
+    },
+  };
+}
+
+function carMessage({ own, peer, createdAt }: Message, from: string, text: string): CarMessage {
+  return {
+    self: own,
+    from,
+    text,
+    at: createdAt,
+    reply: t('notify.action.reply'),
+    replyHint: t('notify.reply.hint', { peer }),
+    markRead: t('notify.action.markRead'),
+  };
+}
+
+/** Which messages have a notification on show. Where nobody tells, one counts as shown for half an hour. */
+class ShownMessages {
+  private readonly presented: PresentedNotifications | null;
+  private readonly timing: Pick<Timing, 'now'>;
+  private readonly shownAt = new Map<string, number>();
+
+  constructor(presented: PresentedNotifications | null, timing: Pick<Timing, 'now'>) {
+    this.presented = presented;
+    this.timing = timing;
+  }
+
+  async includes(identifier: string): Promise<boolean> {
+    if (!this.presented) {
+      const shownAt = this.shownAt.get(identifier);
+      return shownAt !== undefined && this.timing.now() - shownAt < SHOWN_MEMORY_MS;
+    }
+    try {
+      return (await this.presented.list()).some((notification) => notification.identifier === identifier);
+    } catch {
+      return false;
+    }
+  }
+
+  remember(identifier: string): void {
+    if (this.presented) return;
+    this.shownAt.set(identifier, this.timing.now());
+    for (const oldest of [...this.shownAt.keys()].slice(0, -SHOWN_MEMORY_LIMIT)) this.shownAt.delete(oldest);
+  }
+}

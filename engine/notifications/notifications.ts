@@ -1,0 +1,36 @@
+import { systemTiming, type Timing } from '../../foundation/timing';
+import { answers } from './answers';
+import { NO_NOTIFICATIONS, type Notifications } from './api';
+import type { NotificationBackend } from './back-end';
+import { eventNotices } from './event-notices';
+import { messageNotices } from './message-notices';
+import { Poster } from './poster';
+import { reminders } from './reminders';
+
+/** The notifications of one platform; without a platform that has any, nobody is told of anything. */
+export function createNotifications(
+  backend: NotificationBackend | null,
+  timing: Pick<Timing, 'now'> = systemTiming,
+): Notifications {
+  if (!backend) return NO_NOTIFICATIONS;
+  const poster = new Poster(backend);
+  const allowed = async (ask: () => Promise<boolean>) => {
+    let isGranted = false;
+    await poster.attempt(async () => {
+      isGranted = await ask();
+    });
+    return isGranted;
+  };
+  return {
+    available: true,
+    setup: () => poster.setup(),
+    requestPermission: () => allowed(async () => (await backend.readPermission()) || (await backend.askPermission())),
+    hasPermission: () => allowed(() => backend.readPermission()),
+    clearBadge: () => void poster.attempt(() => backend.setBadgeCount(0)),
+    push: backend.push,
+    ...messageNotices(poster, timing),
+    ...eventNotices(poster),
+    ...reminders(poster),
+    ...answers(backend),
+  };
+}

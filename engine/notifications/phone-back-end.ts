@@ -1,0 +1,148 @@
+import { requireOptionalNativeModule } from 'expo';
+import type * as Expo from 'expo-notifications';
+import { t } from '../../foundation/language';
+import type { PushTokens } from './api';
+import {
+  asNotificationData,
+  type NotificationBackend,
+  type NotificationRequest,
+  type NotificationSettings,
+} from './back-end';
+import { CONSOLE_CHANNEL_NAME, type NotificationChannel } from './channels';
+
+type ExpoNotifications = typeof Expo;
+
+const PUSH_TOKEN_WAIT_MS = 15_000;
+
+/** The phone's own notifications. Null in a build without them, which fails as soon as it loads their module. */
+export function phoneNotifications(): NotificationBackend | null {
+  if (!requireOptionalNativeModule('ExpoNotificationScheduler')) return null;
+  try {
+    const expo = require('expo-notifications') as Partial<ExpoNotifications>;
+    const isUsable = expo.scheduleNotificationAsync && expo.addNotificationResponseReceivedListener;
+    return isUsable ? backendOver(expo as ExpoNotifications) : null;
+  } catch {
+    return null;
+  }
+}
+
+function backendOver(expo: ExpoNotifications): NotificationBackend {
+  return {
+    settings: settingsOver(expo),
+    readPermission: async () => (await expo.getPermissionsAsync()).granted,
+    askPermission: async () => (await expo.requestPermissionsAsync()).granted,
+    async scheduleNotification(request) {
+      await expo.scheduleNotificationAsync({
+        ...(request.identifier !== undefined && { identifier: request.identifier }),
+        content: contentOf(request),
+        trigger: triggerOf(expo, request),
+      });
+    },
+    listScheduled: async () => (await expo.getAllScheduledNotificationsAsync()).map(({ identifier }) => identifier),
+    cancelScheduled: expo.cancelScheduledNotificationAsync,
+    presented: {
+      list: async () =>
+        (await expo.getPresentedNotificationsAsync()).map(({ request }) => ({
+          identifier: request.identifier,
+          data: asNotificationData(request.content.data),
+        })),
+      dismiss: expo.dismissNotificationAsync,
+    },
+    addResponseListener(listener) {
+      const subscription = expo.addNotificationResponseReceivedListener(
+        ({ actionIdentifier, userText, notification: { request } }) => {
+          listener({
+            actionIdentifier,
+            ...(userText !== undefined && { userText }),
+            identifier: request.identifier,
+            data: asNotificationData(request.content.data),
+          });
+        },
+      );
+      return () => subscription.remove();
+    },
+    async setBadgeCount(count) {
+      await expo.setBadgeCountAsync(count);
+    },
+    push: pushOver(expo),
+  };
+}
+
+function settingsOver(expo: ExpoNotifications): NotificationSettings {
+  return {
+    setPresentationHandler(handler) {
+      expo.setNotificationHandler({
+        handleNotification: async ({ request }) => {
+          const { banner, sound } = handler(asNotificationData(request.content.data));
+          return { shouldShowBanner: banner, shouldPlaySound: sound, shouldShowList: true, shouldSetBadge: true };
+        },
+      });
+    },
+    async createChannel(channel) {
+      await expo.setNotificationChannelAsync(channel.id, channelInput(expo, channel));
+    },
+    async createCategory({ id, actions }) {
+      await expo.setNotificationCategoryAsync(
+        id,
+        actions.map(({ identifier, title }) => ({
+          identifier,
+          buttonTitle: t(title),
+          options: { opensAppToForeground: false },
+        })),
+      );
+    },
+  };
+}
+
+function channelInput(expo: ExpoNotifications, channel: NotificationChannel): Expo.NotificationChannelInput {
+  const { LOW, DEFAULT, HIGH, MAX } = expo.AndroidImportance;
+  const { name, importance, vibration, lightColor, sound } = channel;
+  return {
+    name: name === null ? CONSOLE_CHANNEL_NAME : t(name),
+    importance: { low: LOW, default: DEFAULT, high: HIGH, max: MAX }[importance],
+    ...(vibration ? { vibrationPattern: [...vibration] } : { enableVibrate: false }),
+    ...(lightColor !== null && { lightColor }),
+    sound: sound ? 'default' : null,
+  };
+}
+
+function contentOf({ title, body, data, category }: NotificationRequest): Expo.NotificationContentInput {
+  return {
+    title,
+    ...(body !== undefined && { body }),
+    data: { ...data },
+    ...(category && { categoryIdentifier: category.id }),
+    ...(data.quiet && { sound: false, interruptionLevel: 'passive' }),
+  };
+}
+
+/** Without a date the phone shows it now, on its channel. */
+function triggerOf(expo: ExpoNotifications, { at, channel }: NotificationRequest): Expo.NotificationTriggerInput {
+  if (at === undefined) return { channelId: channel };
+  return { type: expo.SchedulableTriggerInputTypes.DATE, date: at, channelId: channel };
+}
+
+function pushOver(expo: ExpoNotifications): PushTokens {
+  return {
+    async token() {
+      const asked = expo.getDevicePushTokenAsync().then(({ data }) => tokenText(data));
+      // Without the phone maker's services the question is never answered.
+      const tooLate = new Promise<null>((resolve) => setTimeout(() => resolve(null), PUSH_TOKEN_WAIT_MS));
+      return Promise.race([asked.catch(() => null), tooLate]);
+    },
+    watch(listener) {
+      const subscription = expo.addPushTokenListener(({ data }) => {
+        const token = tokenText(data);
+        if (token !== null) listener(token);
+      });
+      return () => subscription.remove();
+    },
+    async registerTask(name) {
+      await expo.registerTaskAsync(name);
+    },
+  };
+}
+
+function tokenText(data: unknown): string | null {
+  return typeof data === 'string' && data !== '' ? data : null;
+}

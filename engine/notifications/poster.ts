@@ -1,0 +1,52 @@
+import { noteApp } from '../../foundation/app-log';
+import type { NotificationBackend, NotificationRequest, NotificationSettings } from './back-end';
+import { CATEGORIES, CHANNELS } from './channels';
+
+/** Hands notifications to the platform. Whoever posts one never waits for the user and never hears of a failure. */
+export class Poster {
+  readonly backend: NotificationBackend;
+  private isSetUp = false;
+  private lastFailure: string | null = null;
+
+  constructor(backend: NotificationBackend) {
+    this.backend = backend;
+  }
+
+  /** False when the platform refused a channel; the next post tries again. */
+  async setup(): Promise<boolean> {
+    if (this.isSetUp) return true;
+    const { settings } = this.backend;
+    await this.attempt(async () => {
+      if (settings) await createChannels(settings);
+      this.isSetUp = true;
+    });
+    return this.isSetUp;
+  }
+
+  async post(request: NotificationRequest): Promise<void> {
+    await this.setup();
+    await this.attempt(() => this.backend.scheduleNotification(request));
+  }
+
+  /** The log says it once: whatever is refused today is refused at every message. */
+  async attempt(task: () => Promise<unknown>): Promise<void> {
+    try {
+      await task();
+      this.lastFailure = null;
+    } catch (error) {
+      const failure = error instanceof Error ? error.message : String(error);
+      if (failure !== this.lastFailure) noteApp('notify', `refused by the system: ${failure}`);
+      this.lastFailure = failure;
+    }
+  }
+}
+
+async function createChannels(settings: NotificationSettings): Promise<void> {
+  settings.setPresentationHandler(({ quiet = false }) => ({ banner: !quiet, sound: !quiet }));
+  for (const channel of CHANNELS) await settings.createChannel(channel);
+  try {
+    for (const category of CATEGORIES) await settings.createCategory(category);
+  } catch {
+    // Notifications without their buttons are better than none.
+  }
+}

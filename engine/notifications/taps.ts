@@ -1,0 +1,51 @@
+import { noteApp } from '../../foundation/app-log';
+import { desktopInfo, invoke } from '../../foundation/desktop';
+import { detached } from '../../foundation/detached';
+import { systemTiming, type Timing } from '../../foundation/timing';
+import type { AppFront } from '../../native/app-front/api';
+import { Published, type Snapshot } from '../../seam/service';
+import type { Notifications, NotificationTap } from './api';
+
+/** Whoever clicked a notification has gone on to something else by then. */
+const TAP_HELD_MS = 60_000;
+
+export interface WaitingTap {
+  readonly id: number;
+  readonly tap: NotificationTap;
+}
+
+/** Clicked notifications, for the window that shows where they lead. */
+export interface NotificationTaps {
+  /** The last click, until a window has followed it. */
+  readonly waiting: Snapshot<WaitingTap | null>;
+  /** True for the one window that is to follow it. */
+  take(id: number): Promise<boolean>;
+}
+
+export function notificationTaps(
+  notifications: Pick<Notifications, 'onTap'>,
+  front: Pick<AppFront, 'isInFront'>,
+  timing: Timing = systemTiming,
+): NotificationTaps {
+  const waiting = new Published<WaitingTap | null>(null);
+  let taps = 0;
+  notifications.onTap((tap) => {
+    const id = ++taps;
+    waiting.set({ id, tap });
+    timing.setTimeout(() => {
+      if (waiting.get()?.id !== id) return;
+      waiting.set(null);
+      noteApp('notify', 'a notification click went unanswered: the app was not ready in time');
+    }, TAP_HELD_MS);
+    // A page can't bring itself to the front, but the system can open a new one there.
+    if (desktopInfo()?.notices === 'system' && !front.isInFront()) detached('notify.openPage', invoke('open_page'));
+  });
+  return {
+    waiting,
+    async take(id) {
+      if (waiting.get()?.id !== id) return false;
+      waiting.set(null);
+      return true;
+    },
+  };
+}

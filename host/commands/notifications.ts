@@ -1,0 +1,31 @@
+import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
+import { DesktopNotices } from '../desktop-notices';
+
+/** Who shows the station's notifications: the system, or its windows where the system has none. */
+export type NoticesShownBy = 'system' | 'windows';
+
+export interface NotificationCommands extends CommandGroup {
+  shownBy(): Promise<NoticesShownBy>;
+}
+
+/** Shows notifications and tells the station when one is clicked. */
+export function notificationCommands(emit: EmitEvent, openPage: () => Promise<void>): NotificationCommands {
+  const clicked = (data: string) => emit('notification-clicked', { data });
+  const desktop = new DesktopNotices(clicked);
+  const shownBy = async () => ((await desktop.isAvailable()) ? 'system' : 'windows');
+  return {
+    shownBy,
+    commands: {
+      notify: forStation(async (args) => {
+        const notice = { title: args.text('title'), body: args.text('body'), data: args.text('data') };
+        await desktop.show(notice).catch(() => emit('notification-to-show', notice));
+      }),
+      notification_permission: forWindows(async () => ((await shownBy()) === 'system' ? 'granted' : 'windows')),
+      notification_clicked: forWindows((args) => clicked(args.text('data'))),
+      /** Brings the station before the person at the machine, when no window of it is in front. */
+      open_page: forStation(openPage),
+    },
+    windowEvents: ['notification-to-show'],
+    stop: () => desktop.stop(),
+  };
+}
