@@ -33,7 +33,8 @@ export interface EngineFeatures {
   readonly composedPackets: ComposedPacketsFeature;
   readonly gateways: GatewaysFeature;
   readonly packetTerminal: PacketTerminalFeature;
-  readonly radioFiles: RadioFilesFeature;
+  /** Null while the build has none. */
+  readonly radioFiles: RadioFilesFeature | null;
   readonly listening: AudioListening;
   readonly services: ServicesFeature;
   /** Null for a station without a back-end. */

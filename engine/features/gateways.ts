@@ -87,7 +87,7 @@ export interface GatewaySettings<Settings> {
   readonly channels: readonly Channel[];
 }
 
-interface GatewayRuntime<Settings> {
+export interface GatewayRuntime<Settings> {
   start(settings: GatewaySettings<Settings>): void;
   reconfigure(settings: GatewaySettings<Settings>): void;
   stop(): void;

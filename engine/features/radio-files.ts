@@ -1,6 +1,26 @@
 import type { TransportHub } from '../../links/transport-hub';
 
-/** What the engine gives the feature that carries files by radio. Everything else is between it and its screens. */
+/** A file that another station offers or sends. */
+export interface IncomingFile {
+  readonly id: string;
+  readonly from: string;
+  readonly name: string;
+  /** In bytes. */
+  readonly size: number;
+}
+
+/** A file that arrived whole. */
+export interface ReceivedFile {
+  readonly id: string;
+  readonly from: string;
+  readonly name: string;
+  readonly mimeType: string;
+  readonly body: Uint8Array;
+  /** It was sent to everyone. */
+  readonly toAll: boolean;
+}
+
+/** What the engine gives the feature that carries files by radio. */
 export interface RadioFilesDeps {
   readonly hub: TransportHub;
   readonly callsign: () => string;
@@ -8,15 +28,33 @@ export interface RadioFilesDeps {
   readonly noteLink: (channelId: string, direction: 'rx' | 'tx', text: string) => void;
   /** Keeps the engine's timers alive behind the screen. */
   readonly holdTimers: (hold: boolean) => void;
+
+  readonly onOffer: (file: IncomingFile) => void;
+  /** The file comes in without a question. */
+  readonly onAutoAccepted: (file: IncomingFile) => void;
+  /** What the operator should know of a file that was sent, in the user's language. */
+  readonly onSendOutcome: (notice: { readonly title: string; readonly body: string }) => void;
+  readonly onReceived: (file: ReceivedFile, channelId: string) => void;
+  /** Something about the transfers has changed. */
+  readonly onChange: () => void;
 }
 
-/** Carries files between stations. It listens to the hub and posts its notifications by itself. */
+/** Carries files between stations. It listens to the hub by itself. */
 export interface RadioFilesRuntime {
   tick(): void;
-  /** Removes the notifications of offers that are no longer open. */
-  sweepOffers(now: number): void;
+  /** Which of these offers are over: answered, withdrawn or too old. */
+  closedOffers(ids: Iterable<string>, now: number): readonly string[];
   stop(): void;
 }
 
-/** Starts it with the transfers that were left unfinished. Null while the build has none. */
-export type RadioFilesFeature = ((deps: RadioFilesDeps) => Promise<RadioFilesRuntime>) | null;
+export interface SavedFile extends ReceivedFile {
+  readonly savedId: string;
+  readonly receivedAt: number;
+  readonly channelId: string;
+}
+
+export interface RadioFilesFeature {
+  /** Takes up the transfers that were left unfinished. The signal tells that nobody wants it any more. */
+  start(deps: RadioFilesDeps, over: AbortSignal): Promise<RadioFilesRuntime>;
+  save(file: SavedFile): Promise<void>;
+}

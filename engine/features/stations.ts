@@ -86,6 +86,7 @@ export interface MobileAlertDeps {
   readonly units: () => UnitSet;
   /** Base calls that are never announced. */
   readonly exclude: () => ReadonlySet<string>;
+  readonly notify: (approach: MobileApproach, units: UnitSet) => Promise<void>;
   readonly onSweep: (approaching: readonly MobileApproach[]) => void;
   readonly onFilterRange: (
     range: { readonly latitude: number; readonly longitude: number; readonly km: number } | null,

@@ -1,0 +1,101 @@
+import { beaconingOnPatch } from '../features/beacon/beacon-profile';
+import { t } from '../foundation/language';
+import { transmitRefusal } from '../links/guarded-hub';
+import { keepServiceInFront } from './background/keep-in-front';
+import type { BeaconNowOptions } from './features/beaconing';
+import type { Holdings } from './holdings';
+import type { BeaconingModule } from './modules';
+
+/** Switches beaconing, the emergency and running behind the screen on and off. */
+export class Beaconing implements BeaconingModule {
+  private readonly engine: Holdings;
+  private keptInFront = false;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  start(): void {
+    if (this.engine.windowless) return;
+    this.engine.follow(
+      ({ config }) => [config.emergencyActive, config.backgroundRunning, config.beaconing],
+      () => this.followServiceInFront(),
+    );
+  }
+
+  async startBeaconing(): Promise<boolean> {
+    const { beacons, modules } = this.engine;
+    if (!beacons) return false;
+    await modules.configuration.updateConfig(beaconingOnPatch());
+    return beacons.start();
+  }
+
+  async stopBeaconing(): Promise<void> {
+    await this.engine.modules.configuration.updateConfig({ beaconing: false });
+    if (!this.engine.config.emergencyActive) await this.endBeacons();
+  }
+
+  async beaconNow(options?: BeaconNowOptions): Promise<string | null> {
+    const { beacons } = this.engine;
+    return beacons ? beacons.beaconNow(options) : t('engine.notReady');
+  }
+
+  async activateEmergency(text: string): Promise<string | null> {
+    const { lease, hub, modules, config } = this.engine;
+    const refusal = transmitRefusal(config);
+    if (refusal !== null) return refusal;
+    lease?.emergency();
+    hub?.setTransmitHold(null);
+    await modules.configuration.updateConfig({
+      emergencyActive: true,
+      emergencyStartedAt: this.engine.now(),
+      emergencyText: text,
+    });
+
+    const { beacons } = this.engine;
+    if (!beacons) return t('engine.notReady');
+    const isRunning = await beacons.start({ prompt: true });
+    const { kind } = this.engine.state.get().beacon;
+    const problem = await beacons.emergencyNow();
+    if (isRunning || problem === null) return problem;
+    return t(kind === 'location-off' ? 'engine.locationOff' : 'engine.locationPermissionNeeded');
+  }
+
+  /** An all-clear that can't be sent leaves the emergency on: others would go on searching. */
+  async deactivateEmergency(): Promise<void> {
+    const { beacons, modules } = this.engine;
+    await beacons?.emergencyStandDown();
+    await modules.configuration.updateConfig({ emergencyActive: false });
+    beacons?.clearEmergency();
+    if (!this.engine.config.beaconing) await this.endBeacons();
+  }
+
+  async setBackgroundRunning(on: boolean): Promise<string | null> {
+    const { background, beacons, modules, features } = this.engine;
+    if (on && !background.available) return t('background.unavailable');
+    features.reports.trackSettingChanged('background_running', on ? 'on' : 'off');
+    await modules.configuration.updateConfig({ backgroundRunning: on });
+    if (on) return null;
+    await background.stopBeaconing();
+    beacons?.releaseBackground();
+    await background.setServiceReason('receive', false);
+    this.engine.publish({ backgroundLinkError: null });
+    return null;
+  }
+
+  private async endBeacons(): Promise<void> {
+    await this.engine.background.stopBeaconing();
+    this.engine.beacons?.stop();
+  }
+
+  private followServiceInFront(): undefined {
+    const { background, config, front, modules } = this.engine;
+    const isKept = keepServiceInFront(background, config);
+    if (isKept === this.keptInFront) return;
+    this.keptInFront = isKept;
+    if (!front.isInFront()) return;
+    this.engine.detach('background.inFront', () =>
+      isKept ? modules.appState.serviceReasonsInFront() : background.clearServiceReasons(),
+    );
+  }
+}

@@ -1,0 +1,207 @@
+import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
+import { loadConfig } from '../config/load-config';
+import { applyLanguageSetting, t } from '../foundation/language';
+import { ReplayTransport } from '../links/replay';
+import { localeFacts } from '../native/locale';
+import {
+  type AprsStore,
+  type BackupFile,
+  type BackupImportResult,
+  type BackupSections,
+  type PacketLogEntry,
+  type PacketLogExportResult,
+  type PacketLogRange,
+  type PacketLogStats,
+  toReplayEntries,
+} from '../storage';
+import type { CaptureImport, CaptureOperations, StopQuestion } from './app-engine';
+import { buildFacts } from './build-facts';
+import type { Holdings } from './holdings';
+import { readKeptLists, restoreRepeats } from './kept-lists';
+import type { CapturesModule } from './modules';
+import { REPLAY_TRANSPORT_ID } from './views';
+
+/** Packets that are filed before the rest of the station has its turn. */
+const SLICE = 200;
+
+/** Brings recorded packets and backups in, and writes them out. */
+export class Captures implements CapturesModule {
+  private readonly engine: Holdings;
+  /** The recording that is being watched or imported; there is one at a time. */
+  private playing: ReplayTransport | null = null;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  async importCapture(
+    entries: readonly PacketLogEntry[],
+    { shouldStop, onProgress }: Parameters<CaptureOperations['importCapture']>[1] = {},
+  ): Promise<CaptureImport> {
+    const { hub, messaging, modules } = this.engine;
+    if (!hub || !messaging) return nothingImported(t('engine.notReady'));
+    if (entries.length === 0) return nothingImported(t('engine.captureEmpty'));
+
+    const capture = new ReplayTransport(REPLAY_TRANSPORT_ID, {
+      entries: toReplayEntries(entries),
+      playOnConnect: false,
+      receivedAt: 'recorded',
+      fromCapture: true,
+      timing: this.engine.timing,
+    });
+    let done = 0;
+    let stopped = false;
+    try {
+      await this.play(capture);
+      while (done < capture.length && capture.state === 'connected') {
+        stopped = (await shouldStop?.()) ?? false;
+        if (stopped) break;
+        done = capture.emitSlice(done, SLICE);
+        await messaging.settle();
+        await onProgress?.(done, capture.length);
+        // The links have waited meanwhile.
+        await new Promise((resolve) => setTimeout(resolve));
+      }
+    } catch (error) {
+      return nothingImported(error instanceof Error ? error.message : String(error));
+    } finally {
+      if (this.playing === capture) this.end();
+      // What was recorded long ago is not among the latest.
+      modules.views.refreshAll();
+    }
+    const unusable = capture.skipped.length;
+    const wasInterrupted = !stopped && done < capture.length;
+    return {
+      imported: Math.max(0, done - unusable),
+      unusable,
+      stopped,
+      error: wasInterrupted ? t('engine.captureInterrupted') : null,
+    };
+  }
+
+  async startReplay(
+    entries: readonly PacketLogEntry[],
+    { speed, label }: { readonly speed: number; readonly label: string },
+  ): Promise<string | null> {
+    if (!this.engine.hub) return t('engine.notReady');
+    if (entries.length === 0) return t('engine.captureEmpty');
+    const replay = new ReplayTransport(REPLAY_TRANSPORT_ID, {
+      entries: toReplayEntries(entries),
+      speed,
+      fromCapture: true,
+      watched: true,
+      timing: this.engine.timing,
+    });
+    try {
+      await this.play(replay);
+    } catch (error) {
+      if (this.playing === replay) this.end();
+      return error instanceof Error ? error.message : String(error);
+    }
+    this.engine.publish({ replay: { label, total: entries.length, speed, startedAt: this.engine.now() } });
+    this.engine.modules.views.refresh();
+    return null;
+  }
+
+  async stopReplay(): Promise<void> {
+    this.end();
+    this.engine.modules.views.refresh();
+  }
+
+  linksClosed(): void {
+    this.playing = null;
+    this.engine.publish({ replay: null });
+  }
+
+  async packetLogStats(range?: PacketLogRange): Promise<PacketLogStats | null> {
+    return (await this.engine.store?.packetLogStats(range)) ?? null;
+  }
+
+  async exportPacketLog(
+    write: (chunk: string) => void | Promise<void>,
+    { shouldStop, ...range }: PacketLogRange & { readonly shouldStop?: StopQuestion } = {},
+  ): Promise<PacketLogExportResult | null> {
+    const { store } = this.engine;
+    if (!store) return null;
+    let isToStop = false;
+    const writeChunk = async (chunk: string) => {
+      await write(chunk);
+      isToStop = (await shouldStop?.()) ?? false;
+    };
+    const { appVersion } = buildFacts();
+    return store.exportPacketLog(writeChunk, {
+      ...range,
+      now: this.engine.now(),
+      appVersion,
+      shouldStop: () => isToStop,
+    });
+  }
+
+  async exportBackup(sections?: BackupSections): Promise<BackupFile | null> {
+    const { store } = this.engine;
+    if (!store) return null;
+    const { appVersion } = buildFacts();
+    return store.exportBackup({
+      now: this.engine.now(),
+      appVersion,
+      sections,
+      deviceConfigFields: DEVICE_CONFIG_FIELDS,
+    });
+  }
+
+  async applyBackup(
+    backup: BackupFile,
+    options: Parameters<CaptureOperations['applyBackup']>[1],
+  ): Promise<BackupImportResult | null> {
+    const { store, messaging } = this.engine;
+    if (!store) return null;
+    const importIt = () =>
+      store.importBackup(backup, { ...options, now: this.engine.now(), deviceConfigFields: DEVICE_CONFIG_FIELDS });
+    const result = await (messaging ? messaging.duringRestore(importIt) : importIt());
+    await this.takeOver(store);
+    return result;
+  }
+
+  /** Everything that the station remembers of its settings comes from the store again. */
+  private async takeOver(store: AprsStore): Promise<void> {
+    const { modules, features, composedPackets, config: previous } = this.engine;
+    const config = await loadConfig(store.settings, localeFacts.preferredLocales()[0]?.region ?? null);
+    this.engine.publishConfig(config);
+    await readKeptLists(this.engine, store);
+    if (composedPackets) await restoreRepeats(composedPackets, store);
+    modules.configuration.applyConsents(config, previous);
+    applyLanguageSetting(config.language);
+
+    modules.configuration.primeStore(store, config);
+    modules.configuration.refileDirectThreads(store);
+    await modules.configuration.rebuildLinks(config, { force: true });
+    modules.heardWatches.keep();
+    await features.map.applyMapCacheSize(config.mapCacheMb).catch(() => undefined);
+
+    const { appVersion } = buildFacts();
+    const { services, issues, rewritten } = await features.services.loadUserServices(store.settings, { appVersion });
+    this.engine.publish({ userServices: services, serviceIssues: issues });
+    if (rewritten) modules.account.syncSettingsSoon();
+    modules.views.refresh();
+  }
+
+  private async play(recording: ReplayTransport): Promise<void> {
+    this.end();
+    this.playing = recording;
+    this.engine.hub?.add(recording);
+    await recording.connect();
+  }
+
+  private end(): void {
+    const recording = this.playing;
+    this.playing = null;
+    this.engine.publish({ replay: null });
+    if (!recording) return;
+    this.engine.hub?.remove(recording.id);
+    void recording.close();
+  }
+}
+
+function nothingImported(error: string): CaptureImport {
+  return { imported: 0, unusable: 0, stopped: false, error };
+}

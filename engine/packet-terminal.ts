@@ -1,0 +1,119 @@
+import { noteApp } from '../foundation/app-log';
+import type { AprsStore, PacketLine } from '../storage';
+import type {
+  PacketCallEvent,
+  PacketChatLine,
+  PacketTerminalDeps,
+  PacketTerminalRuntime,
+} from './features/packet-terminal';
+import type { Holdings } from './holdings';
+
+/**
+ * Runs the connected-mode sessions, files what is said in them and tells of calls. Answers how to end that; null where
+ * nothing can begin.
+ */
+export function runPacketTerminal(
+  engine: Holdings,
+  hold: (runtime: PacketTerminalRuntime | null) => void,
+): (() => void) | null {
+  const { hub, modules } = engine;
+  const { create } = engine.features.packetTerminal;
+  if (!hub || !create) return null;
+  let runtime: PacketTerminalRuntime | null = null;
+  let kept = 0;
+
+  const show = () => {
+    const radios = runtime?.radios().map(({ id, state }) => ({ id, connected: state === 'connected' })) ?? [];
+    const { packetTerminal } = engine.state.get();
+    const sessions = runtime?.state() ?? [];
+    engine.publish({ packetTerminal: { ...packetTerminal, sessions, calls: runtime?.calls() ?? [], radios } });
+  };
+  runtime = create({
+    hub,
+    onChange: show,
+    note: (text) => noteApp('packet', text),
+    channelName: (id) => channelName(engine, id),
+    newId: () => `pk:${engine.store?.installId ?? 'local'}:${engine.now().toString(36)}:${++kept}`,
+    keep: (transcript) => modules.queries.keepTranscript(transcript),
+    heldByProgram: (callsign) => modules.runtimes.kissServer?.speaksFor(callsign) ?? false,
+    onCall: (event) => tellOfCall(engine, event),
+    chat: chatFiling(engine),
+  });
+  hold(runtime);
+  show();
+  const endFollowingLinks = engine.linkStatus.subscribe(show);
+
+  return () => {
+    endFollowingLinks();
+    hold(null);
+    runtime?.stop();
+    runtime = null;
+    show();
+  };
+}
+
+function channelName({ config }: Holdings, id: string): string {
+  return config.channels.find((channel) => channel.id === id)?.name || id;
+}
+
+/** Whoever looks at the app sees that it rings. */
+function tellOfCall(engine: Holdings, { kind, call }: PacketCallEvent): void {
+  const { notifications, front } = engine;
+  if (kind === 'ended') {
+    engine.detach('packet.callEnded', () => notifications.dismissPacketCall(call.id));
+  } else if (!front.isInFront()) {
+    noteApp('packet', `the app is not in front: a notification says ${call.remote} is calling`);
+    const radio = channelName(engine, call.channelId);
+    engine.detach('packet.call', () => notifications.notifyPacketCall(call.id, call.remote, radio));
+  }
+}
+
+/** Files the lines of sessions that are conversations, one after the other: a line is there before its answer. */
+function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
+  const { modules } = engine;
+  let last: Promise<unknown> = Promise.resolve();
+  const file = (step: string, write: (store: AprsStore) => Promise<unknown>) => {
+    const written = last.then(() => engine.store && write(engine.store));
+    last = written.catch(() => undefined);
+    engine.detach(`packet.${step}`, () => written);
+  };
+
+  file('unfinished', async ({ messages }) => {
+    const unfinished = await messages.failUnfinishedPacket(engine.now());
+    if (unfinished === 0) return;
+    noteApp(
+      'packet',
+      `${unfinished} chat line(s) were still being sent when the app last closed: marked not delivered`,
+    );
+    modules.views.refresh();
+  });
+  return {
+    received: (line) =>
+      file('received', async ({ messages }) => {
+        const { message, isNew } = await messages.recordPacketInbound(storedLine(line));
+        if (!isNew) return;
+        modules.views.refresh();
+        const { threadId } = message;
+        if (modules.threads.isOnScreen(threadId) && engine.front.isInFront()) {
+          await modules.threads.markRead(threadId);
+          return;
+        }
+        const muted = (await messages.getThread(threadId))?.muted ?? false;
+        await engine.notifications.notifyInboundMessage(message, { muted });
+      }),
+    sent: (line) =>
+      file('sent', async ({ messages }) => {
+        await messages.recordPacketOutbound(storedLine(line));
+        modules.views.refresh();
+      }),
+    resolved: (id, state, at) =>
+      file('resolved', async ({ messages }) => {
+        await messages.setPacketOutboundState(id, state, at);
+        modules.views.refresh();
+      }),
+  };
+}
+
+function storedLine({ id, remote, local, text, at }: PacketChatLine): PacketLine {
+  return { id, station: remote, own: local, text, at };
+}

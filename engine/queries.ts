@@ -1,0 +1,236 @@
+import { ambiguityCentre } from '../features/beacon/ambiguity';
+import { noteApp } from '../foundation/app-log';
+import { t } from '../foundation/language';
+import { outboundHold } from '../messaging/outbound-hold';
+import {
+  type CoverageCell,
+  type CoverageQuery,
+  type HeardDirect,
+  type PacketCopy,
+  type PacketListOptions,
+  packetThreadId,
+  type ReceptionGap,
+  type Station,
+  type StoredPacket,
+  type TelemetryDefinitionSet,
+  type TrackOrigin,
+  type TrackPoint,
+} from '../storage';
+import type { DeliveryDetail, OutboundActivity, PacketTerminalOperations } from './app-engine';
+import { buildFacts } from './build-facts';
+import type { PacketTranscript } from './features/packet-terminal';
+import type { ServiceManifest } from './features/services';
+import type { Holdings } from './holdings';
+import type { QueriesModule } from './modules';
+
+const TRACK_POINTS_SHOWN = 500;
+const TRACK_POINTS_AT_ALL = 100_000;
+const TRANSCRIPTS_KEPT = 100;
+
+/** What screens ask about packets, stations, messages on their way, and the catalogs behind them. */
+export class Queries implements QueriesModule {
+  readonly terminal: PacketTerminalOperations;
+  private readonly engine: Holdings;
+  /** The newest first. Sessions that end with the engine still join them, though nobody is shown that any more. */
+  private transcripts: readonly PacketTranscript[] = [];
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.terminal = this.terminalOperations();
+  }
+
+  start(): void {
+    this.engine.detach('packet.transcripts', () => this.loadTranscripts());
+  }
+
+  async packetFor(id: number): Promise<StoredPacket | null> {
+    return (await this.engine.store?.packets.get(id)) ?? null;
+  }
+
+  async adjacentPackets(id: number): Promise<{ readonly older: number | null; readonly newer: number | null }> {
+    return (await this.engine.store?.packets.adjacent(id)) ?? { older: null, newer: null };
+  }
+
+  async threadIdForPacket(...packet: Parameters<QueriesModule['threadIdForPacket']>): Promise<string | null> {
+    return (await this.engine.store?.messages.threadIdForPacket(...packet)) ?? null;
+  }
+
+  async listPackets(query?: PacketListOptions): Promise<readonly StoredPacket[]> {
+    return (await this.engine.store?.packets.list(query)) ?? [];
+  }
+
+  async copiesOf(id: number): Promise<readonly PacketCopy[]> {
+    return (await this.engine.store?.packets.copiesOf(id)) ?? [];
+  }
+
+  async copiesFor(ids: readonly number[]): Promise<ReadonlyMap<number, readonly PacketCopy[]>> {
+    return (await this.engine.store?.packets.copiesFor(ids)) ?? new Map();
+  }
+
+  async heardDirectSince(time: number): Promise<readonly HeardDirect[]> {
+    return (await this.engine.store?.packets.heardDirectSince(time)) ?? [];
+  }
+
+  async listReceptionGaps(window?: {
+    readonly since?: number;
+    readonly until?: number;
+  }): Promise<readonly ReceptionGap[]> {
+    return (await this.engine.store?.reception.list(window)) ?? [];
+  }
+
+  async telemetryChannels(callsign: string): Promise<TelemetryDefinitionSet | null> {
+    return (await this.engine.store?.telemetry.get(callsign)) ?? null;
+  }
+
+  async clearPacketLog(): Promise<number> {
+    const { store, modules } = this.engine;
+    if (!store) return 0;
+    const deleted = await store.packets.prune(this.engine.now());
+    modules.views.refresh();
+    return deleted;
+  }
+
+  async deliveryDetail(messageId: string): Promise<DeliveryDetail | null> {
+    const { tracker } = this.engine;
+    const message = tracker?.get(messageId);
+    if (!tracker || !message) return null;
+    const { attempts, lastSentAt, nextRetryAt } = message;
+    return { attempts, maxAttempts: tracker.maxAttemptsFor(message), lastSentAt, nextRetryAt };
+  }
+
+  async outboundActivity(): Promise<OutboundActivity> {
+    const { tracker, beacons } = this.engine;
+    return { outbound: outboundHold(tracker?.all() ?? []), beaconSending: beacons?.isSending ?? false };
+  }
+
+  async stationTrack(callsign: string): Promise<readonly TrackPoint[]> {
+    const { maxAgeMin } = this.engine.state.get().viewFilter;
+    const since = maxAgeMin === null ? undefined : this.engine.now() - maxAgeMin * 60_000;
+    const points = await this.engine.store?.stations.track(callsign, { limit: TRACK_POINTS_SHOWN, since });
+    return (points ?? []).map(ambiguityCentre);
+  }
+
+  async stationTrackFull(callsign: string): Promise<readonly TrackPoint[]> {
+    const points = await this.engine.store?.stations.track(callsign, { limit: TRACK_POINTS_AT_ALL });
+    return (points ?? []).map(ambiguityCentre);
+  }
+
+  async stationSsids(callsign: string): Promise<readonly Station[]> {
+    return (await this.engine.store?.stations.ssids(callsign)) ?? [];
+  }
+
+  async stationTracks(
+    callsigns: readonly string[],
+    since: number,
+    origin: TrackOrigin = 'all',
+  ): Promise<ReadonlyMap<string, readonly TrackPoint[]>> {
+    const tracks = await this.engine.store?.stations.tracks(callsigns, { since, origin });
+    return new Map([...(tracks ?? [])].map(([callsign, points]) => [callsign, points.map(ambiguityCentre)]));
+  }
+
+  /** Where stations were last heard by one kind of link; where they are at all stands in the stations view. */
+  async stationPositions(
+    callsigns: readonly string[],
+    origin: TrackOrigin,
+    since: number,
+  ): Promise<ReadonlyMap<string, TrackPoint>> {
+    if (origin === 'all') return new Map();
+    const positions = await this.engine.store?.stations.latestPositions(callsigns, origin, { since });
+    return new Map([...(positions ?? [])].map(([callsign, position]) => [callsign, ambiguityCentre(position)]));
+  }
+
+  async coverageCells(query?: CoverageQuery): Promise<readonly CoverageCell[]> {
+    return (await this.engine.store?.coverage.list(query)) ?? [];
+  }
+
+  async updateDeviceIds(): Promise<string | null> {
+    const { deviceIds, config, modules } = this.engine;
+    if (!deviceIds) return t('engine.notReady');
+    const update = deviceIds.update(config.deviceIdUrl, this.engine.now());
+    this.engine.showDeviceIds();
+    const problem = await update;
+    this.engine.showDeviceIds();
+    modules.views.refresh();
+    return problem;
+  }
+
+  async importServices(services: readonly ServiceManifest[]): Promise<void> {
+    const { store, features, modules } = this.engine;
+    if (!store) return;
+    const written = { now: this.engine.now(), appVersion: buildFacts().appVersion };
+    await features.services.saveUserServices(store.settings, services, written);
+    this.engine.publish({ userServices: services, serviceIssues: [] });
+    modules.account.syncSettingsSoon();
+  }
+
+  async resetServices(): Promise<void> {
+    const { store, features, modules } = this.engine;
+    if (!store) return;
+    await features.services.clearUserServices(store.settings);
+    this.engine.publish({ userServices: [], serviceIssues: [] });
+    modules.account.syncSettingsSoon();
+  }
+
+  keepTranscript(transcript: PacketTranscript): void {
+    const { id, remote, lines } = transcript;
+    const others = this.transcripts.filter((kept) => kept.id !== id);
+    this.takeTranscripts([transcript, ...others]);
+    this.engine.detach('packet.keepTranscript', async () => {
+      const isKept = await this.saveTranscripts();
+      noteApp(
+        'packet',
+        isKept
+          ? `kept the session with ${remote} (${lines.length} lines) on this device`
+          : `the session with ${remote} could not be kept: the file would not write`,
+      );
+    });
+  }
+
+  private async deleteTranscript(id: string): Promise<void> {
+    const transcript = this.transcripts.find((kept) => kept.id === id);
+    if (!transcript) return;
+    this.takeTranscripts(this.transcripts.filter((kept) => kept !== transcript));
+    await this.saveTranscripts();
+    noteApp('packet', `deleted the kept session with ${transcript.remote}`);
+  }
+
+  private async loadTranscripts(): Promise<void> {
+    const { packetTerminal } = this.engine.features;
+    const { kept, dropped } = await packetTerminal.loadTranscripts(this.engine.now());
+    if (this.engine.stopped.aborted) return;
+    const known = new Set(this.transcripts.map(({ id }) => id));
+    this.takeTranscripts([...this.transcripts, ...kept.filter(({ id }) => !known.has(id))]);
+    if (dropped > 0) noteApp('packet', `${dropped} session transcript(s) past 30 days were deleted`);
+  }
+
+  private takeTranscripts(transcripts: readonly PacketTranscript[]): void {
+    this.transcripts = transcripts.slice(0, TRANSCRIPTS_KEPT);
+    const { packetTerminal } = this.engine.state.get();
+    this.engine.publish({ packetTerminal: { ...packetTerminal, transcripts: this.transcripts } });
+  }
+
+  private saveTranscripts(): Promise<boolean> {
+    return this.engine.features.packetTerminal.saveTranscripts(this.transcripts);
+  }
+
+  /** Without a terminal they answer as if it had no radio. */
+  private terminalOperations(): PacketTerminalOperations {
+    const terminal = () => this.engine.modules.runtimes.terminal;
+    return {
+      connect: async (options) =>
+        terminal()?.connect({ ...options, local: this.engine.config.callsign }) ?? { problem: 'channel' },
+      send: async (sessionId, text) => terminal()?.send(sessionId, text) ?? false,
+      disconnect: async (sessionId) => terminal()?.disconnect(sessionId),
+      close: async (sessionId) => terminal()?.close(sessionId),
+      answer: async (callId) => {
+        const session = terminal()?.answer(callId);
+        const remote = terminal()
+          ?.state()
+          .find(({ id }) => id === session?.id)?.remote;
+        return remote === undefined ? null : { threadId: packetThreadId(remote) };
+      },
+      decline: async (callId) => terminal()?.decline(callId),
+      deleteTranscript: (id) => this.deleteTranscript(id),
+    };
+  }
+}

@@ -1,0 +1,73 @@
+import { noteApp } from '../foundation/app-log';
+import { formatBytes } from '../foundation/file-kinds';
+import { noteLink } from '../foundation/link-journal';
+import type { RadioFilesRuntime, ReceivedFile } from './features/radio-files';
+import type { Holdings } from './holdings';
+
+const SWEEP_MS = 60_000;
+
+/** Lets files travel by radio and tells the operator of them. Answers how to end that; null where nothing can begin. */
+export function runRadioFiles(
+  engine: Holdings,
+  hold: (runtime: RadioFilesRuntime | null) => void,
+): (() => void) | null {
+  const { hub, notifications, background } = engine;
+  const feature = engine.features.radioFiles;
+  if (!hub || !feature) return null;
+  const over = new AbortController();
+  /** The offers that have a notification. */
+  const offered = new Set<string>();
+  let runtime: RadioFilesRuntime | null = null;
+
+  const sweepOffers = () => {
+    for (const id of runtime?.closedOffers(offered, engine.now()) ?? []) {
+      offered.delete(id);
+      engine.detach('files.offerDismiss', () => notifications.dismissFileOffer(id));
+    }
+  };
+  const receive = async (file: ReceivedFile, channelId: string) => {
+    const receivedAt = engine.now();
+    const savedId = `${receivedAt}-${file.id.replace(/[^A-Za-z0-9]/g, '')}`;
+    await feature.save({ ...file, savedId, receivedAt, channelId });
+    await notifications.notifyFileReceived(file.from, file.name, formatBytes(file.body.length), savedId);
+  };
+
+  engine.detach('files.start', async () => {
+    const started = await feature.start(
+      {
+        hub,
+        callsign: () => engine.config.callsign,
+        note: (text) => noteApp('files', text),
+        noteLink,
+        holdTimers: (on) => background.holdEngineTimers(on, 'radio-files'),
+        onOffer: ({ id, from, name, size }) => {
+          offered.add(id);
+          engine.detach('files.offer', () => notifications.notifyFileOffer(id, from, name, formatBytes(size)));
+        },
+        onAutoAccepted: ({ from, name }) =>
+          engine.detach('files.receiving', () => notifications.notifyFileReceiving(from, name)),
+        onSendOutcome: ({ title, body }) =>
+          engine.detach('files.outcome', () => notifications.notifyFileSendOutcome(title, body)),
+        onReceived: (file, channelId) => engine.detach('files.save', () => receive(file, channelId)),
+        onChange: sweepOffers,
+      },
+      over.signal,
+    );
+    if (over.signal.aborted) {
+      started.stop();
+      return;
+    }
+    runtime = started;
+    hold(runtime);
+  });
+  const endSweep = engine.every(SWEEP_MS, 'files.sweep', sweepOffers);
+  const endTicks = background.onTick(() => runtime?.tick());
+
+  return () => {
+    over.abort();
+    endSweep();
+    endTicks();
+    hold(null);
+    runtime?.stop();
+  };
+}

@@ -1,0 +1,209 @@
+import type { AppConfig } from '../config/app-config';
+import { type FeatureFlag, isFeatureOn, onFeatureFlagsChange } from '../foundation/feature-flags';
+import { unitsFor } from '../foundation/format-measure';
+import { AprsIsTransport } from '../links/aprs-is';
+import { splitCallsign } from '../storage';
+import type { EngineState } from './app-engine';
+import {
+  type DigipeaterRuntime,
+  type GatewayRuntime,
+  IDLE_DIGIPEATER,
+  IDLE_IGATE,
+  IDLE_KISS_SERVER,
+  type IgateRuntime,
+  type KissServerRuntime,
+} from './features/gateways';
+import type { PacketTerminalRuntime } from './features/packet-terminal';
+import type { RadioFilesRuntime } from './features/radio-files';
+import { digipeaterDeps, igateDeps, kissServerDeps } from './gateway-deps';
+import type { Holdings } from './holdings';
+import type { RuntimesModule } from './modules';
+import { runPacketTerminal } from './packet-terminal';
+import { runRadioFiles } from './radio-files';
+
+/** How the engine runs one of the gateways. */
+interface GatewayWiring<Settings, Runtime extends GatewayRuntime<Settings>> {
+  readonly settings: (config: AppConfig) => Settings;
+  readonly isOn: (settings: Settings) => boolean;
+  readonly build: () => Runtime;
+  /** Null from the moment on at which it is to hear nothing any more. */
+  readonly hold: (runtime: Runtime | null) => void;
+  /** What screens see while it doesn't run. */
+  readonly idle: Partial<EngineState>;
+  /** It began, ended, or has other settings. */
+  readonly changed?: () => void;
+}
+
+/**
+ * What works beside the messages on the same links: the gateways, packet sessions, files by radio and the watch for
+ * mobile stations. Each runs while it is switched on; the event routing brings the packets that it has to hear.
+ */
+export class Runtimes implements RuntimesModule {
+  igate: IgateRuntime | null = null;
+  digipeater: DigipeaterRuntime | null = null;
+  kissServer: KissServerRuntime | null = null;
+  terminal: PacketTerminalRuntime | null = null;
+  radioFiles: RadioFilesRuntime | null = null;
+  private readonly engine: Holdings;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  start(): void {
+    const { engine } = this;
+    const { hub, features } = engine;
+    if (!hub) return;
+    engine.follow(
+      ({ config }) => [config.mobileAlerts],
+      () => this.watchMobiles(),
+    );
+
+    const { igate, digipeater, kissServer } = features.gateways;
+    if (igate) {
+      this.runGateway({
+        settings: (config) => config.igate,
+        isOn: ({ toInternet }) => toInternet,
+        build: () => igate(igateDeps(engine, hub)),
+        hold: (runtime: IgateRuntime | null) => {
+          this.igate = runtime;
+        },
+        idle: { igate: IDLE_IGATE },
+        // The APRS-IS servers have to send what it transmits.
+        changed: () => engine.modules.serverFilter.keepBuddies(),
+      });
+    }
+    if (digipeater) {
+      this.runGateway({
+        settings: (config) => config.digipeater,
+        isOn: ({ enabled }) => enabled,
+        build: () => digipeater(digipeaterDeps(engine, hub)),
+        hold: (runtime: DigipeaterRuntime | null) => {
+          this.digipeater = runtime;
+        },
+        idle: { digipeater: IDLE_DIGIPEATER },
+      });
+    }
+    this.whileFeatureOn('packet', () =>
+      runPacketTerminal(engine, (runtime) => {
+        this.terminal = runtime;
+        this.configureTerminal();
+      }),
+    );
+    engine.follow(
+      ({ config }) => [config.packetIncomingCalls, config.callsign],
+      () => this.configureTerminal(),
+    );
+    if (kissServer) {
+      this.runGateway({
+        settings: (config) => config.kissServer,
+        isOn: ({ enabled }) => enabled,
+        build: () => kissServer(kissServerDeps(engine, hub)),
+        hold: (runtime: KissServerRuntime | null) => {
+          this.kissServer = runtime;
+        },
+        idle: { kissServer: IDLE_KISS_SERVER },
+      });
+    }
+    this.whileFeatureOn('files', () =>
+      runRadioFiles(engine, (runtime) => {
+        this.radioFiles = runtime;
+      }),
+    );
+  }
+
+  private runGateway<Settings, Runtime extends GatewayRuntime<Settings>>(
+    wiring: GatewayWiring<Settings, Runtime>,
+  ): void {
+    const { engine } = this;
+    const { settings, isOn, hold, changed } = wiring;
+    let runtime: Runtime | null = null;
+    const settingsNow = () => {
+      const { config } = engine;
+      return { config: settings(config), stationCallsign: config.callsign, channels: config.channels };
+    };
+    engine.follow(
+      ({ config }) => [isOn(settings(config))],
+      () => {
+        if (!isOn(settings(engine.config))) return undefined;
+        const started = wiring.build();
+        runtime = started;
+        hold(started);
+        started.start(settingsNow());
+        changed?.();
+        return () => {
+          runtime = null;
+          hold(null);
+          started.stop();
+          engine.publish(wiring.idle);
+          if (!engine.stopped.aborted) changed?.();
+        };
+      },
+    );
+    engine.follow(
+      ({ config }) => [settings(config), config.callsign, config.channels],
+      () => {
+        runtime?.reconfigure(settingsNow());
+        if (runtime) changed?.();
+        return undefined;
+      },
+    );
+  }
+
+  private configureTerminal(): undefined {
+    const { packetIncomingCalls, callsign } = this.engine.config;
+    this.terminal?.configure({ takeCalls: packetIncomingCalls, callsign });
+  }
+
+  /** Runs something while a feature is switched on. */
+  private whileFeatureOn(flag: FeatureFlag, run: () => (() => void) | null): void {
+    let isRunning = false;
+    let end: (() => void) | null = null;
+    const follow = () => {
+      if (isFeatureOn(flag) === isRunning) return;
+      isRunning = !isRunning;
+      end?.();
+      end = isRunning ? run() : null;
+    };
+    follow();
+    const endFollowing = onFeatureFlagsChange(follow);
+    this.engine.whileRunning(() => {
+      endFollowing();
+      end?.();
+    });
+  }
+
+  private watchMobiles(): (() => void) | undefined {
+    const { engine } = this;
+    const { mobileAlerts } = engine.features;
+    if (!mobileAlerts || !engine.store || !engine.config.mobileAlerts) return undefined;
+    const { stations, settings } = engine.store;
+    const watch = mobileAlerts({
+      stations,
+      settings,
+      prefs: () => ({
+        rangeKm: engine.config.mobileAlertRangeKm,
+        frequencyFilter: engine.config.mobileAlertFrequency,
+      }),
+      units: () => unitsFor(engine.config.units, engine.config.speedUnit),
+      exclude: () => this.neverAnnounced(),
+      notify: (approach, units) => engine.notifications.notifyMobileAlert(approach, units),
+      onSweep: (approachingMobiles) => engine.publish({ approachingMobiles }),
+      onFilterRange: (range) => {
+        for (const link of engine.hub?.list() ?? []) if (link instanceof AprsIsTransport) link.setNearbyRange(range);
+      },
+    });
+    return () => {
+      watch.stop();
+      for (const link of engine.hub?.list() ?? []) if (link instanceof AprsIsTransport) link.setNearbyRange(null);
+      engine.publish({ approachingMobiles: [] });
+    };
+  }
+
+  /** The station itself and whoever is blocked, with any SSID. */
+  private neverAnnounced(): ReadonlySet<string> {
+    const { config, blocked } = this.engine;
+    const callsigns = [config.callsign, ...blocked.get().blocked.map(({ callsign }) => callsign)];
+    return new Set(callsigns.map((callsign) => splitCallsign(callsign.trim()).call).filter((call) => call !== ''));
+  }
+}
