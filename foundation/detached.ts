@@ -1,8 +1,6 @@
-import { noteApp } from './app-log';
+import { captureCrash } from './crash-reports';
 
 /** Lets a task run that nobody waits for and reports its failure. The place is a dotted name like "appMail.sync". */
 export function detached(place: string, task: Promise<unknown> | null | undefined): void {
-  task?.catch((error: unknown) => {
-    noteApp('app', `${place} failed: ${error instanceof Error ? error.message : String(error)}`);
-  });
+  task?.catch((error: unknown) => captureCrash(error, 'nonfatal', { where: place }));
 }

@@ -9,3 +9,8 @@ export class ReleasedDatabaseError extends Error {
     super('statement sent through a database handle that was already closed');
   }
 }
+
+/** By its name too: errors lose their class on the way from another thread. */
+export function isReleasedDatabase(error: unknown): boolean {
+  return error instanceof Error && error.name === 'ReleasedDatabaseError';
+}

@@ -53,6 +53,16 @@ export function saveState(name: string, state: unknown): boolean {
   }
 }
 
+/** Deletes a state file with everything that was ever set aside of it, for what the user no longer wants kept. */
+export function deleteState(name: string): void {
+  try {
+    const aside = smallFiles.list('documents', '').filter((file) => file.startsWith(`${name}.`));
+    for (const file of [name, ...aside]) smallFiles.delete('documents', file);
+  } catch (error) {
+    noteApp('app', `${name} could not be deleted: ${String(error)}`);
+  }
+}
+
 function setAside(name: string): void {
   try {
     const aside = smallFiles.setAside('documents', name);

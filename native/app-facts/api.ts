@@ -8,6 +8,8 @@ export interface AppFacts {
   readonly osVersion: string | null;
   /** Empty outside a browser. */
   readonly userAgent: string;
+  /** The size of the whole screen in the platform's layout units; null without one. */
+  screen(): { readonly width: number; readonly height: number } | null;
   /** What the app store noted about the link that led to this install. Fails where no store does that. */
   installReferrer(): Promise<string>;
   /** Where an app store runs the app to try it out, in the words of the platform; null anywhere else. */

@@ -8,6 +8,7 @@ export const appFacts: AppFacts = {
   buildNumber: null,
   osVersion: `${process.platform} ${release()}`,
   userAgent: '',
+  screen: () => null,
   installReferrer: async () => {
     throw new Error('the desktop host is not installed by a store');
   },

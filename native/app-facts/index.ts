@@ -1,6 +1,6 @@
 import { requireOptionalNativeModule } from 'expo';
 import { getInstallReferrerAsync, nativeApplicationVersion, nativeBuildVersion } from 'expo-application';
-import { Platform } from 'react-native';
+import { Dimensions, Platform } from 'react-native';
 import type { AppFacts } from './api';
 
 interface StoreTestModule {
@@ -13,6 +13,7 @@ export const appFacts: AppFacts = {
   buildNumber: nativeBuildVersion,
   osVersion: `${Platform.OS} ${Platform.Version}`,
   userAgent: '',
+  screen: () => Dimensions.get('screen'),
   installReferrer: () => getInstallReferrerAsync(),
   storeTest: () => requireOptionalNativeModule<StoreTestModule>('AprsStoreTest')?.environment() ?? null,
 };

@@ -7,6 +7,7 @@ export const appFacts: AppFacts = {
   buildNumber: null,
   osVersion: null,
   userAgent: navigator.userAgent,
+  screen: () => screen,
   installReferrer: async () => {
     throw new Error('a page is not installed by a store');
   },
