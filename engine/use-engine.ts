@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 import type { Snapshot } from '../seam/service';
-import { useSnapshot } from '../seam/use-snapshot';
+import { useSnapshot, useSnapshotPart } from '../seam/use-snapshot';
 import type { AppEngine, BlockedView, LinkStatusView, PacketsView, StationsView, ThreadsView } from './app-engine';
 
 export type { AppEngine };
@@ -20,6 +20,21 @@ export const EngineContext = createContext<WindowEngine | null>(null);
 /** The station's state and operations. The record is a new one whenever its state changes; the operations stay. */
 export function useEngine(): AppEngine {
   return useSnapshot(useWindowEngine('useEngine').engine);
+}
+
+// The record and the views are new ones with every packet that the station counts. What is drawn often, or shows one thing
+// of them, reads that one thing and is drawn again only when it has changed.
+
+export function useEngineValue<Value>(read: (engine: AppEngine) => Value): Value {
+  return useSnapshotPart(useWindowEngine('useEngineValue').engine, read);
+}
+
+export function useThreadsValue<Value>(read: (view: ThreadsView) => Value): Value {
+  return useSnapshotPart(useWindowEngine('useThreadsValue').threads, read);
+}
+
+export function useStationsValue<Value>(read: (view: StationsView) => Value): Value {
+  return useSnapshotPart(useWindowEngine('useStationsValue').stations, read);
 }
 
 export function useThreads(): ThreadsView {

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useEngine } from '../engine/use-engine';
+import { useEngineValue } from '../engine/use-engine';
 import { type UnitSet, unitsFor } from '../foundation/format-measure';
 import { clockTime, clockTimeSeconds, dateTimeFull } from '../foundation/format-time';
 
@@ -15,7 +15,7 @@ export interface ClockFormatters {
 
 /** Times as the operator reads clocks. */
 export function useClock(): ClockFormatters {
-  const hour12 = useEngine().config.clockFormat === '12h';
+  const hour12 = useEngineValue(({ config }) => config.clockFormat === '12h');
   return useMemo(
     () => ({
       clock: (time) => clockTime(time, hour12),
@@ -29,6 +29,5 @@ export function useClock(): ClockFormatters {
 
 /** Distances, speeds and the weather in the operator's units. */
 export function useUnits(): UnitSet {
-  const { units, speedUnit } = useEngine().config;
-  return unitsFor(units, speedUnit);
+  return useEngineValue(({ config }) => unitsFor(config.units, config.speedUnit));
 }
