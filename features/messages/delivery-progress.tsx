@@ -1,0 +1,51 @@
+import { Text, View } from 'react-native';
+import type { DeliveryState } from '../../storage';
+import { fonts, makeStyles, useTheme } from '../../ui';
+import { FILLED, pipColor, stepsOf } from './delivery-pips';
+
+const STEPS = ['QUEUED', 'DIGIPEATED', 'ACK —', 'DELIVERED'];
+const UNNUMBERED_STEPS = ['SENT', 'DIGIPEATED'];
+
+export interface DeliveryProgressProps {
+  readonly state: DeliveryState;
+  readonly unnumbered?: boolean;
+}
+
+/** How far a message has come, as the head of its page. */
+export function DeliveryProgress({ state, unnumbered = false }: DeliveryProgressProps) {
+  const styles = useStyles();
+  const { stateColors } = useTheme();
+  const color = pipColor(state, stateColors);
+  const filled = FILLED[state];
+  const missed = state === 'failed' || state === 'rejected';
+  return (
+    <View style={styles.progress}>
+      <View style={styles.steps} aria-hidden>
+        {stepsOf(unnumbered).map((step) => (
+          <View
+            key={step}
+            style={[
+              styles.segment,
+              (missed || step < filled) && { borderColor: color },
+              step < filled && { backgroundColor: color },
+            ]}
+          />
+        ))}
+      </View>
+      <View style={styles.steps}>
+        {(unnumbered ? UNNUMBERED_STEPS : STEPS).map((label, step) => (
+          <Text key={label} numberOfLines={1} style={[styles.label, step === filled - 1 && { color }]}>
+            {label}
+          </Text>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  progress: { gap: 6 },
+  steps: { flexDirection: 'row', gap: 4 },
+  segment: { flex: 1, height: 8, borderRadius: 2, borderWidth: 1, borderColor: colors.neutral400 },
+  label: { flex: 1, fontFamily: fonts.monoSemi, fontSize: 9, letterSpacing: 0.3, color: colors.neutral600 },
+}));
