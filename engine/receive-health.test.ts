@@ -1,0 +1,90 @@
+import { afterEach, expect, test } from 'vitest';
+import { readAppLog } from '../foundation/app-log';
+import { defaultChannel } from '../links/channel';
+import {
+  type DrivenStation,
+  type DrivenStationOptions,
+  IS_CHANNEL,
+  startDrivenStation,
+  until,
+} from '../test/driven-station';
+
+const MINUTE = 60_000;
+const ONLINE_ONLY = [{ ...defaultChannel('aprs-is', { enabled: true }), id: IS_CHANNEL, name: 'Internet' }];
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
+  const station = await startDrivenStation({ config: { channels: ONLINE_ONLY }, ...options });
+  running.push(station);
+  await station.connected();
+  return station;
+}
+
+/** What the log says of the link from now on, without the times. */
+function logOfLink(): () => readonly string[] {
+  const lines = () => readAppLog().flatMap((line) => / aprs-is Internet: (.*)$/.exec(line)?.[1] ?? []);
+  const earlier = lines().length;
+  return () => lines().slice(earlier);
+}
+
+async function reconnected(station: DrivenStation, logins: number): Promise<void> {
+  while (station.internet.logins.length < logins) await station.time.advance(1000);
+  await station.connected();
+}
+
+test('a time without a server is filed once, whoever notices first that it is over', async () => {
+  const station = await start();
+  const gaps = () => station.app.listReceptionGaps();
+  await station.time.advance(10_000);
+  await station.internet.stop();
+  await until(() => station.engine.holdings.hub!.get(IS_CHANNEL)!.state !== 'connected');
+  const lostAt = station.time.now();
+  await station.time.advance(5 * MINUTE);
+  expect(await gaps()).toEqual([]);
+
+  await station.internet.start();
+  await reconnected(station, 2);
+  // A busy server sends long before the station looks for gaps by itself.
+  await station.hearOnline('Q1ABC>APRS,TCPIP*,qAC,T2FAKE:>here');
+  for (let i = 0; i < 3; i++) station.engine.holdings.modules.receiveHealth.check();
+  await station.time.advance(10_000);
+  expect(await gaps()).toMatchObject([{ reason: 'offline' }]);
+  const [gap] = await gaps();
+  expect(Math.abs(gap!.startedAt - lostAt)).toBeLessThan(5001);
+  expect(gap!.endedAt - gap!.startedAt).toBeGreaterThan(5 * MINUTE);
+});
+
+test('the log tells once why a server is gone, and when it is back', async () => {
+  const said = logOfLink();
+  const station = await start();
+  const { name } = station.internet.logins[0]!;
+  await station.time.advance(3000);
+  expect(said()).toEqual([`logged in as ${name} on T2FAKE, verified`]);
+  await station.internet.stop();
+  await until(() => said().length > 1);
+  await station.time.advance(5 * MINUTE);
+  await station.internet.start();
+  await reconnected(station, 2);
+  await station.time.advance(3000);
+  const lines = said().slice(1);
+  expect(lines[0]).toBe('dropped: no reason given');
+  expect(lines[1]).toMatch(/^dropped: .*ECONNREFUSED/);
+  expect(lines[2]).toMatch(/^logged in as .*, verified, after [0-9]+ more drops like the last one$/);
+  expect(lines).toHaveLength(3);
+});
+
+test('a server that says nothing any more is dialled again', async () => {
+  const said = logOfLink();
+  const station = await start();
+  await station.time.advance(2 * MINUTE);
+  expect(station.internet.logins).toHaveLength(1);
+  await station.time.advance(10_000);
+  await until(() => station.internet.logins.length === 2);
+  expect(said().filter((line) => line.includes('nothing from the server'))).toEqual([
+    'nothing from the server for 2 min, restarting the link',
+  ]);
+});

@@ -1,0 +1,148 @@
+import { noteApp } from '../foundation/app-log';
+import { AprsIsTransport } from '../links/aprs-is';
+import { restartStaleTransport } from '../links/build-links';
+import { channelNameFor } from '../links/channel-path';
+import { isLineStale, MIN_GAP_MS, type ReceivingLink, receiveHealth } from '../links/receive-health';
+import type { Transport, TransportState } from '../links/transport';
+import type { ReceptionGapReason } from '../storage';
+import { AprsIsSessions } from './aprs-is-sessions';
+import type { Holdings } from './holdings';
+import { reportListening } from './listening';
+import type { ReceiveHealthModule } from './modules';
+import { spanText } from './span-text';
+
+const ALIVE_KEY = 'reception.lastAliveAt';
+const ALIVE_EVERY_MS = 60_000;
+const CATCH_UP_IN_FRONT_MS = 180_000;
+const CATCH_UP_BEHIND_MS = 600_000;
+
+interface HeardLink extends ReceivingLink {
+  readonly transport: Transport;
+}
+
+/** Watches whether the station still hears the world, mends what it can, and keeps a record of the times it didn't. */
+export class ReceiveHealth implements ReceiveHealthModule {
+  private readonly engine: Holdings;
+  private readonly sessions: AprsIsSessions;
+  private readonly restarting = new Set<string>();
+  /** When the station last could hear; null before boot has said so. */
+  private heardAt: number | null = null;
+  private gapReason: ReceptionGapReason = 'offline';
+  private wasBehind = false;
+  private aliveNotedAt = 0;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.sessions = new AprsIsSessions(engine);
+  }
+
+  async resume(): Promise<void> {
+    const { store } = this.engine;
+    if (!store) return;
+    const aliveAt = await store.settings.getNumber(ALIVE_KEY, 0);
+    const now = this.engine.now();
+    if (aliveAt > 0 && now - aliveAt > MIN_GAP_MS) await store.reception.record(aliveAt, now, 'offline');
+    this.noteHeard(now);
+  }
+
+  reportLink(id: string, link: AprsIsTransport, state: TransportState, error: Error | null): void {
+    this.sessions.follow(id, link, state, error);
+  }
+
+  noteBehind(): void {
+    this.wasBehind = true;
+  }
+
+  check(): void {
+    const { hub, store } = this.engine;
+    if (!hub || !store) return;
+    this.sessions.reportLogins();
+    const links = hub.list().flatMap(asHeardLink);
+    for (const link of links) if (isLineStale(link)) this.restart(link);
+
+    const health = receiveHealth(links);
+    this.tellBackEnd(links, health === 'live');
+    if (health === 'live') this.noteHeard(this.engine.now());
+    else if (health === 'stale') this.gapReason = 'stale';
+  }
+
+  /**
+   * Whoever notices first that the station hears again files the gap: on a busy server that is the first packet, long
+   * before the next check.
+   */
+  noteHeard(now: number): void {
+    const { heardAt } = this;
+    const reason = this.wasBehind ? 'background' : this.gapReason;
+    this.heardAt = now;
+    this.gapReason = 'offline';
+    this.wasBehind = false;
+    if (heardAt !== null && now - heardAt > MIN_GAP_MS) {
+      this.engine.detach('reception.gap', () => this.fileGap(heardAt, now, reason));
+    }
+    // The clock may have been set back.
+    if (Math.abs(now - this.aliveNotedAt) <= ALIVE_EVERY_MS) return;
+    this.aliveNotedAt = now;
+    this.engine.detach(ALIVE_KEY, () => this.engine.store?.settings.set(ALIVE_KEY, String(now), now));
+  }
+
+  private async fileGap(from: number, to: number, reason: ReceptionGapReason): Promise<void> {
+    const { store, features, missedMessages, modules } = this.engine;
+    await store?.reception.record(from, to, reason);
+    features.meter.meterGap();
+    modules.views.refresh();
+    await missedMessages?.catchUp();
+  }
+
+  private restart({ transport, lineSilenceMs }: HeardLink): void {
+    const { id } = transport;
+    const { hub, stopped, config, modules } = this.engine;
+    if (this.restarting.has(id)) return;
+    this.restarting.add(id);
+    const name = channelNameFor(config.channels, id);
+    noteApp('aprs-is', `${name}: nothing from the server for ${spanText(lineSilenceMs ?? 0)}, restarting the link`);
+    const isWanted = () => !stopped.aborted && hub?.get(id) === transport;
+    this.engine.detach('aprsIs.restart', async () => {
+      await restartStaleTransport(transport, modules.configuration.linkQueue, isWanted);
+      this.restarting.delete(id);
+      modules.views.refresh();
+    });
+  }
+
+  private tellBackEnd(links: readonly HeardLink[], isLive: boolean): void {
+    const { engine } = this;
+    const { missedMessages, front } = engine;
+    if (!missedMessages) return;
+    engine.detach('missedMessages.listening', () => reportListening(engine, isLive));
+    const staleAfter = front.isInFront() ? CATCH_UP_IN_FRONT_MS : CATCH_UP_BEHIND_MS;
+    engine.detach('missedMessages.catchUp', () => missedMessages.catchUpIfStale(staleAfter));
+    const hearsOnline = links.some(
+      (link) => link.kind === 'aprs-is' && link.state === 'connected' && !isLineStale(link),
+    );
+    if (!hearsOnline) engine.detach('missedMessages.acks', () => this.askForAcks());
+  }
+
+  /** While no APRS-IS server tells us, the back-end may have heard that our messages arrived. */
+  private async askForAcks(): Promise<void> {
+    const { missedMessages, messaging } = this.engine;
+    const awaited = messaging?.awaitingAck() ?? [];
+    if (!missedMessages || !messaging || awaited.length === 0) return;
+    for (const ack of await missedMessages.acksFor(awaited)) {
+      if (this.engine.stopped.aborted || !messaging.applyServerAck(ack)) continue;
+      const { source, messageId, rejected } = ack;
+      const message = awaited.find((one) => one.messageId === messageId && isSame(one.to, source));
+      noteApp('message', `server ${rejected ? 'reject' : 'ack'} for ${message?.id ?? `{${messageId}}`} from ${source}`);
+    }
+  }
+}
+
+/** A recording that plays says nothing about what the station hears. */
+function asHeardLink(transport: Transport): readonly HeardLink[] {
+  const { kind, state } = transport;
+  if (kind === 'replay') return [];
+  const lineSilenceMs = transport instanceof AprsIsTransport ? transport.linkSilenceMs() : null;
+  return [{ transport, kind, state, lineSilenceMs }];
+}
+
+function isSame(one: string, other: string): boolean {
+  return one.toUpperCase() === other.toUpperCase();
+}
