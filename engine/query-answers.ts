@@ -1,0 +1,89 @@
+import { callsignEquals, formatCallsign, parseCallsign } from '../core';
+import { beaconCommentText, isPrimaryBeacon } from '../features/beacon/beacon-profile';
+import { t } from '../foundation/language';
+import type { DirectedQuery } from '../messaging/messaging-service';
+import {
+  appendQueryRecord,
+  declineQuery,
+  igateCapabilities,
+  normalizeQueryText,
+  type QueryKind,
+  type QueryRecord,
+  routeReply,
+  StationQueryGate,
+  stationQueryKind,
+  statusReport,
+} from '../messaging/station-queries';
+import type { Holdings } from './holdings';
+
+export const QUERY_LOG_KEY = 'positionQuery.log';
+
+/** Answers what other stations ask this one, and keeps a log of it for the operator. */
+export class QueryAnswers {
+  private readonly engine: Holdings;
+  private readonly gate = new StationQueryGate();
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  async handle(query: DirectedQuery): Promise<void> {
+    const kind = stationQueryKind(query.text);
+    if (!kind) return;
+    const outcome = await this.outcomeOf(query, kind);
+    const { engine } = this;
+    const now = engine.now();
+    const record = {
+      from: formatCallsign(query.from),
+      own: query.own,
+      query: normalizeQueryText(query.text),
+      at: now,
+      ...outcome,
+    };
+    const log = appendQueryRecord(engine.state.get().stationQueries, record);
+    engine.publish({ stationQueries: log });
+    engine.detach('stationQuery.log', () => engine.store?.settings.setJson(QUERY_LOG_KEY, log, now));
+  }
+
+  private async outcomeOf(query: DirectedQuery, kind: QueryKind): Promise<Pick<QueryRecord, 'outcome' | 'detail'>> {
+    const { config, modules, features } = this.engine;
+    const station = parseCallsign(config.callsign);
+    const asked = parseCallsign(query.own);
+    const status = kind === 'status' ? this.statusText() : null;
+    const declined = declineQuery({
+      kind,
+      toStation: station !== null && asked !== null && callsignEquals(station, asked),
+      answering: kind === 'position' ? config.answerPositionQueries : config.answerOtherQueries,
+      status,
+      igateRunning: modules.runtimes.igate?.running === true,
+    });
+    if (declined) return { outcome: declined };
+    if (!this.gate.shouldRespond(kind, formatCallsign(query.from), this.engine.now())) {
+      return { outcome: 'rate-limited' };
+    }
+    const problem = await this.answer(query, kind, status);
+    if (problem !== null) return { outcome: 'failed', detail: problem };
+    features.reports.trackEvent('query', `${kind}_answered`);
+    return { outcome: 'answered' };
+  }
+
+  /** Null when the answer went out, or why it didn't. */
+  private async answer(query: DirectedQuery, kind: QueryKind, status: string | null): Promise<string | null> {
+    const { beacons, messaging } = this.engine;
+    if (kind === 'position') return beacons ? beacons.beaconNow() : t('engine.stillStarting');
+    const payload = kind === 'status' ? status : kind === 'route' ? routeReply(query.from, query.route) : this.igate();
+    if (payload === null || !messaging) return t('queries.outcome.noComment');
+    const sent = await messaging.transmitAnswer(payload);
+    return sent.ok ? null : sent.problem;
+  }
+
+  private statusText(): string | null {
+    const beacon = this.engine.config.beacons.find(isPrimaryBeacon);
+    return beacon ? statusReport(beaconCommentText(beacon)) : null;
+  }
+
+  private igate(): string {
+    const counters = this.engine.modules.runtimes.igate?.state.counters;
+    return igateCapabilities({ messages: counters?.messagesToRf ?? 0, local: counters?.heard ?? 0 });
+  }
+}
