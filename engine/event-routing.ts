@@ -1,0 +1,78 @@
+import { noteLink } from '../foundation/link-journal';
+import { AprsIsTransport } from '../links/aprs-is';
+import { noteRadioState } from '../links/quiet-radios';
+import type { TransportState } from '../links/transport';
+import type { BeaconSent } from './features/beaconing';
+import type { LocationFix } from './features/location';
+import type { Holdings } from './holdings';
+import { MessageEvents } from './message-events';
+import type { EventRoutingModule } from './modules';
+import { reportRadioOutcomes } from './radio-outcomes';
+import { Traffic } from './traffic';
+
+/** Brings everything that happens on the links and with the messages to those whom it concerns. */
+export class EventRouting implements EventRoutingModule {
+  private readonly engine: Holdings;
+  private readonly messages: MessageEvents;
+  private readonly traffic: Traffic;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.messages = new MessageEvents(engine);
+    this.traffic = new Traffic(engine);
+  }
+
+  subscribe(): void {
+    const { engine, traffic } = this;
+    const { hub, messaging, modules } = engine;
+    if (!hub || !messaging) return;
+    const ends = [
+      messaging.onEvent((event) => this.messages.handle(event)),
+      hub.onFrame((received) => traffic.heard(received)),
+      hub.onLinkFrame((frame, meta) => {
+        modules.runtimes.kissServer?.noteLinkFrame(frame, meta);
+        modules.runtimes.terminal?.noteLinkFrame(frame, meta);
+      }),
+      hub.onRepeatHeard((repeat) => traffic.repeated(repeat)),
+      hub.onProvenance((update) => traffic.heardAgain(update)),
+      hub.onSent((sent) => traffic.sent(sent)),
+      hub.onTransportStateChange((id, state, error) => this.linkChanged(id, state, error ?? null)),
+    ];
+    for (const end of ends) engine.whileRunning(end);
+  }
+
+  beaconSent(sent: BeaconSent): void {
+    const { store, modules } = this.engine;
+    const { callsign, latitude, longitude, atMs, gps, overRf, overInternet } = sent;
+    store?.statistics.noteBeacon(callsign, { latitude, longitude, atMs }, gps);
+    if (overRf) store?.statistics.note('beaconsRf', 1, atMs);
+    if (overInternet) store?.statistics.note('beaconsIs', 1, atMs);
+    modules.leaseWiring.ownBeaconSent(sent);
+  }
+
+  /** In front, the beacons have fixes of their own. */
+  async backgroundFix(fix: LocationFix): Promise<void> {
+    const { windowless, front, modules, beacons } = this.engine;
+    if (!windowless && front.isInFront()) return;
+    modules.linkUpkeep.pump();
+    modules.receiveHealth.check();
+    await beacons?.processFix(fix);
+  }
+
+  private linkChanged(id: string, state: TransportState, error: Error | null): void {
+    const { hub, config, features, missedMessages, modules } = this.engine;
+    const now = this.engine.now();
+    if (error) noteLink(id, 'error', `${state}: ${error.message}`, now);
+    else noteLink(id, 'state', state, now);
+    const link = hub?.get(id);
+    if (link instanceof AprsIsTransport) {
+      modules.receiveHealth.reportLink(id, link, state, error);
+      if (state === 'connected' && missedMessages) {
+        this.engine.detach('missedMessages.catchUp', () => missedMessages.catchUp());
+      }
+    }
+    reportRadioOutcomes(features.reports, config.channels, id, noteRadioState(id, state, now));
+    if (state === 'connected') this.messages.clearBlocked();
+    modules.views.refresh();
+  }
+}

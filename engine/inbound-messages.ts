@@ -1,0 +1,126 @@
+import { mergesThreads } from '../config/identities';
+import { t } from '../foundation/language';
+import type { MessagingEvent } from '../messaging/messaging-service';
+import { repliesFromNotification } from '../messaging/thread-routes';
+import { type Message, threadOwn } from '../storage';
+import type { Holdings } from './holdings';
+import type { InboundNotice } from './notifications/api';
+import { partsNoticeFor } from './parts-notice';
+
+type Inbound = Extract<MessagingEvent, { readonly type: 'inbound' }>;
+
+const QRX_SERVICE = 'qrx';
+const QRX_FETCH_COMMAND = 'relayall';
+
+/** What the station does when a message has come in and is filed. */
+export class InboundMessages {
+  private readonly engine: Holdings;
+  private qrxPulledAt: number | null = null;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  handle(event: Inbound): void {
+    const { message, notify, receivedVia } = event;
+    const { features, modules, front } = this.engine;
+    // What a recording says was true some time ago: it is only shown.
+    const isNews = receivedVia !== null;
+    if (isNews) this.endChase(message);
+    if (!notify) return;
+    if (isNews) this.count(message, receivedVia);
+    const wasFetched = isNews && this.fetchFromQrx(message);
+
+    const isWatched = modules.threads.isOnScreen(message.threadId) && front.isInFront();
+    if (isWatched && !features.onTheAir.isServiceBroadcast(message.text)) {
+      this.engine.detach('markThreadRead', () => modules.threads.markRead(message.threadId));
+    } else {
+      this.engine.detach('notification.inbound', () => this.notify(event, wasFetched));
+    }
+  }
+
+  /** The user's operation is over: its chasers needn't be listened for any longer. */
+  private endChase({ threadId, text }: Message): void {
+    const { state, features, modules } = this.engine;
+    const { aprsIsBuddies } = state.get();
+    const others = aprsIsBuddies.filter(({ kind }) => kind !== 'chaser');
+    if (others.length === aprsIsBuddies.length || !threadId.startsWith('service:')) return;
+    if (features.onTheAir.parseOpComplete(text) !== null) modules.serverFilter.keepBuddies(others);
+  }
+
+  private count(message: Message, receivedVia: 'rf' | 'is' | 'server'): void {
+    const { store, missedMessages, features } = this.engine;
+    const now = this.engine.now();
+    features.meter.meterMessageReceived();
+    store?.statistics.note('messagesReceived', 1, now);
+    if (receivedVia === 'server') return;
+    missedMessages?.noteHave(message);
+    store?.statistics.note(receivedVia === 'rf' ? 'messagesReceivedRf' : 'messagesReceivedIs', 1, now);
+  }
+
+  /** The QRX service says that it holds messages for the station; true when they are fetched now. */
+  private fetchFromQrx({ threadId, text }: Message): boolean {
+    const { registry, features, config, lease, messaging, modules } = this.engine;
+    const { services, reports } = features;
+    const qrx = registry.get(QRX_SERVICE);
+    if (!qrx || threadId !== `service:${qrx.callsign}`) return false;
+    const now = this.engine.now();
+    const pull = { enabled: config.qrxAutoPull, text, lastPullAt: this.qrxPulledAt, now };
+    if (!services.shouldAutoPull(pull) || lease?.current.kind === 'elsewhere') return false;
+    const command = services.findCommand(qrx, QRX_FETCH_COMMAND);
+    const request = command && services.renderCommand(command, {});
+    if (!request?.ok || !messaging?.canCarry(qrx.callsign, request.text)) return false;
+
+    this.qrxPulledAt = now;
+    reports.trackEvent('qrx', 'auto_pull');
+    const requestAck = services.commandRequestsAck(command!);
+    this.engine.detach('qrx.autoPull', () => modules.sending.send(qrx.callsign, request.text, { requestAck }));
+    return true;
+  }
+
+  private async notify(event: Inbound, wasFetched: boolean): Promise<void> {
+    const { store, config, notifications, threads } = this.engine;
+    const { message } = event;
+    const shown = threads.get().threads.find(({ id }) => id === message.threadId);
+    const [thread, parts] = await Promise.all([
+      shown ?? store?.messages.getThread(message.threadId),
+      partsNoticeFor(store?.messages ?? null, config.joinMessageParts, message),
+    ]);
+    await notifications.notifyInboundMessage(message, {
+      muted: thread?.muted === true || wasFetched || this.isExpected(event),
+      conversation: repliesFromNotification(message.threadId, thread ?? null),
+      parts,
+      ...this.headline(message),
+    });
+  }
+
+  /** The user has asked for it, or finds it in front of them when the app opens. */
+  private isExpected({ message, receivedVia, announce }: Inbound): boolean {
+    const { features, modules, front } = this.engine;
+    const { parseOpComplete, parsePositionRequest } = features.onTheAir;
+    if (receivedVia === 'server' && front.isInFront() && !announce) return true;
+    if (!modules.sending.expectsReply(message.threadId, this.engine.now())) return false;
+    return parseOpComplete(message.text) === null && parsePositionRequest(message.text) === null;
+  }
+
+  private headline(message: Message): Pick<InboundNotice, 'title' | 'route'> {
+    const { onTheAir } = this.engine.features;
+    const { text, threadId, peer } = message;
+    const request = threadId.startsWith('service:') ? onTheAir.parsePositionRequest(text) : null;
+    const chased = request?.chasing;
+    const route = chased ? { route: { pathname: '/ota-host/[callsign]', params: { callsign: chased } } } : {};
+    if (onTheAir.parseOpComplete(text) !== null) return { title: t('notify.opComplete'), ...route };
+    if (request) return { title: t('notify.positionWanted'), ...route };
+    const blast = onTheAir.parseBlast(text);
+    if (blast) return { title: blast.op === null ? blast.sender : `${blast.sender} on ${blast.op}` };
+    const identity = this.addressedIdentity(message);
+    return identity === null ? {} : { title: t('notify.toIdentity', { peer, callsign: identity }) };
+  }
+
+  /** The station's other callsign that a message is for; null for its main one. */
+  private addressedIdentity({ threadId, own }: Message): string | null {
+    const apart = threadOwn(threadId);
+    if (apart !== null) return apart;
+    return threadId.startsWith('direct:') && mergesThreads(this.engine.config, own) ? own : null;
+  }
+}

@@ -1,0 +1,34 @@
+import { afterEach, expect, test } from 'vitest';
+import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+test('every packet counts once, and as heard by radio as soon as a radio has heard it', async () => {
+  const station = await startDrivenStation();
+  running.push(station);
+  // The store has begun to count by the real clock.
+  station.time.sleep(Date.now() - station.time.now());
+  await station.connected();
+  await station.hearOnline('Q1ABC>APRS,Q5DIG*,qAR,Q6GATE:>hello');
+  await station.hearOnline('Q2ABC>APRS,TCPIP*,qAC,T2FAKE:>hello');
+  await station.hearOnAir('Q1ABC>APRS,Q5DIG*:>hello');
+  await station.hearOnAir('Q1ABC>APRS,Q5DIG*,Q7DIG*:>hello');
+  await station.app.send('Q1ABC', 'hi');
+  await until(() => station.radio.packets.length > 0 && station.internet.packets.length > 0);
+  await station.shown();
+  const { statistics, packets } = station.engine.holdings.store!;
+  expect(await statistics.totals()).toMatchObject({
+    heardRf: 1,
+    heardIs: 1,
+    txRf: 1,
+    txIs: 1,
+    messagesSent: 1,
+    messagesSentRf: 1,
+  });
+  expect(await statistics.roster('heard-rf')).toMatchObject({ seen: 1 });
+  const own = (await packets.list()).filter(({ sentByUs }) => sentByUs);
+  expect(own.map(({ sentVia = [] }) => [...sentVia].sort())).toEqual([['is', 'tnc']]);
+});
