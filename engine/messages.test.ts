@@ -1,0 +1,135 @@
+import { afterEach, expect, test } from 'vitest';
+import { type DrivenStation, type DrivenStationOptions, startDrivenStation, until } from '../test/driven-station';
+import { type InboundNotice, NO_NOTIFICATIONS } from './notifications/api';
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
+  const station = await startDrivenStation(options);
+  running.push(station);
+  await station.connected();
+  return station;
+}
+
+/** What the station has sent by radio, each packet once. */
+function onAir({ radio }: DrivenStation): readonly string[] {
+  return radio.packets.map((packet) => packet.slice(packet.indexOf('::') + 2));
+}
+
+const SHORT_LADDER = { messageRetrySeconds: 10, messageRetryAttempts: 3 } as const;
+
+test('a message is acknowledged where it came from, filed, and told to the user unless they are reading along', async () => {
+  const notices: [string, InboundNotice][] = [];
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    notifyInboundMessage: async ({ text }: { readonly text: string }, notice: InboundNotice) =>
+      void notices.push([text, notice]),
+  };
+  const station = await start({ surroundings: { notifications } });
+  await station.hearOnAir('Q1ABC>APRS,WIDE1-1::Q0OWN    :are you there?{07');
+  expect(onAir(station)).toEqual(['Q1ABC    :ack07']);
+  await until(() => notices.length === 1);
+  expect(notices[0]).toEqual(['are you there?', expect.objectContaining({ muted: false, conversation: true })]);
+  expect(station.window.threads.get()).toMatchObject({ unread: 1, threads: [{ id: 'direct:Q1ABC' }] });
+
+  station.front.hostSays(true);
+  await station.app.setActiveThread('direct:Q1ABC');
+  await station.hearOnline('Q1ABC>APRS,TCPIP*,qAC,T2FAKE::Q0OWN    :hello again{08');
+  await until(() => station.internet.packets.some((packet) => packet.endsWith('::Q1ABC    :ack08')));
+  await station.shown();
+  expect(notices).toHaveLength(1);
+  expect((await station.app.messagesFor('direct:Q1ABC')).map(({ text }) => text)).toEqual([
+    'are you there?',
+    'hello again',
+  ]);
+});
+
+test('a message is repeated on time until it is acknowledged, also after a restart in between', async () => {
+  const first = await start({ config: SHORT_LADDER });
+  const sentAt = first.time.now();
+  await first.app.send('Q1ABC', 'on my way');
+  const { id } = (await first.app.messagesFor('direct:Q1ABC'))[0]!;
+  await first.time.advance(14_000);
+  await until(() => onAir(first).length === 2);
+  const [copy] = onAir(first);
+  expect(copy).toMatch(/^Q1ABC {4}:on my way\{/);
+  // 10 seconds and what chance adds, though the station looks for due messages only every 5 seconds.
+  expect(await first.app.deliveryDetail(id)).toMatchObject({ lastSentAt: sentAt + 12_500 });
+
+  const second = await start({ database: first.database });
+  await second.time.advance(5_000);
+  await until(() => onAir(second).length === 1);
+  expect(onAir(second)).toEqual([copy]);
+  const number = copy?.slice(copy.indexOf('{') + 1, copy.indexOf('{') + 3);
+  await second.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${number}`);
+  await second.time.advance(600_000);
+  expect(onAir(second)).toHaveLength(1);
+  const [message] = await second.app.messagesFor('direct:Q1ABC');
+  expect(message).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
+});
+
+test('a message that nobody answered goes out again when its station is heard', async () => {
+  const station = await start({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  await station.app.send('Q1ABC-7', 'call me');
+  await station.time.advance(120_000);
+  await station.shown();
+  const [message] = await station.app.messagesFor('direct:Q1ABC');
+  expect(message).toMatchObject({ state: 'failed', attempts: 3 });
+  await until(() => station.app.heardWatches.length === 1);
+  await until(() => station.internet.comments.some((comment) => comment.includes('Q1ABC-7')));
+
+  const copies = onAir(station).length;
+  await station.hearOnAir('Q1ABC>APRS:>another SSID');
+  expect(onAir(station)).toHaveLength(copies);
+  await station.hearOnAir('Q1ABC-7>APRS:>back again');
+  await until(() => onAir(station).length === copies + 1);
+  expect(onAir(station).at(-1)).toBe(onAir(station)[0]);
+});
+
+test('what a recording brings is shown, and nothing is sent because of it', async () => {
+  const station = await start({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  await station.app.send('Q1ABC', 'first');
+  await station.time.advance(120_000);
+  await station.app.send('Q2ABC', 'second');
+  await station.shown();
+  const sent = [...station.radio.packets];
+  const number = /\{(..)/.exec(sent.at(-1) ?? '')?.[1];
+  const recorded = [
+    'Q1ABC>APRS::Q0OWN    :do you copy?{33',
+    'Q1ABC>APRS::Q0OWN    :?APRST',
+    `Q2ABC>APRS::Q0OWN    :ack${number}`,
+  ];
+  const entries = recorded.map((raw, place) => ({ raw, at: 1000 + place, rf: true, via: 'tnc' }));
+  expect(await station.app.startReplay(entries, { speed: 1, label: 'yesterday' })).toBeNull();
+  await station.time.advance(1000);
+  await station.shown();
+  const heard = await station.app.messagesFor('direct:Q1ABC');
+  expect(heard.map(({ text }) => text)).toEqual(['first', 'do you copy?', '?APRST']);
+  expect(station.radio.packets).toEqual(sent);
+  expect((await station.app.messagesFor('direct:Q2ABC'))[0]).toMatchObject({ state: 'transmitted' });
+  expect(station.app.stationQueries).toEqual([]);
+
+  // The same packet, sent now.
+  await station.hearOnAir(recorded[0]!);
+  await until(() => onAir(station).includes('Q1ABC    :ack33'));
+});
+
+test('queries are answered when the operator allows it, and not too often', async () => {
+  const station = await start();
+  const ask = async (from: string, text: string, to = 'Q0OWN') => {
+    await station.hearOnAir(`${from}>APRS,Q5DIG*::${to.padEnd(9)}:${text}`);
+    await until(() => station.app.stationQueries[0]?.query === text);
+    return station.app.stationQueries[0];
+  };
+  expect(await ask('Q1ABC', '?APRST')).toMatchObject({ from: 'Q1ABC', own: 'Q0OWN', outcome: 'answered' });
+  await until(() => onAir(station).includes('Q1ABC    :Q1ABC>APRS,Q5DIG*'));
+  expect(await ask('Q2ABC', '?APRSS')).toMatchObject({ outcome: 'rate-limited' });
+  expect(await ask('Q2ABC', '?APRSP')).toMatchObject({ outcome: 'off' });
+  expect(await ask('Q2ABC', '?IGATE')).toMatchObject({ outcome: 'igate-off' });
+  await station.time.advance(30_000);
+  expect(await ask('Q1ABC', '?PING?')).toMatchObject({ outcome: 'rate-limited' });
+  expect(onAir(station)).toHaveLength(1);
+});

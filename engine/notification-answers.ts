@@ -1,0 +1,69 @@
+import { noteApp } from '../foundation/app-log';
+import { notificationReply, replyStation } from '../messaging/thread-routes';
+import type { Holdings } from './holdings';
+
+const MESSAGES_READ = 200;
+
+/** Does what the user asks for on a notification, without the app being opened. */
+export function answerNotifications(engine: Holdings): void {
+  const { notifications, modules } = engine;
+  engine.whileRunning(
+    notifications.onConversationAction((action) => {
+      const { threadId } = action;
+      if (action.kind === 'reply') {
+        engine.detach('notification.reply', () => reply(engine, threadId, action.text));
+        return;
+      }
+      noteApp('message', `${threadId} marked read from its notification`);
+      engine.detach('notification.markRead', () => modules.threads.markRead(threadId));
+    }),
+  );
+  engine.whileRunning(
+    notifications.onDeliveryAction((action, messageId) => {
+      switch (action) {
+        case 'retry-now':
+          return engine.detach('notification.retryNow', () => modules.sending.retry(messageId));
+        case 'retry-when-heard':
+          return engine.detach('notification.retryWhenHeard', () =>
+            modules.heardWatches.armOnRequest(messageId, 'notification'),
+          );
+        case 'stop-waiting':
+          return engine.detach('notification.stopWaiting', () => modules.heardWatches.stopWaitingForHeard(messageId));
+      }
+    }),
+  );
+}
+
+async function reply(engine: Holdings, threadId: string, typed: string): Promise<void> {
+  const { store, config, modules } = engine;
+  if (!store) return;
+  const { groupStationSsids } = config;
+  const refused = (why: string) => noteApp('message', `reply from the notification of ${threadId} not sent: ${why}`);
+  try {
+    const thread = (await store.messages.getThread(threadId)) ?? null;
+    const station = groupStationSsids ? replyStation(threadId, thread) : null;
+    const heard = station === null ? [] : await store.stations.list({ search: station });
+    const answer = notificationReply({
+      threadId,
+      thread,
+      config,
+      groupStationSsids,
+      messages: await store.messages.listMessages(threadId, { limit: MESSAGES_READ }),
+      heard: heard.map(({ callsign }) => callsign),
+      text: typed,
+    });
+    if (answer.kind === 'none') {
+      refused(answer.why === 'empty' ? 'it had no words' : 'not a conversation a reply can answer');
+      return;
+    }
+    const { to, text, as, recipient } = answer;
+    const identity = as === null ? '' : ` as ${as}`;
+    noteApp('message', `reply to ${recipient} from its notification${identity}, sent the Messages screen's way`);
+    await modules.sending.send(to, text, as === null ? {} : { as });
+  } catch (error) {
+    refused(error instanceof Error ? error.message : String(error));
+    throw error;
+  } finally {
+    await modules.threads.markRead(threadId);
+  }
+}

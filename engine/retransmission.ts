@@ -1,0 +1,100 @@
+import { isOwnIdentity } from '../config/identities';
+import { parseCallsign } from '../core';
+import { noteApp } from '../foundation/app-log';
+import { canRetransmit, isDelivered, newRecord } from '../messaging/delivery-tracker';
+import type { SendMessageOptions } from '../messaging/messaging-service';
+import { type HeldRoute, heldRoute, restoredResend } from '../messaging/relay-ids';
+import { storedRecord } from '../messaging/stored-record';
+import { isDeveloperMail } from '../messaging/thread-routes';
+import { beginCycle, dropWatch, type HeardWatch } from '../messaging/watches';
+import { type Message, wireTextFor } from '../storage';
+import { holdMessages } from './held-messages';
+import type { Holdings } from './holdings';
+
+/** Sends messages again, because the user asks for it or because their station was heard. */
+export class Retransmission {
+  private readonly engine: Holdings;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  async retry(messageId: string): Promise<void> {
+    const { store, messaging, heldMessages, modules } = this.engine;
+    const message = await store?.messages.getMessage(messageId);
+    if (!messaging || !message) return;
+    if (isDeveloperMail(message)) {
+      noteApp('message', `retransmit of ${messageId} refused: developer mail is never sent on the air`);
+      return;
+    }
+    if (!canRetransmit(message) || !parseCallsign(message.peer) || !parseCallsign(message.own)) return;
+
+    const held = heldRoute(heldMessages, messageId);
+    if (held) noteHeld(messageId, held);
+    const copy = this.copyOptions(message);
+    if (copy) await this.sendCopy(message, copy, held);
+    else await this.sendSame(message, held);
+    await messaging.settle();
+    modules.views.refresh();
+  }
+
+  async resumeWatch({ messageId, cyclesDone }: HeardWatch): Promise<void> {
+    const { store, modules, features } = this.engine;
+    if (!store) return;
+    const watches = () => this.engine.state.get().heardWatches;
+    // Before anything else, since the station's next packet may be a moment away.
+    modules.heardWatches.keep(beginCycle(watches(), messageId, this.engine.now()));
+    const message = await store.messages.getMessage(messageId);
+    if (!message) {
+      modules.heardWatches.keep(dropWatch(watches(), messageId));
+    } else if (message.state === 'failed') {
+      features.reports.trackEvent('message', 'retry_when_heard_tried', String(cyclesDone + 1));
+      await this.retry(messageId);
+    }
+  }
+
+  /** How a new message with the same text goes out; null when the same message can be sent on. */
+  private copyOptions(message: Message): SendMessageOptions | null {
+    const { state, origin, own, wireId } = message;
+    if (isDelivered(state) || state === 'rejected' || origin !== null) return {};
+    const restored = restoredResend(message);
+    if (restored) {
+      const from = isOwnIdentity(this.engine.config, own) ? parseCallsign(own) : null;
+      return { ...restored, ...(from && { from }) };
+    }
+    return wireId === null && state !== 'queued' ? { requestAck: false } : null;
+  }
+
+  private async sendCopy(message: Message, options: SendMessageOptions, held: HeldRoute | null): Promise<void> {
+    const { messaging, modules } = this.engine;
+    const { id, peer } = message;
+    const text = wireTextFor(message);
+    const longMessage = await modules.sending.longMessageOption(peer, text, `retransmit of ${id}`);
+    const sent = await messaging?.send(peer, text, {
+      ...longMessage,
+      ...options,
+      ...(held && { heldTo: held.heldTo }),
+    });
+    if (sent && held) holdMessages(this.engine, sent.messageIds, held);
+  }
+
+  /** Under its number, so that a late acknowledgement still counts. */
+  private async sendSame(message: Message, held: HeldRoute | null): Promise<void> {
+    const { store, tracker, messaging } = this.engine;
+    const known = storedRecord(message);
+    if (!store || !tracker || !known) return;
+    const { id, createdAt } = message;
+    await store.messages.updateDelivery(id, { state: 'queued', attempts: 0, at: this.engine.now() });
+    await store.messages.clearStop(id);
+    const { to, from, text, messageId, unnumbered, groupId, part } = known;
+    const heldTo = held?.heldTo;
+    tracker.adopt(newRecord({ id, to, from, text, messageId, unnumbered, groupId, part, heldTo }, createdAt));
+    await messaging?.tick();
+  }
+}
+
+function noteHeld(messageId: string, { heldTo, slug }: HeldRoute): void {
+  const route = heldTo === 'rf' ? 'radio only' : 'APRS-IS only';
+  const net = slug === null ? '' : ` (check-in to net ${slug})`;
+  noteApp('message', `retransmit of ${messageId}: ${route}, as it was first sent${net}`);
+}

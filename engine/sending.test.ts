@@ -1,0 +1,123 @@
+import { afterEach, expect, test } from 'vitest';
+import { DEFAULT_MESSAGE_GROUPS } from '../config/message-settings';
+import type { Message } from '../storage';
+import {
+  type DrivenStation,
+  type DrivenStationOptions,
+  RADIO_CHANNEL,
+  startDrivenStation,
+  until,
+} from '../test/driven-station';
+import type { StationLease } from './features/cloud';
+import { type ConversationAction, NO_NOTIFICATIONS } from './notifications/api';
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
+  const station = await startDrivenStation(options);
+  running.push(station);
+  await station.connected();
+  return station;
+}
+
+const newest = async (station: DrivenStation, threadId: string): Promise<Message | undefined> =>
+  (await station.app.messagesFor(threadId)).at(-1);
+
+test('each way of sending numbers, addresses and routes its messages as the air expects it', async () => {
+  const station = await start({ config: { longMessageStations: { Q1ABC: 'on' } } });
+  const sends: readonly [() => Promise<void>, string, Partial<Message>][] = [
+    [() => station.app.send('Q1ABC', 'x'.repeat(68)), 'direct:Q1ABC', { text: 'x'.repeat(68), partTotal: null }],
+    [() => station.app.send('Q2ABC', 'y'.repeat(68)), 'direct:Q2ABC', { partTotal: 2 }],
+    [() => station.app.send('CQ', 'anybody there?', { requestAck: true }), 'group:CQ', { wireId: null }],
+    [() => station.app.send('CQ-1', 'hello'), 'direct:CQ', { wireId: expect.any(String) }],
+    [() => station.app.sendBulletin('wx-1', 'storm'), 'bulletin:WX1', { peer: 'BLN1WX1' }],
+    [() => station.app.sendBulletin('WX1', 'more storm'), 'bulletin:WX1', { peer: 'BLN2WX1' }],
+    [() => station.app.joinNet('hotg'), 'service:ANSRVR', { text: 'J HOTG' }],
+  ];
+  expect(DEFAULT_MESSAGE_GROUPS.map(({ name }) => name)).toContain('CQ');
+  for (const [send, thread, message] of sends) {
+    await send();
+    expect(await newest(station, thread)).toMatchObject(message);
+  }
+  await expect(station.app.send('Q1ABC', ' ')).rejects.toThrow('cannot send an empty message');
+});
+
+test('a check-in of a net that counts radio alone stays on the radio, however often it is sent', async () => {
+  const station = await start();
+  await station.app.send('Q1NET', 'good evening', { held: { heldTo: 'rf', slug: 'evening-net' } });
+  const first = (await newest(station, 'direct:Q1NET'))!;
+  await station.engine.holdings.messaging!.stopSending(first.id);
+  await station.engine.holdings.store!.messages.updateDelivery(first.id, { state: 'acked', at: station.time.now() });
+
+  await station.app.retry(first.id);
+  const second = (await newest(station, 'direct:Q1NET'))!;
+  expect(second).toMatchObject({ text: 'good evening', transmittedVia: 'rf' });
+  expect(second.wireId).not.toBe(first.wireId);
+  expect(station.engine.holdings.heldMessages.get(second.id)).toMatchObject({ heldTo: 'rf', slug: 'evening-net' });
+  await until(() => station.radio.packets.length === 2);
+  expect(station.internet.packets).toEqual([]);
+});
+
+test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {
+  const station = await start();
+  const { messages } = station.engine.holdings.store!;
+  const sendAgain = async (state: 'failed' | 'rejected', requestAck: boolean) => {
+    const peer = `Q1${state.slice(0, 3).toUpperCase()}${requestAck ? 'N' : 'U'}`;
+    await station.app.send(peer, 'hello', { requestAck });
+    const { id, wireId } = (await newest(station, `direct:${peer}`))!;
+    station.engine.holdings.tracker!.forget(id);
+    await messages.updateDelivery(id, { state, at: station.time.now() });
+    await station.app.retry(id);
+    const all = await station.app.messagesFor(`direct:${peer}`);
+    return { count: all.length, sameNumber: all.at(-1)!.wireId === wireId, state: all.at(-1)!.state };
+  };
+  expect(await sendAgain('failed', true)).toEqual({ count: 1, sameNumber: true, state: 'transmitted' });
+  expect(await sendAgain('rejected', true)).toEqual({ count: 2, sameNumber: false, state: 'transmitted' });
+  // Neither has a number.
+  expect(await sendAgain('failed', false)).toEqual({ count: 2, sameNumber: true, state: 'transmitted' });
+});
+
+test('a message that only the device on the air can carry is left to it', async () => {
+  const station = await start();
+  const { holdings } = station.engine;
+  holdings.lease = { current: { kind: 'elsewhere' } } as StationLease;
+  await station.app.send('Q1ABC', 'this one can go from here');
+  expect(await newest(station, 'direct:Q1ABC')).toMatchObject({ origin: null, state: 'transmitted' });
+
+  await station.app.updateConfig(({ channels }) => ({
+    channels: channels.map((channel) => ({ ...channel, enabled: channel.id === RADIO_CHANNEL })),
+  }));
+  await Promise.all(
+    [1, 2].map(() => station.app.send('Q1ABC', 'online', { held: { heldTo: 'internet' }, requestAck: false })),
+  );
+  const relayed = (await station.app.messagesFor('direct:Q1ABC')).slice(1);
+  expect(relayed).toHaveLength(2);
+  for (const { id, origin } of relayed) {
+    expect(origin).toBe('relay');
+    expect(id).toMatch(/^out:.+:[0-9]+:relay:is:noack$/);
+  }
+});
+
+test('a reply typed into a notification goes out like one from the conversation, or says why not', async () => {
+  let act: (action: ConversationAction) => void = () => {};
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    onConversationAction(handler: typeof act) {
+      act = handler;
+      return () => {};
+    },
+  };
+  const station = await start({ surroundings: { notifications } });
+  await station.hearOnAir('Q1ABC-7>APRS::Q0OWN    :lunch?{07');
+  await station.hearOnAir('Q1ABC-7>APRS::BLN1     :fair on Sunday');
+  expect(station.window.threads.get().unread).toBe(2);
+  act({ kind: 'reply', threadId: 'direct:Q1ABC', text: ' at noon ' });
+  act({ kind: 'reply', threadId: 'bulletin:general', text: 'at noon' });
+  await until(() => station.radio.packets.some((packet) => packet.includes('::Q1ABC-7  :at noon{')));
+  await station.shown();
+  expect(station.window.threads.get().unread).toBe(0);
+  expect(await station.app.messagesFor('bulletin:general')).toHaveLength(1);
+});

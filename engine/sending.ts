@@ -1,0 +1,235 @@
+import { resolveSendAs } from '../config/identities';
+import { groupSendVia, type LongMessageDecision, longMessageDecision, maxTextFor } from '../config/message-settings';
+import { type Callsign, callsignEquals, formatCallsign, MAX_MESSAGE_TEXT, parseCallsign, utf8Length } from '../core';
+import { noteApp } from '../foundation/app-log';
+import { isFeatureOn } from '../foundation/feature-flags';
+import { t } from '../foundation/language';
+import type { StopOutcome } from '../messaging/delivery-tracker';
+import type { CarryProblem, MessagingService, SendMessageOptions } from '../messaging/messaging-service';
+import { type HeldRoute, netSlug, relayRequestId } from '../messaging/relay-ids';
+import { bulletinGroup } from '../messaging/sending';
+import { isDeveloperMail } from '../messaging/thread-routes';
+import { dropWatch, type HeardWatch } from '../messaging/watches';
+import { type AprsStore, type DeliveryState, type DeliveryVia, deliverySentVia } from '../storage';
+import type { SendOptions, TransientResult } from './app-engine';
+import { holdMessages } from './held-messages';
+import type { Holdings } from './holdings';
+import type { SendingModule } from './modules';
+import { answerNotifications } from './notification-answers';
+import { Retransmission } from './retransmission';
+import { ServiceReplies } from './service-replies';
+import { stationIdentity } from './station-identity';
+
+const BULLETINS_READ = 200;
+const BULLETIN_SLOTS = 10;
+const NET_SERVER = 'ANSRVR';
+
+/** Puts messages on the air, for screens, notifications and the station itself. */
+export class Sending implements SendingModule {
+  private readonly engine: Holdings;
+  private readonly retransmission: Retransmission;
+  private readonly serviceReplies: ServiceReplies;
+  private requestedAt = 0;
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.retransmission = new Retransmission(engine);
+    this.serviceReplies = new ServiceReplies(engine);
+  }
+
+  start(): void {
+    answerNotifications(this.engine);
+  }
+
+  async send(to: string, text: string, options: SendOptions = {}): Promise<void> {
+    const { messaging, store, config, lease } = this.engine;
+    if (!messaging) return;
+    this.serviceReplies.noteSent(to, text);
+    const addressee = parseCallsign(to);
+    const groupChannels = addressee && this.groupChannels(addressee);
+    if (groupChannels) noteGroup(addressee, groupChannels);
+    const held = heldOption(options);
+    if (held) noteCheckIn(addressee, held);
+    const { as, report } = resolveSendAs(config, options.as);
+    if (report) this.engine.features.reports.captureCrash(report, 'nonfatal', { where: 'send.unknownIdentity' });
+
+    const requestAck = groupChannels ? false : options.requestAck;
+    const message = { text, requestAck, from: as ?? stationIdentity(config), held };
+    // Another of the user's devices is on the air as the station: it can send what nothing here could carry.
+    const problem = addressee && messaging.carryProblem(addressee, text, held?.heldTo);
+    if (lease?.current.kind === 'elsewhere' && store && addressee && problem) {
+      await this.leaveToHolder(addressee, message, store, problem);
+    } else {
+      await this.sendHere(to, message, messaging);
+    }
+    this.engine.modules.views.refresh();
+  }
+
+  async longMessagesTo(to: string): Promise<LongMessageDecision | null> {
+    const { store, config, registry } = this.engine;
+    const callsign = parseCallsign(to);
+    if (!callsign || !store || this.groupChannels(callsign)) return null;
+    if (registry.byCallsign(formatCallsign(callsign)).length > 0) return null;
+    const question = {
+      mode: config.longMessages,
+      stations: config.longMessageStations,
+      callsign: formatCallsign(callsign),
+    };
+    const decision = longMessageDecision({ ...question, sendsLong: false });
+    if (decision.reason !== 'not-heard') return decision;
+    // Only this answer depends on what the station has heard.
+    return longMessageDecision({ ...question, sendsLong: await store.messages.sendsLongMessages(callsign) });
+  }
+
+  async sendBulletin(group: string | null, text: string): Promise<void> {
+    const { store, messaging } = this.engine;
+    if (!store || !messaging) return;
+    // The air carries less of a group's name than the user may type.
+    const name = bulletinGroup(group ?? '');
+    const sent = await store.messages.listMessages(`bulletin:${name || 'general'}`, { limit: BULLETINS_READ });
+    const last = sent.findLast(({ direction, peer }) => direction === 'out' && /^.{3}[0-9]/.test(peer));
+    const startSlot = last ? (Number(last.peer[3]) + 1) % BULLETIN_SLOTS : 1;
+    await messaging.sendBulletin({ text, startSlot, ...(name !== '' && { group: name }) });
+    await this.settled(messaging);
+  }
+
+  async sendTransient(to: string, text: string): Promise<TransientResult> {
+    const { messaging, modules } = this.engine;
+    if (!messaging) return { ok: false, problem: t('engine.transientNotReady') };
+    const result = await messaging.transmitTransient(to, text);
+    modules.views.refresh();
+    return result;
+  }
+
+  async transientDelivery(
+    id: string,
+  ): Promise<{ readonly state: DeliveryState; readonly via: DeliveryVia | null } | null> {
+    const message = this.engine.tracker?.get(id);
+    return message ? { state: message.state, via: deliverySentVia(message) } : null;
+  }
+
+  retry(messageId: string): Promise<void> {
+    return this.retransmission.retry(messageId);
+  }
+
+  resumeWatch(watch: HeardWatch): Promise<void> {
+    return this.retransmission.resumeWatch(watch);
+  }
+
+  async stopSending(messageId: string): Promise<StopOutcome | null> {
+    const { messaging, store, modules } = this.engine;
+    if (!messaging) return null;
+    const outcome = await messaging.stopSending(messageId);
+    const message = outcome === null ? await store?.messages.getMessage(messageId) : undefined;
+    if (message && isDeveloperMail(message)) {
+      noteApp('message', `stop of ${messageId} refused: developer mail is not in the radio's queue`);
+      return null;
+    }
+    modules.heardWatches.keep(dropWatch(this.engine.state.get().heardWatches, messageId));
+    modules.views.refresh();
+    return outcome;
+  }
+
+  async joinNet(net: string): Promise<void> {
+    const { store, messaging } = this.engine;
+    const name = net.trim().toUpperCase();
+    if (!store || !messaging || name === '') return;
+    await store.messages.openNetThread(name, this.engine.now());
+    await messaging.send(NET_SERVER, `J ${name}`, { requestAck: true });
+    await this.settled(messaging);
+  }
+
+  // For the other modules
+
+  expectsReply(threadId: string, now: number): boolean {
+    return this.serviceReplies.isExpected(threadId, now);
+  }
+
+  async longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }> {
+    const bytes = utf8Length(text.trim());
+    const decision = bytes > MAX_MESSAGE_TEXT ? await this.longMessagesTo(to) : null;
+    if (!decision) return {};
+    const maxText = maxTextFor(decision);
+    const addressee = to.toUpperCase();
+    noteApp(
+      'message',
+      `${label} to ${addressee}: ${bytes} bytes, up to ${maxText} per packet (long messages: ${decision.reason})`,
+    );
+    return decision.long ? { maxText } : {};
+  }
+
+  private async sendHere(to: string, message: OutgoingMessage, messaging: MessagingService): Promise<void> {
+    const { text, requestAck, from, held } = message;
+    const options: SendMessageOptions = {
+      ...(await this.longMessageOption(to, text, 'message')),
+      ...(requestAck !== undefined && { requestAck }),
+      ...(held && { heldTo: held.heldTo }),
+      from,
+    };
+    const { messageIds } = await messaging.send(to, text, options);
+    if (held) holdMessages(this.engine, messageIds, held);
+    await messaging.settle();
+  }
+
+  private async leaveToHolder(
+    to: Callsign,
+    { text, requestAck, from, held }: OutgoingMessage,
+    store: AprsStore,
+    problem: CarryProblem,
+  ): Promise<void> {
+    const { config, recordSyncer } = this.engine;
+    const heldTo = held?.heldTo ?? null;
+    // The time makes the request's id.
+    const createdAt = Math.max(this.engine.now(), this.requestedAt + 1);
+    this.requestedAt = createdAt;
+    const id = relayRequestId(store.installId, createdAt, { heldTo, noAck: requestAck === false });
+    const addressee = formatCallsign(to);
+    noteApp('message', `relay ${id} to ${addressee} written for the holder, as nothing here can carry it (${problem})`);
+    await store.messages.recordOutbound({
+      id,
+      to,
+      from,
+      text,
+      wireId: null,
+      createdAt,
+      relay: true,
+      separateThread: !callsignEquals(from, stationIdentity(config)),
+    });
+    recordSyncer?.sendSoon();
+  }
+
+  /** The channels on which a group's messages go out; null for a callsign that is no group's name. */
+  private groupChannels(callsign: Callsign): readonly string[] | null {
+    return groupSendVia(this.engine.config.messageGroups, callsign, isFeatureOn('group-messages'));
+  }
+
+  private async settled(messaging: MessagingService): Promise<void> {
+    await messaging.settle();
+    this.engine.modules.views.refresh();
+  }
+}
+
+interface OutgoingMessage {
+  readonly text: string;
+  readonly requestAck: boolean | undefined;
+  readonly from: Callsign;
+  readonly held: HeldRoute | null;
+}
+
+function heldOption({ held }: SendOptions): HeldRoute | null {
+  const heldTo = held?.heldTo;
+  return heldTo === 'rf' || heldTo === 'internet' ? { heldTo, slug: netSlug(held?.slug) } : null;
+}
+
+function noteGroup({ call }: Callsign, channels: readonly string[]): void {
+  const where = channels.length === 0 ? 'every channel' : `${channels.length} named channel(s)`;
+  noteApp('message', `to group ${call}: once, unnumbered, on ${where}`);
+}
+
+function noteCheckIn(addressee: Callsign | null, { heldTo, slug }: HeldRoute): void {
+  const net = slug === null ? '' : ` to net ${slug}`;
+  const via = addressee ? formatCallsign(addressee) : 'what is no callsign';
+  const route =
+    heldTo === 'rf' ? 'radio only, the net counts radio only' : 'APRS-IS only, the net counts internet only';
+  noteApp('message', `check-in${net} via ${via}: ${route}`);
+}
