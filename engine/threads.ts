@@ -1,0 +1,196 @@
+import { newClientId } from '../messaging/app-mail';
+import type { AppMailSyncReason } from '../messaging/app-mail-client';
+import { dropWatch } from '../messaging/watches';
+import {
+  type AprsStore,
+  appMailThread,
+  appThreadId,
+  type DeliveryState,
+  type FoundMessage,
+  type Message,
+  type Thread,
+} from '../storage';
+import type { AppMailAttachment, EmailRecord, ThreadOperations } from './app-engine';
+import type { Holdings } from './holdings';
+import type { ThreadsModule } from './modules';
+import { stationIdentity } from './station-identity';
+
+const FOUND_LISTED = 200;
+const APP_MAIL_EVERY_MS = 20_000;
+
+/** What screens read and change of the conversations. */
+export class Threads implements ThreadsModule {
+  private readonly engine: Holdings;
+  /** By window. */
+  private readonly screens = new Map<AbortSignal, readonly string[]>();
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  start(): void {
+    const { engine } = this;
+    engine.detach('appMail.sync', () => this.syncAppMail('foreground'));
+    engine.every(APP_MAIL_EVERY_MS, 'appMail.sync', () => this.syncAppMail(this.timedReason()));
+  }
+
+  // Lists
+
+  async messagesFor(threadId: string): Promise<readonly Message[]> {
+    return (await this.messages?.listMessages(threadId)) ?? [];
+  }
+
+  async messageById(id: string): Promise<Message | null> {
+    return (await this.messages?.getMessage(id)) ?? null;
+  }
+
+  async searchMessages(query: string): Promise<readonly Message[]> {
+    return (await this.messages?.searchMessages(query, { limit: FOUND_LISTED })) ?? [];
+  }
+
+  async searchGrouped(query: string): Promise<readonly FoundMessage[]> {
+    return (await this.messages?.searchMessagesGrouped(query, { limit: FOUND_LISTED })) ?? [];
+  }
+
+  async archivedThreads(): Promise<readonly Thread[]> {
+    return (await this.messages?.listThreads({ archived: true })) ?? [];
+  }
+
+  // The threads on screen
+
+  isOnScreen(threadId: string): boolean {
+    return [...this.screens.values()].some((threads) => threads.includes(threadId));
+  }
+
+  screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'] {
+    gone.addEventListener('abort', () => this.screens.delete(gone));
+    return async (threads) => {
+      if (!gone.aborted) this.screens.set(gone, typeof threads === 'string' ? [threads] : (threads ?? []));
+    };
+  }
+
+  // Changes
+
+  setArchived(threadId: string, archived: boolean): Promise<void> {
+    return this.change(({ messages }, now) => messages.setThreadArchived(threadId, archived, now));
+  }
+
+  setThreadName(threadId: string, name: string | null): Promise<void> {
+    return this.change(({ messages }) => messages.setThreadDisplayName(threadId, name));
+  }
+
+  async setMuted(threadId: string, muted: boolean): Promise<void> {
+    await this.changeWhoIsQuiet(({ messages }) => messages.setThreadMuted(threadId, muted));
+  }
+
+  async block(callsign: string, reason: string | null = null): Promise<void> {
+    await this.changeWhoIsQuiet(({ blocks }, now) => blocks.block(callsign, now, reason));
+  }
+
+  async unblock(callsign: string): Promise<void> {
+    await this.changeWhoIsQuiet(({ blocks }) => blocks.unblock(callsign));
+  }
+
+  setPinned(callsign: string, pinned: boolean): Promise<void> {
+    return this.change(({ pins }, now) => (pinned ? pins.pin(callsign, now) : pins.unpin(callsign)));
+  }
+
+  deleteMessage(id: string): Promise<void> {
+    return this.change(async ({ messages }) => {
+      await messages.deleteMessage(id);
+      await this.engine.messaging?.dropGone();
+      const { heardWatches } = this.engine.state.get();
+      this.engine.modules.heardWatches.keep(dropWatch(heardWatches, id));
+    });
+  }
+
+  deleteThread(threadId: string): Promise<void> {
+    return this.change(async ({ messages }) => {
+      await messages.deleteThread(threadId);
+      await this.engine.messaging?.dropGone();
+      const { heardWatches } = this.engine.state.get();
+      this.engine.modules.heardWatches.keep(heardWatches.filter((watch) => watch.threadId !== threadId));
+    });
+  }
+
+  async markRead(threadId: string): Promise<void> {
+    await this.change(async ({ messages }, now) => {
+      const thread = await messages.getThread(threadId);
+      await messages.markThreadRead(threadId, now);
+      if (thread && thread.unreadCount > 0) this.engine.features.cloud?.noteReadHere(threadId);
+    });
+    if (this.engine.store) await this.engine.notifications.dismissThread(threadId);
+  }
+
+  async markMessagesRead(ids: readonly string[]): Promise<void> {
+    if (ids.length > 0) await this.change(({ messages }, now) => messages.markMessagesRead(ids, now));
+  }
+
+  // E-mail over a gateway
+
+  async recordEmail({ direction, ...mail }: EmailRecord): Promise<boolean> {
+    let isNew = false;
+    await this.change(async ({ messages }) => {
+      const row = { ...mail, own: stationIdentity(this.engine.config) };
+      if (direction === 'out') await messages.recordEmailOutbound(row);
+      isNew = direction === 'out' || (await messages.recordEmailInbound(row)).isNew;
+    });
+    return isNew;
+  }
+
+  setEmailState(messageId: string, state: DeliveryState, at: number): Promise<void> {
+    return this.change(({ messages }) => messages.setEmailOutboundState(messageId, state, at));
+  }
+
+  async failUnfinishedEmail(): Promise<void> {
+    const failed = (await this.messages?.failUnfinishedEmail(this.engine.now())) ?? 0;
+    if (failed > 0) this.engine.modules.views.refresh();
+  }
+
+  // Mail between the user and the makers
+
+  async sendAppMail(thread: string, text: string, attachment: AppMailAttachment | null = null): Promise<void> {
+    const { engine } = this;
+    const body = text.trim();
+    if (body === '' || !engine.store) return;
+    await this.change(({ messages }, createdAt) => {
+      const clientId = newClientId(createdAt, engine.random);
+      return messages.recordAppMailOutbound({ thread, text: body, clientId, createdAt, attachment });
+    });
+    engine.features.reports.trackEvent('mail', 'sent', thread);
+    engine.detach('appMail.sync', () => this.syncAppMail('send'));
+  }
+
+  async syncAppMail(reason: AppMailSyncReason): Promise<void> {
+    const { appMail, modules } = this.engine;
+    modules.cloudWiring.appMailArrived((await appMail?.syncNow(reason)) ?? null);
+  }
+
+  async openAppThread(thread: string): Promise<string> {
+    await this.change(({ messages }, now) => messages.openAppThread(thread, now));
+    return appThreadId(thread);
+  }
+
+  private get messages() {
+    return this.engine.store?.messages;
+  }
+
+  private async change(write: (store: AprsStore, now: number) => Promise<unknown>): Promise<void> {
+    const { store, modules } = this.engine;
+    if (!store) return;
+    await write(store, this.engine.now());
+    modules.views.refresh();
+  }
+
+  /** The back-end pushes no messages from those whom the user doesn't want to hear. */
+  private async changeWhoIsQuiet(write: (store: AprsStore, now: number) => Promise<unknown>): Promise<void> {
+    await this.change(write);
+    this.engine.modules.account.registerMissedSoon();
+  }
+
+  /** While the user looks at the mail, the back-end is asked more often. */
+  private timedReason(): AppMailSyncReason {
+    const isWatched = [...this.screens.values()].some((threads) => threads.some((id) => appMailThread(id) !== null));
+    return isWatched && this.engine.front.isInFront() ? 'thread-open' : 'timer';
+  }
+}
