@@ -1,0 +1,124 @@
+import { AprsIsTransport } from '../links/aprs-is';
+import { sweepQuietRadios } from '../links/quiet-radios';
+import type { Holdings } from './holdings';
+import type { MessagingTickModule } from './modules';
+import { NetReminders } from './net-reminders';
+import { reportRadioOutcomes } from './radio-outcomes';
+
+const TICK_MS = 5000;
+const FLUSH_STATISTICS_MS = 60_000;
+/** A longer time without a tick means that the app stood still. */
+const STOOD_STILL_MS = 120_000;
+const WARM_KNOWN_MS = 900_000;
+const WARM_UNKNOWN_MS = 60_000;
+
+/** The station's regular beat: whatever has to happen every few seconds begins here. */
+export class MessagingTick implements MessagingTickModule {
+  private readonly engine: Holdings;
+  private readonly reminders: NetReminders;
+  private tickedAt: number | null = null;
+  private flushedAt: number;
+  private warmedAt = 0;
+  private cancelWake: () => void = () => {};
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+    this.reminders = new NetReminders(engine);
+    this.flushedAt = engine.now();
+  }
+
+  start(): void {
+    const { engine } = this;
+    engine.every(TICK_MS, 'engine.tick', () => this.tick());
+    const plan = () => engine.detach('nets.reminders', () => this.reminders.plan());
+    engine.follow(
+      ({ config }) => [config.netReminder, config.netReminderMinute, config.netReminderSlugs],
+      () => {
+        plan();
+        return undefined;
+      },
+    );
+    engine.whileRunning(engine.front.watch((inFront) => inFront && plan()));
+  }
+
+  syncNetReminder(): Promise<void> {
+    return this.reminders.plan();
+  }
+
+  linksRebuilt(): void {
+    this.warmedAt = 0;
+  }
+
+  private tick(): void {
+    const { engine } = this;
+    const { modules, features, config, background } = engine;
+    const links = engine.hub?.list() ?? [];
+    const isConnected = links.some(({ state }) => state === 'connected');
+    engine.detach('messaging.tick', () => this.sendDue());
+    modules.receiveHealth.check();
+    // Where a phone's service keeps the station running, it does this.
+    if (!background.available) modules.linkUpkeep.pump();
+
+    features.meter.meterTick(isConnected);
+    features.reports.noteProcessLoad({
+      stations: engine.counts?.stations ?? null,
+      objects: engine.counts?.objects ?? null,
+      radioConnected:
+        engine.hub && links.some(({ state, capabilities }) => state === 'connected' && capabilities.isLocalRF),
+    });
+    this.countTime(isConnected);
+    features.reports.engagementTick(config.onboardingCompleted);
+
+    modules.serverFilter.keepBuddies();
+    this.warmLocation();
+    modules.serverFilter.applyOwnRange();
+    modules.heardWatches.keep();
+    modules.issPasses.checkOverhead();
+    for (const id of sweepQuietRadios(engine.now())) {
+      reportRadioOutcomes(features.reports, config.channels, id, ['quiet']);
+    }
+  }
+
+  /** Sends the messages that are due, and comes back in time for the next one when the next beat would be too late. */
+  private async sendDue(): Promise<void> {
+    const { engine } = this;
+    await engine.messaging?.tick();
+    engine.modules.views.refresh();
+    this.cancelWake();
+    const wait = (engine.tracker?.nextScheduledAt() ?? 0) - engine.now();
+    if (wait <= 0 || wait >= TICK_MS) return;
+    this.cancelWake = engine.after(wait, () => engine.detach('messaging.retryWake', () => this.sendDue()));
+  }
+
+  private countTime(isConnected: boolean): void {
+    const { store } = this.engine;
+    if (!store) return;
+    const now = this.engine.now();
+    const passed = this.tickedAt === null ? 0 : now - this.tickedAt;
+    this.tickedAt = now;
+    if (passed > 0 && passed < STOOD_STILL_MS) {
+      store.statistics.note('runningMs', passed, now);
+      if (isConnected) store.statistics.note('connectedMs', passed, now);
+    }
+    if (Math.abs(now - this.flushedAt) < FLUSH_STATISTICS_MS) return;
+    this.flushedAt = now;
+    // What can't be written now waits for the next time.
+    store.statistics.flush().catch(() => undefined);
+  }
+
+  /** The servers are asked for what is near, so the station has to know now and then where it is. */
+  private warmLocation(): void {
+    const { hub, features, modules } = this.engine;
+    const { location } = features;
+    if (location.positionSource() !== null) return;
+    const isKnown = location.latestPosition() !== null || location.cachedFix() !== null;
+    const now = this.engine.now();
+    if (Math.abs(now - this.warmedAt) <= (isKnown ? WARM_KNOWN_MS : WARM_UNKNOWN_MS)) return;
+    if (!hub?.list().some((link) => link instanceof AprsIsTransport)) return;
+    this.warmedAt = now;
+    this.engine.detach('location.warm', async () => {
+      await location.warmLocation();
+      modules.serverFilter.applyOwnRange();
+    });
+  }
+}

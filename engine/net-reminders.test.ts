@@ -1,0 +1,59 @@
+import { afterEach, expect, test } from 'vitest';
+import { readAppLog } from '../foundation/app-log';
+import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
+import { type NetsDirectory, type NetsFeature, NO_NETS } from './features/passes-and-nets';
+import { NO_NOTIFICATIONS } from './notifications/api';
+
+const running: DrivenStation[] = [];
+afterEach(async () => {
+  await Promise.all(running.splice(0).map((station) => station.stop()));
+});
+
+test('reminders follow the chosen nets, also when the list of nets comes late', async () => {
+  let planned: readonly string[] | null = null;
+  let answer: (list: NetsDirectory) => void = () => {};
+  const nets: NetsFeature = {
+    ...NO_NETS,
+    listedNetReminders: (_directory, slugs) =>
+      slugs.filter((slug) => slug !== 'gone').map((slug) => ({ slug, name: slug, at: 0 })),
+    refreshNets: () =>
+      new Promise((resolve) => {
+        answer = (list) => resolve({ kind: 'ok', list });
+      }),
+  };
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    async scheduleListedNetReminders(reminders: readonly { readonly slug: string }[]) {
+      planned = reminders.map(({ slug }) => slug);
+    },
+    async cancelListedNetReminders() {
+      planned = null;
+    },
+  };
+  const earlier = readAppLog().length;
+  const station = await startDrivenStation({ features: { nets }, surroundings: { notifications } });
+  running.push(station);
+  const list = () => answer({ fetchedAt: station.time.now(), nets: [] });
+
+  await station.app.updateConfig({ netReminderSlugs: ['friday', 'gone'] });
+  await station.time.advance(0);
+  list();
+  await until(() => planned !== null);
+  expect(planned).toEqual(['friday']);
+
+  // The operator changes their mind while the list is on its way.
+  void station.app.syncNetReminder();
+  await station.time.advance(0);
+  await station.app.updateConfig({ netReminderSlugs: [] });
+  list();
+  await until(() => planned === null);
+  await station.app.syncNetReminder();
+  expect(planned).toBeNull();
+  const said = readAppLog()
+    .slice(earlier)
+    .flatMap((line) => / notify {2}(net reminders: .*)$/.exec(line)?.[1] ?? []);
+  expect(said).toEqual([
+    'net reminders: 1 planned for friday; nothing to come for gone; next 1970-01-01T00:00:00.000Z',
+    'net reminders: none asked for now, all dropped',
+  ]);
+});
