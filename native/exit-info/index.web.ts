@@ -1,0 +1,3 @@
+import type { ExitInfo } from './api';
+
+export const exitInfo: ExitInfo | null = null;
