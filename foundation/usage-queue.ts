@@ -1,5 +1,6 @@
 import { appFacts } from '../native/app-facts';
 import { localeFacts } from '../native/locale';
+import { isAnonymousId, randomAnonymousId } from './anonymous-id';
 import { type AnalyticsPlatform, analyticsPlatform } from './build-facts';
 import { ANALYTICS_ENDPOINT } from './build-settings';
 import { breadcrumb } from './crash-reports';
@@ -194,7 +195,7 @@ async function fileEvents(): Promise<void> {
 function hydrate(): string {
   if (visitorId !== null) return visitorId;
   const stored = loadState(STATE_FILE, (value) => (isRecord(value) ? value : null));
-  visitorId = isVisitorId(stored?.visitorId) ? stored.visitorId : randomVisitorId();
+  visitorId = isAnonymousId(stored?.visitorId) ? stored.visitorId : randomAnonymousId();
   if (Array.isArray(stored?.queue)) queue = [...stored.queue.filter(isEvent), ...queue];
   return visitorId;
 }
@@ -210,7 +211,7 @@ function holdQueue(next: readonly AnalyticsEvent[]): void {
 
 function forgetEvents(): void {
   queue = [];
-  visitorId = randomVisitorId();
+  visitorId = randomAnonymousId();
   deleteState(STATE_FILE);
 }
 
@@ -278,12 +279,4 @@ export function dropStale(
 
 export function secondsNow(): number {
   return Math.floor(Date.now() / 1000);
-}
-
-export function isVisitorId(value: unknown): value is string {
-  return typeof value === 'string' && /^[0-9a-f]{16}$/.test(value);
-}
-
-export function randomVisitorId(): string {
-  return Array.from({ length: 16 }, () => Math.floor(Math.random() * 16).toString(16)).join('');
 }
