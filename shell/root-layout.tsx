@@ -4,14 +4,16 @@ import { Archivo_800ExtraBold } from '@expo-google-fonts/archivo/800ExtraBold';
 import { IBMPlexMono_400Regular } from '@expo-google-fonts/ibm-plex-mono/400Regular';
 import { IBMPlexMono_600SemiBold } from '@expo-google-fonts/ibm-plex-mono/600SemiBold';
 import { useFonts } from 'expo-font';
-import { Slot } from 'expo-router';
 import { type ReactNode, Suspense, use } from 'react';
 import { View } from 'react-native';
 import { StationContext } from '../engine/use-station';
 import { I18nProvider } from '../foundation/i18n-provider';
 import { makeStyles } from '../ui/theme';
 import { ThemeProvider } from '../ui/theme-provider';
+import { WindowFrame } from './frame/window-frame';
 import { reachStation } from './reach-station';
+import { ScreenStack } from './screen-stack';
+import { EngineOfStation } from './station-engine';
 import { StationAwaited, StationLost } from './station-lost';
 
 const FACES = {
@@ -30,7 +32,9 @@ export function RootLayout() {
         <Background>
           <Suspense fallback={<StationAwaited />}>
             <OfStation>
-              <Slot />
+              <WindowFrame>
+                <ScreenStack />
+              </WindowFrame>
             </OfStation>
           </Suspense>
         </Background>
@@ -45,7 +49,7 @@ function OfStation({ children }: { readonly children: ReactNode }) {
   return (
     <StationContext value={services}>
       <StationLost link={link} />
-      {children}
+      <EngineOfStation services={services}>{children}</EngineOfStation>
     </StationContext>
   );
 }

@@ -1,0 +1,33 @@
+import type { SharedServices } from '../engine/shared-services';
+import { followStationLog } from '../foundation/app-log';
+import { flushCrashes, followStationCrashes } from '../foundation/crash-reports';
+import { detached } from '../foundation/detached';
+import { followStationFlags } from '../foundation/feature-flags';
+import { followStationAlerts } from '../foundation/service-alerts';
+import { followStationUsage } from '../foundation/usage-queue';
+import { appFront } from '../native/app-front';
+import type { Attachment } from '../seam/attach';
+
+/** Leaves to the station what it keeps for all of its windows. Called before this one shows its first screen. */
+export function followStation({ services, link }: Attachment<SharedServices>): void {
+  const { flags, alerts, reports, presence } = services;
+  followStationFlags(flags.state);
+  followStationAlerts({ ...alerts.state, close: (alert) => detached('alerts.close', alerts.close(alert)) });
+  followStationLog(reports.noteApp);
+  followStationCrashes(reports.takeCrash);
+  followStationUsage({
+    terms: reports.usageTerms.get(),
+    take: (event, screen) => detached('usage.count', reports.countEvent(event, screen)),
+    setConsent: (consent) => detached('usage.consent', reports.setAnalyticsConsent(consent)),
+  });
+
+  const tellPresence = () => detached('window.presence', presence.setInFront(appFront.isInFront()));
+  tellPresence();
+  appFront.watch(tellPresence);
+  // A station that was started again knows nothing of its windows.
+  link.subscribe(() => {
+    if (link.get().kind === 'lost') return;
+    tellPresence();
+    void flushCrashes();
+  });
+}

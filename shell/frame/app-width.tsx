@@ -1,0 +1,77 @@
+import { type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
+import { View } from 'react-native';
+import { type AsideOffer, type Frame, FrameContext } from '../../ui/navigation/frame';
+import { makeStyles } from '../../ui/theme';
+import { asideFillLayout, asideLayout, COLUMN_MAX, COLUMN_WIDTH } from './pane-widths';
+
+export interface AppWidthProps {
+  readonly frame: Frame;
+  /** What sidebar and list leave to the screens. */
+  readonly width: number;
+  /** The screen stack. */
+  readonly children: ReactNode;
+}
+
+/** Keeps screens readable in a wide window, and draws beside them what they offer. */
+export function AppWidth({ frame, width, children }: AppWidthProps) {
+  const styles = useStyles();
+  const [asides] = useState(() => new Asides());
+  const offer = useSyncExternalStore(asides.subscribe, asides.front, asides.front);
+  const [fullWidth, setFullWidth] = useState<ReadonlySet<string>>(new Set());
+  const wantFullWidth = useCallback((screen: string, wanted: boolean) => {
+    setFullWidth((before) =>
+      wanted ? new Set(before).add(screen) : new Set([...before].filter((id) => id !== screen)),
+    );
+  }, []);
+
+  const room = frame.split ? asideLayout(width) : null;
+  const layout = offer && room && (offer.fill ? asideFillLayout(width) : room);
+  const asideRoom = room !== null;
+  const asideShown = layout !== null;
+  const around = useMemo<Frame>(
+    () => ({ ...frame, asideRoom, asideShown, offerAside: asides.offer, wantFullWidth }),
+    [frame, asideRoom, asideShown, asides, wantFullWidth],
+  );
+  const widest = frame.section ? COLUMN_MAX : COLUMN_WIDTH;
+  const column = layout?.column ?? (frame.split && fullWidth.size === 0 ? Math.min(widest, width) : width);
+
+  return (
+    <FrameContext value={around}>
+      <View style={styles.content}>
+        <View role={frame.split ? 'main' : undefined} style={frame.split ? { width: column } : styles.whole}>
+          {children}
+        </View>
+        {layout && (
+          <View role="complementary" style={[styles.aside, { width: layout.aside }]}>
+            {offer?.draw()}
+          </View>
+        )}
+      </View>
+    </FrameContext>
+  );
+}
+
+/** What the screens in front want beside themselves; the last one has its way. */
+class Asides {
+  private offers: readonly (readonly [screen: string, offer: AsideOffer])[] = [];
+  private readonly listeners = new Set<() => void>();
+
+  readonly front = (): AsideOffer | null => this.offers.at(-1)?.[1] ?? null;
+
+  readonly subscribe = (changed: () => void): (() => void) => {
+    this.listeners.add(changed);
+    return () => this.listeners.delete(changed);
+  };
+
+  readonly offer = (screen: string, offer: AsideOffer | null): void => {
+    const others = this.offers.filter(([id]) => id !== screen);
+    this.offers = offer ? [...others, [screen, offer]] : others;
+    for (const changed of [...this.listeners]) changed();
+  };
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  content: { flex: 1, flexDirection: 'row', justifyContent: 'center' },
+  whole: { flex: 1 },
+  aside: { borderLeftWidth: 1, borderLeftColor: colors.dividerSoft },
+}));

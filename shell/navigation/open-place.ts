@@ -1,0 +1,20 @@
+import { router } from 'expo-router';
+import { useCallback } from 'react';
+import { useOpenTab, useRootState } from '../../ui/navigation/open-tab';
+import { tabsCovered } from '../../ui/navigation/tabs';
+import { type NavItem, navHref } from './places';
+
+/** Goes to a place from the sidebar, which is there beside every screen: whatever is open makes way. */
+export function useOpenPlace(): (item: NavItem) => void {
+  const openTab = useOpenTab();
+  const rootState = useRootState();
+  return useCallback(
+    (item) => {
+      const href = navHref(item);
+      if (item.kind === 'tab') openTab(href);
+      else if (tabsCovered(rootState())) router.dismissTo(href);
+      else router.push(href);
+    },
+    [openTab, rootState],
+  );
+}
