@@ -1,8 +1,11 @@
+import { startFeatureFlagChecks } from '../foundation/feature-flags';
+import { beginReporting, startReporting } from '../foundation/reporting';
 import { loadMailImage } from '../messaging/mail-images';
+import { type SharedServices, sharedServices } from './shared-services';
 import { type StationFactsService, stationFacts } from './station-facts';
 
 /** The station's services, as its screens hold them. A new service is a line here and one in `startStation`. */
-export interface StationServices {
+export interface StationServices extends SharedServices {
   readonly facts: StationFactsService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
@@ -23,9 +26,13 @@ export interface StationOptions {
 }
 
 export async function startStation({ machine }: StationOptions): Promise<Station> {
+  beginReporting();
+  const ends = [startReporting(), startFeatureFlagChecks()];
   const facts = stationFacts(machine);
   return {
-    servicesFor: () => ({ facts, mailImages: { load: loadMailImage } }),
-    async stop() {},
+    servicesFor: (gone) => ({ ...sharedServices(gone), facts, mailImages: { load: loadMailImage } }),
+    async stop() {
+      for (const end of ends) end();
+    },
   };
 }

@@ -85,9 +85,13 @@ export function captureCrash(error: unknown, kind: CrashKind, extra: CrashContex
   if (stationOfWindow) void flushCrashes();
 }
 
-/** The work of a stopped station that finishes late is refused on purpose. */
+/**
+ * The work of a stopped station that finishes late is refused on purpose, and a window that has lost its station says so
+ * on the screen.
+ */
 export function notACrash(kind: CrashKind, error: unknown): boolean {
-  return (kind === 'nonfatal' || kind === 'rejection') && isReleasedDatabase(error);
+  const isExpected = isReleasedDatabase(error) || (error instanceof Error && error.name === 'ConnectionLost');
+  return (kind === 'nonfatal' || kind === 'rejection') && isExpected;
 }
 
 function randomDigits(): string {

@@ -1,4 +1,5 @@
 import { askBackEnd, type InstallAuth, type InstallHeaders } from '../foundation/back-end';
+import type { ExperimentStates } from '../foundation/experiment-arms';
 import { isRecord } from '../foundation/json';
 import { loadState, saveState } from '../foundation/state-file';
 import type { Message, MessageStore } from '../storage';
@@ -10,7 +11,6 @@ import {
   budgetAfterTooLarge,
   buildSyncRequest,
   DEFAULT_APP_MAIL_STATE,
-  type ExperimentStates,
   INLINE_BODY_LIMIT,
   inlineAttachmentBody,
   jsonBytes,

@@ -1,3 +1,4 @@
+import { type ExperimentStates, parseExperimentStates } from '../foundation/experiment-arms';
 import { isRecord } from '../foundation/json';
 import { isFiniteNumber, textsOf } from '../foundation/stored-values';
 import { appMailServerId, appMailThread, type Message, utf8ByteLength } from '../storage';
@@ -193,15 +194,11 @@ interface PictureAttachment {
   readonly kind: string;
 }
 
-type ExperimentState =
-  { readonly status: 'enrolling' | 'stopped' } | { readonly status: 'concluded'; readonly arm: string };
-export type ExperimentStates = Readonly<Record<string, ExperimentState>>;
-
 /** Leaves out what makes no sense; null when the whole answer is none. */
 export function parseSyncResponse(json: unknown, now: number): AppMailSyncResponse | null {
   if (!isRecord(json)) return null;
   const { nextPollSeconds, autoRestartUpdates } = json;
-  const experiments = experimentsOf(json.experiments);
+  const experiments = parseExperimentStates(json.experiments);
   const read = numbersOf(json.read);
   return {
     messages: listOf(json.messages).flatMap((entry) => mailOf(entry, now) ?? []),
@@ -249,18 +246,6 @@ function editOf(entry: unknown): AppMailSyncResponse['edits'][number] | null {
   if (!isRecord(entry) || !isFiniteNumber(entry.id) || !isFiniteNumber(entry.editedAt)) return null;
   const body = nonEmpty(entry.body);
   return body === null ? null : { id: entry.id, body, editedAt: entry.editedAt };
-}
-
-function experimentsOf(value: unknown): ExperimentStates | null {
-  if (!isRecord(value)) return null;
-  const states = Object.entries(value).flatMap(([key, entry]): [string, ExperimentState][] => {
-    if (!isRecord(entry)) return [];
-    const { status } = entry;
-    const arm = nonEmpty(entry.arm);
-    if (status === 'enrolling' || status === 'stopped') return [[key, { status }]];
-    return status === 'concluded' && arm !== null ? [[key, { status, arm }]] : [];
-  });
-  return states.length === 0 ? null : Object.fromEntries(states);
 }
 
 // ---- What follows from an exchange.

@@ -3,6 +3,7 @@ import { type HostBridge, isDesktop } from '../foundation/desktop';
 import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
 import { Published } from '../seam/service';
+import { followStation } from './follow-station';
 
 interface WindowServices extends StationServices {
   /** The host's own commands and events. */
@@ -30,6 +31,7 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
     () => connectWebSocket(`ws://${location.host}/station`),
     NEVER,
   );
+  followStation(attached);
   followStationImages(attached.services.mailImages.load);
   return attached;
 }

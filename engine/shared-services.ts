@@ -1,0 +1,49 @@
+import { noteApp } from '../foundation/app-log';
+import type { CapturedCrash } from '../foundation/crash-record';
+import { takeWindowCrash } from '../foundation/crash-reports';
+import { type FeatureFlags, ownFlags } from '../foundation/feature-flags';
+import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/service-alerts';
+import {
+  type AnalyticsConsent,
+  type AnalyticsEvent,
+  countEvent,
+  ownUsage,
+  setAnalyticsConsent,
+  type UsageTerms,
+} from '../foundation/usage-queue';
+import { Published, type Snapshot } from '../seam/service';
+import { type WindowPresence, windowPresence } from './window-presence';
+
+/** What a window leaves to its station, so that it is kept, sent and decided once for all windows. */
+export interface SharedServices {
+  readonly flags: { readonly state: Snapshot<FeatureFlags> };
+  readonly alerts: {
+    readonly state: Snapshot<AlertState>;
+    close(alert: ServiceAlert): Promise<void>;
+  };
+  readonly reports: {
+    readonly usageTerms: Snapshot<UsageTerms>;
+    noteApp(area: string, text: string, time: number): Promise<void>;
+    takeCrash(crash: CapturedCrash): Promise<void>;
+    countEvent(event: AnalyticsEvent, screen: string | null): Promise<void>;
+    setAnalyticsConsent(consent: AnalyticsConsent): Promise<void>;
+  };
+  readonly presence: WindowPresence;
+}
+
+const usageTerms = new Published(ownUsage.terms);
+
+export function sharedServices(gone: AbortSignal): SharedServices {
+  return {
+    flags: { state: ownFlags },
+    alerts: { state: ownAlerts, close: async (alert) => ownAlerts.close(alert) },
+    reports: {
+      usageTerms,
+      noteApp: async (area, text, time) => noteApp(area, text, time),
+      takeCrash: async (crash) => takeWindowCrash(crash),
+      countEvent: async (event, screen) => countEvent(event, screen),
+      setAnalyticsConsent: async (consent) => setAnalyticsConsent(consent),
+    },
+    presence: windowPresence(gone),
+  };
+}
