@@ -32,7 +32,7 @@ const RESTORED_LISTED = 10;
  * matters. A step that is no longer wanted isn't begun, and what an overtaken one still publishes is ignored.
  */
 export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
-  for (const step of [loadConfiguration, recallRest, startMessaging, joinBackEnd, buildServices, buildBeacons]) {
+  for (const step of [loadConfiguration, recallSettings, startMessaging, joinBackEnd, buildServices, buildBeacons]) {
     if (engine.stopped.aborted) return;
     await step(engine, store);
   }
@@ -48,6 +48,7 @@ export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
 /** What can take long after months of use waits until the station is on the air. */
 function tidyUp(engine: Holdings, store: AprsStore): void {
   const { modules, features, config } = engine;
+  engine.detach('iss.heard', () => findHeardOverIss(engine, store));
   modules.configuration.refileDirectThreads(store);
   engine.detach('threads.refileNets', () => refileNetThreads(engine, store));
   engine.detach('map.cacheSize', () => features.map.applyMapCacheSize(config.mapCacheMb));
@@ -76,10 +77,7 @@ async function loadConfiguration(engine: Holdings, store: AprsStore): Promise<vo
   deleteOldJournals(config.channels);
 }
 
-async function recallRest(engine: Holdings, store: AprsStore): Promise<void> {
-  const repeatedByIss = await store.packets.list({ repeatedBy: ISS_DIGI_CALLS, limit: ISS_PACKETS_READ });
-  const heardOverIss = repeatedByIss.filter(({ path }) => viaIss(path)).map(({ source }) => source.toUpperCase());
-  engine.publish({ viaIssStations: new Set(heardOverIss) });
+async function recallSettings(engine: Holdings, store: AprsStore): Promise<void> {
   await readKeptLists(engine, store);
   applySettings(engine);
   await engine.modules.serverFilter.restoreLogin(store);
@@ -238,6 +236,13 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
 function deleteOldJournals(channels: readonly { readonly id: string }[]): void {
   const kept = new Set(channels.map(({ id }) => linkLogName(id)));
   for (const name of keptLogNames()) if (name.startsWith('link-') && !kept.has(name)) deleteLog(name);
+}
+
+/** Nothing in the log is ordered by it, so this goes through all of it. */
+async function findHeardOverIss(engine: Holdings, { packets }: AprsStore): Promise<void> {
+  const repeated = await packets.list({ repeatedBy: ISS_DIGI_CALLS, limit: ISS_PACKETS_READ });
+  const heard = repeated.filter(({ path }) => viaIss(path)).map(({ source }) => source.toUpperCase());
+  engine.publish({ viaIssStations: new Set([...engine.state.get().viaIssStations, ...heard]) });
 }
 
 async function refileNetThreads(engine: Holdings, store: AprsStore): Promise<void> {

@@ -12,5 +12,5 @@ export function reportRadioOutcomes(
   const channel = channels.find(({ id }) => id === transportId);
   if (!channel) return;
   const { type, model } = radioIdentity(channel);
-  for (const outcome of outcomes) reports.trackRadio(type, model, outcome);
+  for (const outcome of outcomes) reports.trackRadio(type, model ?? '', outcome);
 }

@@ -44,11 +44,16 @@ test('a long list that is read in pieces is the list that is read whole', async 
     seed = (seed * 48271) % 2147483647;
     return seed % below;
   };
-  const rows = new Map<string, { readonly name: string; readonly lastHeardAt: number; readonly count: number }>();
+  interface Row {
+    readonly name: string;
+    readonly lastHeardAt: number;
+    readonly count: number;
+  }
+  const rows = new Map<string, Row>();
   const newestFirst = (since: number) =>
     [...rows.values()].filter((row) => row.lastHeardAt >= since).sort((a, b) => b.lastHeardAt - a.lastHeardAt);
   const limit = 40;
-  const list = new HeardList({
+  const list = new HeardList<Row>({
     limit,
     keyOf: ({ name }) => name,
     read: async (since) => newestFirst(since).slice(0, limit),

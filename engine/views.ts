@@ -1,6 +1,6 @@
+import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
 import type { AprsObject, AprsStore, Station, Thread } from '../storage';
-import { ambiguityCentre } from './ambiguity-centre';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
 import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
@@ -63,15 +63,18 @@ export class Views implements ViewsModule {
     this.stations = new HeardList({
       limit: STATIONS_SHOWN,
       keyOf: ({ callsign }) => callsign,
-      read: (since) => store.stations.list({ since, limit: STATIONS_SHOWN }),
+      read: async (since) => (await store.stations.list({ since, limit: STATIONS_SHOWN })).map(ambiguityCentre),
     });
     // Those that were taken down since the last reading have to be known, to leave the list.
     this.objects = new HeardList({
       limit: STATIONS_SHOWN,
       keyOf: ({ name }) => name,
-      read: (since) => store.objects.list({ since, limit: STATIONS_SHOWN, liveOnly: since === 0 }),
+      read: async (since) => {
+        const objects = await store.objects.list({ since, limit: STATIONS_SHOWN, liveOnly: since === 0 });
+        return objects.map(ambiguityCentre);
+      },
     });
-    this.engine.detach('views.read', () => this.update());
+    this.engine.detach('views.read', () => this.readNow());
   }
 
   refreshAll(): void {
@@ -85,11 +88,11 @@ export class Views implements ViewsModule {
     this.waiting = true;
     this.engine.after(GATHER_MS, () => {
       this.waiting = false;
-      this.engine.detach('views.read', () => this.update());
+      this.engine.detach('views.read', () => this.readNow());
     });
   }
 
-  private async update(): Promise<void> {
+  async readNow(): Promise<void> {
     const { store } = this.engine;
     if (!store || !this.engine.state.get().ready) return;
     const run = ++this.newest;
@@ -136,10 +139,7 @@ export class Views implements ViewsModule {
         servicesUnread: unreadIn(threads.filter(isService)),
         archivedCount,
       },
-      stations: {
-        stations: stations.map(ambiguityCentre),
-        objects: objects.filter(({ live }) => live).map(ambiguityCentre),
-      },
+      stations: { stations, objects: objects.filter(({ live }) => live) },
       packets: { packets, packetsLastTenMinutes },
       blocked: { blocked },
       pinnedCalls: pinnedCalls.slice(0, PINS_ON_FILTER),
