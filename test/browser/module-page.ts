@@ -8,7 +8,12 @@ const FOR_PAGES: BuildOptions = {
   outdir: '/',
   resolveExtensions: ['.web.ts', '.web.tsx', '.web.js', '.ts', '.tsx', '.mjs', '.js', '.json'],
   alias: { 'react-native': 'react-native-web' },
-  define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"', 'process.env.EXPO_OS': '"web"' },
+  define: {
+    __DEV__: 'false',
+    'process.env': '{}',
+    'process.env.NODE_ENV': '"production"',
+    'process.env.EXPO_OS': '"web"',
+  },
   loader: { '.wasm': 'file' },
 };
 

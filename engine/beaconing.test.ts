@@ -1,0 +1,81 @@
+import { afterEach, expect, test } from 'vitest';
+import type { AppConfig } from '../config/app-config';
+import { type DrivenStation, startDrivenStation } from '../test/driven-station';
+import { type BeaconStatus, noBeacons } from './features/beaconing';
+
+let station: DrivenStation;
+afterEach(() => station.stop());
+
+/** What the receiver of the station's position can do, and what the beacon controller was asked for. */
+class FakeBeacons {
+  status: BeaconStatus = { kind: 'no-fix' };
+  canStart = true;
+  emergencyProblem: string | null = null;
+  allClearFails = false;
+  readonly calls: string[] = [];
+
+  async start(config: Partial<AppConfig> = {}): Promise<void> {
+    station = await startDrivenStation({
+      config,
+      features: {
+        beacons: (deps) => ({
+          ...noBeacons(deps),
+          start: async () => {
+            this.calls.push('start');
+            deps.onStatus(this.status);
+            return this.canStart;
+          },
+          stop: () => void this.calls.push('stop'),
+          emergencyNow: async () => {
+            this.calls.push('emergency');
+            return this.emergencyProblem;
+          },
+          emergencyStandDown: async () => {
+            if (this.allClearFails) throw new Error('no link');
+            this.calls.push('all clear');
+          },
+          clearEmergency: () => void this.calls.push('clear'),
+        }),
+      },
+    });
+  }
+}
+
+test('an emergency goes out over beaconing that is switched off, and ends with the all-clear', async () => {
+  const beacons = new FakeBeacons();
+  await beacons.start();
+  expect(await station.app.startBeaconing()).toBe(true);
+  expect(await station.app.activateEmergency('broken leg')).toBeNull();
+  expect(station.app.config).toMatchObject({ emergencyActive: true, emergencyText: 'broken leg', beaconing: true });
+  await station.app.stopBeaconing();
+  expect(beacons.calls).toEqual(['start', 'start', 'emergency']);
+
+  beacons.allClearFails = true;
+  await expect(station.app.deactivateEmergency()).rejects.toThrow('no link');
+  expect(station.app.config.emergencyActive).toBe(true);
+  beacons.allClearFails = false;
+  await station.app.deactivateEmergency();
+  expect(station.app.config.emergencyActive).toBe(false);
+  expect(beacons.calls.slice(3)).toEqual(['all clear', 'clear', 'stop']);
+});
+
+test.each([
+  ['is switched off', 'location-off', 'Location is switched off for this phone, so no position'],
+  ['was refused', 'no-permission', 'Location permission is needed to transmit your position.'],
+] as const)('when the location %s, the emergency holds and says what is missing', async (_, kind, problem) => {
+  const beacons = new FakeBeacons();
+  Object.assign(beacons, { canStart: false, status: { kind }, emergencyProblem: 'Nothing was transmitted.' });
+  await beacons.start();
+  expect(await station.app.activateEmergency('')).toContain(problem);
+  expect(station.app.config.emergencyActive).toBe(true);
+  // A position that was typed in serves as well.
+  beacons.emergencyProblem = null;
+  expect(await station.app.activateEmergency('')).toBeNull();
+});
+
+test('without a callsign of one’s own there is no emergency', async () => {
+  const beacons = new FakeBeacons();
+  await beacons.start({ callsign: 'N0CALL-7' });
+  expect(await station.app.activateEmergency('help')).toMatch(/^N0CALL is a placeholder/);
+  expect([station.app.config.emergencyActive, beacons.calls]).toEqual([false, []]);
+});

@@ -1,0 +1,114 @@
+import { afterEach, expect, test } from 'vitest';
+import { parseCallsign } from '../core';
+import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../foundation/feature-flags';
+import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
+import type { GatewayRuntime, GatewaysFeature } from './features/gateways';
+import { NO_PACKET_TERMINAL, type PacketTerminalDeps, type PacketTerminalRuntime } from './features/packet-terminal';
+import { NO_NOTIFICATIONS } from './notifications/api';
+
+let station: DrivenStation;
+afterEach(async () => {
+  await station.stop();
+  followStationFlags(ownFlags);
+});
+
+test('a gateway runs while it is switched on and keeps its counts when its settings change', async () => {
+  const calls: string[] = [];
+  const igate: GatewaysFeature['igate'] = ({ onChange }) => {
+    const counted = { counters: { ...station.app.igate.counters, toInternet: 5 }, events: [] };
+    const told =
+      (call: string): GatewayRuntime<{ readonly directOnly: boolean }>['start'] =>
+      ({ config, stationCallsign }) => {
+        calls.push(`${call} ${stationCallsign} ${config.directOnly}`);
+        onChange(counted);
+      };
+    return {
+      running: true,
+      state: counted,
+      start: told('start'),
+      reconfigure: told('change'),
+      stop: () => {
+        calls.push('stop');
+        onChange(counted);
+      },
+      noteFrame: (frame) => calls.push(frame.raw),
+      noteHeard() {},
+    };
+  };
+  station = await startDrivenStation({ features: { gateways: { igate, digipeater: null, kissServer: null } } });
+  await station.connected();
+  const set = (changed: object) => station.app.updateConfig(({ igate }) => ({ igate: { ...igate, ...changed } }));
+  await station.hearOnAir('Q1ABC>APRS:>before');
+  await set({ toInternet: true, positions: true, roster: ['Q7FRIEND'] });
+  await until(() => station.internet.comments.at(-1)?.includes('Q7FRIEND') ?? false);
+  await station.hearOnAir('Q1ABC>APRS:>now');
+  await set({ directOnly: true });
+  expect(station.app.igate.counters.toInternet).toBe(5);
+  await set({ toInternet: false });
+  await station.hearOnAir('Q1ABC>APRS:>after');
+  expect(station.app.igate.counters.toInternet).toBe(0);
+  await until(() => !station.internet.comments.at(-1)?.includes('Q7FRIEND'));
+  expect(calls).toEqual(['start Q0OWN false', 'change Q0OWN false', 'Q1ABC>APRS:>now', 'change Q0OWN true', 'stop']);
+});
+
+test('a packet call is announced while nobody looks, and what is said in it is filed once', async () => {
+  followStationFlags({ get: () => ({ ...FLAG_DEFAULTS, packet: true }), subscribe: () => () => {} });
+  let terminal!: PacketTerminalDeps;
+  const posted: string[] = [];
+  const note = (kind: string) => async (id: unknown) => void posted.push(`${kind} ${id}`);
+  station = await startDrivenStation({
+    features: {
+      packetTerminal: {
+        ...NO_PACKET_TERMINAL,
+        create: (deps) => {
+          terminal = deps;
+          return SILENT_TERMINAL;
+        },
+      },
+    },
+    surroundings: {
+      notifications: {
+        ...NO_NOTIFICATIONS,
+        notifyPacketCall: note('call'),
+        dismissPacketCall: note('over'),
+        notifyInboundMessage: async ({ text }) => void posted.push(text),
+      },
+    },
+  });
+  const call = { id: 1, local: 'Q0OWN', remote: 'Q1ABC', path: [], channelId: 'tnc', since: 0 };
+  terminal.onCall({ kind: 'ringing', call });
+  terminal.onCall({ kind: 'ended', call, why: 'timeout' });
+  station.front.hostSays(true);
+  terminal.onCall({ kind: 'ringing', call: { ...call, id: 2 } });
+
+  const [remote, local] = [parseCallsign('Q1ABC')!, parseCallsign('Q0OWN')!];
+  const line = { id: terminal.newId(), remote, local, text: 'hello there', at: station.time.now() };
+  terminal.chat.received(line);
+  terminal.chat.received(line);
+  const answer = { ...line, id: terminal.newId(), text: 'hello' };
+  terminal.chat.sent(answer);
+  terminal.chat.resolved(answer.id, 'acked', station.time.now());
+  await until(() => posted.length === 3);
+  await station.shown();
+  expect(posted).toEqual(['call 1', 'over 1', 'hello there']);
+  expect(await station.app.messagesFor('packet:Q1ABC')).toMatchObject([
+    { text: 'hello there', direction: 'in' },
+    { text: 'hello', direction: 'out', state: 'acked' },
+  ]);
+});
+
+const SILENT_TERMINAL: PacketTerminalRuntime = {
+  configure() {},
+  state: () => [],
+  calls: () => [],
+  radios: () => [],
+  connect: () => ({ problem: 'channel' }),
+  send: () => false,
+  disconnect() {},
+  close() {},
+  answer: () => null,
+  decline() {},
+  programSpoke() {},
+  noteLinkFrame() {},
+  stop() {},
+};

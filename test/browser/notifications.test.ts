@@ -1,0 +1,75 @@
+import type { Browser, BrowserContext, Page, Worker } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Notifications, NotificationTap } from '../../engine/notifications/api';
+import { openBrowser } from './browser';
+import { type ModulePage, serveModules } from './module-page';
+
+declare global {
+  var notifications: Notifications;
+  var taps: NotificationTap[];
+}
+
+const PAGE = `
+  import { createNotifications } from './engine/notifications/notifications';
+  import { platformNotifications } from './engine/notifications/platform';
+  // Nobody looks at this page.
+  document.hasFocus = () => false;
+  globalThis.taps = [];
+  globalThis.notifications = createNotifications(platformNotifications());
+  notifications.onTap((tap) => taps.push(tap));
+`;
+
+let browser: Browser;
+let served: ModulePage;
+let context: BrowserContext;
+
+beforeAll(async () => {
+  [browser, served] = await Promise.all([openBrowser(), serveModules(PAGE, { sw: 'public/sw.js' })]);
+  context = await browser.newContext({ permissions: ['notifications'] });
+});
+afterAll(async () => {
+  await browser.close();
+  served.stop();
+});
+
+async function open(): Promise<Page> {
+  const page = await context.newPage();
+  await page.goto(served.address);
+  await page.waitForFunction(() => 'notifications' in globalThis);
+  return page;
+}
+
+/** As the browser does it when the user clicks; only that it lets a script open or focus no window. */
+function click(worker: Worker): Promise<void> {
+  return worker.evaluate(async () => {
+    const { registration } = globalThis as unknown as { readonly registration: ServiceWorkerRegistration };
+    const [notification] = await registration.getNotifications();
+    const click = Reflect.construct(Reflect.get(globalThis, 'NotificationEvent'), [
+      'notificationclick',
+      { notification },
+    ]);
+    globalThis.dispatchEvent(click as Event);
+  });
+}
+
+test('a page tells of a message while nobody looks, and a click leads there, also after the page was closed', async () => {
+  const page = await open();
+  const tell = (page: Page, text: string) =>
+    page.evaluate(async (text) => {
+      await notifications.notifyBackgroundMessage('Q1ABC', text, `direct:${text}`);
+      const shown = await (await navigator.serviceWorker.ready).getNotifications();
+      return shown.map(({ title, body }) => `${title}: ${body}`);
+    }, text);
+  expect(await tell(page, 'one')).toEqual(['Q1ABC: one']);
+  const [worker] = context.serviceWorkers();
+  await click(worker!);
+  await page.waitForFunction(() => taps.length > 0);
+  expect(await page.evaluate(() => taps)).toEqual([{ threadId: 'direct:one', route: null }]);
+
+  await tell(page, 'two');
+  await page.close();
+  await click(worker!);
+  const next = await open();
+  await next.waitForFunction(() => taps.length > 0);
+  expect(await next.evaluate(() => taps)).toEqual([{ threadId: 'direct:two', route: null }]);
+});
