@@ -1,21 +1,46 @@
+// Types and defaults of the features come from their rule modules: leaves without screens, which know this folder by its
+// types alone. A value imported the other way would go round in a circle and find constants that aren't there yet.
 import type { BeaconProfile } from '../features/beacon/beacon-profile';
 import type { SavedPacket } from '../features/composer/composed-packet';
-import type { CwMacro } from '../features/cw/cw-settings';
+import {
+  CW_DEFAULT_PITCH,
+  CW_DEFAULT_WPM,
+  type CwMacro,
+  DEFAULT_CW_MACROS,
+  VOX_HOLD_DEFAULT_DB,
+} from '../features/cw/cw-settings';
 import type { DashboardTile } from '../features/dashboard/placement';
-import type { MapLayers } from '../features/map/map-options';
+import { ISS_ALERT_DEFAULT_LEADS } from '../features/iss/pass-alerts';
+import { SKY_LINE_DEFAULT } from '../features/iss/sky-chart';
+import { DEFAULT_MAP_LAYERS, type MapLayers } from '../features/map/map-options';
 import type { OtaListSort } from '../features/ota/host-order';
 import type { OtaSavedMessage } from '../features/ota/saved-messages';
+import { SSTV_SPEAKER_DEFAULT } from '../features/sstv/speaker-volume';
+import { SITE_ON_AIR } from '../foundation/build-settings';
 import type { UnitSystem } from '../foundation/format-measure';
 import type { LanguageSetting } from '../foundation/language';
-import type { Channel } from '../links/channel';
+import { type Channel, defaultChannels } from '../links/channel';
 import type { UsbDtrChoices } from '../links/usb-devices';
-import type { DigipeaterSettings } from './digipeater-settings';
-import type { ExtraIdentity } from './identities';
-import type { IgateSettings } from './igate-settings';
-import type { KissServerSettings } from './kiss-server-settings';
-import type { LongMessageMode, LongMessageStations, MessageGroup, MessageRoute } from './message-settings';
-import type { MessageTemplate, TemplateGroup } from './message-templates';
-import type { NavOrder } from './nav-order';
+import { DEFAULT_DIGIPEATER, type DigipeaterSettings } from './digipeater-settings';
+import { type ExtraIdentity, normalizeExtraIdentities } from './identities';
+import { DEFAULT_IGATE, type IgateSettings } from './igate-settings';
+import { DEFAULT_KISS_SERVER, type KissServerSettings } from './kiss-server-settings';
+import {
+  DEFAULT_MESSAGE_GROUPS,
+  type LongMessageMode,
+  type LongMessageStations,
+  type MessageGroup,
+  type MessageRetryAttempts,
+  type MessageRetrySeconds,
+  type MessageRoute,
+} from './message-settings';
+import {
+  DEFAULT_MESSAGE_TEMPLATES,
+  DEFAULT_TEMPLATE_GROUPS,
+  type TemplateGroups,
+  type Templates,
+} from './message-templates';
+import { DEFAULT_NAV_ORDER, type NavOrder } from './nav-order';
 
 /**
  * What the user decided, in one record: loaded at boot, changed only through the engine's `updateConfig`, and saved
@@ -50,16 +75,16 @@ export interface AppConfig {
 
   // Messages
   readonly messageIdMode: MessageIdMode;
-  readonly messageRetrySeconds: number;
-  readonly messageRetryAttempts: number;
+  readonly messageRetrySeconds: MessageRetrySeconds;
+  readonly messageRetryAttempts: MessageRetryAttempts;
   readonly messageRoute: MessageRoute;
   /** Ids of channels; none means all. */
   readonly messageSendVia: readonly string[];
   readonly messageGroups: readonly MessageGroup[];
   readonly longMessages: LongMessageMode;
   readonly longMessageStations: LongMessageStations;
-  readonly messageTemplates: readonly MessageTemplate[];
-  readonly messageTemplateGroups: readonly TemplateGroup[];
+  readonly messageTemplates: Templates;
+  readonly messageTemplateGroups: TemplateGroups;
   /** Whether a failed message waits until its station is heard again. */
   readonly retryWhenHeard: 'ask' | 'always' | 'never';
   readonly joinMessageParts: boolean;
@@ -190,8 +215,10 @@ export interface AppConfig {
   readonly coverageDays: number | null;
 }
 
-/** What changes of the record: some keys with their new values, or how to tell them from the newest record. */
+/** Some keys with their new values. */
 export type ConfigPatch = Partial<AppConfig>;
+
+/** A patch, or how the newest record leads to one; null changes nothing. */
 export type ConfigChange = ConfigPatch | ((config: AppConfig) => ConfigPatch | null);
 
 export type MessageIdMode = 'reply-ack' | 'numbered' | 'none';
@@ -213,3 +240,184 @@ export const DEVICE_CONFIG_FIELDS = { [CONFIG_KEY]: ['channels', 'usbDtrByDevice
 
 /** A change of one of these rebuilds the links. */
 export const TRANSPORT_CONFIG_KEYS = ['channels', 'usbDtrByDevice', 'callsign', 'extraIdentities'] as const;
+
+export const NO_CAR_USAGE: CarUsage = { sessions: 0, beacons: 0, lastUsedAt: null };
+
+/** Links go on while the app isn't in front. */
+export const DEFAULT_BACKGROUND_RUNNING = true;
+
+/** In MB. */
+export const DEFAULT_MAP_CACHE_MB = 250;
+
+/** 15 miles. */
+export const DEFAULT_RANGE_KM = 24.14;
+
+/** 19:00 */
+export const NET_REMINDER_DEFAULT_MINUTE = 1140;
+
+/** The public database of the programs and devices behind destination calls. */
+export const DEFAULT_DEVICE_ID_URL = 'https://aprs-deviceid.aprsfoundation.org/tocalls.dense.json';
+
+export const SSTV_SEND_DEFAULT_MODE = 'Robot 36';
+
+/** What holds until the operator decides otherwise. A record that was loaded always has a station beacon as well. */
+export const DEFAULT_CONFIG: AppConfig = {
+  callsign: '',
+  path: ['WIDE1-1', 'WIDE2-1'],
+  extraIdentities: [],
+  symbolTable: '/',
+  symbolCode: '-',
+  onboardingCompleted: false,
+  licenseAgreedAt: 0,
+
+  channels: defaultChannels(),
+  usbDtrByDevice: {},
+
+  beacons: [],
+  beaconing: false,
+  emergencyActive: false,
+  emergencyStartedAt: 0,
+  emergencyText: '',
+  mapSosButton: false,
+  beaconNoticeDismissed: false,
+  batteryNoticeDismissed: false,
+  savedPackets: [],
+
+  messageIdMode: 'reply-ack',
+  messageRetrySeconds: 30,
+  messageRetryAttempts: 6,
+  messageRoute: 'all',
+  messageSendVia: [],
+  messageGroups: DEFAULT_MESSAGE_GROUPS,
+  longMessages: 'off',
+  longMessageStations: {},
+  messageTemplates: DEFAULT_MESSAGE_TEMPLATES,
+  messageTemplateGroups: DEFAULT_TEMPLATE_GROUPS,
+  retryWhenHeard: 'ask',
+  joinMessageParts: true,
+  groupStationSsids: true,
+  answerPositionQueries: false,
+  answerOtherQueries: true,
+  qrxAutoPull: false,
+  missedMessages: true,
+  winlinkAddress: 'WLNK',
+  showServiceCommands: false,
+  serviceFavorites: [],
+
+  igate: DEFAULT_IGATE,
+  digipeater: DEFAULT_DIGIPEATER,
+  kissServer: DEFAULT_KISS_SERVER,
+  packetIncomingCalls: true,
+  packetLineTimes: true,
+  backgroundRunning: DEFAULT_BACKGROUND_RUNNING,
+
+  mapLayers: DEFAULT_MAP_LAYERS,
+  mapFollowSource: 'gps',
+  mapCoverageScope: 'mine',
+  mapCacheMb: DEFAULT_MAP_CACHE_MB,
+  mapAppearance: 'auto',
+  mapProjection: 'flat',
+  mapTextSize: 'normal',
+  mapSymbolSize: 'normal',
+  worldEnabled: true,
+
+  stationListSort: 'distance',
+  deviceIdUrl: DEFAULT_DEVICE_ID_URL,
+  deviceIdAutoUpdate: true,
+  mobileAlerts: false,
+  mobileAlertRangeKm: DEFAULT_RANGE_KM,
+  mobileAlertFrequency: 'any',
+
+  issBeaconWhenHeard: false,
+  issPassAlerts: false,
+  issPassAlertFrom: 0,
+  issPassAlertUntil: 0,
+  issPassAlertMinElevation: 10,
+  issPassAlertLeads: ISS_ALERT_DEFAULT_LEADS,
+  issPassPicks: [],
+  issPassLineElevation: SKY_LINE_DEFAULT,
+
+  netReminder: false,
+  netReminderMinute: NET_REMINDER_DEFAULT_MINUTE,
+  netReminderSlugs: [],
+
+  otaSource: 'internet',
+  otaSourceFallback: true,
+  otaListSort: 'nearest',
+  otaSavedMessages: [],
+  otaQslMessage: 'Thx for the chase! 73',
+  otaHostComment: `Op via ${SITE_ON_AIR}`,
+  otaChaseMessage: '73',
+  otaCardDesign: '',
+  archivedOtaOps: [],
+  otaWrapUpDismissed: 0,
+  otaAtMaxDismissed: 0,
+
+  sstvMode: '',
+  sstvAutoSave: false,
+  sstvRecord: true,
+  sstvSendMode: SSTV_SEND_DEFAULT_MODE,
+  sstvSendText: '',
+  sstvSendCallsign: true,
+  sstvCwId: true,
+  sstvCwHold: false,
+  sstvSkyChart: false,
+  sstvInputDevice: 0,
+  sstvSpeaker: false,
+  sstvSendSpeaker: false,
+  sstvSpeakerVolume: SSTV_SPEAKER_DEFAULT,
+  sstvDesktopInputId: '',
+  sstvDesktopInputName: '',
+  sstvDesktopOutputId: '',
+  sstvDesktopOutputName: '',
+  sstvDesktopSpeakerId: '',
+  sstvDesktopSpeakerName: '',
+
+  cwWpm: CW_DEFAULT_WPM,
+  cwSpacingWpm: 0,
+  cwPitchHz: CW_DEFAULT_PITCH,
+  cwHold: false,
+  voxHoldDb: VOX_HOLD_DEFAULT_DB,
+  cwListenPitchHz: 0,
+  cwInputDevice: 0,
+  cwDesktopInputId: '',
+  cwDesktopInputName: '',
+  cwDesktopOutputId: '',
+  cwDesktopOutputName: '',
+  cwMacros: DEFAULT_CW_MACROS,
+
+  units: 'imperial',
+  speedUnit: 'auto',
+  clockFormat: '24h',
+  appearance: 'system',
+  language: 'system',
+  keepScreenOn: 'off',
+  screenRotation: 'auto',
+  animations: true,
+  haptics: true,
+  navOrder: DEFAULT_NAV_ORDER,
+  dashboard: null,
+  carAppearance: 'auto',
+  carUsage: NO_CAR_USAGE,
+
+  analyticsConsent: 'unset',
+  crashReporting: true,
+  packetLogDays: 30,
+  trackDays: 7,
+  coverageDays: 730,
+};
+
+/** Whether the station can do anything: it has a name and a link. A placeholder callsign counts. */
+export function isConfigured({ callsign, channels }: AppConfig): boolean {
+  return callsign.trim() !== '' && channels.some(({ enabled }) => enabled);
+}
+
+export function patchOf(change: ConfigChange, newest: AppConfig): ConfigPatch | null {
+  return typeof change === 'function' ? change(newest) : change;
+}
+
+export function patchedConfig(config: AppConfig, patch: ConfigPatch): AppConfig {
+  const next = { ...config, ...patch };
+  if (next.callsign === config.callsign && !('extraIdentities' in patch)) return next;
+  return { ...next, extraIdentities: normalizeExtraIdentities(next.extraIdentities, next.callsign) };
+}
