@@ -1,7 +1,9 @@
 import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
 import { loadConfig } from '../config/load-config';
+import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
 import { ReplayTransport } from '../links/replay';
+import type { MessagingService } from '../messaging/messaging-service';
 import { localeFacts } from '../native/locale';
 import {
   type AprsStore,
@@ -15,14 +17,15 @@ import {
   toReplayEntries,
 } from '../storage';
 import type { CaptureImport, CaptureOperations, StopQuestion } from './app-engine';
-import { buildFacts } from './build-facts';
 import type { Holdings } from './holdings';
 import { readKeptLists, restoreRepeats } from './kept-lists';
 import type { CapturesModule } from './modules';
 import { REPLAY_TRANSPORT_ID } from './views';
 
-/** Packets that are filed before the rest of the station has its turn. */
+/** Packets between two reports of how far an import is. */
 const SLICE = 200;
+/** Packets that are filed before the links have their turn again. */
+const STEP = 40;
 
 /** Brings recorded packets and backups in, and writes them out. */
 export class Captures implements CapturesModule {
@@ -56,11 +59,8 @@ export class Captures implements CapturesModule {
       while (done < capture.length && capture.state === 'connected') {
         stopped = (await shouldStop?.()) ?? false;
         if (stopped) break;
-        done = capture.emitSlice(done, SLICE);
-        await messaging.settle();
+        done = await fileSlice(capture, done, messaging);
         await onProgress?.(done, capture.length);
-        // The links have waited meanwhile.
-        await new Promise((resolve) => setTimeout(resolve));
       }
     } catch (error) {
       return nothingImported(error instanceof Error ? error.message : String(error));
@@ -164,7 +164,7 @@ export class Captures implements CapturesModule {
 
   /** Everything that the station remembers of its settings comes from the store again. */
   private async takeOver(store: AprsStore): Promise<void> {
-    const { modules, features, composedPackets, config: previous } = this.engine;
+    const { modules, features, beacons, composedPackets, config: previous } = this.engine;
     const config = await loadConfig(store.settings, localeFacts.preferredLocales()[0]?.region ?? null);
     this.engine.publishConfig(config);
     await readKeptLists(this.engine, store);
@@ -182,6 +182,7 @@ export class Captures implements CapturesModule {
     const { services, issues, rewritten } = await features.services.loadUserServices(store.settings, { appVersion });
     this.engine.publish({ userServices: services, serviceIssues: issues });
     if (rewritten) modules.account.syncSettingsSoon();
+    if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start({ prompt: false }));
     modules.views.refresh();
   }
 
@@ -200,6 +201,17 @@ export class Captures implements CapturesModule {
     this.engine.hub?.remove(recording.id);
     void recording.close();
   }
+}
+
+async function fileSlice(capture: ReplayTransport, start: number, messaging: MessagingService): Promise<number> {
+  const end = Math.min(start + SLICE, capture.length);
+  let done = start;
+  while (done < end && capture.state === 'connected') {
+    done = capture.emitSlice(done, Math.min(STEP, end - done));
+    await messaging.settle();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  return done;
 }
 
 function nothingImported(error: string): CaptureImport {

@@ -20,7 +20,7 @@ export function runPacketTerminal(
   const { create } = engine.features.packetTerminal;
   if (!hub || !create) return null;
   let runtime: PacketTerminalRuntime | null = null;
-  let kept = 0;
+  let ids = 0;
 
   const show = () => {
     const radios = runtime?.radios().map(({ id, state }) => ({ id, connected: state === 'connected' })) ?? [];
@@ -33,7 +33,7 @@ export function runPacketTerminal(
     onChange: show,
     note: (text) => noteApp('packet', text),
     channelName: (id) => channelName(engine, id),
-    newId: () => `pk:${engine.store?.installId ?? 'local'}:${engine.now().toString(36)}:${++kept}`,
+    newId: () => `pk:${engine.store?.installId ?? 'local'}:${engine.now().toString(36)}:${++ids}`,
     keep: (transcript) => modules.queries.keepTranscript(transcript),
     heldByProgram: (callsign) => modules.runtimes.kissServer?.speaksFor(callsign) ?? false,
     onCall: (event) => tellOfCall(engine, event),

@@ -7,16 +7,19 @@ import { type ModulePage, serveModules } from './module-page';
 declare global {
   var notifications: Notifications;
   var taps: NotificationTap[];
+  var showStationNotices: () => void;
 }
 
 const PAGE = `
   import { createNotifications } from './engine/notifications/notifications';
   import { platformNotifications } from './engine/notifications/platform';
+  import { showStationNotices } from './engine/notifications/window-notices';
   // Nobody looks at this page.
   document.hasFocus = () => false;
   globalThis.taps = [];
   globalThis.notifications = createNotifications(platformNotifications());
   notifications.onTap((tap) => taps.push(tap));
+  globalThis.showStationNotices = showStationNotices;
 `;
 
 let browser: Browser;
@@ -72,4 +75,38 @@ test('a page tells of a message while nobody looks, and a click leads there, als
   const next = await open();
   await next.waitForFunction(() => taps.length > 0);
   expect(await next.evaluate(() => taps)).toEqual([{ threadId: 'direct:two', route: null }]);
+});
+
+test('a window shows what its host can’t get the system to show, and tells the host of the click', async () => {
+  const page = await open();
+  const clicks = await page.evaluate(async () => {
+    const clicks: unknown[] = [];
+    const host = new EventTarget();
+    globalThis.__APRS_DESKTOP__ = { os: 'macos', notices: 'windows' };
+    globalThis.__APRS_BRIDGE__ = {
+      invoke: async (command, args) => clicks.push([command, args]),
+      listen: async (event, handler) => {
+        host.addEventListener(event, (shown) => handler((shown as CustomEvent).detail));
+        return () => {};
+      },
+    };
+    const shown: Notification[] = [];
+    globalThis.Notification = class extends Notification {
+      constructor(title: string, options?: NotificationOptions) {
+        super(title, options);
+        shown.push(this);
+      }
+    };
+    showStationNotices();
+    const data = JSON.stringify({ identifier: 'message:1', data: { threadId: 'direct:Q1ABC' } });
+    const detail = { title: 'Q1ABC', body: 'hello', data };
+    host.dispatchEvent(new CustomEvent('notification-to-show', { detail }));
+    clicks.push([shown[0]?.title, shown[0]?.body, shown[0]?.tag]);
+    shown[0]?.onclick?.(new Event('click'));
+    return clicks;
+  });
+  expect(clicks).toEqual([
+    ['Q1ABC', 'hello', 'message:1'],
+    ['notification_clicked', { data: '{"identifier":"message:1","data":{"threadId":"direct:Q1ABC"}}' }],
+  ]);
 });
