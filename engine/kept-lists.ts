@@ -7,10 +7,10 @@ import type { ComposedPackets } from './features/composed-packets';
 import { WATCHES_KEY } from './heard-watches';
 import { HELD_MESSAGES_KEY } from './held-messages';
 import type { Holdings } from './holdings';
+import { QUERY_LOG_KEY } from './query-answers';
 import { BUDDIES_KEY } from './server-filter';
 import { loadFilterPrefs, withChannels } from './view-filter';
 
-const QUERY_LOG_KEY = 'positionQuery.log';
 export const COMPOSER_REPEATS_KEY = 'composer.repeats';
 
 /**

@@ -1,9 +1,9 @@
 import { isConfigured } from '../config/app-config';
-import { parseCallsign } from '../core';
 import { Published } from '../seam/service';
 import type { AppEngine, DerivedState, WindowOperations } from './app-engine';
 import { NO_FEATURES } from './features';
 import { stateAtStart, viewsAtStart } from './holdings';
+import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
 
 type Shown = Partial<AppEngine>;
@@ -24,7 +24,7 @@ export function stillEngine(shown: Shown = {}, views: ShownViews = {}): StillEng
   const complete = (changed: Shown): AppEngine => {
     const state = { ...stateAtStart(NO_FEATURES), ready: true, ...changed };
     const derived: Partial<DerivedState & WindowOperations> = {
-      identity: parseCallsign(state.config.callsign) ?? { call: 'N0CALL', ssid: 0 },
+      identity: stationIdentity(state.config),
       configured: isConfigured(state.config),
       backgroundRunning: state.config.backgroundRunning,
       leaseHolder: null,

@@ -1,5 +1,4 @@
 import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
-import { type Callsign, parseCallsign } from '../core';
 import { t } from '../foundation/language';
 import type { Snapshot } from '../seam/service';
 import type { AppEngine, DerivedState, EngineState, WindowOperations } from './app-engine';
@@ -7,12 +6,11 @@ import { canCarry } from './can-carry';
 import type { EngineServices } from './engine-service';
 import type { EngineFeatures } from './features';
 import type { LeaseStatus } from './features/cloud';
+import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
 
 /** What a window works out by itself. */
 export type WindowFeatures = Pick<EngineFeatures, 'services' | 'deviceIds'>;
-
-const NO_CALLSIGN: Callsign = { call: 'N0CALL', ssid: 0 };
 
 interface AttachedEngine extends WindowEngine {
   /** Tells the station again which threads this window shows. */
@@ -48,7 +46,7 @@ export function windowEngine(services: EngineServices, features: WindowFeatures)
   };
 
   const registryOf = remembered(features.services.registryOf);
-  const identityOf = remembered((callsign: string) => parseCallsign(callsign) ?? NO_CALLSIGN);
+  const identityOf = remembered((callsign: string) => stationIdentity({ callsign }));
   const packetOf = remembered((terminal: EngineState['packetTerminal']) => ({
     ...terminal,
     ...services.packetTerminal,
