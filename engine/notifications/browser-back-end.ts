@@ -70,7 +70,8 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
   return {
     settings: null,
     readPermission: async () => Notification.permission === 'granted',
-    askPermission: async () => (await Notification.requestPermission()) === 'granted',
+    // Browsers want to be asked after a click; the screens do that.
+    askPermission: async () => false,
     async scheduleNotification(request) {
       const named = { ...request, identifier: request.identifier ?? String(timing.now()) };
       if (request.at === undefined) await show(named, false);
