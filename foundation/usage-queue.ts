@@ -220,7 +220,8 @@ async function sendEvents(): Promise<void> {
   isSending = true;
   try {
     hydrate();
-    queue = dropStale(queue, secondsNow());
+    const fresh = dropStale(queue, secondsNow());
+    if (fresh.length < queue.length) holdQueue(fresh);
     while (queue.length > 0) {
       const batch = queue.slice(0, BATCH_SIZE);
       if (!(await post(batch))) return;

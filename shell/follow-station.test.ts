@@ -63,7 +63,7 @@ test('a window and its station have the same flags and notices, one log and one 
   await vi.waitFor(() => expect(station.queuedCrashes()).toHaveLength(1));
   expect(station.queuedCrashes()[0]).toMatchObject({
     errorMessage: 'in a window',
-    context: { where: 'map.open' },
+    context: { where: 'map.open', window: expect.any(String) },
     breadcrumbs: [{ c: 'nav', m: '/map' }],
   });
   expect(station.readAppLog().map((line) => line.slice(24))).toEqual([

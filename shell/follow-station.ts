@@ -1,6 +1,7 @@
 import type { SharedServices } from '../engine/shared-services';
 import { followStationLog } from '../foundation/app-log';
-import { flushCrashes, followStationCrashes } from '../foundation/crash-reports';
+import { buildFacts } from '../foundation/build-facts';
+import { flushCrashes, followStationCrashes, setCrashContextProvider } from '../foundation/crash-reports';
 import { detached } from '../foundation/detached';
 import { followStationFlags } from '../foundation/feature-flags';
 import { followStationAlerts } from '../foundation/service-alerts';
@@ -14,6 +15,7 @@ export function followStation({ services, link }: Attachment<SharedServices>): v
   followStationFlags(flags.state);
   followStationAlerts({ ...alerts.state, close: (alert) => detached('alerts.close', alerts.close(alert)) });
   followStationLog(reports.noteApp);
+  setCrashContextProvider(() => ({ window: buildFacts().osVersion }));
   followStationCrashes(reports.takeCrash);
   followStationUsage({
     terms: reports.usageTerms.get(),
