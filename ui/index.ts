@@ -53,6 +53,7 @@ export {
 } from './pending-edit';
 export {
   mouseFirst,
+  onComputer,
   onHardwareBack,
   rightClickProps,
   SIDEBAR_WIDTH,
@@ -74,6 +75,20 @@ export { useShared } from './settings/shared';
 export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
 export { useShownNavOrder } from './shown-nav-order';
 export { StatusBanner } from './status-banner';
+export { SymbolGlyph, type SymbolGlyphProps } from './symbol-glyph';
+export { SymbolPicker, type SymbolPickerProps } from './symbol-picker';
+export {
+  allSymbols,
+  canCarryOverlay,
+  overlayCharacter,
+  overlayTableFor,
+  type SymbolEntry,
+  type SymbolInfo,
+  searchSymbols,
+  symbolInfo,
+  symbolLabel,
+  symbolShortLabel,
+} from './symbols';
 export { openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
 export { SHORT_HEADER, SHORT_TITLE_SIZE, TabTitle } from './tab-title';
 export {

@@ -13,6 +13,7 @@ import { ListChapter } from './list-chapter';
 import { LookChapter } from './look-chapter';
 import { PiecesChapter } from './pieces-chapter';
 import { SettingsChapter } from './settings-chapter';
+import { SymbolsChapter } from './symbols-chapter';
 
 const CHAPTERS = {
   look: LookChapter,
@@ -20,6 +21,7 @@ const CHAPTERS = {
   settings: SettingsChapter,
   floating: FloatingChapter,
   icons: IconsChapter,
+  symbols: SymbolsChapter,
   list: ListChapter,
 };
 

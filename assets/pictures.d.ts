@@ -1,0 +1,5 @@
+/** Importing a picture gives what the platform's picture view takes as its source. */
+declare module '*.png' {
+  const picture: import('react-native').ImageRequireSource;
+  export default picture;
+}

@@ -1,0 +1,106 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { findChromium } from './find-chromium.mjs';
+import { command, Failure, PROJECT } from './project.mjs';
+import { alternate } from './symbols/alternate.mjs';
+import { framed, INK, letters } from './symbols/pen.mjs';
+import { primary } from './symbols/primary.mjs';
+
+/**
+ * Draws the map symbols anew, after a change of their figures in `symbols/`:
+ *
+ *     node scripts/draw-symbols.mjs
+ *
+ * The pictures are part of the project, so nobody needs this to build it.
+ */
+
+const PIXELS = 72;
+const FOLDER = join(PROJECT, 'assets/symbols');
+const FONT = 'node_modules/@expo-google-fonts/archivo/800ExtraBold/Archivo_800ExtraBold.ttf';
+const CHARACTERS = Array.from({ length: 94 }, (_, index) => String.fromCharCode(0x21 + index));
+
+const SETS = {
+  primary: (character) => primary[character] ?? framed(character),
+  alternate: (character) => alternate[character] ?? framed(character),
+  overlay: (character) => letters(character, 32, 44, 34),
+};
+
+await command(async () => {
+  const executablePath = findChromium();
+  if (!executablePath) throw new Failure('Drawing symbols needs Chromium or Chrome. CHROMIUM may name the program.');
+  const browser = await chromium.launch({ executablePath });
+  try {
+    await draw(await browser.newPage());
+  } finally {
+    await browser.close();
+  }
+  writeFileSync(join(FOLDER, 'index.ts'), cellLists());
+});
+
+async function draw(page) {
+  rmSync(join(FOLDER, 'cells'), { recursive: true, force: true });
+  mkdirSync(join(FOLDER, 'cells'), { recursive: true });
+  let size = 0;
+  for (const [set, figure] of Object.entries(SETS)) {
+    for (const character of CHARACTERS) {
+      const picture = Buffer.from(await page.evaluate(rendered, [document(figure(character)), PIXELS]), 'base64');
+      writeFileSync(join(FOLDER, 'cells', `${nameOf(set, character)}.png`), picture);
+      size += picture.length;
+    }
+  }
+  console.log(`${3 * CHARACTERS.length} pictures, ${Math.round(size / 1024)} KB`);
+}
+
+/** A white edge around the figure keeps it apart from dark maps and screens. */
+function document(figure) {
+  const font = readFileSync(join(PROJECT, FONT)).toString('base64');
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64" width="${PIXELS}" height="${PIXELS}">
+    <style>
+      @font-face { font-family: letters; src: url(data:font/ttf;base64,${font}); }
+      text { font-family: letters; }
+    </style>
+    <filter id="edge" x="0" y="0" width="64" height="64" filterUnits="userSpaceOnUse" color-interpolation-filters="sRGB">
+      <feGaussianBlur in="SourceAlpha" stdDeviation="1.6"/>
+      <feComponentTransfer><feFuncA type="linear" slope="9" intercept="-0.6"/></feComponentTransfer>
+      <feComposite in2="SourceAlpha" operator="over" result="wide"/>
+      <feFlood flood-color="#fff"/>
+      <feComposite in2="wide" operator="in"/>
+      <feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge>
+    </filter>
+    <g filter="url(#edge)" fill="${INK}">${figure}</g>
+  </svg>`;
+}
+
+/** Runs in the browser. */
+async function rendered([svg, pixels]) {
+  const picture = new Image();
+  picture.src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+  await picture.decode();
+  const canvas = new OffscreenCanvas(pixels, pixels);
+  canvas.getContext('2d').drawImage(picture, 0, 0, pixels, pixels);
+  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer());
+  return btoa(String.fromCharCode(...bytes));
+}
+
+function nameOf(set, character) {
+  return `${set}-${character.charCodeAt(0).toString(16)}`;
+}
+
+/** Bundlers take in only what is imported by its name. */
+function cellLists() {
+  const nameIn = (set) => (character) => nameOf(set, character).replace('-', '');
+  const sets = Object.keys(SETS);
+  const imports = sets.flatMap((set) =>
+    CHARACTERS.map((character) => `import ${nameIn(set)(character)} from './cells/${nameOf(set, character)}.png';`),
+  );
+  const lists = sets.map(
+    (set) => `export const ${set.toUpperCase()}_CELLS = [\n  ${CHARACTERS.map(nameIn(set)).join(', ')},\n];`,
+  );
+  return `/* Written by scripts/draw-symbols.mjs. The picture of a character stands at its code less 33. */
+
+${imports.join('\n')}
+
+${lists.join('\n\n')}
+`;
+}
