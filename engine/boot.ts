@@ -3,6 +3,7 @@ import { APP_TOCALL } from '../config/app-tocall';
 import { loadConfig, saveConfig } from '../config/load-config';
 import { formatCallsign, ISS_DIGI_CALLS, parseCallsign, viaIss } from '../core';
 import { noteApp } from '../foundation/app-log';
+import { buildFacts } from '../foundation/build-facts';
 import { API_BASE_URL } from '../foundation/build-settings';
 import { setFeatureFlagAuth } from '../foundation/feature-flags';
 import { setForumHandoffAuth } from '../foundation/forum-handoff';
@@ -19,8 +20,8 @@ import { MessagingService } from '../messaging/messaging-service';
 import { localeFacts } from '../native/locale';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
-import { buildFacts, installFacts } from './build-facts';
 import type { Holdings } from './holdings';
+import { installFacts } from './install-facts';
 import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
 import { startUpkeep, updateLinkLists } from './upkeep';
 

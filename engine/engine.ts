@@ -1,15 +1,11 @@
 import { noteApp } from '../foundation/app-log';
-import { logStorage } from '../foundation/log-files';
-import { installLogStorage } from '../foundation/persistent-log';
+import { buildFacts } from '../foundation/build-facts';
 import type { AprsStore } from '../storage';
 import { boot, openStore } from './boot';
-import { buildFacts, describeBuild } from './build-facts';
 import { buildModules } from './build-modules';
 import { type EngineSurroundings, Holdings } from './holdings';
+import { describeBuild } from './install-facts';
 import { followState } from './upkeep';
-
-// Lines written from here on reach their files.
-installLogStorage(logStorage);
 
 let starts = 0;
 let last: Engine | null = null;

@@ -2,9 +2,9 @@ import { setForumHandoffSignedIn } from '../foundation/forum-handoff';
 import { isRecord } from '../foundation/json';
 import { flushOutbox } from '../messaging/feedback-outbox';
 import type { AprsStore } from '../storage';
-import { installFacts } from './build-facts';
 import type { AccountAnswer, AuthHeaders } from './features/cloud';
 import type { Holdings } from './holdings';
+import { installFacts } from './install-facts';
 import type { InstallAccountModule } from './modules';
 
 const ACCOUNT_KEY = 'account.state';

@@ -4,12 +4,12 @@ import { retryPolicyFrom, routeAckPolicy, routeStages } from '../config/message-
 import { formatCallsign } from '../core';
 import { stationPath } from '../features/beacon/beacon-profile';
 import { noteApp } from '../foundation/app-log';
+import { buildFacts } from '../foundation/build-facts';
 import type { RetryPolicy } from '../messaging/delivery-tracker';
 import type { DirectedQuery, MessagingConfig } from '../messaging/messaging-service';
 import { heldRoute } from '../messaging/relay-ids';
 import { appThreadId } from '../storage';
 import { aprsIsReport } from './aprs-is-report';
-import { buildFacts } from './build-facts';
 import type { Holdings } from './holdings';
 import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
 import type { MessagingConfigModule } from './modules';
@@ -82,8 +82,7 @@ export class MessagingSettings implements MessagingConfigModule {
     },
     device: () => this.deviceFacts(),
     diagnostics: () => {
-      const { appVersion, buildNumber, updateId, platform, osVersion, distribution } = buildFacts();
-      const channel = null; // Updates come by one way only.
+      const { appVersion, buildNumber, updateId, channel, platform, osVersion, distribution } = buildFacts();
       return JSON.stringify({ appVersion, buildNumber, updateId, channel, platform, osVersion, distribution });
     },
   };

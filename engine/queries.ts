@@ -1,5 +1,6 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
+import { buildFacts } from '../foundation/build-facts';
 import { t } from '../foundation/language';
 import { outboundHold } from '../messaging/outbound-hold';
 import {
@@ -17,7 +18,6 @@ import {
   type TrackPoint,
 } from '../storage';
 import type { DeliveryDetail, OutboundActivity, PacketTerminalOperations } from './app-engine';
-import { buildFacts } from './build-facts';
 import type { PacketTranscript } from './features/packet-terminal';
 import type { ServiceManifest } from './features/services';
 import type { Holdings } from './holdings';

@@ -1,5 +1,6 @@
 import { igateFilterCallsigns } from '../config/igate-settings';
 import { groupsForChannel } from '../config/message-settings';
+import { parseCallsign } from '../core';
 import { noteApp } from '../foundation/app-log';
 import { isFeatureOn } from '../foundation/feature-flags';
 import {
@@ -73,6 +74,8 @@ export class ServerFilter implements ServerFilterModule {
   }
 
   async loginName(callsign: string): Promise<string> {
+    // Nobody logs in without one.
+    if (!parseCallsign(callsign)) return callsign;
     const choice = loginNameFor(this.suffix, callsign, this.engine.random, this.numbered);
     if (!choice.picked) return choice.login;
     await this.keepSuffix(choice);

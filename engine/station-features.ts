@@ -1,6 +1,8 @@
 import { type EngineFeatures, NO_FEATURES } from './features';
+import { REPORTS } from './reports';
 
 /** What this station runs besides its engine. A feature joins by its line here. */
 export const STATION_FEATURES: EngineFeatures = {
   ...NO_FEATURES,
+  reports: REPORTS,
 };

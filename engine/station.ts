@@ -1,12 +1,25 @@
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
 import { beginReporting, startReporting } from '../foundation/reporting';
+import { systemTiming } from '../foundation/timing';
+import { buildChannelTransport } from '../links/build-links';
 import { loadMailImage } from '../messaging/mail-images';
+import { appFront } from '../native/app-front';
+import { NO_BACKGROUND_LINK } from './background/api';
+import { Engine } from './engine';
+import type { EngineServices } from './engine-service';
+import type { EngineSurroundings } from './holdings';
+import { createNotifications } from './notifications/notifications';
+import { platformNotifications } from './notifications/platform';
+import { type NotificationTaps, notificationTaps } from './notifications/taps';
+import { engineServices } from './services-for-window';
 import { type SharedServices, sharedServices } from './shared-services';
 import { type StationFactsService, stationFacts } from './station-facts';
+import { STATION_FEATURES } from './station-features';
 
 /** The station's services, as its screens hold them. A new service is a line here and one in `startStation`. */
-export interface StationServices extends SharedServices {
+export interface StationServices extends EngineServices, SharedServices {
   readonly facts: StationFactsService;
+  readonly notificationTaps: NotificationTaps;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -28,11 +41,33 @@ export interface StationOptions {
 export async function startStation({ machine }: StationOptions): Promise<Station> {
   beginReporting();
   const ends = [startReporting(), startFeatureFlagChecks()];
+  const engine = new Engine(surroundings());
   const facts = stationFacts(machine);
+  const taps = notificationTaps(engine.holdings.notifications, appFront);
   return {
-    servicesFor: (gone) => ({ ...sharedServices(gone), facts, mailImages: { load: loadMailImage } }),
+    servicesFor: (gone) => ({
+      ...engineServices(engine.holdings, gone),
+      ...sharedServices(gone),
+      facts,
+      notificationTaps: taps,
+      mailImages: { load: loadMailImage },
+    }),
     async stop() {
       for (const end of ends) end();
+      await engine.stop();
     },
+  };
+}
+
+function surroundings(): EngineSurroundings {
+  return {
+    timing: systemTiming,
+    random: Math.random,
+    features: STATION_FEATURES,
+    notifications: createNotifications(platformNotifications()),
+    background: NO_BACKGROUND_LINK,
+    front: appFront,
+    windowless: false,
+    buildTransport: buildChannelTransport,
   };
 }

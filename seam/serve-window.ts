@@ -52,6 +52,7 @@ class AttachedWindow {
   /** The states that the window holds, or is about to. */
   private readonly sent = new Map<string, unknown>();
   private readonly changed = new Set<string>();
+  private readonly subscriptions: (() => void)[] = [];
   private described = false;
   private sending = false;
 
@@ -59,6 +60,9 @@ class AttachedWindow {
     this.socket = socket;
     this.ears = ears;
     this.gone = gone;
+    gone.addEventListener('abort', () => {
+      for (const end of this.subscriptions) end();
+    });
   }
 
   attach(name: string, member: unknown): DescribedMember {
@@ -68,7 +72,7 @@ class AttachedWindow {
         void this.sendChanges();
         void this.ears.happened(name, event);
       });
-      this.gone.addEventListener('abort', end);
+      this.subscriptions.push(end);
       return { kind: 'events' };
     }
     if (!isSnapshot(member)) throw new Error(`"${name}" is neither a snapshot nor events nor a function`);
@@ -78,7 +82,7 @@ class AttachedWindow {
       this.changed.add(name);
       void this.keepSending();
     });
-    this.gone.addEventListener('abort', end);
+    this.subscriptions.push(end);
     return { kind: 'snapshot', state: member.get() };
   }
 
