@@ -3,6 +3,7 @@ import type { KissServerState } from '../config/kiss-server-settings';
 import type { LongMessageDecision } from '../config/message-settings';
 import type { Callsign, DeviceInfo } from '../core';
 import type { TransportKind, TransportState } from '../links/transport';
+import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';
 import type { StopOutcome } from '../messaging/delivery-tracker';
 import type { QueryRecord } from '../messaging/station-queries';
@@ -256,7 +257,7 @@ export interface ThreadOperations {
   setEmailState(messageId: string, state: DeliveryState, at: number): Promise<void>;
   failUnfinishedEmail(): Promise<void>;
   sendAppMail(thread: string, text: string, attachment?: AppMailAttachment | null): Promise<void>;
-  syncAppMail(reason: string): Promise<void>;
+  syncAppMail(reason: AppMailSyncReason): Promise<void>;
   /** Answers the thread's id. */
   openAppThread(thread: string): Promise<string>;
 }
@@ -277,7 +278,12 @@ export interface QueryOperations {
   packetFor(id: number): Promise<StoredPacket | null>;
   /** The same station's packets before and after. */
   adjacentPackets(id: number): Promise<{ readonly older: number | null; readonly newer: number | null }>;
-  threadIdForPacket(id: number): Promise<string | null>;
+  /** The thread of the message that a packet brought or carried. */
+  threadIdForPacket(packet: {
+    readonly packetId: number;
+    readonly peer: string;
+    readonly wireId: string | null;
+  }): Promise<string | null>;
   listPackets(query?: PacketListOptions): Promise<readonly StoredPacket[]>;
   copiesOf(id: number): Promise<readonly PacketCopy[]>;
   copiesFor(ids: readonly number[]): Promise<ReadonlyMap<number, readonly PacketCopy[]>>;
@@ -424,6 +430,8 @@ export interface ThreadsView {
   readonly unread: number;
   readonly servicesUnread: number;
   readonly archivedCount: number;
+  /** When something was last found changed in the conversations on screen; null before the list was read. */
+  readonly changedAt: number | null;
 }
 
 /** Positions stand at the centre of the area that they were given for. */

@@ -1,12 +1,24 @@
+import { Beaconing } from './beaconing';
+import { Captures } from './captures';
 import { Composer } from './composer';
 import { Configuration } from './configuration';
+import { EventRouting } from './event-routing';
 import { HeardWatches } from './heard-watches';
 import type { Holdings } from './holdings';
 import { InstallAccount } from './install-account';
 import { IssPasses } from './iss-passes';
+import { LinkUpkeep } from './link-upkeep';
+import { MessagingSettings } from './messaging-config';
+import { MessagingTick } from './messaging-tick';
 import type { EngineModules } from './modules';
 import { Preferences } from './preferences';
+import { Queries } from './queries';
+import { ReceiveHealth } from './receive-health';
+import { Relays } from './relays';
+import { Runtimes } from './runtimes';
+import { Sending } from './sending';
 import { ServerFilter } from './server-filter';
+import { Threads } from './threads';
 import { Views } from './views';
 
 export function buildModules(engine: Holdings): EngineModules {
@@ -19,22 +31,22 @@ export function buildModules(engine: Holdings): EngineModules {
     installAccount: new InstallAccount(engine),
     preferences: new Preferences(engine),
     composer: new Composer(engine),
-    eventRouting: unbuilt(),
-    messagingConfig: unbuilt(),
-    receiveHealth: unbuilt(),
-    messagingTick: unbuilt(),
+    eventRouting: new EventRouting(engine),
+    messagingConfig: new MessagingSettings(engine),
+    receiveHealth: new ReceiveHealth(engine),
+    messagingTick: new MessagingTick(engine),
     cloudWiring: unbuilt(),
     appState: unbuilt(),
-    runtimes: unbuilt(),
+    runtimes: new Runtimes(engine),
     leaseWiring: unbuilt(),
-    sending: unbuilt(),
-    relays: unbuilt(),
-    threads: { ...unbuilt(), screenOf: () => async () => {}, isOnScreen: () => false },
-    queries: unbuilt(),
-    captures: unbuilt(),
-    beaconing: unbuilt(),
+    sending: new Sending(engine),
+    relays: new Relays(engine),
+    threads: new Threads(engine),
+    queries: new Queries(engine),
+    captures: new Captures(engine),
+    beaconing: new Beaconing(engine),
     account: unbuilt(),
-    linkUpkeep: unbuilt(),
+    linkUpkeep: new LinkUpkeep(engine),
   };
 }
 

@@ -226,7 +226,7 @@ interface Views {
 }
 
 export const viewsAtStart: Views = {
-  threads: { threads: [], unread: 0, servicesUnread: 0, archivedCount: 0 },
+  threads: { threads: [], unread: 0, servicesUnread: 0, archivedCount: 0, changedAt: null },
   stations: { stations: [], objects: [] },
   packets: { packets: [], packetsLastTenMinutes: 0 },
   linkStatus: { transports: [], hasRfPath: false },

@@ -1,5 +1,5 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
-import type { Callsign } from '../core';
+import type { AprsIsTransport } from '../links/aprs-is';
 import type { ApplyQueue } from '../links/build-links';
 import type { Transport, TransportState } from '../links/transport';
 import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';
@@ -71,6 +71,7 @@ export interface EngineModule {
 export interface ViewsModule extends EngineModule {
   /** Asks for the views to be read again. Any number of calls within a moment cost one reading. */
   refresh(): void;
+  readNow(): Promise<void>;
   /** The same after old packets were filed or deleted: only what was heard lately is read again otherwise. */
   refreshAll(): void;
   /** Deletes what is too old; boot asks for it once, the readings every hour. */
@@ -172,11 +173,10 @@ export interface MessagingConfigModule {
 
 /** receive-health.ts */
 export interface ReceiveHealthModule {
-  reportLink(id: string, transport: Transport, state: TransportState, error: Error | null): void;
-  /** Logs how the logins went that have waited long enough. */
-  reportLogins(now?: number): void;
-  check(): Promise<void>;
-  /** The station heard something, or at boot: it hears from now on. */
+  /** The session with an APRS-IS server has begun, ended or failed. */
+  reportLink(id: string, link: AprsIsTransport, state: TransportState, error: Error | null): void;
+  check(): void;
+  /** The station hears. */
   noteHeard(at: number): void;
   /** Called at boot: files the time that the station was off, and notes that it lives. */
   resume(): Promise<void>;
@@ -186,7 +186,6 @@ export interface ReceiveHealthModule {
 
 /** messaging-tick.ts */
 export interface MessagingTickModule extends EngineModule, Pick<ProviderOperations, 'syncNetReminder'> {
-  tick(): Promise<void>;
   /** The next tick may ask for the position again. */
   linksRebuilt(): void;
 }
@@ -223,22 +222,14 @@ export interface LeaseWiringModule extends EngineModule {
   ownBeaconSent(sent: BeaconSent): void;
 }
 
-/** What holds a message to one kind of link. */
-export interface HeldRoute {
-  readonly heldTo: 'rf' | 'internet';
-  readonly slug: string | null;
-}
-
 /** sending.ts */
 export interface SendingModule extends EngineModule, SendingOperations {
-  /** From the list of held messages, else from the id of a relay record. */
-  heldRoute(messageId: string): HeldRoute | null;
   /** The service of this thread was asked something and may still answer. */
   expectsReply(threadId: string, now: number): boolean;
   /** A station was heard that a failed message waits for. */
   resumeWatch(watch: HeardWatch): Promise<void>;
+  /** How long the parts of a message may be. The label is for the log. */
   longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
-  isMessageGroup(callsign: Callsign): boolean;
 }
 
 /** relays.ts */
@@ -256,6 +247,7 @@ export interface RelaysModule extends EngineModule, RelayOperations {
 /** threads.ts */
 export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'setActiveThread'> {
   /** The threads that any window has on its screen. */
+  onScreen(): readonly string[];
   isOnScreen(threadId: string): boolean;
   /** What one window has on its screen; the signal tells when it has gone. */
   screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'];

@@ -58,8 +58,12 @@ export class Threads implements ThreadsModule {
 
   // The threads on screen
 
+  onScreen(): readonly string[] {
+    return [...new Set([...this.screens.values()].flat())];
+  }
+
   isOnScreen(threadId: string): boolean {
-    return [...this.screens.values()].some((threads) => threads.includes(threadId));
+    return this.onScreen().includes(threadId);
   }
 
   screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'] {
@@ -190,7 +194,7 @@ export class Threads implements ThreadsModule {
 
   /** While the user looks at the mail, the back-end is asked more often. */
   private timedReason(): AppMailSyncReason {
-    const isWatched = [...this.screens.values()].some((threads) => threads.some((id) => appMailThread(id) !== null));
+    const isWatched = this.onScreen().some((id) => appMailThread(id) !== null);
     return isWatched && this.engine.front.isInFront() ? 'thread-open' : 'timer';
   }
 }

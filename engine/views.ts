@@ -1,6 +1,7 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
-import type { AprsObject, AprsStore, Station, Thread } from '../storage';
+import { keepUnchanged } from '../seam/keep-unchanged';
+import type { AprsObject, AprsStore, Message, Station, Thread } from '../storage';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
 import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
@@ -23,7 +24,9 @@ const PACKETS_SHOWN = 150;
 const PINS_ON_FILTER = 30;
 
 interface Reading {
-  readonly threads: ThreadsView;
+  readonly threads: Omit<ThreadsView, 'changedAt'>;
+  /** The messages of the conversations on screen. */
+  readonly onScreen: readonly (readonly Message[])[];
   readonly stations: StationsView;
   readonly packets: PacketsView;
   readonly blocked: BlockedView;
@@ -43,6 +46,7 @@ export class Views implements ViewsModule {
   private pinned = '';
   private lastFailure: string | null = null;
 
+  private onScreen: Reading['onScreen'] = [];
   private stations: HeardList<Station> | null = null;
   private objects: HeardList<AprsObject> | null = null;
 
@@ -113,6 +117,9 @@ export class Views implements ViewsModule {
     const now = this.engine.now();
     const threads = await store.messages.listThreads({ limit: THREADS_SHOWN });
     if (!wanted()) return null;
+    const onScreen: (readonly Message[])[] = [];
+    for (const id of this.engine.modules.threads.onScreen()) onScreen.push(await store.messages.listMessages(id));
+    if (!wanted()) return null;
     const pinnedCalls = (await store.pins.list()).map(({ callsign }) => callsign);
     // A station that is pinned changes without being heard.
     if (pinnedCalls.join('/') !== this.pinned) this.stations?.forget();
@@ -139,6 +146,7 @@ export class Views implements ViewsModule {
         servicesUnread: unreadIn(threads.filter(isService)),
         archivedCount,
       },
+      onScreen,
       stations: { stations, objects: objects.filter(({ live }) => live) },
       packets: { packets, packetsLastTenMinutes },
       blocked: { blocked },
@@ -146,9 +154,13 @@ export class Views implements ViewsModule {
     };
   }
 
-  private show({ threads, stations, packets, blocked, pinnedCalls }: Reading): void {
+  private show({ threads, onScreen, stations, packets, blocked, pinnedCalls }: Reading): void {
     const { engine } = this;
-    engine.threads.set(threads);
+    const shown = this.onScreen;
+    this.onScreen = keepUnchanged(shown, onScreen);
+    // The list alone doesn't tell when an older message has come further.
+    const changedAt = (shown === this.onScreen && engine.threads.get().changedAt) || engine.now();
+    engine.threads.set({ ...threads, changedAt });
     if (pinnedCalls.join('/') !== engine.pinnedCalls.join('/')) {
       engine.pinnedCalls = pinnedCalls;
       engine.modules.serverFilter.keepBuddies();
