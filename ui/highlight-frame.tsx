@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, type ViewStyle } from 'react-native';
 import { FadingView } from '../native/fading-view';
 import { motionOn } from './motion';
 import { makeStyles } from './theme';
@@ -7,11 +7,17 @@ import { makeStyles } from './theme';
 const HOLD_MS = 2000;
 const FADE_MS = 600;
 
-/** Laid over a row that the operator was taken to, until the eye has found it. */
-export function HighlightFrame() {
+/** Laid over a row that the operator was taken to, until the eye has found it. `style` gives it the row's corners. */
+export function HighlightFrame({ style }: { readonly style?: ViewStyle }) {
   const styles = useStyles();
   const [fades] = useState(motionOn);
-  return <FadingView style={styles.frame} holdMs={fades ? HOLD_MS : HOLD_MS + FADE_MS} fadeMs={fades ? FADE_MS : 0} />;
+  return (
+    <FadingView
+      style={[styles.frame, style]}
+      holdMs={fades ? HOLD_MS : HOLD_MS + FADE_MS}
+      fadeMs={fades ? FADE_MS : 0}
+    />
+  );
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -1,0 +1,29 @@
+import type { ComponentType, ReactNode, Ref } from 'react';
+import type { StyleProp, View, ViewStyle } from 'react-native';
+
+export interface FollowingScrollProps {
+  readonly ref?: Ref<FollowingScrollHandle>;
+  /** Its name for screen readers. */
+  readonly label?: string;
+  readonly contentStyle?: StyleProp<ViewStyle>;
+  /** Whether what is added at the end may glide into sight. */
+  readonly smooth: boolean;
+  /** Called when the reader leaves the end and when he is back at it. */
+  readonly onFollowing: (following: boolean) => void;
+  readonly children?: ReactNode;
+}
+
+export interface FollowingScrollHandle {
+  /** At once, and from then on the end stays in sight. */
+  followEnd(): void;
+  /** Brings a view of the content near the top, and leaves it there. */
+  show(view: View): void;
+}
+
+/** Scrolls what is read from its end, like a conversation: the end stays in sight for as long as the reader is there. */
+export type FollowingScrollComponent = ComponentType<FollowingScrollProps>;
+
+/** So near its end the reader counts as being there. */
+export const NEAR_END = 80;
+/** What stays in sight above a view that is shown. */
+export const ROOM_ABOVE = 100;

@@ -1,0 +1,87 @@
+import { useImperativeHandle, useRef } from 'react';
+import {
+  type LayoutChangeEvent,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  ScrollView,
+  StyleSheet,
+  View,
+} from 'react-native';
+import { type FollowingScrollComponent, NEAR_END, ROOM_ABOVE } from './api';
+
+const SCROLL_EVENTS_MS = 64;
+
+export const FollowingScroll: FollowingScrollComponent = ({
+  ref,
+  label,
+  contentStyle,
+  smooth,
+  onFollowing,
+  children,
+}) => {
+  const scroll = useRef<ScrollView>(null);
+  const content = useRef<View>(null);
+  const following = useRef(true);
+  const offset = useRef(0);
+  const viewHeight = useRef(0);
+  const contentHeight = useRef(0);
+
+  function follow(now: boolean) {
+    if (now === following.current) return;
+    following.current = now;
+    onFollowing(now);
+  }
+
+  useImperativeHandle(ref, () => ({
+    followEnd() {
+      follow(true);
+      scroll.current?.scrollToEnd({ animated: false });
+    },
+    show(view: View) {
+      follow(false);
+      if (!content.current) return;
+      view.measureLayout(content.current, (_x, y) => {
+        scroll.current?.scrollTo({ y: Math.max(0, y - ROOM_ABOVE), animated: false });
+      });
+    },
+  }));
+
+  function track({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
+    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
+    const fromEnd = contentSize.height - layoutMeasurement.height - contentOffset.y;
+    // On its way down to a new end the list is far from it for a while.
+    if (fromEnd <= NEAR_END) follow(true);
+    else if (contentOffset.y < offset.current) follow(false);
+    offset.current = contentOffset.y;
+  }
+
+  function fitView({ nativeEvent }: LayoutChangeEvent) {
+    viewHeight.current = nativeEvent.layout.height;
+    if (following.current) scroll.current?.scrollToEnd({ animated: false });
+  }
+
+  function fitContent(_width: number, height: number) {
+    const added = height - contentHeight.current;
+    contentHeight.current = height;
+    if (following.current) scroll.current?.scrollToEnd({ animated: smooth && added < viewHeight.current });
+  }
+
+  return (
+    <ScrollView
+      ref={scroll}
+      aria-label={label}
+      contentContainerStyle={styles.content}
+      keyboardShouldPersistTaps="handled"
+      scrollEventThrottle={SCROLL_EVENTS_MS}
+      onScroll={track}
+      onLayout={fitView}
+      onContentSizeChange={fitContent}
+    >
+      <View ref={content} style={contentStyle}>
+        {children}
+      </View>
+    </ScrollView>
+  );
+};
+
+const styles = StyleSheet.create({ content: { flexGrow: 1 } });

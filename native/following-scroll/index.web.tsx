@@ -1,0 +1,115 @@
+import { type CSSProperties, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { View } from 'react-native';
+import { type FollowingScrollComponent, type FollowingScrollHandle, NEAR_END, ROOM_ABOVE } from './api';
+
+/** Fonts and pictures change heights for a moment after the list has appeared. */
+const SETTLES_MS = 500;
+
+const SCROLLER: CSSProperties = {
+  display: 'flex',
+  flexDirection: 'column',
+  flex: 1,
+  minHeight: 0,
+  overflowX: 'hidden',
+  overflowY: 'auto',
+  overscrollBehavior: 'contain',
+};
+
+export const FollowingScroll: FollowingScrollComponent = (props) => {
+  const { ref, label, contentStyle, children } = props;
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLElement & View>(null);
+  const follower = useRef<Follower>(null);
+  const latest = useRef(props);
+  latest.current = props;
+
+  // Before the first paint, so that nobody sees the list's beginning pass by.
+  useLayoutEffect(() => {
+    const started = new Follower(scroller.current!, content.current!, latest);
+    follower.current = started;
+    return () => started.stop();
+  }, []);
+
+  useImperativeHandle(ref, () => ({
+    followEnd: () => follower.current?.followEnd(),
+    show: (view) => follower.current?.show(view),
+  }));
+
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+    <div ref={scroller} role="feed" aria-label={label} tabIndex={0} style={SCROLLER}>
+      <View ref={content} style={contentStyle}>
+        {children}
+      </View>
+    </div>
+  );
+};
+
+interface Reader {
+  readonly current: { readonly smooth: boolean; readonly onFollowing: (following: boolean) => void };
+}
+
+/** Sizes are told between layout and paint, so the end never leaves its place for a frame. */
+class Follower implements FollowingScrollHandle {
+  private readonly scroller: HTMLElement;
+  private readonly reader: Reader;
+  private readonly sizes: ResizeObserver;
+  private readonly since = performance.now();
+  private following = true;
+  private top = 0;
+  private contentHeight = 0;
+
+  constructor(scroller: HTMLElement, content: HTMLElement, reader: Reader) {
+    this.scroller = scroller;
+    this.reader = reader;
+    scroller.addEventListener('scroll', this.track, { passive: true });
+    this.sizes = new ResizeObserver(this.keepEnd);
+    this.sizes.observe(scroller);
+    this.sizes.observe(content);
+    this.toEnd('instant');
+  }
+
+  stop(): void {
+    this.sizes.disconnect();
+    this.scroller.removeEventListener('scroll', this.track);
+  }
+
+  followEnd(): void {
+    this.follow(true);
+    this.toEnd('instant');
+  }
+
+  show(view: View): void {
+    this.follow(false);
+    const { top } = (view as unknown as HTMLElement).getBoundingClientRect();
+    this.scroller.scrollTop += top - this.scroller.getBoundingClientRect().top - ROOM_ABOVE;
+  }
+
+  private readonly track = () => {
+    const { scrollTop, scrollHeight, clientHeight } = this.scroller;
+    // On its way down to a new end the list is far from it for a while.
+    if (scrollHeight - clientHeight - scrollTop <= NEAR_END) this.follow(true);
+    else if (scrollTop < this.top) this.follow(false);
+    this.top = scrollTop;
+  };
+
+  private readonly keepEnd = () => {
+    const { scrollHeight, clientHeight, scrollTop } = this.scroller;
+    const isLonger = scrollHeight > this.contentHeight;
+    this.contentHeight = scrollHeight;
+    if (!this.following) return;
+    const isNear = scrollHeight - scrollTop < 2 * clientHeight;
+    const glides = isLonger && isNear && this.reader.current.smooth && performance.now() - this.since > SETTLES_MS;
+    this.toEnd(glides ? 'smooth' : 'instant');
+  };
+
+  private toEnd(behavior: ScrollBehavior): void {
+    this.scroller.scrollTo({ top: this.scroller.scrollHeight, behavior });
+  }
+
+  private follow(following: boolean): void {
+    if (following === this.following) return;
+    this.following = following;
+    this.reader.current.onFollowing(following);
+  }
+}

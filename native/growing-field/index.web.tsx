@@ -1,0 +1,44 @@
+import { useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { type NativeSyntheticEvent, TextInput, type TextInputKeyPressEventData } from 'react-native';
+import { pointer } from '../pointer';
+import type { GrowingFieldComponent } from './api';
+
+type KeyPress = NativeSyntheticEvent<TextInputKeyPressEventData> & KeyboardEvent;
+
+export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, style, ...rest }) => {
+  const field = useRef<TextInput>(null);
+  const element = () => field.current as unknown as HTMLTextAreaElement;
+  useImperativeHandle(ref, () => ({
+    focusAt(place) {
+      element().focus();
+      element().setSelectionRange(place, place);
+    },
+  }));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
+  useLayoutEffect(() => {
+    element().style.height = 'auto';
+    element().style.height = `${element().scrollHeight}px`;
+  }, [rest.value]);
+
+  function press(event: KeyPress) {
+    // On a phone's keyboard Enter is the only way to a new line.
+    if (event.key !== 'Enter' || event.shiftKey || !pointer.mouseFirst()) return;
+    // This Enter ends a word of an input method.
+    if ((event.nativeEvent as unknown as KeyboardEvent).isComposing) return;
+    event.preventDefault();
+    onEnter();
+  }
+
+  return (
+    <TextInput
+      ref={field}
+      {...rest}
+      multiline
+      numberOfLines={1}
+      aria-label={rest.placeholder}
+      onKeyPress={(event) => press(event as KeyPress)}
+      style={[style, { maxHeight }]}
+    />
+  );
+};
