@@ -1,0 +1,1 @@
+export { AttachmentScreen as default } from '../../features/messages/attachment-screen';
