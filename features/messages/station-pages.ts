@@ -1,0 +1,4 @@
+import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+
+/** Whether callsigns can lead to a page about their station. */
+export const STATION_PAGES = !UNBUILT_PLACES.has('stations');
