@@ -1,0 +1,121 @@
+import { useRouter } from 'expo-router';
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { look } from '../../native/look';
+import { makeStyles, radius, Touchable } from '../../ui';
+import { isAddressed, makersThread } from './conversation';
+import { useGroupState } from './group-state';
+import type { ConversationState } from './use-conversation';
+
+export interface ComposerNoticesProps {
+  readonly state: ConversationState;
+  readonly typing: boolean;
+}
+
+/** Above the message box: what becomes of a message that is typed there. */
+export function ComposerNotices({ state, typing }: ComposerNoticesProps) {
+  const t = useT();
+  const { conversation } = state;
+  const { kind, thread } = conversation;
+  return (
+    <>
+      <SendErrorNotice threadId={conversation.id} />
+      {kind === 'app' && thread?.muted && typing && <MutedNotice threadId={thread.id} />}
+      {makersThread(conversation) === 'support' && <Notice>{t('thread.support.notice')}</Notice>}
+      {kind === 'bulletin' && (
+        <Notice>
+          {t('thread.bulletin.notice')}
+          {thread?.muted && t('thread.bulletin.mutedSuffix')}
+        </Notice>
+      )}
+      <GroupNotice state={state} />
+      {isAddressed(conversation) && <NumbersOffNotice addressee={state.addressee} />}
+    </>
+  );
+}
+
+function SendErrorNotice({ threadId }: { readonly threadId: string }) {
+  const styles = useStyles();
+  const t = useT();
+  const error = useEngineValue((engine) => engine.sendError);
+  if (!error || (error.threadId !== null && error.threadId !== threadId)) return null;
+  return (
+    <View role="alert" style={[styles.notice, styles.error]}>
+      <Text style={styles.title}>{t('thread.notTransmitting')}</Text>
+      <Text style={styles.text}>{error.text}</Text>
+    </View>
+  );
+}
+
+function MutedNotice({ threadId }: { readonly threadId: string }) {
+  const t = useT();
+  const setMuted = useEngineValue((engine) => engine.setMuted);
+  return (
+    <Notice link={t('thread.muted.unmute')} onLink={() => detached('thread.setMuted', setMuted(threadId, false))}>
+      {t('thread.muted.notice').trimEnd()}
+    </Notice>
+  );
+}
+
+function GroupNotice({ state }: { readonly state: ConversationState }) {
+  const t = useT();
+  const groupState = useGroupState(state.conversation);
+  if (!groupState) return null;
+  const { name: group, receives } = groupState;
+  const count = groupState.group?.sendVia.length ?? 0;
+  if (!receives) return <Notice>{t('thread.group.noticeOff', { group })}</Notice>;
+  return <Notice>{t(count === 0 ? 'thread.group.notice' : 'thread.group.noticeNamed', { group, count })}</Notice>;
+}
+
+function NumbersOffNotice({ addressee }: { readonly addressee: string }) {
+  const t = useT();
+  const router = useRouter();
+  const off = useEngineValue(({ config }) => config.messageIdMode === 'none');
+  if (!off) return null;
+  return (
+    <Notice link={t('thread.noNumbers.change')} onLink={() => router.push('/settings/messages')}>
+      {t('thread.noNumbers', { peer: addressee })}
+    </Notice>
+  );
+}
+
+interface NoticeProps {
+  readonly children: ReactNode;
+  /** The words of what can be done about it. */
+  readonly link?: string;
+  readonly onLink?: () => void;
+}
+
+function Notice({ children, link, onLink }: NoticeProps) {
+  const styles = useStyles();
+  return (
+    <View style={styles.notice}>
+      <Text style={styles.text}>{children}</Text>
+      {link && (
+        <Touchable role="link" hitSlop={8} onPress={onLink} style={styles.link}>
+          <Text style={styles.linkText}>{link}</Text>
+        </Touchable>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
+  notice: {
+    marginHorizontal: 14,
+    marginBottom: 6,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    gap: 2,
+    borderRadius: radius.control,
+    backgroundColor: colors.surface,
+  },
+  error: { backgroundColor: stateColors.failedSubtle, paddingLeft: 15, ...look.bar(stateColors.failed, 3) },
+  title: type.bodyStrong,
+  text: type.secondary,
+  link: { alignSelf: 'flex-start' },
+  linkText: { ...type.secondary, color: colors.brand700, textDecorationLine: 'underline' },
+}));

@@ -1,0 +1,256 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { maxTextFor } from '../../config/message-settings';
+import { useEngineValue } from '../../engine/use-engine';
+import { noteApp } from '../../foundation/app-log';
+import { captureCrash } from '../../foundation/crash-reports';
+import { type Translate, useT } from '../../foundation/i18n-provider';
+import { conversationRoute } from '../../messaging/thread-routes';
+import { GrowingField } from '../../native/growing-field';
+import type { GrowingFieldHandle } from '../../native/growing-field/api';
+import { hapticTap, IconSend, IconTemplates, makeStyles, mouseFirst, radius, Touchable, useTheme } from '../../ui';
+import { ComposerNotices } from './composer-notices';
+import { restoredInput, sendFromComposer } from './composer-send';
+import { bulletinGroup, type Conversation, makersThread } from './conversation';
+import { useDraft } from './drafts';
+import { SendChoices } from './send-choices';
+import type { AppliedTemplate } from './template-list';
+import { TemplateSheet } from './template-sheet';
+import { type TextRoom, textRoom } from './text-room';
+import type { ConversationState } from './use-conversation';
+import { type ConversationSendAs, useSendAs } from './use-send-as';
+
+const BOX_HEIGHT = 140;
+/** The sheet has to be gone before the box can take the focus. */
+const FOCUS_AFTER_TEMPLATE_MS = 350;
+
+export interface ComposerProps {
+  readonly state: ConversationState;
+  /** Tells its draft from those of others. */
+  readonly draftKey: string;
+  readonly onLongMessages: () => void;
+  /** Called when a message goes out from here. */
+  readonly onSend: () => void;
+}
+
+/** The message box of a conversation, and what there is to know before one writes. */
+export function Composer({ state, draftKey, onLongMessages, onSend }: ComposerProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const t = useT();
+  const draft = useDraft(draftKey);
+  const ready = useEngineValue((engine) => engine.ready);
+  const sendAs = useSendAs(state);
+  const send = useSend(state, sendAs);
+  const [sending, setSending] = useState(false);
+  const [picksTemplate, setPicksTemplate] = useState(false);
+  const box = useRef<GrowingFieldHandle>(null);
+  const focusAt = useFocusLater(box);
+
+  const { conversation } = state;
+  const input = draft.text;
+  const room = makersThread(conversation)
+    ? null
+    : textRoom(onAir(conversation, input), maxTextFor(state.longMessages), conversation.kind === 'bulletin');
+  const blocked = !ready || sending || input.trim() === '' || room?.overflow === true;
+
+  async function submit() {
+    const result = await sendFromComposer({
+      input,
+      blocked,
+      begin: () => {
+        hapticTap();
+        setSending(true);
+        draft.write('');
+        onSend();
+      },
+      send: send.message,
+      restore: (text) => draft.write((typed) => restoredInput(text, typed)),
+      end: () => setSending(false),
+    });
+    if (result.kind === 'sent') send.done();
+    if (result.kind === 'failed') send.failed(result.error);
+  }
+
+  function insert({ text, cursor }: AppliedTemplate) {
+    const before = input.trim() === '' ? '' : `${input.trimEnd()} `;
+    draft.write(before + text);
+    if (cursor < text.length) focusAt(before.length + cursor);
+  }
+
+  return (
+    <View style={styles.composer}>
+      <ComposerNotices state={state} typing={input.trim() !== ''} />
+      <SendChoices state={state} sendAs={sendAs} onLongMessages={onLongMessages} />
+      <View style={styles.row}>
+        <Touchable
+          role="button"
+          aria-label={t('templates.title')}
+          scaleTo={0.9}
+          onPress={() => setPicksTemplate(true)}
+          style={styles.templates}
+        >
+          <IconTemplates size={20} />
+        </Touchable>
+        <View style={styles.box}>
+          <GrowingField
+            ref={box}
+            value={input}
+            onChangeText={draft.write}
+            placeholder={placeholder(state, t)}
+            placeholderTextColor={colors.neutral600}
+            maxHeight={BOX_HEIGHT}
+            onEnter={submit}
+            autoFocus={mouseFirst()}
+            style={[styles.field, room && styles.counted, room && styles[roomLook(room)]]}
+          />
+          {room && (
+            <Text pointerEvents="none" style={[styles.counter, styles[`${roomLook(room)}Text`]]}>
+              {counterText(room, t)}
+            </Text>
+          )}
+        </View>
+        <Touchable
+          role="button"
+          aria-label={t('common.send')}
+          scaleTo={0.9}
+          disabled={blocked}
+          onPress={submit}
+          style={[styles.send, blocked && styles.blocked]}
+        >
+          <IconSend />
+        </Touchable>
+      </View>
+      <TemplateSheet visible={picksTemplate} onClose={() => setPicksTemplate(false)} onPick={insert} />
+    </View>
+  );
+}
+
+/** Puts the cursor into the box once the sheet over it has gone. */
+function useFocusLater(box: React.RefObject<GrowingFieldHandle | null>): (place: number) => void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return (place) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => box.current?.focusAt(place), FOCUS_AFTER_TEMPLATE_MS);
+  };
+}
+
+/** The one way a message of this conversation takes, and what follows from how that went. */
+function useSend({ conversation, addressee, reload }: ConversationState, sendAs: ConversationSendAs) {
+  const router = useRouter();
+  const operations = useEngineValue(({ send, sendBulletin, sendAppMail }) => ({ send, sendBulletin, sendAppMail }));
+  const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
+  const { own } = conversation;
+  const { extra, ownReply } = sendAs;
+
+  return {
+    message(text: string): Promise<void> {
+      const makers = makersThread(conversation);
+      if (makers) return operations.sendAppMail(makers, text);
+      if (conversation.kind === 'bulletin') return operations.sendBulletin(bulletinGroup(conversation), text);
+      const to = conversation.kind === 'sms' ? 'SMS' : addressee;
+      return operations.send(to, onAir(conversation, text), extra === null ? undefined : { as: extra });
+    },
+    done() {
+      if (own === null || !ownReply || ownReply.filedHere) {
+        reload();
+        return;
+      }
+      const reason = ownReply.instead
+        ? 'not a callsign this device answers as'
+        : 'its messages are filed in the station’s conversation now';
+      noteApp(
+        'message',
+        `reply to ${addressee} typed in the conversation as ${own} (${reason}): sent as ${ownReply.callsign}, and the station’s conversation opened`,
+      );
+      router.replace(conversationRoute(addressee, groupSsids));
+    },
+    failed(error: unknown) {
+      captureCrash(error, 'nonfatal', { where: 'thread.send' });
+      const reason = error instanceof Error ? error.message : String(error);
+      const who = nameForLog(conversation, addressee);
+      noteApp('message', `not sent to ${who} from its conversation: ${reason}. The words went back in the box`);
+    },
+  };
+}
+
+/** The text as it is sent: the SMS service reads from it whom it is for. */
+function onAir({ kind, peer }: Conversation, text: string): string {
+  return kind === 'sms' ? `@${peer} ${text}` : text;
+}
+
+function nameForLog({ kind, peer }: Conversation, addressee: string): string {
+  if (kind === 'app') return 'the developer';
+  if (kind === 'bulletin') return 'a bulletin';
+  if (kind === 'group') return `the group ${peer}`;
+  return kind === 'sms' ? 'the SMS gateway' : addressee;
+}
+
+function placeholder({ conversation: { kind, peer }, addressee }: ConversationState, t: Translate): string {
+  if (kind === 'app') return t('thread.composer.support');
+  if (kind === 'bulletin') return t('thread.composer.bulletin');
+  if (kind === 'group') return t('thread.composer.group', { group: peer });
+  return t('thread.composer.peer', { peer: addressee });
+}
+
+const FEW_BYTES = 10;
+
+function roomLook({ remaining }: TextRoom): 'over' | 'scarce' | 'enough' {
+  if (remaining < 0) return 'over';
+  return remaining <= FEW_BYTES ? 'scarce' : 'enough';
+}
+
+function counterText({ remaining, split, overflow }: TextRoom, t: Translate): string {
+  if (!split) return t('thread.counter.left', { count: remaining });
+  if (overflow) return t('thread.counter.bulletinOverflow');
+  return t('thread.counter.split', { count: split.count, free: split.freeBytes });
+}
+
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
+  composer: { paddingTop: 6, paddingBottom: 10 },
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8, paddingHorizontal: 14 },
+  templates: {
+    width: 42,
+    height: 42,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.pill,
+  },
+  box: { flex: 1, minWidth: 0 },
+  field: {
+    ...type.message,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+    borderRadius: radius.sheet,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surfaceRaised,
+  },
+  /** Leaves a line for the counter. */
+  counted: { paddingTop: 7, paddingBottom: 21 },
+  enough: { borderColor: colors.border },
+  scarce: { borderColor: colors.brand500 },
+  over: { borderColor: stateColors.failed },
+  counter: {
+    ...type.mono,
+    position: 'absolute',
+    right: 14,
+    bottom: 5,
+    paddingLeft: 6,
+    backgroundColor: colors.surfaceRaised,
+  },
+  enoughText: { color: colors.neutral600 },
+  scarceText: { color: colors.brand600 },
+  overText: { color: stateColors.failed },
+  send: {
+    width: 42,
+    height: 42,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.pill,
+    backgroundColor: colors.brand500,
+  },
+  blocked: { opacity: 0.45 },
+}));

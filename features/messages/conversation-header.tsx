@@ -1,0 +1,204 @@
+import { useRouter } from 'expo-router';
+import { type ReactNode, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useEngineValue, useStationsValue } from '../../engine/use-engine';
+import { bearingLabel, distanceKm, rangeLabel } from '../../foundation/format-measure';
+import { relativeAgePhrase } from '../../foundation/format-time';
+import { useT } from '../../foundation/i18n-provider';
+import { appThreadLabel } from '../../messaging/app-mail';
+import { baseCallsign } from '../../messaging/thread-routes';
+import { type Station, stationProvenance } from '../../storage';
+import {
+  BackButton,
+  Callsign,
+  goBack,
+  IconMore,
+  IconSettings,
+  makeStyles,
+  Touchable,
+  useNow,
+  useSplitLayout,
+  useUnits,
+} from '../../ui';
+import { bulletinGroup, makersThread } from './conversation';
+import { ConversationMenu } from './conversation-menu';
+import { useGroupState } from './group-state';
+import { STATION_PAGES } from './station-pages';
+import type { ConversationState } from './use-conversation';
+
+export interface ConversationHeaderProps {
+  readonly state: ConversationState;
+  readonly onLongMessages: () => void;
+}
+
+/** Who the conversation is with, and the way to everything that isn't writing. */
+export function ConversationHeader({ state, onLongMessages }: ConversationHeaderProps) {
+  const styles = useStyles();
+  const t = useT();
+  const router = useRouter();
+  // In a wide window the list stands beside the conversation.
+  const split = useSplitLayout();
+  const { conversation, addressee } = state;
+  const group = useGroupState(conversation);
+  const station = usePeerStation(conversation.kind === 'direct' || conversation.kind === 'service' ? addressee : null);
+  const [menuOpen, setMenuOpen] = useState(false);
+
+  const openGroup = () => router.push(`/settings/message-group/${encodeURIComponent(conversation.peer)}`);
+  const openStation = () => router.push(`/station/${encodeURIComponent(station?.callsign ?? addressee)}`);
+  const open = group?.available ? openGroup : station && STATION_PAGES ? openStation : undefined;
+  return (
+    <View style={styles.header}>
+      {!split && <BackButton onPress={goBack} />}
+      <Touchable role="button" disabled={!open} scaleTo={1} onPress={open} style={styles.titles}>
+        <Title state={state} station={station} />
+        <Subtitle state={state} station={station} />
+      </Touchable>
+      {group?.available && (
+        <Touchable
+          role="button"
+          aria-label={t('thread.groupSettings', { group: group.name })}
+          hitSlop={8}
+          scaleTo={0.9}
+          onPress={openGroup}
+        >
+          <IconSettings size={20} />
+        </Touchable>
+      )}
+      {conversation.thread && (
+        <Touchable
+          role="button"
+          aria-label={t('a11y.moreOptions')}
+          hitSlop={8}
+          scaleTo={0.9}
+          onPress={() => setMenuOpen(true)}
+        >
+          <IconMore />
+        </Touchable>
+      )}
+      {conversation.thread && (
+        <ConversationMenu
+          state={state}
+          thread={conversation.thread}
+          visible={menuOpen}
+          onClose={() => setMenuOpen(false)}
+          onLongMessages={onLongMessages}
+        />
+      )}
+    </View>
+  );
+}
+
+/** The station that is written to, or another SSID of it that was heard. */
+function usePeerStation(addressee: string | null): Station | null {
+  return useStationsValue(({ stations }) => {
+    if (!addressee) return null;
+    const base = baseCallsign(addressee);
+    return (
+      stations.find(({ callsign }) => callsign === addressee) ??
+      stations.find(({ callsign }) => callsign.startsWith(base) && baseCallsign(callsign) === base) ??
+      null
+    );
+  });
+}
+
+interface TitleProps {
+  readonly state: ConversationState;
+  readonly station: Station | null;
+}
+
+function Title({ state: { conversation }, station }: TitleProps) {
+  const styles = useStyles();
+  const t = useT();
+  const { kind, peer, thread } = conversation;
+  const makers = makersThread(conversation);
+  const group = bulletinGroup(conversation);
+  if (kind === 'direct' || kind === 'service' || kind === 'packet') {
+    return <Callsign value={peer} size={16} provenance={station ? stationProvenance(station) : 'unknown'} />;
+  }
+  const names = {
+    bulletin: group ? t('thread.header.bulletinsGroup', { group }) : t('thread.header.bulletins'),
+    app: makers ? appThreadLabel(makers) : peer,
+  };
+  return (
+    <Text role="heading" aria-level={1} numberOfLines={1} style={styles.title}>
+      {thread?.displayName || (names as Partial<Record<string, string>>)[kind] || peer}
+    </Text>
+  );
+}
+
+function Subtitle({ state, station }: TitleProps) {
+  const styles = useStyles();
+  return (
+    <Text numberOfLines={1} style={styles.subtitle}>
+      {useSubtitle(state, station)}
+    </Text>
+  );
+}
+
+function useSubtitle({ conversation }: ConversationState, station: Station | null): ReactNode {
+  const t = useT();
+  const group = useGroupState(conversation);
+  const range = useRange(station);
+  useNow(station !== null);
+  const { kind, own, peer, thread } = conversation;
+  switch (kind) {
+    case 'app':
+      return t(makersThread(conversation) === 'news' ? 'thread.header.news' : 'thread.header.support');
+    case 'group': {
+      const count = group?.group?.receiveVia.length ?? 0;
+      if (!group?.receives) return t('thread.header.groupOff');
+      return count === 0 ? t('thread.header.group') : t('thread.header.groupNamed', { count });
+    }
+    case 'sms':
+      return thread?.displayName && thread.displayName !== peer
+        ? t('thread.header.smsNamed', { number: peer })
+        : t('thread.header.sms');
+    case 'service':
+    case 'email':
+    case 'packet':
+    case 'bulletin':
+      return t(`thread.header.${kind}`);
+    default:
+      return [
+        own !== null && t('thread.asIdentity', { callsign: own }),
+        station
+          ? t('thread.header.lastHeard', { age: relativeAgePhrase(station.lastHeardAt) })
+          : t('thread.header.notHeard'),
+        range,
+      ]
+        .filter(Boolean)
+        .join(' · ');
+  }
+}
+
+/** How far away a station is, and in which direction. */
+function useRange(station: Station | null): string | null {
+  const call = useEngineValue(({ identity }) => identity.call);
+  const here = useStationsValue(({ stations }) => {
+    const own = stations.find(({ callsign }) => callsign.startsWith(call) && baseCallsign(callsign) === call);
+    return own ? placeOf(own) : null;
+  });
+  const { distance } = useUnits();
+  const there = station && placeOf(station);
+  return here && there && rangeLabel(distance(distanceKm(here, there)), bearingLabel(here, there));
+}
+
+function placeOf({ latitude, longitude }: Station) {
+  return latitude === null || longitude === null ? null : { latitude, longitude };
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    minHeight: 56,
+    paddingHorizontal: 18,
+    paddingVertical: 8,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.dividerSoft,
+  },
+  titles: { flex: 1, minWidth: 0, alignItems: 'flex-start' },
+  title: type.navTitle,
+  subtitle: { ...type.caption, color: colors.neutral600 },
+}));

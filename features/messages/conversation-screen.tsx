@@ -1,0 +1,141 @@
+import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { KeyboardAvoidingView, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
+import type { FollowingScrollHandle } from '../../native/following-scroll/api';
+import { makeStyles, routeParam } from '../../ui';
+import { useActiveThread } from './active-thread';
+import { Composer } from './composer';
+import {
+  type AskedConversation,
+  type Conversation,
+  conversationOf,
+  filedRedirect,
+  makersThread,
+  type Redirect as RedirectTo,
+  roomRedirect,
+} from './conversation';
+import { ConversationHeader } from './conversation-header';
+import { GroupOffBanner } from './group-off-banner';
+import { useGroupState } from './group-state';
+import { MessageList } from './message-list';
+import { LongMessagesSheet } from './send-choices';
+import { SupportForumCard } from './support-forum-card';
+import { useConversation } from './use-conversation';
+
+/** One conversation, whoever it is with. */
+export function ConversationScreen() {
+  const params = useLocalSearchParams();
+  const id = routeParam(params.id);
+  const to = routeParam(params.to).trim().toUpperCase() || null;
+  const thread = useThreadsValue(({ threads }) => threads.find((other) => other.id === id) ?? null);
+  const redirect = useRedirect({ id, to }, thread !== null);
+  const conversation = conversationOf(id, thread);
+  if (redirect || !conversation) return <Elsewhere redirect={redirect} />;
+  // In a wide window the next conversation takes this one's place. What is typed or picked here must not go there.
+  const key = `${id} ${to ?? ''}`;
+  return (
+    <ConversationPage
+      key={key}
+      pageKey={key}
+      conversation={conversation}
+      to={to}
+      highlight={routeParam(params.highlight) || null}
+    />
+  );
+}
+
+function useRedirect(asked: AskedConversation, stored: boolean): RedirectTo | null {
+  const config = useEngineValue((engine) => engine.config);
+  const loaded = useThreadsValue(({ changedAt }) => changedAt !== null);
+  return roomRedirect(asked.id) ?? (loaded && !stored ? filedRedirect(asked, config) : null);
+}
+
+function Elsewhere({ redirect }: { readonly redirect: RedirectTo | null }) {
+  const note = redirect?.note ?? null;
+  useEffect(() => {
+    if (note !== null) noteApp('message', note);
+  }, [note]);
+  return redirect && <Redirect href={redirect.href} />;
+}
+
+interface ConversationPageProps {
+  readonly pageKey: string;
+  readonly conversation: Conversation;
+  readonly to: string | null;
+  readonly highlight: string | null;
+}
+
+function ConversationPage({ pageKey, conversation, to, highlight }: ConversationPageProps) {
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  const router = useRouter();
+  const state = useConversation(conversation, to);
+  const group = useGroupState(conversation);
+  const scroll = useRef<FollowingScrollHandle>(null);
+  const [longMessagesOpen, setLongMessagesOpen] = useState(false);
+  const openLongMessages = () => setLongMessagesOpen(true);
+  // The list says how much is unread, so it has to be read before the messages are.
+  const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
+  useActiveThread(listed ? conversation.id : null);
+  useMakersMail(conversation);
+
+  const openDetail = useCallback(
+    (messageId: string) => router.push({ pathname: '/message/[id]', params: { id: messageId } }),
+    [router],
+  );
+
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      <ConversationHeader state={state} onLongMessages={openLongMessages} />
+      {group && !group.receives && <GroupOffBanner {...group} />}
+      {makersThread(conversation) === 'support' && <SupportForumCard />}
+      <KeyboardAvoidingView behavior="padding" style={styles.conversation}>
+        <MessageList state={state} highlight={highlight} onOpenDetail={openDetail} scroll={scroll} />
+        {canWrite(conversation) && (
+          <View style={{ paddingBottom: insets.bottom }}>
+            <Composer
+              state={state}
+              draftKey={pageKey}
+              onLongMessages={openLongMessages}
+              onSend={() => scroll.current?.followEnd()}
+            />
+          </View>
+        )}
+      </KeyboardAvoidingView>
+      <LongMessagesSheet
+        visible={longMessagesOpen}
+        addressee={state.addressee}
+        onClose={() => setLongMessagesOpen(false)}
+      />
+    </View>
+  );
+}
+
+/** E-mail and packet chats are read here; what would send them isn't built yet. */
+function canWrite({ kind }: Conversation): boolean {
+  return kind !== 'email' && kind !== 'packet';
+}
+
+/** Opens the conversation with the makers where there is none yet, and asks for their answer. */
+function useMakersMail(conversation: Conversation): void {
+  const makers = makersThread(conversation);
+  const stored = conversation.thread !== null;
+  const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
+  const openAppThread = useEngineValue((engine) => engine.openAppThread);
+  const syncAppMail = useEngineValue((engine) => engine.syncAppMail);
+  useEffect(() => {
+    if (makers && listed && !stored) detached('thread.openAppThread', openAppThread(makers));
+  }, [makers, listed, stored, openAppThread]);
+  useEffect(() => {
+    if (makers) detached('thread.syncAppMail', syncAppMail('thread-open'));
+  }, [makers, syncAppMail]);
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  screen: { flex: 1, backgroundColor: colors.bg },
+  conversation: { flex: 1, minHeight: 0 },
+}));

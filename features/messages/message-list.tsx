@@ -1,0 +1,201 @@
+import { memo, type ReactNode, startTransition, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { type Translate, useT } from '../../foundation/i18n-provider';
+import { itemFirst, itemMessages } from '../../messaging/part-joining';
+import { AppearingView } from '../../native/appearing-view';
+import { FollowingScroll } from '../../native/following-scroll';
+import type { FollowingScrollHandle } from '../../native/following-scroll/api';
+import { keepUnchanged } from '../../seam/keep-unchanged';
+import { fonts, IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
+import { makersThread } from './conversation';
+import { type ConversationRow, conversationRows } from './conversation-rows';
+import { MessageBubble } from './message-bubble';
+import { NewConversationNote } from './new-conversation-note';
+import { PartsBubble } from './parts-bubble';
+import type { ConversationState } from './use-conversation';
+
+/** More than any window shows. */
+const ROWS_AT_ONCE = 40;
+const ARRIVAL_MS = 220;
+const ARRIVAL_RISE = 12;
+
+export interface MessageListProps {
+  readonly state: ConversationState;
+  /** The id of a message to show in place of the newest one. */
+  readonly highlight: string | null;
+  readonly onOpenDetail: (messageId: string) => void;
+  /** Told how to bring the end into sight. */
+  readonly scroll: React.RefObject<FollowingScrollHandle | null>;
+}
+
+/** The messages of a conversation, oldest first, read from the end. */
+export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageListProps) {
+  const styles = useStyles();
+  const t = useT();
+  const motion = useMotion();
+  const [openedAt] = useState(Date.now);
+  const [following, setFollowing] = useState(true);
+  const complete = useCompletedLater(state.messages !== null);
+  const { conversation, messages, addressee } = state;
+  const rows = useRows(state);
+  const target = useRef<View>(null);
+  const isHighlighted = (row: ConversationRow) => itemMessages(row.item).some(({ id }) => id === highlight);
+  const hasTarget = highlight !== null && rows.some(isHighlighted);
+
+  const drawn = complete || hasTarget ? rows : rows.slice(-ROWS_AT_ONCE);
+
+  useLayoutEffect(() => {
+    if (!hasTarget) return;
+    const show = () => target.current && scroll.current?.show(target.current);
+    show();
+    // Once more when everything has its final height.
+    const frame = requestAnimationFrame(show);
+    return () => cancelAnimationFrame(frame);
+  }, [hasTarget, scroll]);
+
+  return (
+    <View style={styles.area}>
+      <FollowingScroll
+        ref={scroll}
+        label={addressee}
+        contentStyle={styles.content}
+        smooth={motion}
+        onFollowing={setFollowing}
+      >
+        {messages?.length === 0 && (
+          <NewConversationNote
+            peer={conversation.kind === 'direct' ? addressee : conversation.peer}
+            bulletin={conversation.kind === 'bulletin'}
+            group={conversation.kind === 'group'}
+            developer={makersThread(conversation)}
+          />
+        )}
+        {drawn.map((row) => {
+          const highlighted = isHighlighted(row);
+          const arrives = motion && !highlighted && itemFirst(row.item).createdAt > openedAt;
+          return (
+            <View key={row.id} ref={highlighted ? target : undefined}>
+              <Row row={row} highlighted={highlighted} arrives={arrives} onOpenDetail={onOpenDetail} />
+            </View>
+          );
+        })}
+      </FollowingScroll>
+      {!following && rows.length > 0 && (
+        <Touchable
+          role="button"
+          aria-label={t('thread.jumpRecent')}
+          scaleTo={0.9}
+          onPress={() => scroll.current?.followEnd()}
+          style={styles.jump}
+        >
+          <IconArrowDown />
+        </Touchable>
+      )}
+    </View>
+  );
+}
+
+/** False for the first drawing, so that a long conversation is open before all of it is there. */
+function useCompletedLater(begun: boolean): boolean {
+  const [complete, setComplete] = useState(false);
+  useEffect(() => {
+    if (begun) startTransition(() => setComplete(true));
+  }, [begun]);
+  return complete;
+}
+
+/** What hasn't changed stays the same row, so that only new messages are drawn. */
+function useRows({ conversation, messages, unread }: ConversationState): readonly ConversationRow[] {
+  const joinParts = useEngineValue(({ config }) => config.joinMessageParts);
+  const last = useRef<readonly ConversationRow[]>([]);
+  return useMemo(() => {
+    last.current = keepUnchanged(last.current, conversationRows(conversation, messages ?? [], { joinParts, unread }));
+    return last.current;
+  }, [conversation, messages, unread, joinParts]);
+}
+
+interface RowProps {
+  readonly row: ConversationRow;
+  readonly highlighted: boolean;
+  readonly arrives: boolean;
+  readonly onOpenDetail: (messageId: string) => void;
+}
+
+const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowProps) {
+  const styles = useStyles();
+  const t = useT();
+  const { item, day, unread, sender } = row;
+  const shared = { routeLabel: routeLabel(row, t), highlighted, onOpenDetail };
+  return (
+    <>
+      {day !== null && <Divider>{day}</Divider>}
+      {unread !== null && <Divider accent>{t('thread.newMessages', { count: unread })}</Divider>}
+      <Arrival on={arrives}>
+        <View style={styles.item}>
+          {item.kind === 'parts' ? (
+            <PartsBubble item={item} {...shared} />
+          ) : (
+            <MessageBubble message={item.message} sender={sender} {...shared} />
+          )}
+        </View>
+      </Arrival>
+    </>
+  );
+});
+
+/** Comes into sight when the message does; what was there before is simply there. */
+function Arrival({ on, children }: { readonly on: boolean; readonly children: ReactNode }) {
+  const [animated] = useState(on);
+  if (!animated) return children;
+  return (
+    <AppearingView durationMs={ARRIVAL_MS} rise={ARRIVAL_RISE}>
+      {children}
+    </AppearingView>
+  );
+}
+
+function routeLabel({ item, label }: ConversationRow, t: Translate): string | null {
+  if (!label) return null;
+  const { direction, peer, own } = itemFirst(item);
+  const received = direction === 'in';
+  const parts = [
+    label.peer && t(received ? 'thread.peerFrom' : 'thread.peerTo', { call: peer }),
+    label.own && t(received ? 'thread.ownTo' : 'thread.ownAs', { call: own }),
+  ];
+  return parts.filter(Boolean).join(' · ');
+}
+
+function Divider({ accent = false, children }: { readonly accent?: boolean; readonly children: string }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.divider}>
+      <View style={[styles.rule, accent && styles.accentRule]} />
+      <Text style={[styles.dividerText, accent && styles.accentText]}>{children}</Text>
+      <View style={[styles.rule, accent && styles.accentRule]} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, shadowMd }) => ({
+  area: { flex: 1, minHeight: 0 },
+  content: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: 14, paddingTop: 6, paddingBottom: 10, gap: 6 },
+  item: { flexDirection: 'column' },
+  divider: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 10 },
+  rule: { flex: 1, height: 1, backgroundColor: colors.divider },
+  dividerText: { fontFamily: fonts.monoSemi, fontSize: 10, letterSpacing: 0.5, color: colors.neutral600 },
+  accentRule: { backgroundColor: colors.brand500 },
+  accentText: { color: colors.brand600 },
+  jump: {
+    position: 'absolute',
+    right: 14,
+    bottom: 12,
+    width: 40,
+    height: 40,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.pill,
+    backgroundColor: colors.surfaceRaised,
+    ...shadowMd,
+  },
+}));

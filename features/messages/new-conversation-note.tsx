@@ -1,0 +1,56 @@
+import { Text, View } from 'react-native';
+import { SUPPORT_EMAIL } from '../../foundation/build-settings';
+import { type Translate, useT } from '../../foundation/i18n-provider';
+import { makeStyles, radius } from '../../ui';
+
+export interface NewConversationNoteProps {
+  readonly peer: string;
+  readonly bulletin?: boolean;
+  readonly group?: boolean;
+  readonly developer?: 'support' | 'news' | null;
+}
+
+/** Stands where the messages will be. */
+export function NewConversationNote(props: NewConversationNoteProps) {
+  const styles = useStyles();
+  const t = useT();
+  const { title, body } = noteFor(props, t);
+  return (
+    <View style={styles.card}>
+      <Text style={styles.title}>{title}</Text>
+      <Text style={styles.body}>{body}</Text>
+    </View>
+  );
+}
+
+function noteFor({ peer, bulletin, group, developer }: NewConversationNoteProps, t: Translate) {
+  if (developer === 'news') return { title: t('thread.note.news.title'), body: t('thread.note.news.body') };
+  if (developer) {
+    return { title: t('thread.note.support.title'), body: t('thread.note.support.body', { email: SUPPORT_EMAIL }) };
+  }
+  if (bulletin) {
+    const title =
+      peer === 'general' ? t('thread.empty.bulletin.title') : t('thread.empty.bulletin.titleGroup', { group: peer });
+    return { title, body: t('thread.empty.bulletin.body') };
+  }
+  if (group) {
+    return {
+      title: t('thread.empty.group.title', { group: peer }),
+      body: t('thread.empty.group.body', { group: peer }),
+    };
+  }
+  return { title: t('thread.empty.title', { peer }), body: t('thread.empty.body') };
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  card: {
+    alignSelf: 'center',
+    maxWidth: 460,
+    gap: 6,
+    padding: 16,
+    borderRadius: radius.card,
+    backgroundColor: colors.surface,
+  },
+  title: type.bodyStrong,
+  body: type.secondary,
+}));

@@ -1,0 +1,21 @@
+import { splitMessageInfo, utf8Length } from '../../core';
+
+/** What is left of a message's room, for the counter beside the text. */
+export interface TextRoom {
+  /** In bytes, as they travel; below 0 the text needs several messages. */
+  readonly remaining: number;
+  readonly split: { readonly count: number; readonly freeBytes: number } | null;
+  /** More messages than a bulletin may have. */
+  readonly overflow: boolean;
+}
+
+const BULLETIN_SLOTS = 10;
+
+/** `text` is what goes on the air, with its address where the text names one. */
+export function textRoom(text: string, limit: number, bulletin: boolean): TextRoom {
+  const remaining = limit - utf8Length(text);
+  if (remaining >= 0) return { remaining, split: null, overflow: false };
+  // Bulletins are put in order by their slot, all others by a counter in their text.
+  const split = splitMessageInfo(text, bulletin ? { counters: false } : { maxText: limit });
+  return { remaining, split, overflow: bulletin && split.count > BULLETIN_SLOTS };
+}
