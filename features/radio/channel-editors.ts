@@ -1,0 +1,6 @@
+import type { ComponentType } from 'react';
+import type { ChannelType } from '../../links/channel';
+import type { ChannelEditorProps } from './channel-editor';
+
+/** The settings of each type of channel, as the channel's page shows them. */
+export const CHANNEL_EDITORS: Partial<Readonly<Record<ChannelType, ComponentType<ChannelEditorProps>>>> = {};
