@@ -1,45 +1,84 @@
-import { Archivo_400Regular } from '@expo-google-fonts/archivo/400Regular';
-import { Archivo_600SemiBold } from '@expo-google-fonts/archivo/600SemiBold';
-import { Archivo_800ExtraBold } from '@expo-google-fonts/archivo/800ExtraBold';
-import { IBMPlexMono_400Regular } from '@expo-google-fonts/ibm-plex-mono/400Regular';
-import { IBMPlexMono_600SemiBold } from '@expo-google-fonts/ibm-plex-mono/600SemiBold';
-import { useFonts } from 'expo-font';
-import { type ReactNode, Suspense, use } from 'react';
+import { StatusBar } from 'expo-status-bar';
+import { type ReactNode, Suspense, use, useEffect } from 'react';
 import { View } from 'react-native';
+import { AppEngineProvider } from '../engine/app-engine-provider';
 import { StationContext } from '../engine/use-station';
 import { I18nProvider } from '../foundation/i18n-provider';
-import { makeStyles } from '../ui/theme';
+import { MotionSetting } from '../ui/motion-setting';
+import { useShortWindow } from '../ui/screen-hooks';
+import { makeStyles, useTheme } from '../ui/theme';
 import { ThemeProvider } from '../ui/theme-provider';
+import { useAppFonts } from './app-fonts';
+import { CrashBoundary } from './crash-boundary';
+import { HapticsSetting, KeepScreenOn, ScreenRotation } from './display-settings';
+import { FeatureFlagGuard } from './feature-flag-guard';
+import { FollowNotifications } from './follow-notifications';
 import { WindowFrame } from './frame/window-frame';
+import { LoadingView } from './full-page';
+import { HomeGate } from './home-gate';
+import { MigrationGate } from './migration-gate';
+import { NewNavTracker } from './navigation/new-nav-tracker';
+import { OldBrowserPage, useBrowserSupport } from './old-browser';
+import { noteEngineFilled } from './page-guards';
 import { reachStation } from './reach-station';
+import { SafeFrame } from './safe-frame';
+import { ScreenReports } from './screen-reports';
 import { ScreenStack } from './screen-stack';
-import { EngineOfStation } from './station-engine';
 import { StationAwaited, StationLost } from './station-lost';
+import { TabLockCover } from './tab-lock-cover';
+import { useTabNavigatorNote } from './tab-navigator-note';
 
-const FACES = {
-  Archivo_400Regular,
-  Archivo_600SemiBold,
-  Archivo_800ExtraBold,
-  IBMPlexMono_400Regular,
-  IBMPlexMono_600SemiBold,
-};
-
+/** Everything around the screens, from the outside in. */
 export function RootLayout() {
-  useFonts(FACES);
   return (
     <ThemeProvider>
       <I18nProvider>
-        <Background>
-          <Suspense fallback={<StationAwaited />}>
-            <OfStation>
-              <WindowFrame>
-                <ScreenStack />
-              </WindowFrame>
-            </OfStation>
-          </Suspense>
-        </Background>
+        <CrashBoundary area="root">
+          <AppShell />
+        </CrashBoundary>
       </I18nProvider>
     </ThemeProvider>
+  );
+}
+
+/** Nothing of the app runs, the station included, before the window can show it and keep its data. */
+function AppShell() {
+  const styles = useStyles();
+  const { scheme } = useTheme();
+  const short = useShortWindow();
+  const waiting = useAppFonts();
+  const support = useBrowserSupport();
+  useTabNavigatorNote();
+  useEffect(noteEngineFilled, []);
+
+  if (waiting || support.state === 'checking') return <LoadingView />;
+  if (support.state === 'too-old') return <OldBrowserPage missing={support.missing} />;
+  return (
+    <View style={styles.window}>
+      <StatusBar style={scheme === 'dark' ? 'light' : 'dark'} hidden={short} />
+      <Suspense fallback={<StationAwaited />}>
+        <OfStation>
+          <KeepScreenOn />
+          <ScreenRotation />
+          <MotionSetting />
+          <HapticsSetting />
+          <FeatureFlagGuard />
+          <NewNavTracker />
+          <ScreenReports />
+          <MigrationGate>
+            <HomeGate>
+              <SafeFrame>
+                <WindowFrame>
+                  <ScreenStack />
+                </WindowFrame>
+              </SafeFrame>
+            </HomeGate>
+          </MigrationGate>
+          <FollowNotifications />
+        </OfStation>
+      </Suspense>
+      <TabLockCover />
+    </View>
   );
 }
 
@@ -49,16 +88,13 @@ function OfStation({ children }: { readonly children: ReactNode }) {
   return (
     <StationContext value={services}>
       <StationLost link={link} />
-      <EngineOfStation services={services}>{children}</EngineOfStation>
+      <AppEngineProvider services={services} link={link}>
+        {children}
+      </AppEngineProvider>
     </StationContext>
   );
 }
 
-function Background({ children }: { readonly children: ReactNode }) {
-  const styles = useStyles();
-  return <View style={styles.background}>{children}</View>;
-}
-
 const useStyles = makeStyles(({ colors }) => ({
-  background: { flex: 1, backgroundColor: colors.bg },
+  window: { flex: 1, backgroundColor: colors.bg },
 }));

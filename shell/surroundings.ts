@@ -2,9 +2,11 @@ import { API_BASE_URL } from '../foundation/build-settings';
 import { isDesktop } from '../foundation/desktop';
 import { installDesktopFetch } from '../foundation/desktop-fetch';
 import { beginReporting } from '../foundation/reporting';
+import { installPageGuards } from './page-guards';
 import { windowBridge } from './window-bridge';
 
 /** What the app's modules expect to find around them. Imported before any of them. */
 if (isDesktop()) globalThis.__APRS_BRIDGE__ = windowBridge;
 installDesktopFetch(API_BASE_URL);
 beginReporting();
+installPageGuards();

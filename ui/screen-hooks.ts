@@ -40,6 +40,11 @@ export function mouseFirst(): boolean {
   return pointer.mouseFirst();
 }
 
+/** Whether texts speak of "this computer" where they would say "this phone". */
+export function onComputer(): boolean {
+  return isDesktop() || mouseFirst();
+}
+
 /** The properties that make a right click do what a long press does; `Touchable` has them already. */
 export const rightClickProps = pointer.rightClickProps;
 

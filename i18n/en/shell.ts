@@ -291,6 +291,8 @@ export const shell = {
   'crash.title': 'This screen stopped working',
   'crash.body':
     'Nothing was lost — your packets, messages and settings are all still on the phone. The details have been saved, and are sent the next time the app has a connection.',
+  'crash.body.computer':
+    'Nothing was lost — your packets, messages and settings are all still on this computer. The details have been saved, and are sent the next time the app has a connection.',
   'crash.fineprint': 'If it keeps happening, close the app fully and open it again.',
   'crash.undescribable': 'An error that could not be described',
   'emergencyBanner.a11y': 'Emergency beaconing is active. Opens the emergency screen.',
@@ -302,6 +304,8 @@ export const shell = {
   'layout.migrating': 'Updating your data',
   'layout.migrating.detail':
     'Bringing this phone’s database up to the newest version. Nothing has been lost — your stations, messages and packet log come back as soon as this finishes.',
+  'layout.migrating.detail.computer':
+    'Bringing this computer’s database up to the newest version. Nothing has been lost — your stations, messages and packet log come back as soon as this finishes.',
   'forum.discuss': 'Discuss on the user forum',
   'forum.ask': 'Ask on the user forum',
   'forum.ask.detail': 'Questions and answers from other operators',

@@ -21,13 +21,14 @@ const WHOLE_SIDEBAR_FROM = 1024;
 export function WindowFrame({ children }: { readonly children: ReactNode }) {
   const styles = useStyles();
   const { width } = useWindowDimensions();
-  const split = useSidebarNav();
+  const path = usePathname();
+  // The introduction comes before there is anywhere to go.
+  const split = useSidebarNav() && !path.startsWith('/onboarding');
   const mayExpand = width >= WHOLE_SIDEBAR_FROM;
   const collapsed = useSnapshot(sidebarCollapsed) || !mayExpand;
   const sidebar = split ? (collapsed ? COLLAPSED_SIDEBAR : SIDEBAR) : 0;
   const room = width - sidebar;
 
-  const path = usePathname();
   const [current, setCurrent] = useState(() => paneSection(path));
   const next = paneSection(path, current);
   if (next !== current) setCurrent(next);

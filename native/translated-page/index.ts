@@ -1,0 +1,4 @@
+import type { GuardTranslatedPage } from './api';
+
+/** There is no page. */
+export const guardTranslatedPage: GuardTranslatedPage = () => {};

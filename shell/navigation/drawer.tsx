@@ -1,0 +1,222 @@
+import { useEffect, useState } from 'react';
+import { Animated, Text, View } from 'react-native';
+import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-order';
+import { useEngine } from '../../engine/use-engine';
+import { trackEvent } from '../../foundation/analytics';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { screenReader } from '../../native/screen-reader';
+import { useSnapshot } from '../../seam/use-snapshot';
+import { confirmDialog } from '../../ui/dialogs';
+import { IconDrawer } from '../../ui/icons';
+import { Sheet } from '../../ui/sheet';
+import { useShownNavOrder } from '../../ui/shown-nav-order';
+import { fonts, makeStyles, radius, useTheme } from '../../ui/theme';
+import { Touchable } from '../../ui/touchable';
+import { mergeVisibleOrder, sameOrder, swapNavItems } from './arranging';
+import { useNavBadges } from './badges';
+import { placeLabel } from './marks';
+import { BAR_SLOTS, barKeys, NAV_ITEMS, type NavItem } from './places';
+import { Tile, TileBody } from './tile';
+import { type Point, TileDrag } from './tile-drag';
+
+export interface MoreMenuProps {
+  readonly visible: boolean;
+  /** Introduces the drawer to whoever sees it for the first time. */
+  readonly intro: boolean;
+  readonly onClose: () => void;
+  readonly onOpenItem: (item: NavItem) => void;
+}
+
+/** All places, the bar's own in the first row. Holding a tile lets it be dragged to another place. */
+export function MoreMenu({ visible, intro, onClose, onOpenItem }: MoreMenuProps) {
+  const styles = useStyles();
+  const { colors, type } = useTheme();
+  const t = useT();
+
+  function open(item: NavItem) {
+    onClose();
+    onOpenItem(item);
+  }
+
+  return (
+    <Sheet visible={visible} onClose={onClose} label={t('nav.tab.more')} dismissOnSwipeDown>
+      {intro && (
+        <View style={styles.intro}>
+          <View style={styles.introMark}>
+            <IconDrawer size={22} color={colors.brand700} />
+          </View>
+          <View style={styles.introText}>
+            <Text style={type.bodyStrong}>{t('more.intro.title')}</Text>
+            <Text style={type.secondary}>{t('more.intro.body')}</Text>
+          </View>
+        </View>
+      )}
+      <Tiles onOpen={open} />
+      <Touchable role="button" wash style={styles.close} onPress={onClose}>
+        <Text style={styles.closeLabel}>{t('common.close')}</Text>
+      </Touchable>
+    </Sheet>
+  );
+}
+
+function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
+  const styles = useStyles();
+  const { colors, type } = useTheme();
+  const t = useT();
+  const { navOrder } = useEngine().config;
+  const save = useSaveOrder();
+  const shown = useShownNavOrder();
+  const badges = useNavBadges();
+
+  const [drag] = useState(() => new TileDrag(shown));
+  const [floating] = useState(() => new Animated.ValueXY());
+  useEffect(() => drag.show(shown), [drag, shown]);
+  const { order, lifted } = useSnapshot(drag.arrangement);
+
+  function pickUp(key: NavKey, touch: Point) {
+    floating.setValue({ x: 0, y: 0 });
+    drag.pickUp(key, touch);
+  }
+
+  function moveBy(offset: Point) {
+    floating.setValue(offset);
+    drag.move(offset);
+  }
+
+  function drop() {
+    const next = drag.drop();
+    if (!next) return;
+    for (const key of barKeys(next)) if (!barKeys(shown).includes(key)) trackEvent('nav', 'bar_added', key);
+    save(next);
+  }
+
+  function step(key: NavKey, by: 1 | -1) {
+    const at = order.indexOf(key);
+    const next = swapNavItems(order, at, at + by);
+    if (next === order) return;
+    drag.show(next);
+    save(next);
+    const position = next.indexOf(key) + 1;
+    screenReader.announce(t('more.a11y.moved', { label: t(NAV_ITEMS[key].label), position, total: next.length }));
+  }
+
+  async function reset() {
+    const confirmed = await confirmDialog({
+      title: t('more.reset.confirmTitle'),
+      body: t('more.reset.confirmBody'),
+      cancelText: t('common.cancel'),
+      confirmText: t('more.reset.confirm'),
+      destructive: true,
+    });
+    if (!confirmed) return;
+    trackEvent('nav', 'reset');
+    save(null);
+  }
+
+  return (
+    <>
+      <View style={styles.grid}>
+        {order.map((key) => {
+          const item = NAV_ITEMS[key];
+          return (
+            <View
+              key={key}
+              style={[styles.slot, lifted?.key === key && styles.left]}
+              onLayout={({ nativeEvent }) => drag.slotLaidOut(key, nativeEvent.layout)}
+            >
+              <Tile
+                item={item}
+                badge={badges[key]}
+                label={placeLabel(t, item, badges[key])}
+                onPress={() => onOpen(item)}
+                onPickUp={(touch) => pickUp(key, touch)}
+                onDragMove={moveBy}
+                onDrop={drop}
+                onStep={(by) => step(key, by)}
+              />
+            </View>
+          );
+        })}
+        {lifted && (
+          <Animated.View
+            pointerEvents="none"
+            style={[
+              styles.floating,
+              { left: lifted.origin.x, top: lifted.origin.y, width: lifted.origin.width },
+              { transform: floating.getTranslateTransform() },
+            ]}
+          >
+            <TileBody item={NAV_ITEMS[lifted.key]} badge={badges[lifted.key]} color={colors.text} raised />
+          </Animated.View>
+        )}
+      </View>
+      <View style={styles.footer}>
+        <Text style={type.caption}>{t('more.reorderHint')}</Text>
+        {!sameOrder(navOrder, DEFAULT_NAV_ORDER) && (
+          <Touchable role="button" hitSlop={8} onPress={reset}>
+            <Text style={styles.reset}>{t('more.reset')}</Text>
+          </Touchable>
+        )}
+      </View>
+    </>
+  );
+}
+
+/** Keeps a rearranged order of the shown places; null puts all of them back where they began. */
+export function useSaveOrder(): (shown: NavOrder | null) => void {
+  const { updateConfig } = useEngine();
+  return (shown) => {
+    const change = ({ navOrder }: { readonly navOrder: NavOrder }) => ({
+      navOrder: shown ? mergeVisibleOrder(navOrder, shown) : DEFAULT_NAV_ORDER,
+    });
+    detached('nav.order', updateConfig(change));
+  };
+}
+
+const useStyles = makeStyles(({ colors, shadowSm }) => ({
+  intro: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    marginHorizontal: 16,
+    marginTop: 8,
+    padding: 12,
+    borderRadius: radius.card,
+    backgroundColor: colors.brand100,
+  },
+  introMark: {
+    width: 40,
+    height: 40,
+    borderRadius: radius.pill,
+    backgroundColor: colors.brand200,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  introText: { flex: 1, gap: 2 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: 8, marginTop: 10 },
+  slot: { width: `${100 / BAR_SLOTS}%` },
+  left: { opacity: 0.25 },
+  floating: { position: 'absolute', zIndex: 1 },
+  footer: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 16,
+    minHeight: 32,
+    marginHorizontal: 16,
+    marginTop: 6,
+  },
+  reset: { fontFamily: fonts.bodySemi, fontSize: 12, color: colors.brand700 },
+  close: {
+    height: 46,
+    marginTop: 8,
+    marginHorizontal: 16,
+    borderRadius: radius.control,
+    backgroundColor: colors.surface,
+    alignItems: 'center',
+    justifyContent: 'center',
+    ...shadowSm,
+  },
+  closeLabel: { fontFamily: fonts.bodySemi, fontSize: 14, color: colors.neutral700 },
+}));

@@ -1,0 +1,212 @@
+import { router } from 'expo-router';
+import type { BottomTabBarProps } from 'expo-router/js-tabs';
+import { type ReactNode, useRef, useState } from 'react';
+import { PanResponder, Text, View } from 'react-native';
+import Animated, { cubicBezier } from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { trackEvent } from '../../foundation/analytics';
+import { useT } from '../../foundation/i18n-provider';
+import { useMotion } from '../../ui/motion';
+import { noteDrawerOpened } from '../../ui/navigation/drawer-hints';
+import { useShownNavOrder } from '../../ui/shown-nav-order';
+import { makeStyles, radius, useTheme } from '../../ui/theme';
+import { Touchable } from '../../ui/touchable';
+import { type NavBadge, useNavBadges } from './badges';
+import { MoreMenu } from './drawer';
+import { DrawerHandle } from './drawer-handle';
+import { EmergencyBanner } from './emergency-banner';
+import { PlaceMark, placeLabel } from './marks';
+import { barKeys, NAV_ITEMS, type NavItem } from './places';
+import { useDrawerHints } from './use-drawer-hints';
+
+export interface AprsTabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'> {
+  /** Down the left side of a short window, instead of along the foot. */
+  readonly rail: boolean;
+  /** No pushed screen covers the tabs. */
+  readonly inFront: boolean;
+}
+
+/** The first places of the operator's order, and the way to the drawer with all of them. */
+export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps) {
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  const keys = barKeys(useShownNavOrder());
+  const badges = useNavBadges();
+  const [open, setOpen] = useState(false);
+  const hints = useDrawerHints({ rail, inFront, open });
+
+  const openDrawer = (how: 'tap' | 'swipe') => {
+    noteDrawerOpened();
+    trackEvent('nav', 'drawer_opened', how);
+    setOpen(true);
+  };
+  const swipe = useSwipeUp(() => openDrawer('swipe'));
+
+  const openItem = (item: NavItem) => {
+    if (item.kind === 'screen') return router.push(item.route);
+    const route = state.routes.find(({ name }) => name === item.route);
+    if (!route) return;
+    const { defaultPrevented } = navigation.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
+    if (route !== state.routes[state.index] && !defaultPrevented) navigation.navigate(route.name);
+  };
+
+  const focused = state.routes[state.index]?.name;
+  const current = keys.findIndex((key) => NAV_ITEMS[key].kind === 'tab' && NAV_ITEMS[key].route === focused);
+  const places = keys.map((key, at) => (
+    <Place key={key} item={NAV_ITEMS[key]} badge={badges[key]} current={at === current} onPress={openItem} />
+  ));
+  const handle = <DrawerHandle rail={rail} open={open} bounces={hints.bounces} onPress={() => openDrawer('tap')} />;
+  const drawer = (
+    <MoreMenu
+      visible={open || hints.intro}
+      intro={hints.intro && !open}
+      onClose={() => {
+        setOpen(false);
+        hints.endIntro();
+      }}
+      onOpenItem={openItem}
+    />
+  );
+
+  if (rail) {
+    return (
+      <View style={[styles.railColumn, { paddingTop: insets.top + 8 }]}>
+        <View style={styles.rail} {...swipe}>
+          <Slots rail count={keys.length} current={current}>
+            {places}
+          </Slots>
+          {handle}
+        </View>
+        {drawer}
+      </View>
+    );
+  }
+  return (
+    <View>
+      <EmergencyBanner />
+      <View style={styles.foot} {...swipe}>
+        {handle}
+        <View style={styles.bar}>
+          <Slots count={keys.length} current={current}>
+            {places}
+          </Slots>
+        </View>
+      </View>
+      {drawer}
+    </View>
+  );
+}
+
+interface SlotsProps {
+  readonly rail?: boolean;
+  readonly count: number;
+  /** -1 where none of them is open. */
+  readonly current: number;
+  readonly children: ReactNode;
+}
+
+/** The places side by side, and behind them the highlight that glides to the current one. */
+function Slots({ rail = false, count, current, children }: SlotsProps) {
+  const styles = useStyles();
+  const motion = useMotion();
+  const share = `${100 / count}%` as const;
+  const along = `${current * 100}%` as const;
+  return (
+    <View role="tablist" style={rail ? styles.railSlots : styles.slots}>
+      {current >= 0 && (
+        <Animated.View
+          // Another one in each direction, so that it never glides from one to the other.
+          key={rail ? 'rail' : 'bar'}
+          pointerEvents="none"
+          style={[
+            styles.highlightSlot,
+            rail ? { height: share, width: '100%' } : { width: share, height: '100%' },
+            { transform: [rail ? { translateY: along } : { translateX: along }] },
+            motion && GLIDE,
+          ]}
+        >
+          <View style={styles.highlight} />
+        </Animated.View>
+      )}
+      {children}
+    </View>
+  );
+}
+
+interface PlaceProps {
+  readonly item: NavItem;
+  readonly badge: NavBadge;
+  readonly current: boolean;
+  readonly onPress: (item: NavItem) => void;
+}
+
+function Place({ item, badge, current, onPress }: PlaceProps) {
+  const styles = useStyles();
+  const { colors, type } = useTheme();
+  const t = useT();
+  const PlaceIcon = item.icon;
+  return (
+    <Touchable
+      role={item.kind === 'tab' ? 'tab' : 'button'}
+      aria-selected={current}
+      aria-label={placeLabel(t, item, badge)}
+      onPress={() => onPress(item)}
+      style={styles.place}
+    >
+      <View style={styles.iconBox}>
+        <View>
+          <PlaceIcon size={20} color={badge.tint ?? (current ? colors.brand600 : colors.neutral700)} />
+          <PlaceMark badge={badge} />
+        </View>
+      </View>
+      <Text style={current ? type.tabLabelActive : type.tabLabel} numberOfLines={1} allowFontScaling={false}>
+        {t(item.label)}
+      </Text>
+    </Touchable>
+  );
+}
+
+/** Takes a touch once it has gone up by more than 12, and more up than sideways. */
+function useSwipeUp(onSwipe: () => void) {
+  const now = useRef(onSwipe);
+  now.current = onSwipe;
+  const [responder] = useState(() =>
+    PanResponder.create({
+      onMoveShouldSetPanResponder: (_, { dx, dy }) => dy < -12 && -dy > Math.abs(dx),
+      onPanResponderGrant: () => now.current(),
+    }),
+  );
+  return responder.panHandlers;
+}
+
+const GLIDE = {
+  transitionProperty: 'transform',
+  transitionDuration: '240ms',
+  transitionTimingFunction: cubicBezier(0.2, 0, 0, 1),
+} as const;
+
+const useStyles = makeStyles(({ colors, shadowMd }) => ({
+  foot: { paddingHorizontal: 10, paddingBottom: 8, backgroundColor: colors.bg },
+  bar: {
+    height: 58,
+    borderRadius: radius.sheet,
+    backgroundColor: colors.surfaceRaised,
+    paddingHorizontal: 4,
+    ...shadowMd,
+  },
+  slots: { flex: 1, flexDirection: 'row' },
+  railColumn: { paddingLeft: 8, paddingBottom: 8 },
+  rail: {
+    flex: 1,
+    width: 72,
+    borderRadius: radius.sheet,
+    backgroundColor: colors.surfaceRaised,
+    paddingVertical: 4,
+    ...shadowMd,
+  },
+  railSlots: { flex: 1 },
+  place: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 1 },
+  iconBox: { width: 54, height: 30, alignItems: 'center', justifyContent: 'center' },
+  highlightSlot: { position: 'absolute', top: 0, left: 0, alignItems: 'center', justifyContent: 'center' },
+  highlight: { width: 54, height: 30, marginBottom: 15, borderRadius: radius.pill, backgroundColor: colors.brand100 },
+}));
