@@ -1,5 +1,8 @@
 import type { ComponentType } from 'react';
+import { ThreadListPane } from '../features/messages/thread-list-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
 /** The lists that stand beside their rows' pages in a wide window. A section without one keeps its list in its route. */
-export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> = {};
+export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> = {
+  messages: ThreadListPane,
+};

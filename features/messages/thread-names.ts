@@ -4,29 +4,37 @@ import { appThreadLabel } from '../../messaging/app-mail';
 import { appMailThread, type Thread } from '../../storage';
 import { serviceIdForGroup } from '../nets/group-service';
 
-type NamedThread = Pick<Thread, 'id' | 'displayName' | 'peer'>;
+type NamedThread = Pick<Thread, 'id' | 'kind' | 'displayName' | 'peer'>;
 
 /** How a conversation is titled. */
-export function threadName({ id, displayName, peer }: NamedThread): string {
-  const makers = appMailThread(id);
-  return displayName || (makers ? appThreadLabel(makers) : peer);
+export function threadName(thread: Omit<NamedThread, 'kind'>): string {
+  const makers = appMailThread(thread.id);
+  return givenName(thread) ?? (makers ? appThreadLabel(makers) : thread.peer);
 }
 
 /** How the room of a net is titled. */
 export function netName(
   group: string,
   services: readonly ServiceManifest[],
-  thread: Pick<Thread, 'displayName'> | null = null,
+  thread: Pick<Thread, 'displayName' | 'peer'> | null = null,
 ): string {
   const id = serviceIdForGroup(services, group);
-  return thread?.displayName || services.find((service) => service.id === id)?.name || `#${group}`;
+  return (thread && givenName(thread)) ?? services.find((service) => service.id === id)?.name ?? `#${group}`;
+}
+
+/** How a conversation is called in the list, where boards and rooms stand among the stations. */
+export function listedName(thread: NamedThread, services: readonly ServiceManifest[]): string {
+  const { kind, peer } = thread;
+  if (kind === 'net') return netName(peer, services, thread);
+  if (kind !== 'bulletin') return threadName(thread);
+  return (
+    givenName(thread) ??
+    (peer === 'general' ? t('thread.header.bulletins') : t('thread.header.bulletinsGroup', { group: peer }))
+  );
 }
 
 /** What is asked before a conversation is deleted. */
-export function deleteConfirmation(thread: NamedThread & Pick<Thread, 'kind'>): {
-  readonly title: string;
-  readonly body: string;
-} {
+export function deleteConfirmation(thread: NamedThread): { readonly title: string; readonly body: string } {
   const { id, kind, peer } = thread;
   const body = t(appMailThread(id) ? 'threadAction.delete.body.app' : 'threadAction.delete.body');
   if (kind !== 'bulletin') return { title: t('threadAction.delete.title', { name: threadName(thread) }), body };
@@ -35,4 +43,9 @@ export function deleteConfirmation(thread: NamedThread & Pick<Thread, 'kind'>): 
       ? t('threadAction.delete.title.bulletins')
       : t('threadAction.delete.title.bulletinsGroup', { group: peer });
   return { title, body };
+}
+
+/** A conversation that came from another of the operator's devices may be named after its peer, which is no name. */
+function givenName({ displayName, peer }: Pick<Thread, 'displayName' | 'peer'>): string | null {
+  return displayName && displayName !== peer ? displayName : null;
 }

@@ -1,1 +1,1 @@
-export { FirstScreen as default } from '../../shell/first-screen';
+export { ThreadListScreen as default } from '../../features/messages/thread-list-screen';

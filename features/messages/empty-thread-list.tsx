@@ -1,0 +1,81 @@
+import { useRouter } from 'expo-router';
+import { Text, View } from 'react-native';
+import { type Translate, useT } from '../../foundation/i18n-provider';
+import type { ThreadKind } from '../../storage';
+import { makeStyles, Touchable, useShared } from '../../ui';
+import type { ThreadKindOption } from './thread-kinds';
+
+export interface EmptyStateProps {
+  readonly options: readonly ThreadKindOption[];
+  readonly kinds: ReadonlySet<ThreadKind>;
+}
+
+/** What the list says in place of conversations: mostly that the chosen kinds hide them. */
+export function EmptyState({ options, kinds }: EmptyStateProps) {
+  const styles = useStyles();
+  const shared = useShared();
+  const router = useRouter();
+  const { title, body, button } = emptyTexts({ options, kinds }, useT());
+  return (
+    <View style={styles.empty}>
+      <Text style={styles.title}>{title}</Text>
+      <Text style={styles.body}>{body}</Text>
+      {button && (
+        <Touchable role="button" style={[shared.smallButton, styles.button]} onPress={() => router.push('/compose')}>
+          <Text style={shared.smallButtonText}>{button}</Text>
+        </Touchable>
+      )}
+    </View>
+  );
+}
+
+interface EmptyTexts {
+  readonly title: string;
+  readonly body: string;
+  /** Starts a message. */
+  readonly button?: string;
+}
+
+function emptyTexts({ options, kinds }: EmptyStateProps, t: Translate): EmptyTexts {
+  if (kinds.size === 0) return { title: t('messages.empty.noKinds.title'), body: t('messages.empty.noKinds.body') };
+
+  const only = kinds.size === 1 && options.find(({ kind }) => kinds.has(kind));
+  if (only) return onlyKindTexts(only, t);
+
+  const hidden = options.filter(({ kind, count }) => count > 0 && !kinds.has(kind));
+  if (hidden.length > 0) {
+    const names = hidden.map(({ labelKey }) => t(labelKey)).join(t('messages.empty.hidden.join'));
+    return {
+      title: t('messages.empty.hidden.title'),
+      body: t('messages.empty.hidden.body', { count: hidden.length, kinds: names }),
+    };
+  }
+  return {
+    title: t('messages.empty.quiet.title'),
+    body: t('messages.empty.quiet.body'),
+    button: t('messages.sendFirst'),
+  };
+}
+
+function onlyKindTexts({ kind, labelKey, detailKey }: ThreadKindOption, t: Translate): EmptyTexts {
+  switch (kind) {
+    case 'sms':
+      return {
+        title: t('messages.empty.sms.title'),
+        body: t('messages.empty.sms.body'),
+        button: t('messages.textPhone'),
+      };
+    case 'bulletin':
+    case 'net':
+      return { title: t(`messages.empty.${kind}.title`), body: t(`messages.empty.${kind}.body`) };
+    default:
+      return { title: t('messages.empty.only.title', { label: t(labelKey) }), body: t(detailKey) };
+  }
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  empty: { alignItems: 'center', paddingHorizontal: 28, paddingVertical: 48, gap: 6 },
+  title: { ...type.navTitle, textAlign: 'center' },
+  body: { ...type.body, color: colors.neutral700, textAlign: 'center', maxWidth: 380 },
+  button: { marginTop: 14 },
+}));

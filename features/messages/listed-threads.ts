@@ -1,0 +1,84 @@
+import type { MessageGroup } from '../../config/message-settings';
+import type { ServiceManifest } from '../../engine/features/services';
+import { relativeAge } from '../../foundation/format-time';
+import { type Station, stationProvenance, type Thread, type ThreadKind } from '../../storage';
+import type { ProvenanceSummary, RowSelection } from '../../ui';
+import { threadVisibleInList } from './thread-kinds';
+import { listedName } from './thread-names';
+
+/** A row of the list: a conversation, and what its row shows beside it. */
+export interface ListedThread {
+  readonly id: string;
+  readonly thread: Thread;
+  readonly name: string;
+  readonly provenance: ProvenanceSummary;
+  readonly age: string;
+  /** A group that the station doesn't listen for. */
+  readonly groupOff: boolean;
+  /** Its page stands beside the list. */
+  readonly selected: boolean;
+}
+
+export interface ListFacts {
+  readonly kinds: ReadonlySet<ThreadKind>;
+  /** What was typed above the list. */
+  readonly filter: string;
+  /** Those that the station listens for. */
+  readonly groups: ReadonlySet<string>;
+  readonly services: readonly ServiceManifest[];
+  readonly provenance: ReadonlyMap<string, ProvenanceSummary>;
+  readonly selection: Pick<RowSelection, 'threadId' | 'net'>;
+  readonly now: number;
+}
+
+/** The conversations that the list shows, in the order in which they are given. */
+export function listThreads(threads: readonly Thread[], facts: ListFacts): readonly ListedThread[] {
+  const { kinds, groups, services, provenance, selection, now } = facts;
+  const filter = facts.filter.trim().toLowerCase();
+  return threads.flatMap((thread) => {
+    const { id, kind, peer, lastMessageText } = thread;
+    const groupOff = kind === 'group' && !groups.has(peer);
+    if (!threadVisibleInList(thread, kinds) || (groupOff && lastMessageText === null)) return [];
+    const name = listedName(thread, services);
+    if (filter !== '' && !searchedText(thread, name).includes(filter)) return [];
+    return {
+      id,
+      thread,
+      name,
+      provenance: provenance.get(peer) ?? 'unknown',
+      age: relativeAge(thread.lastActivityAt, now),
+      groupOff,
+      selected: id === selection.threadId || (kind === 'net' && peer === selection.net),
+    };
+  });
+}
+
+function searchedText({ peer, displayName, lastMessageText }: Thread, name: string): string {
+  return [peer, displayName, name, lastMessageText].join(' ').toLowerCase();
+}
+
+/** The groups that the station listens for. */
+export function enabledGroups(groups: readonly MessageGroup[], featureOn: boolean): ReadonlySet<string> {
+  return new Set(featureOn ? groups.filter(({ enabled }) => enabled).map(({ name }) => name) : []);
+}
+
+const SSID = /-\d{1,2}$/;
+
+/** How each of these stations was heard. Where a conversation has all of a station's SSIDs, each of them counts. */
+export function provenanceByPeer(
+  stations: readonly Pick<Station, 'callsign' | 'heardRF' | 'heardInternet'>[],
+  peers: ReadonlySet<string>,
+  groupSsids: boolean,
+): ReadonlyMap<string, ProvenanceSummary> {
+  const heard = new Map<string, { readonly heardRF: boolean; readonly heardInternet: boolean }>();
+  for (const { callsign, heardRF, heardInternet } of stations) {
+    const peer = peers.has(callsign) || !groupSsids ? callsign : callsign.replace(SSID, '');
+    if (!peers.has(peer)) continue;
+    const before = heard.get(peer);
+    heard.set(peer, {
+      heardRF: heardRF || before?.heardRF === true,
+      heardInternet: heardInternet || before?.heardInternet === true,
+    });
+  }
+  return new Map([...heard].map(([peer, how]) => [peer, stationProvenance(how)]));
+}

@@ -1,0 +1,301 @@
+import { type Href, useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
+import { Text, TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEngineValue, useStationsValue, useThreadsValue } from '../../engine/use-engine';
+import { useFeatureFlag } from '../../foundation/feature-flags';
+import { useT } from '../../foundation/i18n-provider';
+import { keepUnchanged } from '../../seam/keep-unchanged';
+import type { ThreadKind } from '../../storage';
+import {
+  IconArchive,
+  IconChevron,
+  IconClock,
+  IconPlus,
+  IconSearch,
+  LongList,
+  makeStyles,
+  NothingSelected,
+  Panel,
+  pushRow,
+  type RowSelection,
+  radius,
+  rowSelection,
+  SHORT_HEADER,
+  TabTitle,
+  Touchable,
+  useNow,
+  useRowOpener,
+  useShortWindow,
+  useSplitLayout,
+  useTheme,
+} from '../../ui';
+import { EmptyState } from './empty-thread-list';
+import { EngineGate } from './engine-gate';
+import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
+import { ThreadFilterBar } from './thread-filter-bar';
+import { deriveThreadKindOptions } from './thread-kinds';
+import { ThreadMenu } from './thread-menu';
+import { ThreadRow } from './thread-row';
+
+/** The first tab: every conversation, the latest first. */
+export function ThreadListScreen() {
+  return useSplitLayout() ? <NothingSelected section="messages" /> : <ThreadList />;
+}
+
+/** The same beside the open conversation. */
+export function ThreadListPane() {
+  const selection = rowSelection(usePathname(), useGlobalSearchParams());
+  return <ThreadList selection={selection} openRow={useRowOpener('messages')} />;
+}
+
+type Selection = Pick<RowSelection, 'threadId' | 'net'>;
+
+const NOTHING_OPEN: Selection = { threadId: null, net: null };
+
+interface ThreadListProps {
+  readonly selection?: Selection;
+  readonly openRow?: (href: Href) => void;
+}
+
+function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListProps) {
+  const styles = useStyles();
+  const t = useT();
+  const router = useRouter();
+  const insets = useSafeAreaInsets();
+  const short = useShortWindow();
+  const listed = useThreadsValue((view) => view.changedAt !== null);
+  const error = useEngineValue((engine) => (engine.ready ? null : engine.error));
+  const setThreadKinds = useEngineValue((engine) => engine.setThreadKinds);
+  const [filter, setFilter] = useState('');
+  const { kinds, options } = useKinds();
+
+  const filterBox = <FilterBox value={filter} onChange={setFilter} />;
+  const filterBar = <ThreadFilterBar options={options} kinds={kinds} onChange={setThreadKinds} />;
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      {short ? (
+        <View style={[styles.header, styles.shortHeader]}>
+          <TabTitle title={t('messages.screenTitle')} />
+          {filterBox}
+          {filterBar}
+        </View>
+      ) : (
+        <>
+          <View style={styles.header}>
+            <TabTitle title={t('messages.screenTitle')} />
+          </View>
+          <View style={styles.filters}>
+            {filterBox}
+            {filterBar}
+          </View>
+        </>
+      )}
+      <EngineGate ready={listed} error={error}>
+        <Panel>
+          <Threads filter={filter} selection={selection} openRow={openRow} />
+        </Panel>
+      </EngineGate>
+      <Touchable
+        role="button"
+        aria-label={t('compose.title')}
+        scaleTo={0.9}
+        onPress={() => router.push('/compose')}
+        style={styles.compose}
+      >
+        <IconPlus />
+      </Touchable>
+    </View>
+  );
+}
+
+function useKinds() {
+  const chosen = useEngineValue((engine) => engine.threadKinds);
+  const packet = useFeatureFlag('packet');
+  const threads = useThreadsValue((view) => view.threads);
+  return useMemo(() => {
+    const offered = (kind: ThreadKind) => packet || kind !== 'packet';
+    return {
+      kinds: new Set([...chosen].filter(offered)),
+      options: deriveThreadKindOptions(threads).filter(({ kind }) => offered(kind)),
+    };
+  }, [chosen, packet, threads]);
+}
+
+interface ThreadsProps extends Required<ThreadListProps> {
+  readonly filter: string;
+}
+
+function Threads({ filter, selection, openRow }: ThreadsProps) {
+  const styles = useStyles();
+  const { kinds, options } = useKinds();
+  const rows = useRows(filter, selection);
+  const [menu, setMenu] = useState<{ readonly row: ListedThread; readonly open: boolean } | null>(null);
+  const openMenu = useCallback((row: ListedThread) => setMenu({ row, open: true }), []);
+  const renderRow = useCallback(
+    (row: ListedThread, index: number) => (
+      <ThreadRow row={row} first={index === 0} open={openRow} openMenu={openMenu} />
+    ),
+    [openRow, openMenu],
+  );
+  return (
+    <>
+      <LongList
+        data={rows}
+        keyOf={rowId}
+        renderRow={renderRow}
+        rowHeight={62}
+        contentStyle={styles.list}
+        header={<WaitingLink />}
+        footer={
+          <>
+            {rows.length === 0 && <EmptyState options={options} kinds={kinds} />}
+            <ArchivedLink />
+          </>
+        }
+      />
+      {menu && (
+        <ThreadMenu
+          thread={menu.row.thread}
+          title={menu.row.name}
+          visible={menu.open}
+          onClose={() => setMenu({ ...menu, open: false })}
+        />
+      )}
+    </>
+  );
+}
+
+function rowId({ id }: ListedThread): string {
+  return id;
+}
+
+function useRows(filter: string, selection: Selection): readonly ListedThread[] {
+  // Names and ages are in the user's language.
+  useT();
+  const threads = useThreadsValue((view) => view.threads);
+  const services = useEngineValue((engine) => engine.registry.all);
+  const messageGroups = useEngineValue(({ config }) => config.messageGroups);
+  const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
+  const groupsOn = useFeatureFlag('group-messages');
+  const { kinds } = useKinds();
+  const peers = useMemo(() => new Set(threads.map(({ peer }) => peer)), [threads]);
+  const provenance = useStationsValue(({ stations }) => provenanceByPeer(stations, peers, groupSsids));
+  const now = useNow(true);
+  const groups = enabledGroups(messageGroups, groupsOn);
+  const rows = listThreads(threads, { kinds, filter, groups, services, provenance, selection, now });
+  // A row is drawn again only when it is another one.
+  const shown = useRef(rows);
+  shown.current = keepUnchanged(shown.current, rows);
+  return shown.current;
+}
+
+interface FilterBoxProps {
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+}
+
+/** Narrows the list. The link beside it searches all messages. */
+function FilterBox({ value, onChange }: FilterBoxProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const t = useT();
+  const router = useRouter();
+  return (
+    <View style={styles.filterBox}>
+      <IconSearch />
+      <TextInput
+        value={value}
+        onChangeText={onChange}
+        placeholder={t('messages.searchPlaceholder')}
+        placeholderTextColor={colors.neutral600}
+        aria-label={t('messages.searchPlaceholder')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        style={styles.filterInput}
+      />
+      <Touchable role="link" hitSlop={8} onPress={() => router.push('/search')}>
+        <Text style={styles.searchAll}>{t('messages.searchAll')}</Text>
+      </Touchable>
+    </View>
+  );
+}
+
+function WaitingLink() {
+  const t = useT();
+  const count = useEngineValue((engine) => engine.heardWatches.length);
+  if (count === 0) return null;
+  return <ListLink href="/waiting" icon={<IconClock size={16} />} label={t('threads.waiting', { count })} below />;
+}
+
+function ArchivedLink() {
+  const t = useT();
+  const count = useThreadsValue((view) => view.archivedCount);
+  if (count === 0) return null;
+  return <ListLink href="/archived" icon={<IconArchive size={16} />} label={t('messages.archivedCount', { count })} />;
+}
+
+interface ListLinkProps {
+  readonly href: '/waiting' | '/archived';
+  readonly icon: ReactNode;
+  readonly label: string;
+  /** The conversations come below it. */
+  readonly below?: boolean;
+}
+
+/** A row that leads to another list. */
+function ListLink({ href, icon, label, below = false }: ListLinkProps) {
+  const styles = useStyles();
+  const router = useRouter();
+  return (
+    <Touchable
+      role="link"
+      wash
+      scaleTo={1}
+      onPress={() => router.push(href)}
+      style={[styles.link, below ? styles.lineBelow : styles.lineAbove]}
+    >
+      {icon}
+      <Text style={styles.linkText}>{label}</Text>
+      <IconChevron />
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
+  screen: { flex: 1, backgroundColor: colors.bg },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
+  shortHeader: { ...SHORT_HEADER, flexWrap: 'wrap' },
+  filters: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
+  filterBox: {
+    flex: 1,
+    minWidth: 180,
+    height: 38,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 13,
+    borderRadius: radius.pill,
+    backgroundColor: colors.surfaceRaised,
+  },
+  filterInput: { ...type.body, flex: 1, minWidth: 0, height: '100%' },
+  searchAll: { ...type.buttonSmall, color: colors.brand700 },
+  // The last row has to come out from under the button.
+  list: { paddingBottom: 84 },
+  compose: {
+    position: 'absolute',
+    right: 26,
+    bottom: 18,
+    width: 54,
+    height: 54,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.card,
+    backgroundColor: colors.brand500,
+    ...shadowMd,
+  },
+  link: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 46, paddingHorizontal: 16 },
+  lineBelow: { borderBottomWidth: 1, borderBottomColor: colors.dividerSoft },
+  lineAbove: { borderTopWidth: 1, borderTopColor: colors.dividerSoft },
+  linkText: { ...type.bodyStrong, flex: 1 },
+}));
