@@ -66,19 +66,26 @@ export function defaultFilter(
   position?: { readonly latitude: number; readonly longitude: number; readonly rangeKm?: number } | null,
   identities: readonly string[] = [],
 ): string {
-  const ownCalls = `${baseCall(callsign)}*`;
-  const buddies = new Set([ownCalls]);
-  const groups = new Set<string>();
-  for (const pattern of identities.map((identity) => identity.trim().toUpperCase())) {
-    // Without a call the term would be "*", which asks the server for every station in the world.
-    if (baseCall(pattern) === '') continue;
-    for (const addressee of identityAddressees(pattern)) groups.add(addressee);
-    const calls = `${baseCall(pattern)}*`;
-    if (calls !== ownCalls.toUpperCase()) buddies.add(calls);
-  }
-  const filter = new FilterBuilder().budlist(...buddies).group(...groups);
+  const { calls, addressees } = ownTraffic(callsign, identities);
+  const filter = new FilterBuilder().budlist(...calls).group(...addressees);
   if (!position) return filter.myRange(DEFAULT_FILTER_RANGE_KM).build();
   return filter.range(position.latitude, position.longitude, position.rangeKm ?? DEFAULT_FILTER_RANGE_KM).build();
+}
+
+/** What the station's own traffic is known by: patterns of its calls, and the names that messages to it carry. */
+export interface OwnTraffic {
+  readonly calls: readonly string[];
+  readonly addressees: readonly string[];
+}
+
+export function ownTraffic(callsign: string, identities: readonly string[] = []): OwnTraffic {
+  const own = callPattern(callsign);
+  const known = identities.map((text) => text.trim().toUpperCase()).filter((identity) => callPattern(identity) !== '');
+  const others = known.map(callPattern).filter((pattern) => pattern !== own.toUpperCase());
+  return {
+    calls: [...new Set([own, ...others])].filter((pattern) => pattern !== ''),
+    addressees: [...new Set(known.flatMap(identityAddressees))],
+  };
 }
 
 /** Whom messages for an identity are addressed to: "N0CALL-*" stands for the bare call and every SSID. */
@@ -106,6 +113,8 @@ export function ownFilterRange(
   };
 }
 
-function baseCall(callsign: string): string {
-  return callsign.split('-', 1)[0] ?? '';
+/** Every SSID of a call. Without a call it would be "*", which asks the server for every station in the world. */
+function callPattern(callsign: string): string {
+  const [call] = callsign.split('-', 1);
+  return call ? `${call}*` : '';
 }

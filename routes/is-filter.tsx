@@ -1,0 +1,1 @@
+export { IsFilterScreen as default } from '../features/radio/is-filter-screen';
