@@ -32,6 +32,7 @@ import {
 } from '../../ui';
 import { type ChannelEditorProps, type ChannelWriter, useChannelWriter } from './channel-editor';
 import { CHANNEL_EDITORS } from './channel-editors';
+import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
 import { ChipChoice } from './chip-choice';
 import { useDraft } from './draft';
@@ -61,6 +62,7 @@ function ChannelPage({ channel }: { readonly channel: Channel }) {
           <Name channel={channel} update={writer.update} />
         </SettingsGroup>
         {Editor && <Editor channel={channel} update={writer.update} />}
+        <ChannelPathSection channel={channel} update={writer.update} />
         <CarriedBy channel={channel} writer={writer} />
         <Remove channel={channel} writer={writer} />
         <ForumLink place="channel" />

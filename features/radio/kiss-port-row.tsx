@@ -1,0 +1,62 @@
+import { Text, TextInput } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import { kissPortFor, kissPortHint, parseKissPortInput } from '../../links/channel-helpers';
+import { endEditing, FieldHeading, GroupBody, makeStyles, usePendingEdit, useShared, useTheme } from '../../ui';
+import type { ChannelEditorProps } from './channel-editor';
+import { useDraft } from './draft';
+import { useLink } from './use-link';
+
+/** Which of a TNC's radios the channel uses. Stands in a settings group. */
+export function KissPortRow({ channel, update }: ChannelEditorProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  const { type: texts } = useTheme();
+  const t = useT();
+  const channels = useEngineValue(({ config }) => config.channels);
+  const link = useLink(channel.id);
+  const hint = link ? kissPortHint(channel, link, channels) : null;
+
+  const stored = kissPortFor(channel);
+  const [text, type] = useDraft(String(stored));
+  const port = parseKissPortInput(text);
+  const edit = usePendingEdit(() => {
+    if (port === null) return;
+    type(String(port));
+    if (port !== stored) update({ kissPort: port });
+  });
+  return (
+    <GroupBody>
+      <FieldHeading
+        strong
+        label={t('channel.kissPort')}
+        info={{
+          placement: 'channel.kissPort',
+          docs: 'kiss-over-tcp#two-radios-on-one-tnc',
+          text: t('channel.kissPort.help'),
+        }}
+      />
+      <TextInput
+        aria-label={t('channel.kissPort')}
+        aria-invalid={port === null}
+        value={text}
+        placeholder="0"
+        inputMode="numeric"
+        style={[shared.input, styles.field]}
+        onChangeText={(typed) => {
+          type(typed.replace(/\D/g, '').slice(0, 2));
+          edit.edited();
+        }}
+        {...endEditing(edit.commit)}
+      />
+      {port === null && (
+        <Text role="alert" style={shared.errorText}>
+          {t('channel.kissPort.invalid')}
+        </Text>
+      )}
+      {hint !== null && <Text style={texts.caption}>{t('channel.kissPort.hint', { port: hint })}</Text>}
+    </GroupBody>
+  );
+}
+
+const useStyles = makeStyles(() => ({ field: { width: 72 } }));
