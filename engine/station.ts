@@ -8,6 +8,7 @@ import { NO_BACKGROUND_LINK } from './background/api';
 import { Engine } from './engine';
 import type { EngineServices } from './engine-service';
 import type { EngineSurroundings } from './holdings';
+import { type LinkDevices, linkDevices } from './link-devices';
 import { createNotifications } from './notifications/notifications';
 import { platformNotifications } from './notifications/platform';
 import { type NotificationTaps, notificationTaps } from './notifications/taps';
@@ -20,6 +21,7 @@ import { STATION_FEATURES } from './station-features';
 export interface StationServices extends EngineServices, SharedServices {
   readonly facts: StationFactsService;
   readonly notificationTaps: NotificationTaps;
+  readonly linkDevices: LinkDevices;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -50,6 +52,7 @@ export async function startStation({ machine }: StationOptions): Promise<Station
       ...sharedServices(gone),
       facts,
       notificationTaps: taps,
+      linkDevices,
       mailImages: { load: loadMailImage },
     }),
     async stop() {
