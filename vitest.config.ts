@@ -23,6 +23,7 @@ export default defineConfig({
       {
         // The screens, as they run in a page.
         extends: true,
+        define: { __DEV__: 'false', 'process.env.EXPO_OS': '"web"' },
         resolve: {
           extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
           mainFields: ['browser', 'module', 'main'],

@@ -1,0 +1,158 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { DEFAULT_CONFIG } from '../../config/app-config';
+import type { AppEngine } from '../../engine/app-engine';
+import { type StillEngine, stillEngine } from '../../engine/still-engine';
+import { EngineContext } from '../../engine/use-engine';
+import type { Published } from '../../seam/service';
+import type { Message } from '../../storage';
+import { renderScreen } from '../../test/render-screen';
+import { place, visits } from '../../test/screen-router';
+import { storedMessage } from '../../test/stored-message';
+import { useActiveThread } from './active-thread';
+import { ConversationScreen } from './conversation-screen';
+
+const CONFIG = { ...DEFAULT_CONFIG, callsign: 'Q0OWN' };
+
+/** A conversation whose messages the test can replace. Drafts outlive a test, so each writes to somebody else. */
+async function openConversation(
+  params: Record<string, string>,
+  messages: readonly Message[],
+  shown: Partial<AppEngine>,
+  changedAt: number | null = 1,
+) {
+  let current = messages;
+  const engine = stillEngine(
+    {
+      config: CONFIG,
+      messagesFor: async () => current,
+      longMessagesTo: async () => null,
+      deliveryDetail: async () => null,
+      ...shown,
+    },
+    { threads: { changedAt } },
+  );
+  place.params = params;
+  renderScreen(
+    <EngineContext value={engine}>
+      <ConversationScreen />
+    </EngineContext>,
+  );
+  await act(async () => {});
+  return {
+    engine,
+    async become(next: readonly Message[]) {
+      current = next;
+      await act(async () => changeThreads(engine));
+    },
+  };
+}
+
+function changeThreads(engine: StillEngine): void {
+  const threads = engine.threads as Published<ReturnType<typeof engine.threads.get>>;
+  threads.update((view) => ({ ...view, changedAt: (view.changedAt ?? 0) + 1 }));
+}
+
+const box = () => screen.getByRole<HTMLTextAreaElement>('textbox');
+const type = (text: string) => fireEvent.change(box(), { target: { value: text } });
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+test('words that can’t be sent come back, above what was typed meanwhile', async () => {
+  let refuse = (_reason: Error) => {};
+  const send = vi.fn(() => new Promise<void>((_, reject) => (refuse = reject)));
+  await openConversation({ id: 'direct:Q1ABC' }, [], { send });
+
+  type('  hi ');
+  await press('Send');
+  expect(send).toHaveBeenCalledWith('Q1ABC', 'hi', undefined);
+  expect(box().value).toBe('');
+
+  type('more');
+  await press('Send');
+  expect(send).toHaveBeenCalledTimes(1);
+  await act(async () => refuse(new Error('refused')));
+  expect(box().value).toBe('  hi \nmore');
+});
+
+test('nothing is sent, and nothing lost, before the station is ready', async () => {
+  const send = vi.fn(async () => {});
+  const { engine } = await openConversation({ id: 'direct:Q2XYZ' }, [], { send, ready: false });
+  type('from a notification');
+  await press('Send');
+  expect(box().value).toBe('from a notification');
+  await act(async () => engine.show({ ready: true }));
+  await press('Send');
+  expect(send).toHaveBeenCalledOnce();
+});
+
+test('a reply goes to the callsign that wrote last, and as the one that it wrote to', async () => {
+  const send = vi.fn(async () => {});
+  const extraIdentities = [{ callsign: 'Q0OWN-5', ack: true, mergeThreads: true as const }];
+  const first = storedMessage({ peer: 'Q1ABC-7', own: 'Q0OWN', createdAt: 1 });
+  const { become } = await openConversation({ id: 'direct:Q1ABC', to: 'q1abc-3' }, [first], {
+    send,
+    config: { ...CONFIG, extraIdentities },
+  });
+  const sendTo = async () => {
+    type('73');
+    await press('Send');
+    return send.mock.lastCall;
+  };
+  expect(await sendTo()).toEqual(['Q1ABC-3', '73', undefined]);
+  await become([first, storedMessage({ peer: 'Q1ABC-9', own: 'Q0OWN-5', createdAt: 2 })]);
+  expect(await sendTo()).toEqual(['Q1ABC-9', '73', { as: 'Q0OWN-5' }]);
+});
+
+test('a text message names its reader, whose name counts', async () => {
+  const send = vi.fn(async () => {});
+  await openConversation({ id: 'sms:5551234' }, [], { send });
+  screen.getByText('58 left');
+  type('hi');
+  await press('Send');
+  expect(send).toHaveBeenCalledWith('SMS', '@5551234 hi', undefined);
+});
+
+test('of a long message a part that didn’t arrive is shown and sent again by itself', async () => {
+  const retry = vi.fn(async () => {});
+  const part = (partIndex: number, state: Message['state']) =>
+    storedMessage({ direction: 'out', wireId: `0${partIndex}`, groupId: 'g', partIndex, partTotal: 2, state });
+  const [arrived, lost] = [part(1, 'acked'), part(2, 'failed')];
+  const { become } = await openConversation({ id: 'direct:N1PEER' }, [arrived, lost], { retry });
+  expect(screen.queryByRole('button', { name: 'Show each of the 2 parts' })).toBeNull();
+  await press('RETRY');
+  expect(retry).toHaveBeenCalledWith(lost.id);
+  await become([arrived, { ...lost, state: 'transmitted' }]);
+  await press('Show each of the 2 parts');
+  screen.getByRole('article', { name: 'part 2 of 2, Sent' });
+});
+
+test('a link is taken at its word until the list of conversations is there', async () => {
+  const { become } = await openConversation({ id: 'direct:Q1ABC-7' }, [], {}, null);
+  expect(visits).toEqual([]);
+  await become([]);
+  const grouped = { pathname: '/thread/[id]', params: { id: 'direct:Q1ABC', to: 'Q1ABC-7' } };
+  expect(visits).toEqual([{ how: 'replace', to: grouped }]);
+});
+
+function Shown({ id }: { readonly id: string }) {
+  useActiveThread(id);
+  return null;
+}
+
+test('a conversation that opens over another one stays the one on screen', () => {
+  const setActiveThread = vi.fn(async () => {});
+  const engine = stillEngine({ setActiveThread, markRead: async () => {} });
+  const tree = (ids: readonly string[]) => (
+    <EngineContext value={engine}>
+      {ids.map((id) => (
+        <Shown key={id} id={id} />
+      ))}
+    </EngineContext>
+  );
+  const { rerender } = renderScreen(tree(['direct:A']));
+  rerender(tree(['direct:A', 'direct:B']));
+  rerender(tree(['direct:B']));
+  expect(setActiveThread).toHaveBeenLastCalledWith(['direct:B']);
+  rerender(tree([]));
+  expect(setActiveThread).toHaveBeenLastCalledWith(null);
+});
