@@ -42,8 +42,7 @@ export function SymbolPicker({ visible, selected, onClose, onPick }: SymbolPicke
         <CloseButton onPress={onClose} />
       </View>
       <View style={styles.searchRow}>
-        <View style={styles.searchBox}>
-          <IconSearch size={16} />
+        <View style={styles.rest}>
           <TextInput
             value={query}
             onChangeText={setQuery}
@@ -55,6 +54,9 @@ export function SymbolPicker({ visible, selected, onClose, onPick }: SymbolPicke
             autoFocus={mouseFirst()}
             style={styles.search}
           />
+          <View style={styles.searchIcon} pointerEvents="none">
+            <IconSearch />
+          </View>
         </View>
         <Text style={styles.count}>{count}</Text>
       </View>
@@ -138,19 +140,20 @@ const useStyles = makeStyles(({ colors }) => ({
     borderBottomWidth: 1,
     borderBottomColor: colors.dividerSoft,
   },
-  searchBox: {
-    flex: 1,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
+  search: {
     height: 40,
-    paddingHorizontal: 12,
+    paddingVertical: 0,
+    paddingLeft: 35,
+    paddingRight: 12,
     borderRadius: radius.control,
     borderWidth: 1,
     borderColor: colors.border,
     backgroundColor: colors.surface,
+    fontFamily: fonts.body,
+    fontSize: 13.5,
+    color: colors.text,
   },
-  search: { flex: 1, minWidth: 0, padding: 0, fontFamily: fonts.body, fontSize: 13.5, color: colors.text },
+  searchIcon: { position: 'absolute', left: 12, top: 0, bottom: 0, justifyContent: 'center' },
   count: { fontFamily: fonts.monoSemi, fontSize: 11, color: colors.neutral600 },
   list: { paddingBottom: 24 },
   noMatch: { padding: 16 },

@@ -1,5 +1,13 @@
 import { getLanguage, type LanguageCode, t } from '../foundation/language';
 import { en } from '../i18n/en';
+import { de } from './symbol-names/de';
+import { es } from './symbol-names/es';
+import { fr } from './symbol-names/fr';
+import { it } from './symbol-names/it';
+import { ja } from './symbol-names/ja';
+import { ms } from './symbol-names/ms';
+import { ptBR } from './symbol-names/pt-br';
+import { tr } from './symbol-names/tr';
 
 /**
  * What the symbols of stations and objects mean. A symbol is a pair of characters: the table, "/" for the primary and
@@ -213,7 +221,16 @@ export type SymbolKey = `p${keyof typeof PRIMARY}` | `a${keyof typeof ALTERNATE}
 export type SymbolNames = Readonly<Record<SymbolKey, string>>;
 
 /** English shows the labels of the tables. */
-export const SYMBOL_NAMES: Readonly<Partial<Record<LanguageCode, SymbolNames>>> = {};
+export const SYMBOL_NAMES: Readonly<Partial<Record<LanguageCode, SymbolNames>>> = {
+  de,
+  es,
+  fr,
+  it,
+  ja,
+  'pt-BR': ptBR,
+  tr,
+  ms,
+};
 
 export const FALLBACK_SYMBOL: SymbolInfo = { label: 'Unknown symbol', category: 'other' };
 
