@@ -38,6 +38,26 @@ test('what has not changed stays the same object, and a burst of changes is read
   end();
 });
 
+test('an open conversation hears of an older message that has come further, and of nothing else', async () => {
+  const station = await startDrivenStation();
+  running.push(station);
+  await station.connected();
+  await station.app.setActiveThread('direct:Q1ABC');
+  await station.app.send('Q1ABC', 'first');
+  await station.app.send('Q1ABC', 'second');
+  await station.shown();
+  const heard: (number | null)[] = [];
+  const end = station.window.threads.subscribe(() => heard.push(station.window.threads.get().changedAt));
+
+  await station.hearOnAir('Q3ABC>APRS:!4903.50N/07201.75W-');
+  expect(heard).toEqual([]);
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :ack00');
+  expect(heard).toEqual([station.window.threads.get().changedAt]);
+  const states = (await station.app.messagesFor('direct:Q1ABC')).map(({ state }) => state);
+  expect(states).toEqual(['acked', 'transmitted']);
+  end();
+});
+
 test('a long list that is read in pieces is the list that is read whole', async () => {
   let seed = 11;
   const random = (below: number) => {
