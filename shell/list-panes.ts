@@ -1,8 +1,14 @@
 import type { ComponentType } from 'react';
+import { ArchivedListPane } from '../features/messages/archived-screen';
 import { ThreadListPane } from '../features/messages/thread-list-screen';
+import { WaitingListPane } from '../features/messages/waiting-screen';
+import { RadioListPane } from '../features/radio/radio-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
 /** The lists that stand beside their rows' pages in a wide window. A section without one keeps its list in its route. */
 export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> = {
   messages: ThreadListPane,
+  archived: ArchivedListPane,
+  waiting: WaitingListPane,
+  radio: RadioListPane,
 };

@@ -27,6 +27,7 @@ export * from './icons';
 export { InfoTip } from './info-tip';
 export { KindTag } from './kind-tag';
 export { LearnMore } from './learn-more';
+export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
 export {

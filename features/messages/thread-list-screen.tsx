@@ -1,6 +1,6 @@
 import { type Href, useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
-import { Text, TextInput, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useStationsValue, useThreadsValue } from '../../engine/use-engine';
 import { useFeatureFlag } from '../../foundation/feature-flags';
@@ -12,7 +12,6 @@ import {
   IconChevron,
   IconClock,
   IconPlus,
-  IconSearch,
   LongList,
   makeStyles,
   NothingSelected,
@@ -28,11 +27,11 @@ import {
   useRowOpener,
   useShortWindow,
   useSplitLayout,
-  useTheme,
 } from '../../ui';
 import { EmptyState } from './empty-thread-list';
 import { EngineGate } from './engine-gate';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
+import { SearchBox } from './search-box';
 import { ThreadFilterBar } from './thread-filter-bar';
 import { deriveThreadKindOptions } from './thread-kinds';
 import { ThreadMenu } from './thread-menu';
@@ -195,29 +194,17 @@ interface FilterBoxProps {
   readonly onChange: (text: string) => void;
 }
 
-/** Narrows the list. The link beside it searches all messages. */
-function FilterBox({ value, onChange }: FilterBoxProps) {
+/** Narrows the list. The link at its end searches all messages. */
+function FilterBox(props: FilterBoxProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   const t = useT();
   const router = useRouter();
   return (
-    <View style={styles.filterBox}>
-      <IconSearch />
-      <TextInput
-        value={value}
-        onChangeText={onChange}
-        placeholder={t('messages.searchPlaceholder')}
-        placeholderTextColor={colors.neutral600}
-        aria-label={t('messages.searchPlaceholder')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        style={styles.filterInput}
-      />
+    <SearchBox {...props} label={t('messages.searchPlaceholder')}>
       <Touchable role="link" hitSlop={8} onPress={() => router.push('/search')}>
         <Text style={styles.searchAll}>{t('messages.searchAll')}</Text>
       </Touchable>
-    </View>
+    </SearchBox>
   );
 }
 
@@ -267,18 +254,6 @@ const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
   header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
   shortHeader: { ...SHORT_HEADER, flexWrap: 'wrap' },
   filters: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
-  filterBox: {
-    flex: 1,
-    minWidth: 180,
-    height: 38,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
-    paddingHorizontal: 13,
-    borderRadius: radius.pill,
-    backgroundColor: colors.surfaceRaised,
-  },
-  filterInput: { ...type.body, flex: 1, minWidth: 0, height: '100%' },
   searchAll: { ...type.buttonSmall, color: colors.brand700 },
   // The last row has to come out from under the button.
   list: { paddingBottom: 84 },

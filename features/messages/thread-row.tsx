@@ -154,7 +154,7 @@ function UnreadBadge({ count }: { readonly count: number }) {
 
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   row: { paddingHorizontal: ROW_EDGE, paddingVertical: 10 },
-  selected: { backgroundColor: colors.brand200 },
+  selected: { backgroundColor: colors.brand100 },
   failed: look.bar(stateColors.failed, 3),
   content: { flexDirection: 'row', alignItems: 'center', gap: 11, minHeight: 41 },
   dimmed: { opacity: 0.55 },

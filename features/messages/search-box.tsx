@@ -1,0 +1,55 @@
+import type { ReactNode } from 'react';
+import { TextInput, View } from 'react-native';
+import { IconSearch, makeStyles, radius, useTheme } from '../../ui';
+
+export interface SearchBoxProps {
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+  /** Says what is searched, inside the empty box and to screen readers. */
+  readonly label: string;
+  readonly autoFocus?: boolean;
+  /** At the end of the box. */
+  readonly children?: ReactNode;
+}
+
+export function SearchBox({ value, onChange, label, autoFocus = false, children }: SearchBoxProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <View style={styles.box}>
+      <TextInput
+        value={value}
+        onChangeText={onChange}
+        placeholder={label}
+        placeholderTextColor={colors.neutral600}
+        aria-label={label}
+        autoFocus={autoFocus}
+        autoCapitalize="none"
+        autoCorrect={false}
+        style={[styles.input, children !== undefined && styles.shorter]}
+      />
+      <View style={styles.icon}>
+        <IconSearch />
+      </View>
+      <View style={styles.end}>{children}</View>
+    </View>
+  );
+}
+
+const HEIGHT = 38;
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  box: { flex: 1, minWidth: 180, height: HEIGHT, justifyContent: 'center' },
+  // The field is the whole box, so that the keyboard's focus shows around it.
+  input: {
+    ...type.body,
+    height: HEIGHT,
+    paddingLeft: 34,
+    paddingRight: 16,
+    borderRadius: radius.pill,
+    backgroundColor: colors.surfaceRaised,
+  },
+  shorter: { paddingRight: 48 },
+  icon: { position: 'absolute', left: 12, pointerEvents: 'none' },
+  end: { position: 'absolute', right: 14 },
+}));
