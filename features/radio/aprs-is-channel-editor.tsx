@@ -18,7 +18,6 @@ import {
   endEditing,
   GroupBody,
   makeStyles,
-  Segmented,
   SettingsGroup,
   ToggleRow,
   Touchable,
@@ -28,6 +27,7 @@ import {
   useTheme,
 } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
+import { ChipChoice } from './chip-choice';
 import { useDraft } from './draft';
 import { readPort } from './read-port';
 
@@ -80,7 +80,7 @@ function Server({ channel, update }: ChannelEditorProps) {
   return (
     <SettingsGroup title={t('aprsis.section.server')}>
       <GroupBody>
-        <Segmented
+        <ChipChoice
           label={t('aprsis.section.server')}
           value={isCustom ? CUSTOM : region.id}
           options={[

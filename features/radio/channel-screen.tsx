@@ -119,19 +119,21 @@ function Name({ channel, update }: ChannelEditorProps) {
   });
   return (
     <GroupBody>
-      <FieldHeading label={t('channel.name')} info={{ placement: 'channel.name', text: t('channel.name.help') }} />
-      <TextInput
-        aria-label={t('channel.name')}
-        value={text}
-        placeholder={channelTypeLabel(channel.type)}
-        autoCorrect={false}
-        style={shared.input}
-        onChangeText={(typed) => {
-          type(typed);
-          edit.edited();
-        }}
-        {...endEditing(edit.commit)}
-      />
+      <View>
+        <FieldHeading label={t('channel.name')} info={{ placement: 'channel.name', text: t('channel.name.help') }} />
+        <TextInput
+          aria-label={t('channel.name')}
+          value={text}
+          placeholder={channelTypeLabel(channel.type)}
+          autoCorrect={false}
+          style={shared.input}
+          onChangeText={(typed) => {
+            type(typed);
+            edit.edited();
+          }}
+          {...endEditing(edit.commit)}
+        />
+      </View>
     </GroupBody>
   );
 }

@@ -4,6 +4,8 @@ import { FieldHeading, hapticSelect, type SettingsInfo, Touchable, useShared } f
 export interface ChipOption<Value> {
   readonly value: Value;
   readonly label: string;
+  /** The name for screen readers, where the label alone says too little. */
+  readonly a11y?: string;
   /** What choosing it means, for the heading's tip. */
   readonly help?: string;
 }
@@ -43,7 +45,7 @@ export function ChipChoice<Value extends string | number>({
             key={option.value}
             role="radio"
             aria-checked={chosen}
-            aria-label={option.label}
+            aria-label={option.a11y ?? option.label}
             disabled={disabled}
             onPress={() => choose(option.value)}
             style={[shared.chip, chosen && shared.chipActive]}

@@ -382,7 +382,14 @@ function Preview({ filter, automatic }: { readonly filter: string; readonly auto
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  modes: { width: '100%', maxWidth: 720, alignSelf: 'center', paddingHorizontal: 14, paddingBottom: 10 },
+  modes: {
+    flexDirection: 'row',
+    width: '100%',
+    maxWidth: 720,
+    alignSelf: 'center',
+    paddingHorizontal: 14,
+    paddingBottom: 10,
+  },
   note: {
     marginHorizontal: 14,
     marginBottom: 6,

@@ -1,4 +1,4 @@
-import { Text, TextInput } from 'react-native';
+import { Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { kissPortFor, kissPortHint, parseKissPortInput } from '../../links/channel-helpers';
@@ -27,28 +27,30 @@ export function KissPortRow({ channel, update }: ChannelEditorProps) {
   });
   return (
     <GroupBody>
-      <FieldHeading
-        strong
-        label={t('channel.kissPort')}
-        info={{
-          placement: 'channel.kissPort',
-          docs: 'kiss-over-tcp#two-radios-on-one-tnc',
-          text: t('channel.kissPort.help'),
-        }}
-      />
-      <TextInput
-        aria-label={t('channel.kissPort')}
-        aria-invalid={port === null}
-        value={text}
-        placeholder="0"
-        inputMode="numeric"
-        style={[shared.input, styles.field]}
-        onChangeText={(typed) => {
-          type(typed.replace(/\D/g, '').slice(0, 2));
-          edit.edited();
-        }}
-        {...endEditing(edit.commit)}
-      />
+      <View>
+        <FieldHeading
+          strong
+          label={t('channel.kissPort')}
+          info={{
+            placement: 'channel.kissPort',
+            docs: 'kiss-over-tcp#two-radios-on-one-tnc',
+            text: t('channel.kissPort.help'),
+          }}
+        />
+        <TextInput
+          aria-label={t('channel.kissPort')}
+          aria-invalid={port === null}
+          value={text}
+          placeholder="0"
+          inputMode="numeric"
+          style={[shared.input, styles.field]}
+          onChangeText={(typed) => {
+            type(typed.replace(/\D/g, '').slice(0, 2));
+            edit.edited();
+          }}
+          {...endEditing(edit.commit)}
+        />
+      </View>
       {port === null && (
         <Text role="alert" style={shared.errorText}>
           {t('channel.kissPort.invalid')}

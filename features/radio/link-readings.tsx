@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import type { LinkStatusRow } from '../../engine/app-engine';
+import type { ModemLevel } from '../../engine/link-devices';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { describeCorruption, signalMeterFraction } from '../../links/audio-channel';
+import { BATTERY_STALE_MS, batteryPercent, lowBatteryNow, onExternalPower } from '../../links/tnc-battery';
+import { useShared, useTheme } from '../../ui';
+
+const METER_EVERY_MS = 500;
+
+/** What the TNC last said of its battery. */
+export function TncBatteryLine({ link }: { readonly link: LinkStatusRow }) {
+  const { type, stateColors } = useTheme();
+  const t = useT();
+  const { batteryMv, batteryAt, kind } = link;
+  if (batteryMv === null || batteryAt === null || Date.now() - batteryAt > BATTERY_STALE_MS) return null;
+  const isLow = lowBatteryNow(batteryMv, batteryAt);
+  return (
+    <Text style={[type.caption, isLow && { color: stateColors.failed }]}>
+      {t(onExternalPower(kind) ? 'radio.tncBattery.onUsb' : 'radio.tncBattery', {
+        percent: batteryPercent(batteryMv),
+        volts: (batteryMv / 1000).toFixed(2),
+      })}
+    </Text>
+  );
+}
+
+/** How loud the audio modem hears the radio, and how many packets suffered. */
+export function AudioLevelMeter() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const level = useModemLevel();
+  const suffered = level && describeCorruption(level.fcsErrors, level.framesRepaired, level.framesFx25Corrected);
+  return (
+    <>
+      <View style={shared.meterTrack}>
+        <View style={[shared.meterFill, { width: `${signalMeterFraction(level?.signalLevel ?? 0) * 100}%` }]} />
+      </View>
+      {suffered && <Text style={type.caption}>{suffered}</Text>}
+    </>
+  );
+}
+
+function useModemLevel(): ModemLevel | null {
+  const { linkDevices } = useStation();
+  const [level, setLevel] = useState<ModemLevel | null>(null);
+  useEffect(() => {
+    const read = () => detached('radio.modemLevel', linkDevices.modemLevel().then(setLevel));
+    read();
+    const timer = setInterval(read, METER_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [linkDevices]);
+  return level;
+}

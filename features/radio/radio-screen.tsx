@@ -1,0 +1,172 @@
+import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
+import { useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useEngineValue, useLinkStatus } from '../../engine/use-engine';
+import { trackEvent } from '../../foundation/analytics';
+import { isDesktop } from '../../foundation/desktop';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { addChannel, type Channel, type ChannelType, channelProblem } from '../../links/channel';
+import {
+  ActionSheet,
+  ForumLink,
+  IconPlus,
+  NothingSelected,
+  pushRow,
+  routeParam,
+  SectionHeading,
+  SettingsPage,
+  Touchable,
+  useRowOpener,
+  useShared,
+  useSplitLayout,
+  useTheme,
+} from '../../ui';
+import { useChannelWriter } from './channel-editor';
+import { offeredChannelTypes } from './channel-types';
+import { ChannelRow, TransportRow } from './link-rows';
+import { switchChannel } from './switch-channel';
+import { useLink } from './use-link';
+
+/** Everything that puts the station on the air. */
+export function RadioScreen() {
+  return useSplitLayout() ? <NothingSelected section="radio" /> : <RadioList />;
+}
+
+/** The same beside the open channel. */
+export function RadioListPane() {
+  const path = usePathname();
+  const { id } = useGlobalSearchParams();
+  const isOfChannel = /^\/(?:radio\/channel|is-filter)(?:\/|$)/.test(path);
+  return <RadioList pane openChannel={isOfChannel ? routeParam(id) : ''} openRow={useRowOpener('radio')} />;
+}
+
+type OpenRow = (href: Href) => void;
+
+interface RadioListProps {
+  readonly pane?: boolean;
+  /** The id of the channel whose page stands beside the list. */
+  readonly openChannel?: string;
+  readonly openRow?: OpenRow;
+}
+
+function RadioList({ pane = false, openChannel = '', openRow = pushRow }: RadioListProps) {
+  const shared = useShared();
+  const t = useT();
+  const channels = useEngineValue(({ config }) => config.channels);
+  return (
+    <SettingsPage title={t('radio.title')} back={!pane} right={<ReconnectAll />}>
+      <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
+        <OtherLinks />
+        <ConnectionProblem />
+        <SectionHeading label={t('radio.section.channels')} />
+        {channels.map((channel) => (
+          <ListedChannel key={channel.id} channel={channel} selected={channel.id === openChannel} openRow={openRow} />
+        ))}
+        <AddChannel openRow={openRow} />
+        <ForumLink place="radio" />
+      </ScrollView>
+    </SettingsPage>
+  );
+}
+
+function ReconnectAll() {
+  const shared = useShared();
+  const t = useT();
+  const reconnect = useEngineValue((engine) => engine.reconnect);
+  return (
+    <Touchable role="button" onPress={() => detached('radio.reconnect', reconnect())} style={shared.smallButton}>
+      <Text style={shared.smallButtonText}>{t('radio.reconnectAll')}</Text>
+    </Touchable>
+  );
+}
+
+/** Links without a channel, such as a recording that is being played. */
+function OtherLinks() {
+  const { transports } = useLinkStatus();
+  const channels = useEngineValue(({ config }) => config.channels);
+  return transports
+    .filter(({ id }) => !channels.some((channel) => channel.id === id))
+    .map((link) => <TransportRow key={link.id} link={link} />);
+}
+
+function ConnectionProblem() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const error = useEngineValue((engine) => engine.error);
+  if (error === null) return null;
+  return (
+    <View role="status" style={shared.errorBlock}>
+      <Text style={type.bodyStrong}>{t('radio.connectionProblem')}</Text>
+      <Text style={shared.errorText}>{error}</Text>
+    </View>
+  );
+}
+
+interface ListedChannelProps {
+  readonly channel: Channel;
+  readonly selected: boolean;
+  readonly openRow: OpenRow;
+}
+
+function ListedChannel({ channel, selected, openRow }: ListedChannelProps) {
+  const writer = useChannelWriter(channel.id);
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  return (
+    <ChannelRow
+      channel={channel}
+      link={useLink(channel.id)}
+      problem={channelProblem(channel, { callsign })}
+      selected={selected}
+      onToggle={(on) => detached('radio.channelEnabled', switchChannel(writer, channel, on))}
+      onPress={() => openRow(channelHref(channel.id))}
+    />
+  );
+}
+
+function AddChannel({ openRow }: { readonly openRow: OpenRow }) {
+  const shared = useShared();
+  const { type: texts, stateColors } = useTheme();
+  const t = useT();
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  const [choosing, setChoosing] = useState(false);
+
+  async function add(type: ChannelType) {
+    trackEvent('radio', 'channel_added', type);
+    let added = '';
+    await updateConfig(({ channels }) => {
+      const extended = addChannel(channels, type);
+      added = extended.at(-1)?.id ?? '';
+      return { channels: extended };
+    });
+    // Its page finds the channel only now.
+    openRow(channelHref(added));
+  }
+
+  return (
+    <>
+      <Touchable role="button" onPress={() => setChoosing(true)} style={shared.navRow}>
+        <IconPlus size={18} color={stateColors.delivered} />
+        <Text style={texts.bodyStrong}>{t('radio.addChannel')}</Text>
+      </Touchable>
+      <ActionSheet
+        visible={choosing}
+        title={t('radio.addChannel.title')}
+        subtitle={t('radio.addChannel.subtitle')}
+        actions={offeredChannelTypes().map((type) => ({
+          label: t(`channel.type.${type}`),
+          detail: t(
+            type === 'audio' && isDesktop() ? 'channel.type.audio.detail.desktop' : `channel.type.${type}.detail`,
+          ),
+          onPress: () => detached('radio.addChannel', add(type)),
+        }))}
+        onClose={() => setChoosing(false)}
+      />
+    </>
+  );
+}
+
+function channelHref(id: string): Href {
+  return { pathname: '/radio/channel/[id]', params: { id } };
+}
