@@ -83,6 +83,8 @@ export class SocketEnd {
   }
 
   private post(message: Message): void {
+    // What becomes unused later, or is answered too late, nobody waits for.
+    if (this.closed.aborted) return;
     this.socket.send(JSON.stringify(this.pack(message)));
   }
 
