@@ -49,7 +49,7 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   return (
     <View style={styles.header}>
       {!split && <BackButton onPress={goBack} />}
-      <Touchable role="button" disabled={!open} scaleTo={1} onPress={open} style={styles.titles}>
+      <Touchable role={open ? 'button' : undefined} disabled={!open} scaleTo={1} onPress={open} style={styles.titles}>
         <Title state={state} station={station} />
         <Subtitle state={state} station={station} />
       </Touchable>

@@ -26,7 +26,10 @@ export function NewConversationNote(props: NewConversationNoteProps) {
 function noteFor({ peer, bulletin, group, developer }: NewConversationNoteProps, t: Translate) {
   if (developer === 'news') return { title: t('thread.note.news.title'), body: t('thread.note.news.body') };
   if (developer) {
-    return { title: t('thread.note.support.title'), body: t('thread.note.support.body', { email: SUPPORT_EMAIL }) };
+    const body = SUPPORT_EMAIL
+      ? t('thread.note.support.body', { email: SUPPORT_EMAIL })
+      : t('thread.note.support.body.withoutEmail');
+    return { title: t('thread.note.support.title'), body };
   }
   if (bulletin) {
     const title =

@@ -101,6 +101,8 @@ export const messaging = {
   'thread.note.support.title': 'Nothing sent yet.',
   'thread.note.support.body':
     'This goes to Quilvane over the internet, not over the radio, and the reply comes back here. Text only — if a screenshot would say it faster, email {email}.',
+  'thread.note.support.body.withoutEmail':
+    'This goes to Quilvane over the internet, not over the radio, and the reply comes back here.',
   'thread.note.news.title': 'Nothing announced yet.',
   'thread.note.news.body':
     'Notes about new versions and what changed arrive here. Anything you write back reaches Quilvane.',
