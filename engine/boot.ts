@@ -3,7 +3,6 @@ import { APP_TOCALL } from '../config/app-tocall';
 import { loadConfig, saveConfig } from '../config/load-config';
 import { formatCallsign, ISS_DIGI_CALLS, parseCallsign, viaIss } from '../core';
 import { noteApp } from '../foundation/app-log';
-import { buildFacts } from '../foundation/build-facts';
 import { API_BASE_URL } from '../foundation/build-settings';
 import { setFeatureFlagAuth } from '../foundation/feature-flags';
 import { setForumHandoffAuth } from '../foundation/forum-handoff';
@@ -11,19 +10,20 @@ import { reportInstallReferrer } from '../foundation/install-referrer';
 import { applyLanguageSetting } from '../foundation/language';
 import { linkLogName } from '../foundation/link-journal';
 import { deleteLog, keptLogNames } from '../foundation/log-files';
+import { deviceRegion } from '../foundation/usage-queue';
 import { channelLinkPath } from '../links/channel-path';
 import { GuardedHub, transmitRefusal } from '../links/guarded-hub';
 import { AppMailClient } from '../messaging/app-mail-client';
 import { DeliveryTracker } from '../messaging/delivery-tracker';
 import { setMailImageAuth, sweepMailImages } from '../messaging/mail-images';
 import { MessagingService } from '../messaging/messaging-service';
-import { localeFacts } from '../native/locale';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
 import type { Holdings } from './holdings';
 import { installFacts } from './install-facts';
 import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
 import { startUpkeep, updateLinkLists } from './upkeep';
+import { loadUserServices } from './user-services';
 
 const ISS_PACKETS_READ = 1000;
 const RESTORED_LISTED = 10;
@@ -71,7 +71,7 @@ export async function openStore(engine: Holdings, database?: string): Promise<Ap
 async function loadConfiguration(engine: Holdings, store: AprsStore): Promise<void> {
   await store.messages.refileServiceThreads();
   const isFirstStart = (await store.settings.get(CONFIG_KEY)) === undefined;
-  const config = await loadConfig(store.settings, localeFacts.preferredLocales()[0]?.region ?? null);
+  const config = await loadConfig(store.settings, deviceRegion());
   // A backup of another device brings no links, and restoring one keeps those that are stored here.
   if (isFirstStart) await saveConfig(store.settings, config);
   engine.publishConfig(config);
@@ -129,12 +129,6 @@ async function startMessaging(engine: Holdings, store: AprsStore): Promise<void>
 
   await engine.notifications.setup();
   engine.detach('notifications.permission', () => engine.notifications.requestPermission());
-}
-
-async function loadUserServices(engine: Holdings, { settings }: AprsStore): Promise<void> {
-  const { appVersion } = buildFacts();
-  const { services, issues } = await engine.features.services.loadUserServices(settings, { appVersion });
-  engine.publish({ userServices: services, serviceIssues: issues });
 }
 
 async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {

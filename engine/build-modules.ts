@@ -1,5 +1,8 @@
+import { Account } from './account';
+import { AppState } from './app-state';
 import { Beaconing } from './beaconing';
 import { Captures } from './captures';
+import { CloudWiring } from './cloud-wiring';
 import { Composer } from './composer';
 import { Configuration } from './configuration';
 import { EventRouting } from './event-routing';
@@ -7,6 +10,7 @@ import { HeardWatches } from './heard-watches';
 import type { Holdings } from './holdings';
 import { InstallAccount } from './install-account';
 import { IssPasses } from './iss-passes';
+import { LeaseWiring } from './lease-wiring';
 import { LinkUpkeep } from './link-upkeep';
 import { MessagingSettings } from './messaging-config';
 import { MessagingTick } from './messaging-tick';
@@ -35,23 +39,17 @@ export function buildModules(engine: Holdings): EngineModules {
     messagingConfig: new MessagingSettings(engine),
     receiveHealth: new ReceiveHealth(engine),
     messagingTick: new MessagingTick(engine),
-    cloudWiring: unbuilt(),
-    appState: unbuilt(),
+    cloudWiring: new CloudWiring(engine),
+    appState: new AppState(engine),
     runtimes: new Runtimes(engine),
-    leaseWiring: unbuilt(),
+    leaseWiring: new LeaseWiring(engine),
     sending: new Sending(engine),
     relays: new Relays(engine),
     threads: new Threads(engine),
     queries: new Queries(engine),
     captures: new Captures(engine),
     beaconing: new Beaconing(engine),
-    account: unbuilt(),
+    account: new Account(engine),
     linkUpkeep: new LinkUpkeep(engine),
   };
-}
-
-/** Stands in for a module whose file isn't there yet; whoever writes it puts its class in this one's place. */
-// biome-ignore lint/suspicious/noExplicitAny: it stands in for every module
-function unbuilt(): any {
-  return new Proxy({}, { get: (_, name) => (name === 'start' ? undefined : () => undefined) });
 }

@@ -2,9 +2,9 @@ import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
 import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
+import { deviceRegion } from '../foundation/usage-queue';
 import { ReplayTransport } from '../links/replay';
 import type { MessagingService } from '../messaging/messaging-service';
-import { localeFacts } from '../native/locale';
 import {
   type AprsStore,
   type BackupFile,
@@ -20,6 +20,7 @@ import type { CaptureImport, CaptureOperations, StopQuestion } from './app-engin
 import type { Holdings } from './holdings';
 import { readKeptLists, restoreRepeats } from './kept-lists';
 import type { CapturesModule } from './modules';
+import { loadUserServices } from './user-services';
 import { REPLAY_TRANSPORT_ID } from './views';
 
 /** Packets between two reports of how far an import is. */
@@ -165,7 +166,7 @@ export class Captures implements CapturesModule {
   /** Everything that the station remembers of its settings comes from the store again. */
   private async takeOver(store: AprsStore): Promise<void> {
     const { modules, features, beacons, composedPackets, config: previous } = this.engine;
-    const config = await loadConfig(store.settings, localeFacts.preferredLocales()[0]?.region ?? null);
+    const config = await loadConfig(store.settings, deviceRegion());
     this.engine.publishConfig(config);
     await readKeptLists(this.engine, store);
     if (composedPackets) await restoreRepeats(composedPackets, store);
@@ -178,10 +179,8 @@ export class Captures implements CapturesModule {
     modules.heardWatches.keep();
     await features.map.applyMapCacheSize(config.mapCacheMb).catch(() => undefined);
 
-    const { appVersion } = buildFacts();
-    const { services, issues, rewritten } = await features.services.loadUserServices(store.settings, { appVersion });
-    this.engine.publish({ userServices: services, serviceIssues: issues });
-    if (rewritten) modules.account.syncSettingsSoon();
+    if (await loadUserServices(this.engine, store)) modules.account.syncSettingsSoon();
+    await modules.account.recallDeviceName();
     if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start({ prompt: false }));
     modules.views.refresh();
   }

@@ -18,7 +18,7 @@ import { type Channel, channelBuildSignature, channelsShapeEqual, liveChannels }
 import { describeChannelPath } from '../links/channel-path';
 import type { AprsStore } from '../storage';
 import type { Holdings } from './holdings';
-import type { ConfigurationModule } from './modules';
+import type { ChangeOrigin, ConfigurationModule } from './modules';
 
 interface LinkRequest {
   readonly config: AppConfig;
@@ -39,7 +39,7 @@ export class Configuration implements ConfigurationModule {
     this.linkQueue = createApplyQueue((request: LinkRequest) => this.applyToLinks(request));
   }
 
-  async updateConfig(change: ConfigChange): Promise<void> {
+  async updateConfig(change: ConfigChange, { fromOtherDevice = false }: ChangeOrigin = {}): Promise<void> {
     const { store } = this.engine;
     const previous = this.engine.config;
     const patch = store && patchOf(change, previous);
@@ -48,7 +48,7 @@ export class Configuration implements ConfigurationModule {
     this.engine.publishConfig(next);
     await saveConfig(store.settings, next);
 
-    this.tellOtherDevices(previous, next);
+    if (!fromOtherDevice) this.tellOtherDevices(previous, next);
     this.applyConsents(next, previous);
     applyLanguageSetting(next.language);
     this.primeStore(store, next);
@@ -63,7 +63,7 @@ export class Configuration implements ConfigurationModule {
     if (needsOtherLinks(patch, previous)) await this.rebuildLinks(next);
     if (patch.channels) notePaths(previous.channels, next.channels);
     if ('mapCacheMb' in patch) await this.engine.features.map.applyMapCacheSize(next.mapCacheMb).catch(() => undefined);
-    if ('beacons' in patch) this.restartBeacons();
+    if ('beacons' in patch) this.restartBeacons({ prompt: !fromOtherDevice });
     this.engine.modules.views.refresh();
   }
 
@@ -119,18 +119,16 @@ export class Configuration implements ConfigurationModule {
 
   private tellOtherDevices(previous: AppConfig, next: AppConfig): void {
     const { settingsSyncer, modules } = this.engine;
-    if (!settingsSyncer || modules.cloudWiring.applyingSyncPatch) return;
+    if (!settingsSyncer) return;
     this.engine.detach('settings.noteChange', async () => {
       await settingsSyncer.noteChange(previous, next);
       modules.account.syncSettingsSoon();
     });
   }
 
-  /** Beacons that came from another device may not ask for a permission. */
-  private restartBeacons(): void {
-    const { beacons, modules } = this.engine;
-    const prompt = !modules.cloudWiring.applyingSyncPatch;
-    if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start({ prompt }));
+  private restartBeacons(options: { readonly prompt: boolean }): void {
+    const { beacons } = this.engine;
+    if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start(options));
   }
 
   private async applyToLinks({ config, force }: LinkRequest): Promise<void> {

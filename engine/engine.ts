@@ -3,6 +3,7 @@ import { buildFacts } from '../foundation/build-facts';
 import type { AprsStore } from '../storage';
 import { boot, openStore } from './boot';
 import { buildModules } from './build-modules';
+import { introduceToCrashReports } from './crash-context';
 import { type EngineSurroundings, Holdings } from './holdings';
 import { describeBuild } from './install-facts';
 import { followState } from './upkeep';
@@ -45,6 +46,7 @@ export class Engine {
     location.startDesktopGps();
     holdings.detach('location.warm', () => location.warmLocation());
     followState(holdings);
+    introduceToCrashReports(holdings);
     try {
       await previousStopped;
       if (holdings.stopped.aborted) return;

@@ -78,9 +78,15 @@ export interface ViewsModule extends EngineModule {
   prune(store: AprsStore): void;
 }
 
+/** Where a change of the configuration comes from. */
+export interface ChangeOrigin {
+  /** It needn't be told of it, and nobody here may be asked for anything. */
+  readonly fromOtherDevice?: boolean;
+}
+
 /** configuration.ts */
 export interface ConfigurationModule extends EngineModule {
-  updateConfig(change: ConfigChange): Promise<void>;
+  updateConfig(change: ConfigChange, origin?: ChangeOrigin): Promise<void>;
   /** For a window, which made its patch from the configuration of that version; see `EngineService`. */
   patchConfig(patch: ConfigPatch, madeFrom: number | null): Promise<boolean>;
   /** Resolves when the links follow, or when a newer request has taken this one's place. */
@@ -193,9 +199,9 @@ export interface MessagingTickModule extends EngineModule, Pick<ProviderOperatio
 /** cloud-wiring.ts */
 export interface CloudWiringModule extends EngineModule {
   registerMissedMessages(): Promise<void>;
+  /** Asks the other devices for settings and records, and gives them ours. */
+  syncNow(): void;
   appMailArrived(result: AppMailSyncResult | null): void;
-  /** The configuration is being changed by another device, which needn't be told of it. */
-  readonly applyingSyncPatch: boolean;
   /** Whether this device receives messages from the account. */
   readonly takesRequests: boolean;
 }
@@ -272,6 +278,8 @@ export interface BeaconingModule extends EngineModule, BeaconingOperations {}
 export interface AccountModule extends EngineModule, AccountOperations {
   syncSettingsSoon(): void;
   registerMissedSoon(): void;
+  /** Takes up the device's name as it is stored now. */
+  recallDeviceName(): Promise<void>;
 }
 
 /** link-upkeep.ts */

@@ -4,7 +4,7 @@ import { systemTiming } from '../foundation/timing';
 import { buildChannelTransport } from '../links/build-links';
 import { loadMailImage } from '../messaging/mail-images';
 import { appFront } from '../native/app-front';
-import { NO_BACKGROUND_LINK } from './background/api';
+import { backgroundLink } from './background/background-link';
 import { Engine } from './engine';
 import type { EngineServices } from './engine-service';
 import type { EngineSurroundings } from './holdings';
@@ -38,12 +38,14 @@ export interface Station {
 export interface StationOptions {
   /** What the machine is called, where the system tells. */
   readonly machine: string | null;
+  /** A phone's service started it, and nobody sees it. */
+  readonly windowless?: boolean;
 }
 
-export async function startStation({ machine }: StationOptions): Promise<Station> {
+export async function startStation({ machine, windowless = false }: StationOptions): Promise<Station> {
   beginReporting();
   const ends = [startReporting(), startFeatureFlagChecks()];
-  const engine = new Engine(surroundings());
+  const engine = new Engine(surroundings(windowless));
   const facts = stationFacts(machine);
   const taps = notificationTaps(engine.holdings.notifications, appFront);
   return {
@@ -62,15 +64,15 @@ export async function startStation({ machine }: StationOptions): Promise<Station
   };
 }
 
-function surroundings(): EngineSurroundings {
+function surroundings(windowless: boolean): EngineSurroundings {
   return {
     timing: systemTiming,
     random: Math.random,
     features: STATION_FEATURES,
     notifications: createNotifications(platformNotifications()),
-    background: NO_BACKGROUND_LINK,
+    background: backgroundLink,
     front: appFront,
-    windowless: false,
+    windowless,
     buildTransport: buildChannelTransport,
   };
 }

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { RecordServer } from '../test/record-server';
 import { seededRandom } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
-import type { RecordCollection, RecordRoundOptions, RecordTransport, SyncRecord } from './record-sync';
+import type { RecordRoundOptions, SyncRecord } from './record-sync';
 import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
@@ -219,45 +220,4 @@ async function settle(stores: readonly AprsStore[], now: number): Promise<void> 
 
 function options(now: number): RecordRoundOptions {
   return { sends: () => true, receives: () => true, historySince: null, now };
-}
-
-/** Keeps the newest version of every record, as the back-end does. */
-class RecordServer implements RecordTransport {
-  account = 'account-1';
-  /** How many records the devices have sent. */
-  pushed = 0;
-  onPush: (() => Promise<unknown>) | undefined;
-  private readonly kept = new Map<string, { collection: RecordCollection; record: SyncRecord; cursor: number }>();
-
-  async pull(collection: RecordCollection, cursor: number) {
-    const newer = [...this.kept.values()]
-      .filter((kept) => kept.collection === collection && kept.cursor > cursor)
-      .sort((a, b) => a.cursor - b.cursor);
-    const page = newer.slice(0, 10);
-    return {
-      status: 'ok' as const,
-      cursor: page.at(-1)?.cursor ?? cursor,
-      more: newer.length > page.length,
-      items: page.map(({ record }) => record),
-      account: this.account,
-    };
-  }
-
-  async push(collection: RecordCollection, records: readonly SyncRecord[]) {
-    await this.onPush?.();
-    const stored: string[] = [];
-    const conflicts: SyncRecord[] = [];
-    for (const record of records) {
-      this.pushed++;
-      const id = `${collection} ${record.key}`;
-      const known = this.kept.get(id)?.record;
-      if (known && known.version >= record.version) {
-        conflicts.push(known);
-        continue;
-      }
-      this.kept.set(id, { collection, record, cursor: this.pushed });
-      stored.push(record.key);
-    }
-    return { status: 'ok' as const, stored, conflicts };
-  }
 }

@@ -136,11 +136,16 @@ export class DrivenStation {
 
 /** Whether somebody looks at the app: nobody does until a test says so. */
 export class DrivenFront implements AppFront {
+  workBehind: AppFront['workBehind'] = 'runs';
   private inFront = false;
   private readonly listeners = new Set<(inFront: boolean) => void>();
 
   isInFront(): boolean {
     return this.inFront;
+  }
+
+  isBehind(): boolean {
+    return !this.inFront;
   }
 
   watch(changed: (inFront: boolean) => void): () => void {

@@ -4,6 +4,9 @@ import type { LocationFix } from '../features/location';
 /** Why a phone has to keep the station running behind the screen. */
 export type ServiceReason = 'receive' | 'beacon' | 'sstv' | 'cw';
 
+/** "no-gps" runs, but couldn't get the GPS that the beacons need. */
+export type ServiceState = 'running' | 'down' | 'no-gps';
+
 type Unsubscribe = () => void;
 
 /** The phone's service that keeps the station running behind the screen. Elsewhere the station runs on by itself. */
@@ -13,14 +16,19 @@ export interface BackgroundLink {
   readonly canHoldGps: boolean;
   /** Answers why it couldn't start, or null. */
   setServiceReason(reason: ServiceReason, on: boolean): Promise<string | null>;
+  setServiceUsesMicrophone(on: boolean): Promise<string | null>;
   clearServiceReasons(): Promise<void>;
+  /** Asks again for the GPS that the service was refused. */
   healServiceReasons(now: number): Promise<void>;
   activeServiceReasons(): ReadonlySet<ServiceReason>;
   serviceGpsRefusal(): string | null;
-  state(): 'running' | 'down' | 'no-gps' | null;
+  /** Null while there is no reason for it to run. */
+  state(): ServiceState | null;
+  /** What its last start failed to get. */
+  startError(): string | null;
   /** Keeps the engine's timers alive while a holder needs them. */
   holdEngineTimers(hold: boolean, holder: string): void;
-  /** Calls at every heartbeat while the app is behind. */
+  /** Calls at every heartbeat of the service. */
   onTick(handler: () => void): Unsubscribe;
 
   startBeaconing(): Promise<{ readonly ok: true } | { readonly ok: false; readonly reason: string }>;
@@ -29,17 +37,28 @@ export interface BackgroundLink {
   /** Takes the fixes that come in behind the screen; null takes none. */
   setFixHandler(handler: ((fix: LocationFix) => Promise<void>) | null): void;
   retireLegacyTask(): Promise<void>;
+
+  /** Tells the service that this app can run its station without a window. */
+  setEngineHostAvailable(available: boolean): void;
+  isEngineHostRunning(): boolean;
+  stopEngineHost(): Promise<void>;
+
+  /** Null where no system cuts off apps to save its battery, or this build can't tell. */
+  isIgnoringBatteryOptimizations(): boolean | null;
+  requestIgnoreBatteryOptimizations(): Promise<void>;
 }
 
 export const NO_BACKGROUND_LINK: BackgroundLink = {
   available: false,
   canHoldGps: false,
   setServiceReason: async () => null,
+  setServiceUsesMicrophone: async () => null,
   async clearServiceReasons() {},
   async healServiceReasons() {},
   activeServiceReasons: () => new Set(),
   serviceGpsRefusal: () => null,
   state: () => null,
+  startError: () => null,
   holdEngineTimers() {},
   onTick: () => () => {},
   startBeaconing: async () => ({ ok: false, reason: t('background.unavailable') }),
@@ -47,4 +66,9 @@ export const NO_BACKGROUND_LINK: BackgroundLink = {
   beaconArmed: false,
   setFixHandler() {},
   async retireLegacyTask() {},
+  setEngineHostAvailable() {},
+  isEngineHostRunning: () => false,
+  async stopEngineHost() {},
+  isIgnoringBatteryOptimizations: () => null,
+  async requestIgnoreBatteryOptimizations() {},
 };

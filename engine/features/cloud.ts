@@ -230,8 +230,8 @@ export interface StationLease {
 export interface StationLeaseDeps {
   readonly baseUrl: string;
   readonly auth: AuthSource;
-  /** Told every answer's status, to log its changes. */
-  readonly onAnswer: (status: string) => void;
+  /** Told of every answer, to log changes: what was asked for, "get" or the action that was posted, and its status. */
+  readonly onAnswer: (action: string, status: string) => void;
   readonly station: () => string | null;
   readonly canTransmit: () => boolean;
   readonly hasRf: () => boolean;

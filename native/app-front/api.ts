@@ -1,6 +1,13 @@
 /** Whether somebody is looking at the app. */
 export interface AppFront {
+  /**
+   * What becomes of the app's work while nobody looks. A browser slows it down and may freeze it; a phone stops it,
+   * unless a service of the app keeps it going.
+   */
+  readonly workBehind: 'runs' | 'slows' | 'stops';
   isInFront(): boolean;
+  /** For a moment, while a call or the phone's own controls cover it, an app is neither in front nor behind. */
+  isBehind(): boolean;
   /** Tells of every change, until the answered function is called. */
   watch(changed: (inFront: boolean) => void): () => void;
   /**

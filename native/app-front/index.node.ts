@@ -4,7 +4,9 @@ let inFront = false;
 const listeners = new Set<(inFront: boolean) => void>();
 
 export const appFront: AppFront = {
+  workBehind: 'runs',
   isInFront: () => inFront,
+  isBehind: () => !inFront,
   watch(changed) {
     listeners.add(changed);
     return () => {

@@ -2,7 +2,9 @@ import { AppState } from 'react-native';
 import type { AppFront } from './api';
 
 export const appFront: AppFront = {
+  workBehind: 'stops',
   isInFront: () => AppState.currentState === 'active',
+  isBehind: () => AppState.currentState === 'background',
   watch(changed) {
     const subscription = AppState.addEventListener('change', (state) => changed(state === 'active'));
     return () => subscription.remove();

@@ -1,0 +1,181 @@
+import { noteApp } from '../foundation/app-log';
+import { API_BASE_URL } from '../foundation/build-settings';
+import { t } from '../foundation/language';
+import { appFacts } from '../native/app-facts';
+import type { HistoryState } from './app-engine';
+import type { AccountAnswer, SyncChoice, SyncChoices, SyncStatus } from './features/cloud';
+import { historyStateAfterAnswer, readHistoryState, storeHistoryState } from './history-state';
+import type { Holdings } from './holdings';
+import type { AccountModule } from './modules';
+
+const DEVICE_NAME_KEY = 'account.deviceName';
+const SYNC_DELAY_MS = 4000;
+const REGISTER_DELAY_MS = 2000;
+const CHECK_EVERY_MS = 21_600_000;
+const CHECK_IN_FRONT_MS = 300_000;
+
+/** What the user sees and changes of the account that joins their devices. */
+export class Account implements AccountModule {
+  private readonly engine: Holdings;
+  private checkedAt = 0;
+  private cancelSync: () => void = () => {};
+  private cancelRegistration: () => void = () => {};
+
+  constructor(engine: Holdings) {
+    this.engine = engine;
+  }
+
+  start(): void {
+    const { engine } = this;
+    engine.detach('settings.deviceName', () => this.recallDeviceName());
+    if (!engine.features.cloud) return;
+    engine.detach('account.check', () => this.takeDeviceName());
+    engine.every(CHECK_EVERY_MS, 'account.check', () => this.checkAgain());
+    engine.whileRunning(
+      engine.front.watch((inFront) => {
+        if (!inFront || Math.abs(engine.now() - this.checkedAt) < CHECK_IN_FRONT_MS) return;
+        engine.detach('account.check', () => this.checkAgain());
+      }),
+    );
+    engine.follow(
+      ({ config }) => [config.missedMessages, config.callsign, config.extraIdentities],
+      () => {
+        this.registerMissedSoon();
+        return undefined;
+      },
+    );
+  }
+
+  async syncSettingsNow(): Promise<SyncStatus> {
+    const { recordSyncer, lease, liveSync, settingsSyncer } = this.engine;
+    this.engine.detach('records.sync', () => recordSyncer?.syncNow());
+    this.engine.detach('lease.refresh', () => lease?.refresh());
+    liveSync?.restart();
+    return (await settingsSyncer?.syncNow()) ?? { kind: 'idle' };
+  }
+
+  syncSettingsSoon(): void {
+    this.cancelSync();
+    this.cancelSync = this.engine.after(SYNC_DELAY_MS, () =>
+      this.engine.detach('settings.sync', () => this.syncSettingsNow()),
+    );
+  }
+
+  registerMissedSoon(): void {
+    this.cancelRegistration();
+    this.cancelRegistration = this.engine.after(REGISTER_DELAY_MS, () =>
+      this.engine.detach('missedMessages.register', () => this.registerMissed()),
+    );
+  }
+
+  // The messages of the days before this device was set up
+
+  async historyState(): Promise<HistoryState | null> {
+    const { store } = this.engine;
+    return store && readHistoryState(store.settings);
+  }
+
+  async setHistoryWanted(wanted: boolean): Promise<HistoryState | null> {
+    const { store } = this.engine;
+    if (!store) return null;
+    const state = await readHistoryState(store.settings);
+    const next = historyStateAfterAnswer(state, wanted);
+    if (next === state || next === null) return state;
+    await storeHistoryState(store.settings, next, this.engine.now());
+    noteApp('sync', `recent messages: ${wanted ? 'asked for' : 'declined in setup'}`);
+    if (next !== 'pending') return next;
+    await this.registerMissed();
+    return readHistoryState(store.settings);
+  }
+
+  async rearmHistory(): Promise<void> {
+    const { store } = this.engine;
+    if (store) await storeHistoryState(store.settings, 'pending', this.engine.now());
+  }
+
+  // This device's name
+
+  async setDeviceName(name: string | null): Promise<void> {
+    const { store } = this.engine;
+    if (!store) return;
+    const trimmed = name?.trim() ?? '';
+    this.labelDevice(trimmed);
+    if (trimmed === '') await store.settings.remove(DEVICE_NAME_KEY);
+    else await store.settings.set(DEVICE_NAME_KEY, trimmed, this.engine.now());
+  }
+
+  async recallDeviceName(): Promise<void> {
+    this.labelDevice((await this.engine.store?.settings.get(DEVICE_NAME_KEY)) ?? '');
+  }
+
+  // What the devices exchange
+
+  async syncChoices(): Promise<SyncChoices> {
+    return (await this.engine.settingsSyncer?.choices()) ?? {};
+  }
+
+  async setSyncChoice(category: string, choice: SyncChoice): Promise<void> {
+    await this.engine.settingsSyncer?.setChoice(category, choice);
+    this.syncRecords();
+  }
+
+  async syncHistoryDays(): Promise<number | null> {
+    return (await this.engine.settingsSyncer?.historyDays()) ?? null;
+  }
+
+  /** Messages that lie within the new days only are offered to the other devices once all are gone through again. */
+  async setSyncHistoryDays(days: number | null): Promise<void> {
+    await this.engine.settingsSyncer?.setHistoryDays(days);
+    await this.engine.store?.sync.reseed('messages');
+    this.syncRecords();
+  }
+
+  async refreshAccount(): Promise<AccountAnswer> {
+    const { engine } = this;
+    this.checkedAt = engine.now();
+    const answer = await this.loadAccount();
+    await engine.modules.installAccount.noteAccount(answer);
+    return answer;
+  }
+
+  private async loadAccount(): Promise<AccountAnswer> {
+    const { features, modules } = this.engine;
+    if (!features.cloud) return { status: 'error', message: t('account.error.unreachable') };
+    try {
+      return await features.cloud.loadAccount({
+        baseUrl: API_BASE_URL,
+        auth: () => modules.installAccount.installAuth(),
+      });
+    } catch (error) {
+      return { status: 'error', message: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  /** The account may have a newer name for this device, given on another one. */
+  private async takeDeviceName(): Promise<void> {
+    const answer = await this.refreshAccount();
+    const device = answer.status === 'signed-in' ? answer.devices.find(({ current }) => current) : undefined;
+    if (device && !this.engine.stopped.aborted) await this.setDeviceName(device.name);
+  }
+
+  private async checkAgain(): Promise<void> {
+    const { signedIn, checkedAt } = this.engine.modules.installAccount.account;
+    if (signedIn || checkedAt === 0) await this.refreshAccount();
+  }
+
+  /** A registration that fails is made again at the next occasion. */
+  private async registerMissed(): Promise<void> {
+    await this.engine.modules.cloudWiring.registerMissedMessages().catch(() => undefined);
+  }
+
+  private syncRecords(): void {
+    this.engine.detach('records.sync', () => this.engine.recordSyncer?.syncNow());
+  }
+
+  /** The other devices show it at the messages that this one sends. */
+  private labelDevice(name: string): void {
+    const { store, features } = this.engine;
+    const { platform, appVersion } = appFacts;
+    store?.setDeviceLabel(features.cloud?.deviceLabelFor(name || null, platform, appVersion) ?? (name || null));
+  }
+}

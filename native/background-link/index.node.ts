@@ -1,0 +1,1 @@
+export { backgroundPlatform } from './index.web';

@@ -1,0 +1,3 @@
+import type { BackgroundPlatform } from './api';
+
+export const backgroundPlatform: BackgroundPlatform | null = null;
