@@ -7,6 +7,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { directThreadId, type Thread } from '../../storage';
 import { ActionSheet, goBack, type SheetAction } from '../../ui';
+import { useSmsNaming } from './sms-naming';
 import { threadActions } from './thread-actions';
 import { threadName } from './thread-names';
 import type { ConversationState } from './use-conversation';
@@ -38,8 +39,10 @@ export function ConversationMenu({ state, thread, visible, onClose, onLongMessag
     deleteThread,
     messagesFor,
   }));
+  const naming = useSmsNaming(thread);
   const { addressee, longMessages } = state;
   const actions: SheetAction[] = [
+    ...naming.actions,
     ...useMessageAs(state, thread),
     ...(longMessages
       ? [
@@ -53,13 +56,16 @@ export function ConversationMenu({ state, thread, visible, onClose, onLongMessag
     ...threadActions(thread, operations, { onDeleted: goBack }),
   ];
   return (
-    <ActionSheet
-      visible={visible}
-      title={threadName(thread)}
-      subtitle={thread.archivedAt === null ? undefined : t('thread.archived')}
-      actions={actions}
-      onClose={onClose}
-    />
+    <>
+      <ActionSheet
+        visible={visible}
+        title={threadName(thread)}
+        subtitle={thread.archivedAt === null ? undefined : t('thread.archived')}
+        actions={actions}
+        onClose={onClose}
+      />
+      {naming.sheets}
+    </>
   );
 }
 

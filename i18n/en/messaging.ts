@@ -646,6 +646,8 @@ export const messaging = {
   'saveAlias.title.change': 'Change the SMS alias for {number}',
   'saveAlias.title.new': 'Save {number} as an SMS alias',
   'saveAlias.caption.new': 'The gateway remembers it, so the name works from any radio you use — not just this phone.',
+  'saveAlias.caption.new.computer':
+    'The gateway remembers it, so the name works from any radio you use — not just this computer.',
   'saveAlias.namePlaceholder': 'bobby',
   'saveAlias.renameDetail': 'Renaming takes two messages: the old name is removed, then the new one saved.',
   'saveAlias.noteNameFallback': 'name',
@@ -726,6 +728,8 @@ export const messaging = {
   'nameThread.title': 'Name this conversation',
   'nameThread.detail':
     'Shown instead of {identity} in your message list. It stays on this phone — nothing is sent, and it is not the same as an SMS alias.',
+  'nameThread.detail.computer':
+    'Shown instead of {identity} in your message list. It stays on this computer — nothing is sent, and it is not the same as an SMS alias.',
   'nameThread.cancel': 'CANCEL',
   'nameThread.clear': 'CLEAR',
   'nameThread.save': 'SAVE',
