@@ -8,9 +8,16 @@ import { serveWindow } from '../seam/serve-window';
 import { CannotStart } from './cannot-start';
 import { CommandTable } from './command-table';
 import { backEndCommands } from './commands/back-end';
+import { bleCommands } from './commands/ble';
+import { osCommands } from './commands/bluetooth-serial';
 import { databaseCommands } from './commands/database';
+import { type NoticesShownBy, notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
+import { serialCommands } from './commands/serial';
+import { tcpCommands } from './commands/tcp';
 import { holdDataDirectory, usualDataDirectory } from './data-directory';
+import { devPage } from './dev-page';
+import { withKeptFiles } from './kept-files';
 import { builtPage } from './page';
 import { windowBridge } from './window-bridge';
 import { openWindowServer } from './window-server';
@@ -23,7 +30,11 @@ export interface HostOptions {
   /** Whether to show the page in the system's browser. */
   readonly open: boolean;
   readonly flags: Readonly<Record<string, boolean>>;
+  /** While developing, the address of the bundler that serves the page; else null. */
+  readonly bundler: string | null;
 }
+
+const BUILT_PAGE = fileURLToPath(new URL('../page', import.meta.url));
 
 /** Runs the station on this machine until somebody stops it. Answers the exit code. */
 export async function runHost(options: HostOptions): Promise<number> {
@@ -48,20 +59,27 @@ interface Host {
   stop(): Promise<void>;
 }
 
-async function startHost({ port, data, flags }: HostOptions): Promise<Host> {
+async function startHost({ port, data, flags, bundler }: HostOptions): Promise<Host> {
   const directory = holdDataDirectory(data ?? usualDataDirectory());
   const commands = new CommandTable();
   commands.add(databaseCommands());
   commands.add(backEndCommands(API_BASE_URL));
   commands.add(openerCommands());
+  commands.add(tcpCommands(commands.emit));
+  commands.add(serialCommands(commands.emit));
+  commands.add(bleCommands(commands.emit));
+  commands.add(osCommands());
+  const notifications = notificationCommands(commands.emit, () => openInSystem(windows.startAddress));
+  commands.add(notifications);
 
-  const info = hostInfo(flags);
+  const info = hostInfo(flags, await notifications.shownBy());
   process.env.QUILVANE_DATA = directory.path;
   globalThis.__APRS_DESKTOP__ = info;
   globalThis.__APRS_BRIDGE__ = commands.forStation;
 
   // A taken port is found out before anything is sent on the air.
-  const windows = await openWindowServer(port, builtPage(fileURLToPath(new URL('../page', import.meta.url)), info));
+  const page = bundler ? devPage(bundler, info) : builtPage(BUILT_PAGE, info);
+  const windows = await openWindowServer(port, withKeptFiles(page));
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');
   const station = await startStation({ machine: hostname() });
@@ -80,7 +98,7 @@ async function startHost({ port, data, flags }: HostOptions): Promise<Host> {
   };
 }
 
-function hostInfo(flags: HostOptions['flags']): DesktopHostInfo {
+function hostInfo(flags: HostOptions['flags'], notices: NoticesShownBy): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
-  return { os, keyStore: 'none', bundle: { builtIn: true }, version, cw: false, flags };
+  return { os, keyStore: 'none', bundle: { builtIn: true }, version, cw: false, notices, flags };
 }

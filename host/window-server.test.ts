@@ -10,7 +10,7 @@ let origin: string;
 let cookie: string;
 
 beforeAll(async () => {
-  server = await openWindowServer(0, (_, response) => response.end('the page'));
+  server = await openWindowServer(0, { answer: (_, response) => void response.end('the page') });
   server.attachWindows((socket) => socket.send('the station'));
   origin = new URL(server.startAddress).origin;
   cookie = (await get(server.startAddress)).cookie;

@@ -1,11 +1,12 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { Access } from './access';
 import { CannotStart } from './cannot-start';
+import type { Page } from './page';
 
-export type AnswerRequest = (request: IncomingMessage, response: ServerResponse) => void;
 export type AttachWindow = (socket: WebSocket) => void;
 
 export interface WindowServer {
@@ -16,13 +17,13 @@ export interface WindowServer {
   stop(): Promise<void>;
 }
 
-/** The path of the WebSocket, beside the page. */
+/** The path of the WebSocket to the station. */
 const SOCKET_PATH = '/station';
 const GOING_AWAY = 1001;
 const FAREWELL_MS = 500;
 
 /** Serves the page and one WebSocket for each window, to browsers on this machine that hold the key. */
-export async function openWindowServer(port: number, answerPage: AnswerRequest): Promise<WindowServer> {
+export async function openWindowServer(port: number, page: Page): Promise<WindowServer> {
   const http = createServer();
   const access = new Access(await listenOnLoopback(http, port));
   const sockets = new WebSocketServer({ noServer: true });
@@ -33,15 +34,19 @@ export async function openWindowServer(port: number, answerPage: AnswerRequest):
     const stranger = access.strangerReason(request);
     if (stranger) refuse(response, stranger);
     else if (access.isStartAddress(request)) letIn(response, access.cookie);
-    else if (access.hasKey(request)) answerPage(request, response);
+    else if (access.hasKey(request)) page.answer(request, response);
     else
       refuse(response, 'This page belongs to a Quilvane station. Open it with the address that the station printed.');
   });
 
+  const upgraded = new Set<Duplex>();
   http.on('upgrade', (request, socket, head) => {
-    const mayAttach = request.url === SOCKET_PATH && !access.strangerReason(request) && access.hasKey(request);
-    if (mayAttach && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);
-    else socket.end(`HTTP/1.1 ${mayAttach ? '503 Service Unavailable' : '403 Forbidden'}\r\nConnection: close\r\n\r\n`);
+    upgraded.add(socket);
+    socket.on('close', () => upgraded.delete(socket));
+    if (access.strangerReason(request) || !access.hasKey(request)) turnAway(socket, '403 Forbidden');
+    else if (request.url === SOCKET_PATH && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);
+    else if (request.url !== SOCKET_PATH && page.upgrade) page.upgrade(request, socket);
+    else turnAway(socket, '503 Service Unavailable');
   });
 
   return {
@@ -55,7 +60,9 @@ export async function openWindowServer(port: number, answerPage: AnswerRequest):
       http.closeAllConnections();
       for (const socket of sockets.clients) socket.close(GOING_AWAY);
       // A window that is asleep doesn't answer the farewell.
-      const patience = setTimeout(() => sockets.clients.forEach((socket) => void socket.terminate()), FAREWELL_MS);
+      const patience = setTimeout(() => {
+        for (const socket of upgraded) socket.destroy();
+      }, FAREWELL_MS);
       await closed;
       clearTimeout(patience);
     },
@@ -72,6 +79,10 @@ const PAGE_RULES = new Map([
 
 function refuse(response: ServerResponse, reason: string): void {
   response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(reason);
+}
+
+function turnAway(socket: Duplex, status: string): void {
+  socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`);
 }
 
 /**

@@ -21,8 +21,8 @@ const OPTIONS = {
   'no-open': { type: 'boolean' },
   flag: { type: 'string', multiple: true },
   help: { type: 'boolean' },
-  // Where "npm run dev" serves the page from.
-  page: { type: 'string' },
+  // Where the page comes from in "npm run dev".
+  bundler: { type: 'string' },
 };
 
 /** The options of `npm start`, or null when it was only asked for help. */
@@ -38,7 +38,7 @@ export function readHostOptions() {
     data: given.data === undefined ? null : resolve(process.env.INIT_CWD ?? '', given.data),
     open: !given['no-open'],
     flags: Object.fromEntries((given.flag ?? []).map(readFlag)),
-    devPage: given.page ?? null,
+    bundler: given.bundler ?? null,
   };
 }
 
