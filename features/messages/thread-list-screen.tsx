@@ -28,6 +28,8 @@ import {
   useShortWindow,
   useSplitLayout,
 } from '../../ui';
+import { ConnectionStatus } from '../radio/connection-status';
+import { BeaconNotice, NoLinkNotice } from '../radio/notices';
 import { EmptyState } from './empty-thread-list';
 import { EngineGate } from './engine-gate';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
@@ -76,6 +78,7 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
       {short ? (
         <View style={[styles.header, styles.shortHeader]}>
           <TabTitle title={t('messages.screenTitle')} />
+          <ConnectionStatus />
           {filterBox}
           {filterBar}
         </View>
@@ -83,6 +86,7 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
         <>
           <View style={styles.header}>
             <TabTitle title={t('messages.screenTitle')} />
+            <ConnectionStatus />
           </View>
           <View style={styles.filters}>
             {filterBox}
@@ -90,6 +94,8 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
           </View>
         </>
       )}
+      <NoLinkNotice />
+      <BeaconNotice />
       <EngineGate ready={listed} error={error}>
         <Panel>
           <Threads filter={filter} selection={selection} openRow={openRow} />
