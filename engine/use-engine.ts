@@ -37,6 +37,10 @@ export function useStationsValue<Value>(read: (view: StationsView) => Value): Va
   return useSnapshotPart(useWindowEngine('useStationsValue').stations, read);
 }
 
+export function useLinkStatusValue<Value>(read: (view: LinkStatusView) => Value): Value {
+  return useSnapshotPart(useWindowEngine('useLinkStatusValue').linkStatus, read);
+}
+
 export function useThreads(): ThreadsView {
   return useSnapshot(useWindowEngine('useThreads').threads);
 }

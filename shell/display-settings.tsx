@@ -1,6 +1,6 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
-import { useEngine } from '../engine/use-engine';
+import { useEngineValue } from '../engine/use-engine';
 import { detached } from '../foundation/detached';
 import { appFront } from '../native/app-front';
 import { setHapticsEnabled } from '../ui/haptics';
@@ -10,7 +10,7 @@ import { applyScreenRotation, screenRotationAvailable } from '../ui/screen-rotat
 // Settings that hold for the whole window. Each of these is mounted once and draws nothing.
 
 export function KeepScreenOn(): null {
-  const { keepScreenOn } = useEngine().config;
+  const keepScreenOn = useEngineValue(({ config }) => config.keepScreenOn);
   const path = usePathname();
   const hold = keepScreenOn === 'always' || (keepScreenOn === 'map' && path === '/map');
   useEffect(() => {
@@ -26,7 +26,7 @@ export function KeepScreenOn(): null {
 }
 
 export function ScreenRotation(): null {
-  const { screenRotation } = useEngine().config;
+  const screenRotation = useEngineValue(({ config }) => config.screenRotation);
   useEffect(() => {
     if (!screenRotationAvailable()) return;
     const apply = () => detached('screenRotation.apply', applyScreenRotation(screenRotation));
@@ -38,7 +38,7 @@ export function ScreenRotation(): null {
 }
 
 export function HapticsSetting(): null {
-  const on = useEngine().config.haptics !== false;
+  const on = useEngineValue(({ config }) => config.haptics !== false);
   useEffect(() => setHapticsEnabled(on), [on]);
   return null;
 }

@@ -1,12 +1,12 @@
 import { router, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useRef } from 'react';
-import { useEngine } from '../engine/use-engine';
+import { useEngineValue } from '../engine/use-engine';
 import { useShownNavOrder } from '../ui/shown-nav-order';
 import { homeKey, NAV_ITEMS, navHref } from './navigation/places';
 
 /** Opens the operator's first tab when the app was opened without an address; once, for later changes move nobody. */
 export function HomeGate({ children }: { readonly children: ReactNode }) {
-  const { ready } = useEngine();
+  const ready = useEngineValue((engine) => engine.ready);
   const order = useShownNavOrder();
   const path = usePathname();
   const done = useRef(false);

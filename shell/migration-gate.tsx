@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { useEngine } from '../engine/use-engine';
+import { useEngineValue } from '../engine/use-engine';
 import { useT } from '../foundation/i18n-provider';
 import { onComputer } from '../ui/screen-hooks';
 import { makeStyles } from '../ui/theme';
@@ -10,7 +10,7 @@ import { Covered, Spinner } from './full-page';
 export function MigrationGate({ children }: { readonly children: ReactNode }) {
   const styles = useStyles();
   const t = useT();
-  const { migrating } = useEngine();
+  const migrating = useEngineValue((engine) => engine.migrating !== null);
   const notice = (
     <View role="status" style={styles.notice}>
       <Spinner />
@@ -21,7 +21,7 @@ export function MigrationGate({ children }: { readonly children: ReactNode }) {
     </View>
   );
   return (
-    <Covered covered={migrating !== null} notice={notice}>
+    <Covered covered={migrating} notice={notice}>
       {children}
     </Covered>
   );

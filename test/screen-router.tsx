@@ -39,6 +39,7 @@ export const useRouter = () => router;
 export const usePathname = () => place.path;
 export const useLocalSearchParams = () => place.params;
 export const useGlobalSearchParams = () => place.params;
+export const useNavigationContainerRef = () => ({ isReady: () => false });
 
 export function useFocusEffect(effect: () => undefined | (() => void)): void {
   useEffect(effect, [effect]);

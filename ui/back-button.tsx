@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useT } from '../foundation/i18n-provider';
 import { IconBack } from './icons';
+import { useListIsBeside } from './navigation/frame';
 import { Touchable } from './touchable';
 
 /** One screen back; home where there is none, as after a reload on a deep address. */
@@ -14,8 +15,10 @@ export interface BackButtonProps {
   readonly color?: string;
 }
 
+/** Not there where the list that it would lead to stands beside the page. */
 export function BackButton({ onPress, color }: BackButtonProps) {
   const t = useT();
+  if (useListIsBeside()) return null;
   return (
     <Touchable role="button" aria-label={t('common.back')} hitSlop={10} scaleTo={0.9} onPress={onPress}>
       <IconBack color={color} />

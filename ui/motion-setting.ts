@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
-import { useEngine } from '../engine/use-engine';
+import { useEngineValue } from '../engine/use-engine';
 import { setAnimations } from './motion';
 
 /** Hands the configuration's choice to everything that moves. Mounted once, inside the engine provider. */
 export function MotionSetting(): null {
-  const on = useEngine().config.animations !== false;
+  const on = useEngineValue(({ config }) => config.animations !== false);
   useEffect(() => setAnimations(on), [on]);
   return null;
 }

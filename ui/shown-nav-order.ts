@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { type NavOrder, visibleNavOrder } from '../config/nav-order';
-import { useEngine } from '../engine/use-engine';
+import { useEngineValue } from '../engine/use-engine';
 import { type FeatureFlags, useFeatureFlags } from '../foundation/feature-flags';
 import { UNBUILT_PLACES } from './navigation/unbuilt';
 
 /** The places that bars and drawers show, in the operator's order. */
 export function useShownNavOrder(): NavOrder {
-  const { navOrder } = useEngine().config;
+  const navOrder = useEngineValue(({ config }) => config.navOrder);
   const flags = useFeatureFlags();
   return useMemo(() => shownNavOrder(navOrder, flags), [navOrder, flags]);
 }

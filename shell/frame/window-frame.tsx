@@ -7,6 +7,7 @@ import { paneSection } from '../../ui/navigation/sections';
 import { useSidebarNav } from '../../ui/screen-hooks';
 import { makeStyles } from '../../ui/theme';
 import { LIST_PANES } from '../list-panes';
+import { EmergencyBanner } from '../navigation/emergency-banner';
 import { Sidebar } from '../navigation/sidebar';
 import { AppWidth } from './app-width';
 import { sidebarCollapsed } from './kept-layout';
@@ -40,6 +41,7 @@ export function WindowFrame({ children }: { readonly children: ReactNode }) {
   const frame = useMemo<Frame>(() => ({ ...alone, split, section }), [alone, split, section]);
   return (
     <FrameContext value={frame}>
+      {split && <EmergencyBanner />}
       <View style={styles.row}>
         {split && <Sidebar width={sidebar} collapsed={collapsed} mayExpand={mayExpand} />}
         {section && List && (

@@ -3,9 +3,9 @@ import { digiBlocker } from '../../config/digipeater-settings';
 import { igateBlocker } from '../../config/igate-settings';
 import { DEFAULT_NAV_ORDER, type NavKey } from '../../config/nav-order';
 import type { AppEngine, LinkStatusView, ThreadsView } from '../../engine/app-engine';
-import { useEngine, useLinkStatus, useThreads } from '../../engine/use-engine';
-import { appThreadId, type Thread } from '../../storage';
-import { type StateColors, useTheme } from '../../ui/theme';
+import { useEngineValue, useLinkStatusValue, useThreadsValue } from '../../engine/use-engine';
+import { appThreadId } from '../../storage';
+import { useTheme } from '../../ui/theme';
 import { useStickeredNavKeys } from './new-places';
 
 /** What a place says about itself. A count above 0 shows before a dot, a dot before the word "New". */
@@ -24,57 +24,49 @@ const NONE: NavBadge = {};
 const ATTENTION: NavBadge = { dot: 'attention' };
 
 export function useNavBadges(): NavBadges {
-  const engine = useEngine();
-  const threads = useThreads();
-  const links = useLinkStatus();
+  const ofStation = useEngineValue(stationBadges);
+  const emergency = useEngineValue(({ config }) => config.emergencyActive);
+  const offline = useLinkStatusValue(isOffline);
+  const ota = useEngineValue(({ registry }) => registry.get(ON_THE_AIR_SERVICE)?.callsign);
+  const ofThreads = useThreadsValue((view) => threadBadges(view, ota));
   const stickered = useStickeredNavKeys();
   const { stateColors } = useTheme();
-  return useMemo(
-    () => navBadges({ engine, threads, links, stickered, stateColors }),
-    [engine, threads, links, stickered, stateColors],
-  );
+  return useMemo(() => {
+    const radio: NavBadge = emergency ? { dot: 'alarm', tint: stateColors.failed } : offline ? ATTENTION : NONE;
+    const own: Partial<NavBadges> = { ...ofStation, ...ofThreads, radio };
+    const badge = (key: NavKey): NavBadge => (stickered.has(key) ? { ...own[key], isNew: true } : (own[key] ?? NONE));
+    return Object.fromEntries(DEFAULT_NAV_ORDER.map((key) => [key, badge(key)])) as NavBadges;
+  }, [ofStation, ofThreads, emergency, offline, stickered, stateColors]);
 }
 
-export interface BadgeSources {
-  readonly engine: AppEngine;
-  readonly threads: ThreadsView;
-  readonly links: LinkStatusView;
-  readonly stickered: ReadonlySet<NavKey>;
-  readonly stateColors: StateColors;
-}
-
-export function navBadges({ engine, threads, links, stickered, stateColors }: BadgeSources): NavBadges {
+export function stationBadges(engine: AppEngine): Partial<NavBadges> {
   const { config } = engine;
-  const ota = engine.registry.get(ON_THE_AIR_SERVICE);
-  const otaThread = ota ? threadOf(threads, `service:${ota.callsign}`) : undefined;
-  const gateIsStuck = config.igate.toInternet && igateBlocker(config.igate, config.channels, config.callsign) !== null;
-  const digiIsStuck =
-    config.digipeater.enabled && digiBlocker(config.digipeater, config.channels, config.callsign) !== null;
-  const hasFailedRepeat = config.savedPackets.some(
-    ({ id, repeat }) => repeat && Boolean(engine.packetRepeats.get(id)?.error),
-  );
-
-  const own: Partial<Record<NavKey, NavBadge>> = {
-    messages: { count: threads.unread },
-    services: { count: threads.servicesUnread },
-    radio: radioBadge(config.emergencyActive, links, stateColors.failed),
+  const { igate, digipeater, channels, callsign } = config;
+  const gateIsStuck = igate.toInternet && igateBlocker(igate, channels, callsign) !== null;
+  const digiIsStuck = digipeater.enabled && digiBlocker(digipeater, channels, callsign) !== null;
+  const repeatFails = config.savedPackets.some(({ id, repeat }) => repeat && engine.packetRepeats.get(id)?.error);
+  return {
     waiting: { count: engine.heardWatches.length },
     mobiles: config.mobileAlerts ? { count: engine.approachingMobiles.length } : NONE,
-    ota: { count: otaThread?.muted ? 0 : otaThread?.unreadCount },
     igate: gateIsStuck ? ATTENTION : NONE,
     digipeater: digiIsStuck ? ATTENTION : NONE,
-    composer: hasFailedRepeat ? ATTENTION : NONE,
-    feedback: { count: threadOf(threads, appThreadId('support'))?.unreadCount },
+    composer: repeatFails ? ATTENTION : NONE,
   };
-  const badge = (key: NavKey) => ({ ...own[key], ...(stickered.has(key) && { isNew: true }) });
-  return Object.fromEntries(DEFAULT_NAV_ORDER.map((key) => [key, badge(key)])) as NavBadges;
 }
 
-function radioBadge(emergencyActive: boolean, { transports }: LinkStatusView, alarm: string): NavBadge {
-  if (emergencyActive) return { dot: 'alarm', tint: alarm };
-  return transports.length > 0 && transports.every(({ state }) => state !== 'connected') ? ATTENTION : NONE;
+/** The bot of the on-the-air programme is a service like others, but has a place of its own. */
+export function threadBadges(view: ThreadsView, otaCallsign: string | undefined): Partial<NavBadges> {
+  const threadOf = (id: string) => view.threads.find((thread) => thread.id === id);
+  const ota = threadOf(`service:${otaCallsign}`);
+  return {
+    messages: { count: view.unread },
+    services: { count: view.servicesUnread },
+    ota: { count: ota && !ota.muted ? ota.unreadCount : 0 },
+    feedback: { count: threadOf(appThreadId('support'))?.unreadCount ?? 0 },
+  };
 }
 
-function threadOf({ threads }: ThreadsView, id: string): Thread | undefined {
-  return threads.find((thread) => thread.id === id);
+/** There are links, and none of them is up. */
+export function isOffline({ transports }: LinkStatusView): boolean {
+  return transports.length > 0 && transports.every(({ state }) => state !== 'connected');
 }

@@ -1,22 +1,21 @@
 import { useEffect, useState } from 'react';
 import { Animated, Text, View } from 'react-native';
-import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-order';
-import { useEngine } from '../../engine/use-engine';
+import { DEFAULT_NAV_ORDER, type NavKey } from '../../config/nav-order';
+import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
-import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { screenReader } from '../../native/screen-reader';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { confirmDialog } from '../../ui/dialogs';
 import { IconDrawer } from '../../ui/icons';
 import { Sheet } from '../../ui/sheet';
 import { useShownNavOrder } from '../../ui/shown-nav-order';
 import { fonts, makeStyles, radius, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
-import { mergeVisibleOrder, sameOrder, swapNavItems } from './arranging';
+import { sameOrder, swapNavItems } from './arranging';
 import { useNavBadges } from './badges';
 import { placeLabel } from './marks';
 import { BAR_SLOTS, barKeys, NAV_ITEMS, type NavItem } from './places';
+import { useResetOrder, useSaveOrder } from './save-order';
 import { Tile, TileBody } from './tile';
 import { type Point, TileDrag } from './tile-drag';
 
@@ -64,8 +63,9 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
   const styles = useStyles();
   const { colors, type } = useTheme();
   const t = useT();
-  const { navOrder } = useEngine().config;
+  const navOrder = useEngineValue(({ config }) => config.navOrder);
   const save = useSaveOrder();
+  const reset = useResetOrder('more.reset.confirmTitle');
   const shown = useShownNavOrder();
   const badges = useNavBadges();
 
@@ -99,19 +99,6 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
     save(next);
     const position = next.indexOf(key) + 1;
     screenReader.announce(t('more.a11y.moved', { label: t(NAV_ITEMS[key].label), position, total: next.length }));
-  }
-
-  async function reset() {
-    const confirmed = await confirmDialog({
-      title: t('more.reset.confirmTitle'),
-      body: t('more.reset.confirmBody'),
-      cancelText: t('common.cancel'),
-      confirmText: t('more.reset.confirm'),
-      destructive: true,
-    });
-    if (!confirmed) return;
-    trackEvent('nav', 'reset');
-    save(null);
   }
 
   return (
@@ -161,17 +148,6 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
       </View>
     </>
   );
-}
-
-/** Keeps a rearranged order of the shown places; null puts all of them back where they began. */
-export function useSaveOrder(): (shown: NavOrder | null) => void {
-  const { updateConfig } = useEngine();
-  return (shown) => {
-    const change = ({ navOrder }: { readonly navOrder: NavOrder }) => ({
-      navOrder: shown ? mergeVisibleOrder(navOrder, shown) : DEFAULT_NAV_ORDER,
-    });
-    detached('nav.order', updateConfig(change));
-  };
 }
 
 const useStyles = makeStyles(({ colors, shadowSm }) => ({

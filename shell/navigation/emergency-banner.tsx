@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
-import { useEngine } from '../../engine/use-engine';
+import { type AppEngine, useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { fonts, makeStyles } from '../../ui/theme';
@@ -10,10 +10,9 @@ import { Touchable } from '../../ui/touchable';
 export function EmergencyBanner() {
   const styles = useStyles();
   const t = useT();
-  const { config, beacon } = useEngine();
-  if (!config.emergencyActive) return null;
-  const silent =
-    (beacon.kind === 'running' && Boolean(beacon.emergency?.error)) || transmitCallsignBlock(config.callsign) !== null;
+  const active = useEngineValue(({ config }) => config.emergencyActive);
+  const silent = useEngineValue(nobodyHears);
+  if (!active) return null;
   return (
     <Touchable
       role="button"
@@ -28,6 +27,11 @@ export function EmergencyBanner() {
       <Text style={styles.hint}>{t('emergencyBanner.hint')}</Text>
     </Touchable>
   );
+}
+
+function nobodyHears({ config, beacon }: AppEngine): boolean {
+  const fails = beacon.kind === 'running' && Boolean(beacon.emergency?.error);
+  return fails || transmitCallsignBlock(config.callsign) !== null;
 }
 
 const useStyles = makeStyles(({ colors, stateColors }) => ({

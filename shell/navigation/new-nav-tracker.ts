@@ -1,6 +1,6 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
-import { useEngine } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { decideDrawerHint } from '../../ui/navigation/drawer-hints';
 import { decideNewNav, markNavKeyOpened, useStickeredNavKeys } from './new-places';
@@ -8,8 +8,8 @@ import { NAV_ITEMS, navHref, navHrefActive } from './places';
 
 /** Settles what is new to this user, and takes it off a place however they get there. Draws nothing. */
 export function NewNavTracker(): null {
-  const { ready, config } = useEngine();
-  const freshInstall = !config.onboardingCompleted;
+  const ready = useEngineValue((engine) => engine.ready);
+  const freshInstall = useEngineValue(({ config }) => !config.onboardingCompleted);
   const stickered = useStickeredNavKeys();
   const path = usePathname();
 

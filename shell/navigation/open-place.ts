@@ -11,9 +11,9 @@ export function useOpenPlace(): (item: NavItem) => void {
   return useCallback(
     (item) => {
       const href = navHref(item);
-      if (item.kind === 'tab') openTab(href);
-      else if (tabsCovered(rootState())) router.dismissTo(href);
-      else router.push(href);
+      if (item.kind === 'tab') return openTab(href);
+      if (tabsCovered(rootState())) router.dismissAll();
+      router.push(href);
     },
     [openTab, rootState],
   );

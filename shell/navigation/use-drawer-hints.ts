@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { useEngine } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
@@ -32,7 +32,9 @@ export interface DrawerHints {
 
 /** Plays the drawer's hints while nothing else wants the user's attention. */
 export function useDrawerHints({ rail, inFront, open }: BarState): DrawerHints {
-  const { ready, migrating, config } = useEngine();
+  const settled = useEngineValue(
+    ({ ready, migrating, config }) => ready && migrating === null && config.onboardingCompleted,
+  );
   const motion = useMotion();
   const active = useAppActive();
   const screenReader = useScreenReader();
@@ -42,7 +44,7 @@ export function useDrawerHints({ rail, inFront, open }: BarState): DrawerHints {
 
   const mayOpen = !rail && !isDesktop() && !screenReader;
   if (intro && !mayOpen) setIntro(false);
-  const quiet = ready && !migrating && config.onboardingCompleted && active && inFront && !open && !intro;
+  const quiet = settled && active && inFront && !open && !intro;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a replay that was asked for starts the pause anew
   useEffect(() => {

@@ -1,6 +1,9 @@
-import { createContext, type ReactNode, useContext, useEffect, useId } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useId, useState } from 'react';
 import { useScreenFocused } from '../screen-hooks';
-import type { PaneSection } from './sections';
+import { useRootState } from './open-tab';
+import { type PaneSection, sectionRoot } from './sections';
+import { pathBelow } from './tabs';
 
 export interface AsideOptions {
   /** The aside takes all the room that the page leaves, for a map. */
@@ -45,6 +48,20 @@ export function useSplitLayout(): boolean {
 /** The section whose list stands beside the screens, if one does. */
 export function useListPane(): PaneSection | null {
   return useContext(FrameContext).section;
+}
+
+/** Whether going back would only close this screen, since the list that it leads to stands beside it. */
+export function useListIsBeside(): boolean {
+  const section = useListPane();
+  const rootState = useRootState();
+  const look = useCallback(
+    () => section !== null && pathBelow(rootState()) === sectionRoot(section),
+    [section, rootState],
+  );
+  const [isBeside, setBeside] = useState(look);
+  // The first screen of all is drawn before the router can tell what lies below it.
+  useFocusEffect(useCallback(() => setBeside(look()), [look]));
+  return isBeside;
 }
 
 /** Whether the window has room for something beside the screen, in place of a page of its own. */

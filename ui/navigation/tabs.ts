@@ -50,6 +50,15 @@ export function focusedTab(root: NavigationState | undefined): TabName | null {
   return isTabName(name) ? name : null;
 }
 
+/** The address of the screen that shows once the one in front is closed; null where that is the last one. */
+export function pathBelow(root: NavigationState | undefined): string | null {
+  const { routes, index } = stackOf(root);
+  const below = routes[(index ?? routes.length - 1) - 1];
+  if (below?.name !== TABS) return below ? `/${below.name.replace(/\/index$/, '')}` : null;
+  const tab = focusedTab(root);
+  return tab && TAB_HREFS[tab];
+}
+
 export function tabNavigatorCount(root: NavigationState | undefined): number {
   return stackOf(root).routes.filter(({ name }) => name === TABS).length;
 }
