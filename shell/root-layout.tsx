@@ -3,6 +3,7 @@ import { type ReactNode, Suspense, use, useEffect } from 'react';
 import { View } from 'react-native';
 import { AppEngineProvider } from '../engine/app-engine-provider';
 import { StationContext } from '../engine/use-station';
+import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { I18nProvider } from '../foundation/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
 import { useShortWindow } from '../ui/screen-hooks';
@@ -62,6 +63,7 @@ function AppShell() {
           <ScreenRotation />
           <MotionSetting />
           <HapticsSetting />
+          <RetryOfferPrompt />
           <FeatureFlagGuard />
           <NewNavTracker />
           <ScreenReports />

@@ -5,7 +5,6 @@ import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { bearingLabel, distanceKm, rangeLabel } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { appThreadLabel } from '../../messaging/app-mail';
 import { baseCallsign } from '../../messaging/thread-routes';
 import { type Station, stationProvenance } from '../../storage';
 import {
@@ -20,10 +19,12 @@ import {
   useSplitLayout,
   useUnits,
 } from '../../ui';
-import { bulletinGroup, makersThread } from './conversation';
+import { ConnectionStatus } from '../radio/connection-status';
+import { makersThread } from './conversation';
 import { ConversationMenu } from './conversation-menu';
 import { useGroupState } from './group-state';
 import { STATION_PAGES } from './station-pages';
+import { listedName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
 export interface ConversationHeaderProps {
@@ -75,6 +76,7 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
           <IconMore />
         </Touchable>
       )}
+      {!split && <ConnectionStatus />}
       {conversation.thread && (
         <ConversationMenu
           state={state}
@@ -108,20 +110,17 @@ interface TitleProps {
 
 function Title({ state: { conversation }, station }: TitleProps) {
   const styles = useStyles();
-  const t = useT();
-  const { kind, peer, thread } = conversation;
-  const makers = makersThread(conversation);
-  const group = bulletinGroup(conversation);
+  const { id, kind, peer, thread } = conversation;
   if (kind === 'direct' || kind === 'service' || kind === 'packet') {
-    return <Callsign value={peer} size={16} provenance={station ? stationProvenance(station) : 'unknown'} />;
+    return (
+      <View role="heading" aria-level={1}>
+        <Callsign value={peer} size={16} provenance={station ? stationProvenance(station) : 'unknown'} />
+      </View>
+    );
   }
-  const names = {
-    bulletin: group ? t('thread.header.bulletinsGroup', { group }) : t('thread.header.bulletins'),
-    app: makers ? appThreadLabel(makers) : peer,
-  };
   return (
     <Text role="heading" aria-level={1} numberOfLines={1} style={styles.title}>
-      {thread?.displayName || (names as Partial<Record<string, string>>)[kind] || peer}
+      {listedName({ id, kind, peer, displayName: thread?.displayName ?? null }, [])}
     </Text>
   );
 }

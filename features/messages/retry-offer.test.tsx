@@ -1,0 +1,29 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { stillEngine } from '../../engine/still-engine';
+import { EngineContext } from '../../engine/use-engine';
+import { renderScreen } from '../../test/render-screen';
+import { setAnimations } from '../../ui/motion';
+import { RetryOfferPrompt } from './retry-offer';
+
+test('the offer is answered once, by whichever window is first', async () => {
+  setAnimations(false);
+  const answerRetryOffer = vi.fn(async () => {});
+  const engine = stillEngine({ answerRetryOffer });
+  renderScreen(
+    <EngineContext value={engine}>
+      <RetryOfferPrompt />
+    </EngineContext>,
+  );
+  const offer = (messageId: string) => engine.show({ retryOffer: { messageId, threadId: 'direct:A', peer: 'Q1ABC' } });
+  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+
+  await act(async () => offer('first'));
+  await press('Retry when heard');
+  expect(answerRetryOffer.mock.calls).toEqual([[true]]);
+
+  await act(async () => offer('second'));
+  await act(async () => engine.show({ retryOffer: null }));
+  await press('Not now');
+  expect(answerRetryOffer).toHaveBeenCalledOnce();
+});
