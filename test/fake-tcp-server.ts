@@ -6,12 +6,15 @@ export abstract class FakeTcpServer {
   protected readonly sockets = new Set<Socket>();
   private readonly server = createServer((socket) => {
     this.sockets.add(socket);
+    this.connections++;
     socket.on('close', () => this.sockets.delete(socket));
     // A client that breaks off is nothing to a server.
     socket.on('error', () => {});
     this.welcome(socket);
   });
   private lastPort = 0;
+  /** How often somebody has connected so far. */
+  connections = 0;
 
   /** Listens on a free port; after a `stop`, on the same one again. */
   async start(): Promise<void> {

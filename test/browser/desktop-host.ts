@@ -4,6 +4,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { type AppConfig, DEFAULT_CONFIG } from '../../config/app-config';
+import { saveConfig } from '../../config/load-config';
+import { AprsStore } from '../../storage';
 
 /** The desktop host as people start it, in a process and with a data directory of its own. */
 export class DesktopHost {
@@ -12,6 +15,16 @@ export class DesktopHost {
   private port = 0;
   /** The address that lets a browser in. */
   address = '';
+
+  /** Spares the station its first run: it starts with these settings. */
+  async configure(settings: Partial<AppConfig>): Promise<void> {
+    process.env.QUILVANE_DATA = this.data;
+    const { openDatabase } = await import('../../storage/database');
+    const store = new AprsStore(await openDatabase(), { identities: [] });
+    await store.open();
+    await saveConfig(store.settings, { ...DEFAULT_CONFIG, onboardingCompleted: true, ...settings });
+    await store.close();
+  }
 
   /** Started again, it has the port that it had before. */
   async start(): Promise<void> {
