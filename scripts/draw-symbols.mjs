@@ -4,7 +4,7 @@ import { chromium } from 'playwright-core';
 import { findChromium } from './find-chromium.mjs';
 import { command, Failure, PROJECT } from './project.mjs';
 import { alternate } from './symbols/alternate.mjs';
-import { framed, INK, letters } from './symbols/pen.mjs';
+import { framed, INK, letters, WHITE } from './symbols/pen.mjs';
 import { primary } from './symbols/primary.mjs';
 
 /**
@@ -23,7 +23,9 @@ const CHARACTERS = Array.from({ length: 94 }, (_, index) => String.fromCharCode(
 const SETS = {
   primary: (character) => primary[character] ?? framed(character),
   alternate: (character) => alternate[character] ?? framed(character),
-  overlay: (character) => letters(character, 32, 44, 34),
+  // On a figure a letter needs a wider edge than a figure on a map.
+  overlay: (character) =>
+    `<g stroke="${WHITE}" stroke-width="4" stroke-linejoin="round" paint-order="stroke">${letters(character, 32, 44, 34)}</g>`,
 };
 
 await command(async () => {

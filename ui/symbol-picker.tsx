@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { startTransition, useEffect, useMemo, useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
 import { useT } from '../foundation/i18n-provider';
 import { CloseButton } from './action-icon';
@@ -68,6 +68,9 @@ export function SymbolPicker({ visible, selected, onClose, onPick }: SymbolPicke
   );
 }
 
+/** As many groups as any window has room for. The others follow in idle moments, so that the sheet opens at once. */
+const FIRST_GROUPS = 2;
+
 /** On its own, so that a closed picker makes no rows. */
 function SymbolRows({
   groups,
@@ -76,8 +79,11 @@ function SymbolRows({
 }: Pick<SymbolPickerProps, 'selected' | 'onPick'> & { readonly groups: readonly SymbolGroup[] }) {
   const styles = useStyles();
   const { type } = useTheme();
+  const [opened, setOpened] = useState(false);
+  useEffect(() => startTransition(() => setOpened(true)), []);
+  const shown = opened ? groups : groups.slice(0, FIRST_GROUPS);
   const table = selected && (overlayCharacter(selected.table) === null ? selected.table : '\\');
-  return groups.map(({ category, symbols }) => (
+  return shown.map(({ category, symbols }) => (
     <View key={category}>
       <Text role="heading" style={[type.sectionLabel, styles.category]}>
         {categoryLabel(category)}
