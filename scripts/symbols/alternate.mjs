@@ -70,7 +70,7 @@ export const alternate = {
     patch('M27 58V48a5 5 0 0 1 10 0V58Z', BROWN) +
     line('M9 41L32 24 55 41', BROWN, 5),
   ',': shape(
-    'M32 5a11 11 0 0 1 10 15.500A12 12 0 1 1 39 42q1 8 7 14l-6 3Q35 55 32 48 29 55 24 59l-6-3q6-6 7-14a12 12 0 1 1-3-21.500A11 11 0 0 1 32 5Z',
+    'M32 5a11 11 0 0 1 10 15.5A12 12 0 1 1 39 42q1 8 7 14l-6 3Q35 55 32 48 29 55 24 59l-6-3q6-6 7-14a12 12 0 1 1-3-21.5A11 11 0 0 1 32 5Z',
     GREEN,
   ),
   '-': house(BLUE) + line('M8 18V5M56 18V5M8 7Q32 12 56 7', INK, 2.6),
@@ -95,7 +95,7 @@ export const alternate = {
   '?': sign(letters('?', 32, 47, 42, WHITE)),
   '@': hurricane(RED, WHITE),
   A: shape(box(7, 7, 50, 50, 5), YELLOW),
-  B: line('M5 22H38q8 0 8-7t-7-7M5 43H48q9 0 9 8t-8 7M5 32.500H24', GREY, 4) + flake(49, 28, 9.5, 3.6),
+  B: line('M5 22H38q8 0 8-7t-7-7M5 43H48q9 0 9 8t-8 7M5 32.5H24', GREY, 4) + flake(49, 28, 9.5, 3.6),
   C:
     shape(disc(32, 32, 26), RED) +
     patch('M27 8h10V21H27ZM27 43h10V56H27ZM8 27V37H21V27ZM43 27V37H56V27Z', WHITE) +
@@ -128,13 +128,13 @@ export const alternate = {
     patch([40, 46.5, 53].flatMap((y) => [26, 32, 38].map((x) => disc(x, y, 2))).join(''), INK),
   L:
     shape('M24 22H40L45 58H19Z', WHITE) +
-    patch('M23.5 31H40.500L41.8 40H22.200ZM21 49H43L44 56.400H20Z', RED) +
+    patch('M23.5 31H40.5L41.8 40H22.2ZM21 49H43L44 56.4H20Z', RED) +
     shape('M24 22V13L32 6 40 13V22Z', YELLOW) +
     line('M16 13L6 9M15 20L5 22M48 13L58 9M49 20L59 22', ORANGE, 3.6),
   M: sign(patch(star(32, 33, 5, 20, 8.5), WHITE), GREEN),
   N:
     shape('M25 9H39L46 44H18Z', RED) +
-    patch('M23.2 26H40.800L42.6 35H21.400Z', WHITE) +
+    patch('M23.2 26H40.8L42.6 35H21.4Z', WHITE) +
     shape('M12 44H52L48 53H16Z', GREY) +
     waves(58),
   O:
@@ -162,7 +162,7 @@ export const alternate = {
   U: sun(32, 32, 13, 7),
   V:
     shape('M18 9H46L60 32 46 55H18L4 32Z', WHITE) +
-    patch('M11.5 25.500L20 11.5 27 15.5 18.5 29.500ZM52.5 25.500L44 11.5 37 15.5 45.5 29.500ZM24 45h16v9H24Z', BLUE) +
+    patch('M11.5 25.5L20 11.5 27 15.5 18.5 29.5ZM52.5 25.5L44 11.5 37 15.5 45.5 29.5ZM24 45h16v9H24Z', BLUE) +
     patch(disc(32, 33, 4), INK),
   W: sign(`<g transform="translate(10.5 13) scale(0.67)">${cloud()}</g>${line('M18 47H46', YELLOW, 5)}`, BLUE),
   X: sign(letters('Rx', 32, 44, 33, WHITE), GREEN),
@@ -188,11 +188,11 @@ export const alternate = {
   _:
     line('M13 6V59', INK, 5) +
     shape('M14 10L58 17V31L14 38Z', ORANGE) +
-    patch('M25 13.400L36 15.100V32.900L25 34.600ZM46 16.700L56.4 18.300V29.700L46 31.300Z', WHITE),
+    patch('M25 13.4L36 15.1V32.9L25 34.6ZM46 16.7L56.4 18.3V29.7L46 31.3Z', WHITE),
   '`': cloud(GREY) + rain([14, 45], [25, 49], [36, 45], [47, 49]),
   a: shape('M32 4L60 32 32 60 4 32Z', RED) + patch('M32 14L50 32 32 50 14 32Z', WHITE),
   b:
-    line('M5 21H40q8 0 8-6.500T41 8M5 32H50q8 0 8 8t-8 8M5 43H34q8 0 8 7t-7 7', BROWN, 4.5) +
+    line('M5 21H40q8 0 8-6.5T41 8M5 32H50q8 0 8 8t-8 8M5 43H34q8 0 8 7t-7 7', BROWN, 4.5) +
     patch(
       [
         [55, 20],
@@ -229,11 +229,11 @@ export const alternate = {
   i: sign(patch(star(32, 33, 5, 21, 9), YELLOW), BLUE),
   j:
     shape('M28 8H36L50 52H14Z', ORANGE) +
-    patch('M24.8 21H39.200L42.2 30.500H21.800ZM18.8 40H45.200L47.5 47.500H16.500Z', WHITE) +
+    patch('M24.8 21H39.2L42.2 30.5H21.8ZM18.8 40H45.2L47.5 47.5H16.5Z', WHITE) +
     shape(box(6, 51, 52, 7, 2), ORANGE),
   k:
     shape('M5 47V24q0-8 8-8H37q4 0 6 3l7 11 5 1q4 1 4 5V47Z', ORANGE) +
-    patch('M11 28v-3q0-4 4-4h8v8H11ZM27 21h9q2 0 3 1.500L43 29H27Z', SKY) +
+    patch('M11 28v-3q0-4 4-4h8v8H11ZM27 21h9q2 0 3 1.5L43 29H27Z', SKY) +
     shape(disc(17, 48, 7), GREY) +
     shape(disc(47, 48, 7), GREY),
   l: `<path d="${box(8, 8, 48, 48, 4)}" fill="${SKY}" stroke="${BLUE}" stroke-width="4" stroke-dasharray="9 6"/>`,
@@ -243,7 +243,7 @@ export const alternate = {
   p: `<g transform="translate(41 21)">${sun(0, 0, 9, 2.5)}</g><g transform="translate(-1 18)">${cloud()}</g>`,
   r: sign(
     patch(`${disc(20, 17, 4.5)}${disc(44, 17, 4.5)}`, WHITE) +
-      patch('M14 24H26V37H23.500V50H16.500V37H14ZM41 24h6L52 40H47.500V50H40.500V40H36Z', WHITE) +
+      patch('M14 24H26V37H23.5V50H16.5V37H14ZM41 24h6L52 40H47.5V50H40.5V40H36Z', WHITE) +
       line('M32 14V50', WHITE, 2.4),
   ),
   s:

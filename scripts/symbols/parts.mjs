@@ -74,28 +74,28 @@ export const cross = (x, y, size, width, fill) => {
 const wheel = (x, y, r) => shape(disc(x, y, r), GREY);
 
 export const car = (fill) =>
-  shape('M5 46V36q0-4 4-5l8-2 7-10q2-3 6-3h8q4 0 6 3l7 10 5 1.5q4 1.5 4 5.500V46Z', fill) +
-  patch('M22.5 29l4.5-7q1.2-1.8 3-1.800h1.500V29ZM35 20.200h2.500q2 0 3.2 1.800L45 29H35Z', SKY) +
+  shape('M5 46V36q0-4 4-5l8-2 7-10q2-3 6-3h8q4 0 6 3l7 10 5 1.5q4 1.5 4 5.5V46Z', fill) +
+  patch('M22.5 29l4.5-7q1.2-1.8 3-1.8h1.5V29ZM35 20.2h2.5q2 0 3.2 1.8L45 29H35Z', SKY) +
   wheel(17, 47, 6) +
   wheel(47, 47, 6);
 
 export const van = (fill) =>
   shape('M5 47V19q0-4 4-4H40q3 0 5 3l7 12 4 2q3 1.5 3 5V47Z', fill) +
-  patch('M36 20h3.500q1.2 0 2 1.500L47 31H36Z', SKY) +
+  patch('M36 20h3.5q1.2 0 2 1.5L47 31H36Z', SKY) +
   wheel(17, 48, 6) +
   wheel(47, 48, 6);
 
 export const semi = (fill) =>
   shape(box(4.5, 15, 34, 31, 2), PALE) +
-  shape('M38.5 46V23H48q2.5 0 4 2l5.5 8.500q1.5 2 1.5 4V46Z', fill) +
-  patch('M43.5 27.500h3.500l4.5 7h-8Z', SKY) +
+  shape('M38.5 46V23H48q2.5 0 4 2l5.5 8.5q1.5 2 1.5 4V46Z', fill) +
+  patch('M43.5 27.5h3.5l4.5 7h-8Z', SKY) +
   wheel(12, 48, 5) +
   wheel(26, 48, 5) +
   wheel(49, 48, 5);
 
 export const waves = (...rows) => line(rows.map((y) => `M6 ${y}q6.5-6 13 0t13 0 13 0 13 0`).join(''), BLUE, 4.5);
 
-export const tower = line('M20 57L32 20 44 57M24.5 44H39.500M28 32.500H36') + patch(disc(32, 18, 4.5), INK);
+export const tower = line('M20 57L32 20 44 57M24.5 44H39.5M28 32.5H36') + patch(disc(32, 18, 4.5), INK);
 
 export const eye = (iris) =>
   shape('M4 32Q32 4 60 32 32 60 4 32Z', WHITE) + shape(disc(32, 32, 10), iris) + patch(disc(32, 32, 4.5), INK);

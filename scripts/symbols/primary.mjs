@@ -54,14 +54,14 @@ export const primary = {
   ),
   '(':
     shape('M4.5 49V33H40V29H49q2 0 3 2l6 9q1.5 2 1.5 3v6Z', WHITE) +
-    patch('M44 33h4.500l5 7.500H44Z', SKY) +
+    patch('M44 33h4.5l5 7.5H44Z', SKY) +
     shape('M22 33l-5-7h10Z', GREY) +
     turned(-32, shape('M4 16H36Q33 28 20 28T4 16Z', PALE) + line('M20 17V7'), 20, 20) +
     shape(disc(15, 50, 5.5), GREY) +
     shape(disc(48, 50, 5.5), GREY),
   ')': sign(
     patch(disc(29, 15.5, 4.5), WHITE) +
-      line('M29 24V35H40L45 47M30 28.500H38', WHITE, 4.5) +
+      line('M29 24V35H40L45 47M30 28.5H38', WHITE, 4.5) +
       line('M24 31a10.5 10.5 0 1 0 13.5 13.5', WHITE, 4),
   ),
   '*':
@@ -120,7 +120,7 @@ export const primary = {
   G:
     shape(box(7, 7, 50, 50, 3), WHITE) +
     patch(box(24, 24, 16, 16), ORANGE) +
-    line('M23.7 7V57M40.3 7V57M7 23.700H57M7 40.300H57'),
+    line('M23.7 7V57M40.3 7V57M7 23.7H57M7 40.3H57'),
   H: sign(
     line('M14 19V47M14 40H50M50 47V36', WHITE, 5) +
       patch('M27 28H43q7 0 7 7v3H27Z', WHITE) +
@@ -129,7 +129,7 @@ export const primary = {
   I:
     shape(disc(32, 32, 25), SKY) +
     line(
-      'M7 32H57M32 7V57M32 7q-13 9-13 25t13 25M32 7q13 9 13 25t-13 25M11.5 19.500q20 9 41 0M11.5 44.500q20-9 41 0',
+      'M7 32H57M32 7V57M32 7q-13 9-13 25t13 25M32 7q13 9 13 25t-13 25M11.5 19.5q20 9 41 0M11.5 44.5q20-9 41 0',
       BLUE,
       3,
     ),
@@ -144,13 +144,13 @@ export const primary = {
   O:
     line('M21 37L27 49M43 37L37 49') +
     shape('M32 4q22 0 22 19 0 11-14 20H24Q10 34 10 23 10 4 32 4Z', RED) +
-    patch('M32 5.600q8 6 8 18t-4 18H28q-4-6-4-18t8-18Z', YELLOW) +
+    patch('M32 5.6q8 6 8 18t-4 18H28q-4-6-4-18t8-18Z', YELLOW) +
     shape(box(25, 49, 14, 10, 2), BROWN),
-  P: turned(0, shape(box(27, 9, 10, 8, 2), BLUE)) + car(WHITE) + patch(box(7, 33, 50, 5), BLUE),
+  P: shape(box(27, 9, 10, 8, 2), BLUE) + car(WHITE) + patch(box(7, 33, 50, 5), BLUE),
   Q: shape(disc(32, 32, 26), WHITE) + line('M8 33h9l5-9 6 20 7-30 6 28 4-9h11', RED, 4.5),
   R:
     shape('M4.5 47V17q0-4 4-4H50q4 0 5 4l4.5 16V47Z', WHITE) +
-    patch('M6 35H58.500v5H6Z', ORANGE) +
+    patch('M6 35H58.5v5H6Z', ORANGE) +
     patch(`${box(10, 20, 12, 10, 1)}M46 19h4l3.5 12H46Z`, SKY) +
     patch(box(28, 20, 10, 25, 1), BROWN) +
     shape(disc(17, 48, 6), GREY) +
@@ -181,7 +181,7 @@ export const primary = {
   X:
     line('M10 12H54M32 12V22', INK, 4.5) +
     shape('M44 22q14 2 14 15 0 9-10 9H34q-9 0-13-9L6 33V24h4l4 4H28q4-6 16-6Z', BLUE) +
-    patch('M42 26.500q10 1 11 9H42Z', SKY) +
+    patch('M42 26.5q10 1 11 9H42Z', SKY) +
     line('M26 54H56M36 46v8M48 46v8', INK, 4),
   Y: shape('M29 5V42H8Z', WHITE) + shape('M35 12L55 42H35Z', RED) + shape('M5 46H59q-4 12-14 12H19Q9 58 5 46Z', BROWN),
   Z: computer(letters('W', 32, 36, 24, WHITE)),
@@ -202,7 +202,7 @@ export const primary = {
   b:
     line('M15 43L26 24H42L49 43M26 24L34 43H15M34 43L42 24L40 17H46M22 24H29M26 24L24 19M20 19H28', RED, 4) +
     line(`${disc(15, 43, 10.5)}${disc(49, 43, 10.5)}`, INK, 4),
-  c: line('M12 6V59', INK, 5) + shape('M13 8H57V42H13Z', WHITE) + patch('M14.6 9.600V40.400H55.400Z', GREEN),
+  c: line('M12 6V59', INK, 5) + shape('M13 8H57V42H13Z', WHITE) + patch('M14.6 9.6V40.4H55.4Z', GREEN),
   d:
     shape('M6 57V25L32 8 58 25V57Z', RED) +
     shape('M16 57V34H48V57Z', PALE) +
@@ -215,7 +215,7 @@ export const primary = {
   f:
     line('M8 17L40 10M8 24L42 16M15 16v6M24 14v6M33 12v6', INK, 3) +
     shape('M4.5 47V26H37V18H49q4 0 5 4l5 12V47Z', RED) +
-    patch('M42 22.500h6.500l4.5 10.500H42Z', SKY) +
+    patch('M42 22.5h6.5l4.5 10.5H42Z', SKY) +
     patch(box(6, 36, 52, 4), WHITE) +
     shape(disc(17, 48, 6), GREY) +
     shape(disc(47, 48, 6), GREY),
