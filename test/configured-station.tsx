@@ -1,0 +1,91 @@
+import { act } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { type AppConfig, DEFAULT_CONFIG, patchedConfig, patchOf } from '../config/app-config';
+import type { AppEngine, LinkStatusRow } from '../engine/app-engine';
+import type { StationServices } from '../engine/station';
+import { stillEngine } from '../engine/still-engine';
+import { EngineContext } from '../engine/use-engine';
+import { StationContext } from '../engine/use-station';
+import { Published } from '../seam/service';
+import { renderScreen } from './render-screen';
+
+export interface ConfiguredStation {
+  /** What the configuration has become. */
+  readonly config: () => AppConfig;
+  /** How often it was saved. */
+  readonly saves: () => number;
+  /** A change from another window or device. */
+  change(change: Partial<AppConfig>): Promise<void>;
+  showLinks(links: readonly LinkStatusRow[]): Promise<void>;
+  /** Takes the screen away, as somebody does who leaves it. */
+  leave(): Promise<void>;
+}
+
+/** Shows a screen of a station that keeps what is set on it and does nothing else. */
+export function showConfigured(
+  content: ReactNode,
+  config: Partial<AppConfig>,
+  shown: Partial<AppEngine> = {},
+): ConfiguredStation {
+  let saves = 0;
+  const engine = stillEngine({
+    config: { ...DEFAULT_CONFIG, callsign: 'N1CALL-9', onboardingCompleted: true, ...config },
+    async updateConfig(change) {
+      const patch = patchOf(change, current());
+      if (!patch) return;
+      saves++;
+      engine.show({ config: patchedConfig(current(), patch) });
+    },
+    ...shown,
+  });
+  const current = () => engine.engine.get().config;
+  const links = engine.linkStatus as Published<ReturnType<typeof engine.linkStatus.get>>;
+  const services: Partial<StationServices> = {
+    linkDevices: {
+      pairing: new Published(false),
+      modemLevel: async () => ({ signalLevel: 0, fcsErrors: 0, framesRepaired: 0, framesFx25Corrected: 0 }),
+    },
+  };
+  const { unmount } = renderScreen(
+    <StationContext value={services as StationServices}>
+      <EngineContext value={engine}>{content}</EngineContext>
+    </StationContext>,
+  );
+  return {
+    config: current,
+    saves: () => saves,
+    change: (change) => act(async () => engine.show({ config: { ...current(), ...change } })),
+    showLinks: (transports) => act(async () => links.update((view) => ({ ...view, transports }))),
+    leave: () => act(async () => unmount()),
+  };
+}
+
+/** A running link, silent so far. */
+export function linkRow(link: Partial<LinkStatusRow>): LinkStatusRow {
+  return {
+    id: 'ch-1',
+    kind: 'kiss-tcp',
+    state: 'connected',
+    error: null,
+    errorCode: null,
+    silenceMs: null,
+    lineSilenceMs: null,
+    isLocalRF: true,
+    framesReceived: 0,
+    framesSent: 0,
+    framesOnOtherPorts: 0,
+    otherKissPort: null,
+    framesUndecoded: 0,
+    bytesReceived: 0,
+    bytesNotKiss: 0,
+    lastDecodeError: null,
+    batteryMv: null,
+    batteryAt: null,
+    verified: null,
+    duplicateLogin: false,
+    loginName: null,
+    serverName: null,
+    canTransmit: true,
+    ...link,
+  };
+}
