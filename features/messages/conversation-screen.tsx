@@ -1,5 +1,5 @@
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { KeyboardAvoidingView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
@@ -33,7 +33,7 @@ export function ConversationScreen() {
   const to = routeParam(params.to).trim().toUpperCase() || null;
   const thread = useThreadsValue(({ threads }) => threads.find((other) => other.id === id) ?? null);
   const redirect = useRedirect({ id, to }, thread !== null);
-  const conversation = conversationOf(id, thread);
+  const conversation = useMemo(() => conversationOf(id, thread), [id, thread]);
   if (redirect || !conversation) return <Elsewhere redirect={redirect} />;
   // In a wide window the next conversation takes this one's place. What is typed or picked here must not go there.
   const key = `${id} ${to ?? ''}`;

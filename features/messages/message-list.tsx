@@ -41,18 +41,17 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const rows = useRows(state);
   const target = useRef<View>(null);
   const isHighlighted = (row: ConversationRow) => itemMessages(row.item).some(({ id }) => id === highlight);
-  const hasTarget = highlight !== null && rows.some(isHighlighted);
-
-  const drawn = complete || hasTarget ? rows : rows.slice(-ROWS_AT_ONCE);
+  const highlightedRow = rows.find(isHighlighted)?.id;
+  const drawn = complete || highlightedRow ? rows : rows.slice(-ROWS_AT_ONCE);
 
   useLayoutEffect(() => {
-    if (!hasTarget) return;
+    if (!highlightedRow) return;
     const show = () => target.current && scroll.current?.show(target.current);
     show();
     // Once more when everything has its final height.
     const frame = requestAnimationFrame(show);
     return () => cancelAnimationFrame(frame);
-  }, [hasTarget, scroll]);
+  }, [highlightedRow, scroll]);
 
   return (
     <View style={styles.area}>
@@ -123,7 +122,6 @@ interface RowProps {
 }
 
 const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowProps) {
-  const styles = useStyles();
   const t = useT();
   const { item, day, unread, sender } = row;
   const shared = { routeLabel: routeLabel(row, t), highlighted, onOpenDetail };
@@ -132,13 +130,11 @@ const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowPr
       {day !== null && <Divider>{day}</Divider>}
       {unread !== null && <Divider accent>{t('thread.newMessages', { count: unread })}</Divider>}
       <Arrival on={arrives}>
-        <View style={styles.item}>
-          {item.kind === 'parts' ? (
-            <PartsBubble item={item} {...shared} />
-          ) : (
-            <MessageBubble message={item.message} sender={sender} {...shared} />
-          )}
-        </View>
+        {item.kind === 'parts' ? (
+          <PartsBubble item={item} {...shared} />
+        ) : (
+          <MessageBubble message={item.message} sender={sender} {...shared} />
+        )}
       </Arrival>
     </>
   );
@@ -180,7 +176,6 @@ function Divider({ accent = false, children }: { readonly accent?: boolean; read
 const useStyles = makeStyles(({ colors, shadowMd }) => ({
   area: { flex: 1, minHeight: 0 },
   content: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: 14, paddingTop: 6, paddingBottom: 10, gap: 6 },
-  item: { flexDirection: 'column' },
   divider: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 10 },
   rule: { flex: 1, height: 1, backgroundColor: colors.divider },
   dividerText: { fontFamily: fonts.monoSemi, fontSize: 10, letterSpacing: 0.5, color: colors.neutral600 },
