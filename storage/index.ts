@@ -194,6 +194,7 @@ export {
   registerServiceAliases,
   registerServiceCallsigns,
   serviceThreadName,
+  smsThreadId,
   smsThreadIdFor,
   smsThreadWho,
   THREAD_KINDS,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { TextInput, View } from 'react-native';
-import { IconSearch, makeStyles, radius, useTheme } from '../../ui';
+import { IconSearch, makeStyles, radius } from '../../ui';
 
 export interface SearchBoxProps {
   readonly value: string;
@@ -14,14 +14,12 @@ export interface SearchBoxProps {
 
 export function SearchBox({ value, onChange, label, autoFocus = false, children }: SearchBoxProps) {
   const styles = useStyles();
-  const { colors } = useTheme();
   return (
     <View style={styles.box}>
       <TextInput
         value={value}
         onChangeText={onChange}
         placeholder={label}
-        placeholderTextColor={colors.neutral600}
         aria-label={label}
         autoFocus={autoFocus}
         autoCapitalize="none"

@@ -33,8 +33,9 @@ body { background: var(--page-background); overscroll-behavior: none; }
 }
 [data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
 dialog::backdrop { background: none; }
+dialog:focus-visible { outline: none !important; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
-input::placeholder, textarea::placeholder { color: var(--page-placeholder); opacity: 1; }
+input::placeholder, textarea::placeholder { color: var(--page-placeholder) !important; opacity: 1; }
 `;
 
 export const look: Look = {
