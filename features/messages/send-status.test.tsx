@@ -1,0 +1,42 @@
+import { act, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stillEngine } from '../../engine/still-engine';
+import { EngineContext } from '../../engine/use-engine';
+import type { Message } from '../../storage';
+import { renderScreen } from '../../test/render-screen';
+import { storedMessage } from '../../test/stored-message';
+import { SendStatus, type SendStatusProps } from './send-status';
+
+const MINUTE = 60_000;
+
+beforeEach(() => void vi.useFakeTimers({ now: 0 }));
+afterEach(() => void vi.useRealTimers());
+
+const command = (state: Message['state']) =>
+  storedMessage({ direction: 'out', text: 'WX Frankfurt', wireId: '01', state, createdAt: 0, resolvedAt: 0 });
+const answer = storedMessage({ createdAt: 1 });
+
+/** What the line says of the command as time goes by, "" once it has gone; each word once. */
+function followed(props: SendStatusProps): readonly string[] {
+  renderScreen(
+    <EngineContext value={stillEngine({ deliveryDetail: async () => null })}>
+      <SendStatus {...props} />
+    </EngineContext>,
+  );
+  const said: string[] = [];
+  for (let minute = 0; minute <= 90; minute++) {
+    const [, word = ''] = / · ([^·]+) · /.exec(screen.queryByText(/^WX Frankfurt/)?.textContent ?? '') ?? [];
+    if (said.at(-1)?.split('@')[0] !== word) said.push(`${word}@${minute}`);
+    act(() => void vi.advanceTimersByTime(MINUTE));
+  }
+  return said;
+}
+
+test.each([
+  ['answered', { message: command('acked'), thread: [answer] }, ['Delivered@0', '@16']],
+  ['unanswered', { message: command('acked'), thread: [] }, ['Delivered@0', 'Delivered, no reply@3', '@61']],
+  ['pending', { message: command('transmitted') }, ['Sent@0', '@61']],
+  ['kept for good', { message: command('failed'), keepMs: Number.POSITIVE_INFINITY }, ['Not delivered@0']],
+])('the line of a command that is %s', (_case, props, expected) => {
+  expect(followed(props)).toEqual(expected);
+});
