@@ -9,6 +9,7 @@ import { Engine } from './engine';
 import type { EngineServices } from './engine-service';
 import type { EngineSurroundings } from './holdings';
 import { type LinkDevices, linkDevices } from './link-devices';
+import type { Notifications } from './notifications/api';
 import { createNotifications } from './notifications/notifications';
 import { platformNotifications } from './notifications/platform';
 import { type NotificationTaps, notificationTaps } from './notifications/taps';
@@ -32,6 +33,8 @@ export interface StationServices extends EngineServices, SharedServices {
 export interface Station {
   /** The services for one window; the signal tells when it has gone. */
   servicesFor(gone: AbortSignal): StationServices;
+  /** Raised when it stops, also because another station of this runtime has taken its place. */
+  readonly stopped: AbortSignal;
   stop(): Promise<void>;
 }
 
@@ -44,10 +47,10 @@ export interface StationOptions {
 
 export async function startStation({ machine, windowless = false }: StationOptions): Promise<Station> {
   beginReporting();
-  const ends = [startReporting(), startFeatureFlagChecks()];
   const engine = new Engine(surroundings(windowless));
+  for (const end of [startReporting(), startFeatureFlagChecks()]) engine.holdings.whileRunning(end);
   const facts = stationFacts(machine);
-  const taps = notificationTaps(engine.holdings.notifications, appFront);
+  const { taps } = clickable();
   return {
     servicesFor: (gone) => ({
       ...engineServices(engine.holdings, gone),
@@ -57,11 +60,20 @@ export async function startStation({ machine, windowless = false }: StationOptio
       linkDevices,
       mailImages: { load: loadMailImage },
     }),
-    async stop() {
-      for (const end of ends) end();
-      await engine.stop();
-    },
+    stopped: engine.holdings.stopped,
+    stop: () => engine.stop(),
   };
+}
+
+let shown: { readonly notifications: Notifications; readonly taps: NotificationTaps } | null = null;
+
+/** They outlive a station: on a phone, the click that opens the window also ends the station that ran without one. */
+function clickable() {
+  if (!shown) {
+    const notifications = createNotifications(platformNotifications());
+    shown = { notifications, taps: notificationTaps(notifications, appFront) };
+  }
+  return shown;
 }
 
 function surroundings(windowless: boolean): EngineSurroundings {
@@ -69,7 +81,7 @@ function surroundings(windowless: boolean): EngineSurroundings {
     timing: systemTiming,
     random: Math.random,
     features: STATION_FEATURES,
-    notifications: createNotifications(platformNotifications()),
+    notifications: clickable().notifications,
     background: backgroundLink,
     front: appFront,
     windowless,

@@ -1,1 +1,4 @@
 import './start';
+import { registerEngineHost } from './engine-host';
+
+registerEngineHost();

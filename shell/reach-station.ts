@@ -40,5 +40,9 @@ async function startOwnStation(): Promise<Attachment<StationServices>> {
   // A window of the desktop host never loads the engine.
   const { startStation } = await import('../engine/station');
   const own = await startStation({ machine: null });
+  // A phone's service has started another one since the last window went; the next window needs its own again.
+  own.stopped.addEventListener('abort', () => {
+    station = null;
+  });
   return { services: own.servicesFor(NEVER), link: new Published<StationLink>({ kind: 'attached' }) };
 }

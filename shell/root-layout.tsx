@@ -2,6 +2,7 @@ import { StatusBar } from 'expo-status-bar';
 import { type ReactNode, Suspense, use, useEffect } from 'react';
 import { View } from 'react-native';
 import { AppEngineProvider } from '../engine/app-engine-provider';
+import { EngineTurn } from '../engine/engine-turn';
 import { StationContext } from '../engine/use-station';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { I18nProvider } from '../foundation/i18n-provider';
@@ -57,28 +58,30 @@ function AppShell() {
   return (
     <View style={styles.window}>
       <StatusBar style={scheme === 'dark' ? 'light' : 'dark'} hidden={short} />
-      <Suspense fallback={<StationAwaited />}>
-        <OfStation>
-          <KeepScreenOn />
-          <ScreenRotation />
-          <MotionSetting />
-          <HapticsSetting />
-          <RetryOfferPrompt />
-          <FeatureFlagGuard />
-          <NewNavTracker />
-          <ScreenReports />
-          <MigrationGate>
-            <HomeGate>
-              <SafeFrame>
-                <WindowFrame>
-                  <ScreenStack />
-                </WindowFrame>
-              </SafeFrame>
-            </HomeGate>
-          </MigrationGate>
-          <FollowNotifications />
-        </OfStation>
-      </Suspense>
+      <EngineTurn owner="app">
+        <Suspense fallback={<StationAwaited />}>
+          <OfStation>
+            <KeepScreenOn />
+            <ScreenRotation />
+            <MotionSetting />
+            <HapticsSetting />
+            <RetryOfferPrompt />
+            <FeatureFlagGuard />
+            <NewNavTracker />
+            <ScreenReports />
+            <MigrationGate>
+              <HomeGate>
+                <SafeFrame>
+                  <WindowFrame>
+                    <ScreenStack />
+                  </WindowFrame>
+                </SafeFrame>
+              </HomeGate>
+            </MigrationGate>
+            <FollowNotifications />
+          </OfStation>
+        </Suspense>
+      </EngineTurn>
       <TabLockCover />
     </View>
   );
