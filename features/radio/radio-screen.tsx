@@ -22,6 +22,9 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { BeaconNowButton } from './beacon-now';
+import { BeaconDetail, BeaconingRow } from './beaconing';
+import { CAN_BEACON } from './can-beacon';
 import { useChannelWriter } from './channel-editor';
 import { offeredChannelTypes } from './channel-types';
 import { ChannelRow, TransportRow } from './link-rows';
@@ -57,8 +60,15 @@ function RadioList({ pane = false, openChannel = '', openRow = pushRow }: RadioL
   return (
     <SettingsPage title={t('radio.title')} back={!pane} right={<ReconnectAll />}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
+        {CAN_BEACON && (
+          <>
+            <BeaconingRow />
+            <BeaconNowButton />
+          </>
+        )}
         <OtherLinks />
         <ConnectionProblem />
+        {CAN_BEACON && <BeaconDetail />}
         <SectionHeading label={t('radio.section.channels')} />
         {channels.map((channel) => (
           <ListedChannel key={channel.id} channel={channel} selected={channel.id === openChannel} openRow={openRow} />

@@ -1,0 +1,59 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RunningBeacon } from '../../engine/features/beaconing';
+import { showConfigured } from '../../test/configured-station';
+import { defaultBeaconProfile } from '../beacon/beacon-profile';
+import { BeaconNowButton } from './beacon-now';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const HOME = { ...defaultBeaconProfile({ symbolTable: '/', symbolCode: '-', path: [] }), name: 'Home' };
+const RUNNING: RunningBeacon = {
+  kind: 'running',
+  emergency: null,
+  cornerPegging: true,
+  lastBeaconAt: null,
+  lastLatitude: null,
+  lastLongitude: null,
+  lastSentLatitude: null,
+  lastSentLongitude: null,
+  speedKnots: 0,
+  intervalSeconds: 90,
+  secondsUntilDue: 244.6,
+  beaconCount: 0,
+  error: null,
+  profiles: [],
+};
+
+test('the next beacon is counted down until the station says something else', async () => {
+  const later = (seconds: number) => act(async () => vi.advanceTimersByTimeAsync(seconds * 1000));
+  showConfigured(<BeaconNowButton />, { beacons: [HOME] }, { beacon: RUNNING });
+  screen.getByText('Next in 4:05, or sooner if you turn · every 90s');
+  await later(3);
+  screen.getByText(/^Next in 4:02/);
+  await later(242);
+  screen.getByText('Next one due now, or when you turn');
+});
+
+test('a station that another device has is taken over before it beacons', async () => {
+  const steps: string[] = [];
+  const engine = {
+    leaseHolder: 'Car phone',
+    takeOverStation: async () => steps.push('take over') > 0,
+    beaconNow: async () => (steps.push('beacon') > 2 ? null : 'Nothing was transmitted.'),
+  };
+  showConfigured(<BeaconNowButton />, { beacons: [HOME] }, engine);
+  screen.getByText('Beaconing from Car phone.');
+  const press = () => act(async () => fireEvent.click(screen.getByRole('button', { name: 'TAKE OVER' })));
+  await press();
+  expect(steps).toEqual(['take over', 'beacon']);
+  screen.getByText('Nothing was transmitted.');
+  await press();
+  screen.getByText(/^Sent at /);
+  expect(screen.queryByText('Nothing was transmitted.')).toBeNull();
+});

@@ -1,0 +1,71 @@
+import { Text, View } from 'react-native';
+import type { AppEngine } from '../../engine/app-engine';
+import { useEngineValue } from '../../engine/use-engine';
+import { isDesktop } from '../../foundation/desktop';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import type { MessageKey } from '../../i18n/catalog';
+import { ToggleRow, useShared, useTheme } from '../../ui';
+
+/** The switch above all beacons. */
+export function BeaconingRow() {
+  const t = useT();
+  const startBeaconing = useEngineValue((engine) => engine.startBeaconing);
+  const stopBeaconing = useEngineValue((engine) => engine.stopBeaconing);
+  const beaconing = useEngineValue(({ config }) => config.beaconing);
+  const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
+  const isStopped = useEngineValue(({ beacon: { kind } }) => kind === 'no-permission' || kind === 'location-off');
+  return (
+    <ToggleRow
+      title={t('radio.beaconing')}
+      detail={t(useEngineValue(beaconingDetail))}
+      tone={beaconing && isStopped ? 'warning' : 'normal'}
+      info={{ placement: 'radio.beaconing', docs: 'beaconing', text: t('radio.beaconing.info') }}
+      value={beaconing}
+      disabled={!hasCallsign}
+      onChange={(on) =>
+        on ? detached('radio.startBeaconing', startBeaconing()) : detached('radio.stopBeaconing', stopBeaconing())
+      }
+    />
+  );
+}
+
+function beaconingDetail({ config, beacon, backgroundRunning }: AppEngine): MessageKey {
+  if (config.callsign.trim() === '') return 'radio.beaconing.noCallsign';
+  if (!config.beaconing) return 'radio.beaconing.offStarts';
+  switch (beacon.kind) {
+    case 'running':
+      return backgroundRunning ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
+    case 'no-permission':
+      return 'radio.beaconing.noPermissionLong';
+    case 'location-off':
+      return 'radio.beaconing.locationOffLong';
+    case 'no-fix':
+      return 'radio.beaconing.noFixLong';
+    case 'off':
+      return 'radio.beaconing.starting';
+  }
+}
+
+/** Why the beacons that should go out don't. */
+export function BeaconDetail() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const beacon = useEngineValue((engine) => engine.beacon);
+  // A computer's position comes from a receiver or is typed, and neither gets better by waiting at the window.
+  if (beacon.kind === 'no-fix' && !isDesktop()) {
+    return (
+      <View role="status" style={shared.beaconBlock}>
+        <Text style={type.bodyStrong}>{t('beaconDetail.noFix')}</Text>
+        <Text style={type.caption}>{t('beaconDetail.noFix.body')}</Text>
+      </View>
+    );
+  }
+  if (beacon.kind !== 'running' || beacon.error === null) return null;
+  return (
+    <View role="status" style={shared.errorBlock}>
+      <Text style={shared.errorText}>{beacon.error}</Text>
+    </View>
+  );
+}
