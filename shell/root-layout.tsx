@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import { AppEngineProvider } from '../engine/app-engine-provider';
 import { EngineTurn } from '../engine/engine-turn';
 import { StationContext } from '../engine/use-station';
+import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { I18nProvider } from '../foundation/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
@@ -68,6 +69,7 @@ function AppShell() {
             <RetryOfferPrompt />
             <FeatureFlagGuard />
             <NewNavTracker />
+            <CarBridge />
             <ScreenReports />
             <MigrationGate>
               <HomeGate>

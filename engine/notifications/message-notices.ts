@@ -3,6 +3,7 @@ import { t } from '../../foundation/language';
 import type { Timing } from '../../foundation/timing';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { TaskQueue } from '../../messaging/task-queue';
+import { carModule } from '../../native/car';
 import { appThreadId, type Message } from '../../storage';
 import type { DeliveryFailure, InboundNotice, Notifications } from './api';
 import type { CarMessage, PresentedNotifications } from './back-end';
@@ -52,7 +53,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
         messageId,
         ...(route !== undefined && { route }),
         ...(isUpdate && { quiet: true }),
-        ...(conversation && { car: carMessage(message, title, body) }),
+        ...(conversation && carModule && { car: carMessage(message, title, body) }),
       },
       channel: isUpdate ? 'message-parts' : 'messages',
     });

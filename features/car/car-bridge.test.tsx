@@ -1,0 +1,147 @@
+import { act } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type AppConfig, type ConfigChange, DEFAULT_CONFIG, patchedConfig, patchOf } from '../../config/app-config';
+import { viewsAtStart } from '../../engine/holdings';
+import { stillEngine } from '../../engine/still-engine';
+import { EngineContext } from '../../engine/use-engine';
+import type { CarEvents, CarModule, CarSessionState } from '../../native/car/api';
+import { Published } from '../../seam/service';
+import type { Station } from '../../storage';
+import { renderScreen } from '../../test/render-screen';
+import { CarBridge } from './car-bridge';
+import type { CarNeighbours, StationTrails } from './car-neighbours';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** What was sent to the car, newest last. */
+class FakeCar implements CarModule {
+  session: CarSessionState = { active: true, darkMode: true };
+  readonly sent: (readonly [string, ...unknown[]])[] = [];
+  private readonly listeners = new Map<string, (event: never) => void>();
+
+  sessionState = () => this.session;
+  setReady = (ready: boolean) => this.note('ready', ready);
+  setStyle = (style: string) => this.note('style', JSON.parse(style));
+  setImages = (images: unknown) => this.note('images', images);
+  setSourceData = (id: string, data: string) => this.note(id, JSON.parse(data));
+  setOwnPosition = (...place: number[]) => this.note('own', ...place);
+  clearOwnPosition = () => this.note('own');
+  setStatus = ({ line }: { readonly line: string }) => this.note('status', line);
+  reportBeaconResult = (text: string) => this.note('beacon', text);
+
+  addListener<Name extends keyof CarEvents & string>(name: Name, listener: (event: CarEvents[Name]) => void) {
+    this.listeners.set(name, listener);
+    return { remove: () => void this.listeners.delete(name) };
+  }
+
+  async tell<Name extends keyof CarEvents & string>(name: Name, event: CarEvents[Name]): Promise<void> {
+    await act(async () => this.listeners.get(name)?.(event as never));
+  }
+
+  /** What was sent under one name. */
+  of(name: string): readonly unknown[] {
+    return this.sent.flatMap(([what, ...values]) => (what === name ? [values.length > 1 ? values : values[0]] : []));
+  }
+
+  private note(what: string, ...values: unknown[]): void {
+    this.sent.push([what, ...values]);
+  }
+}
+
+const BASEMAPS = {
+  dark: { glyphs: 'dark', sources: { planet: {} }, layers: [{ id: 'land' }] },
+  light: { glyphs: 'light', sources: {}, layers: [] },
+};
+const NO_TRAILS: StationTrails = new Map();
+const NEIGHBOURS: CarNeighbours = {
+  subscribePosition: () => () => {},
+  stationMatches: () => true,
+  objectMatches: () => true,
+  deviceLabel: () => null,
+  parseFrequency: () => null,
+  useBasemapStyle: (scheme) => BASEMAPS[scheme],
+  useStationTrails: () => NO_TRAILS,
+  buildMarkerFeatures: (stations, _, layers) => ({
+    geojson: { type: 'FeatureCollection', features: layers.stations ? stations.map(({ callsign }) => callsign) : [] },
+    needed: ['p29'],
+  }),
+  buildTrailFeatures: () => null,
+  trailLayers: () => [{ id: 'trails-line', source: 'trails' }],
+  ownPositionLayers: () => [],
+  markerLayers: () => [{ id: 'markers-labels', source: 'markers' }],
+  symbolImageRef: () => null,
+  resolveSymbolImages: async (names) => Object.fromEntries(names.map((name) => [name, `file:${name}`])),
+  circleRing: () => [],
+};
+
+function startSession(config: Partial<AppConfig> = {}) {
+  const car = new FakeCar();
+  const engine = stillEngine({
+    config: { ...DEFAULT_CONFIG, callsign: 'Q0OWN', ...config },
+    updateConfig: async (change: ConfigChange) => {
+      const { config } = engine.engine.get();
+      const patch = patchOf(change, config);
+      if (patch) engine.show({ config: patchedConfig(config, patch) });
+    },
+    beaconNow: async () => null,
+  });
+  const stations = new Published(viewsAtStart.stations);
+  const hear = async (callsigns: readonly string[]) => {
+    const heard = callsigns.map((callsign) => ({ callsign, latitude: 47, longitude: 8 }) as Station);
+    await act(async () => stations.set({ stations: heard, objects: [] }));
+  };
+  const { unmount } = renderScreen(
+    <EngineContext value={{ ...engine, stations }}>
+      <CarBridge car={car} neighbours={NEIGHBOURS} />
+    </EngineContext>,
+  );
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  return { car, hear, pass, unmount, config: () => engine.engine.get().config };
+}
+
+test('the car has a map in its colours, and of many changes only the newest data, once', async () => {
+  const { car, hear, pass, unmount, config } = startSession();
+  expect(car.of('style')).toMatchObject([
+    {
+      version: 8,
+      glyphs: 'dark',
+      sources: { planet: {}, trails: { type: 'geojson' }, markers: { type: 'geojson' } },
+      layers: [{ id: 'land' }, { id: 'trails-line' }, { id: 'markers-labels' }],
+    },
+  ]);
+  expect(car.of('ready')).toEqual([true]);
+
+  for (const heard of [['Q1ABC'], ['Q1ABC', 'Q2ABC'], ['Q1ABC', 'Q2ABC', 'Q3ABC']]) await hear(heard);
+  await pass(750);
+  await hear(['Q1ABC', 'Q2ABC', 'Q3ABC']);
+  await pass(750);
+  expect(car.of('markers')).toEqual([{ type: 'FeatureCollection', features: ['Q1ABC', 'Q2ABC', 'Q3ABC'] }]);
+  expect(car.of('images')).toEqual([{ p29: 'file:p29' }]);
+  expect(car.of('status').at(-1)).toBe('Q0OWN · Beaconing is off · 3 stations');
+  expect(config().carUsage.sessions).toBe(1);
+
+  const { length } = car.sent;
+  await hear([]);
+  await car.tell('onSessionChanged', { active: false, darkMode: true });
+  await pass(60_000);
+  expect(car.sent.slice(length).filter(([what]) => what !== 'status')).toEqual([['ready', false]]);
+  unmount();
+});
+
+test('the driver changes the map, and sends a beacon', async () => {
+  const { car, config, unmount } = startSession();
+  await car.tell('onOptionChanged', { key: 'theme', value: 'light' });
+  await car.tell('onOptionChanged', { key: 'layer:radar', value: true });
+  for (const key of ['layer:constructor', 'layer:toString', 'layer:', 'callsign']) {
+    await car.tell('onOptionChanged', { key, value: true });
+  }
+  expect(config()).toMatchObject({ carAppearance: 'light', callsign: 'Q0OWN' });
+  expect(config().mapLayers).toEqual({ ...DEFAULT_CONFIG.mapLayers, radar: true });
+  expect(car.of('style').at(-1)).toMatchObject({ glyphs: 'light' });
+
+  await car.tell('onBeaconRequested', {});
+  expect(car.of('beacon')).toEqual(['Beacon sent']);
+  expect(config().carUsage).toMatchObject({ beacons: 1, sessions: 1 });
+  unmount();
+});

@@ -1,0 +1,94 @@
+import type { MapSymbol } from '../../core';
+import type { AppEngine } from '../../engine/app-engine';
+import type { GeoPoint } from '../../engine/features/location';
+import { bearingLabel, distanceKm, type UnitSet } from '../../foundation/format-measure';
+import { relativeAgePhrase } from '../../foundation/format-time';
+import type { Translate } from '../../foundation/i18n-provider';
+import type { AprsObject, Station } from '../../storage';
+import { symbolLabel } from '../../ui/symbols';
+import type { CarNeighbours } from './car-neighbours';
+import { type CarSymbol, carSymbol } from './car-places';
+
+/** What a car shows of one station or object. Without a position there is nowhere to navigate to. */
+export interface CarStationCard {
+  readonly title: string;
+  readonly rows: readonly { readonly title: string }[];
+  readonly symbol?: CarSymbol;
+  readonly latitude?: number;
+  readonly longitude?: number;
+  readonly navigate?: string;
+}
+
+export interface CardInput extends Pick<AppEngine, 'lookupDevice' | 'lookupMicEDevice'> {
+  readonly here: GeoPoint | null;
+  readonly units: UnitSet;
+  readonly t: Translate;
+  readonly now: number;
+  readonly rules: Pick<CarNeighbours, 'deviceLabel' | 'parseFrequency' | 'symbolImageRef'>;
+}
+
+export function stationCard(station: Station, input: CardInput): CarStationCard {
+  return cardOf(station.callsign, station, stationRows(station, input), input);
+}
+
+export function objectCard(object: AprsObject, input: CardInput): CarStationCard {
+  const { t } = input;
+  const what = object.comment?.trim() || labelOf(object.symbol) || t('car.station.object');
+  return cardOf(object.name, object, [what, awayRow(object, input)], input);
+}
+
+function cardOf(
+  title: string,
+  place: Station | AprsObject,
+  rows: readonly (string | null)[],
+  { t, rules }: CardInput,
+): CarStationCard {
+  const symbol = carSymbol(place.symbol, rules.symbolImageRef);
+  const position = positionOf(place);
+  return {
+    title,
+    rows: rows.flatMap((row) => (row === null ? [] : [{ title: row }])),
+    ...(symbol && { symbol }),
+    ...(position && { ...position, navigate: t('car.navigate') }),
+  };
+}
+
+function stationRows(station: Station, input: CardInput): readonly (string | null)[] {
+  const { rules, lookupDevice, lookupMicEDevice } = input;
+  const { callsign, symbol, status, micEStatus, lastTocall } = station;
+  const micE = micEStatus === null ? null : lookupMicEDevice(station.comment);
+  const comment = micE ? micE.comment : station.comment;
+  const device = rules.deviceLabel(micE?.info ?? lookupDevice(lastTocall));
+  const frequency = rules.parseFrequency([comment, status])?.label;
+  return [
+    comment?.trim() || status?.trim() || labelOf(symbol) || callsign,
+    heardRow(station, input),
+    awayRow(station, input),
+    [device, frequency].filter(Boolean).join(' · ') || null,
+  ];
+}
+
+function heardRow({ lastHeardAt, heardRF, heardInternet, speed, course }: Station, input: CardInput): string {
+  const { t, now, units } = input;
+  const via = heardRF && heardInternet ? 'both' : heardRF ? 'rf' : 'is';
+  const parts = [t('car.station.heard', { age: relativeAgePhrase(lastHeardAt, now) }), t(`car.station.via.${via}`)];
+  if (speed !== null && speed > 1 && course !== null) {
+    parts.push(t('car.station.moving', { speed: units.speed(speed), course: Math.round(course) }));
+  }
+  return parts.join(' · ');
+}
+
+function awayRow(place: Station | AprsObject, { here, units, t }: CardInput): string | null {
+  const position = positionOf(place);
+  if (!here || !position) return null;
+  const distance = units.distanceApprox(distanceKm(here, position));
+  return t('car.station.away', { distance, bearing: bearingLabel(here, position) });
+}
+
+function positionOf({ latitude, longitude }: Station | AprsObject): GeoPoint | null {
+  return latitude === null || longitude === null ? null : { latitude, longitude };
+}
+
+function labelOf(symbol: MapSymbol | null): string | null {
+  return symbol && symbolLabel(symbol.table, symbol.code);
+}

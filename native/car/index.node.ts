@@ -1,0 +1,1 @@
+export { carModule } from './index.web';

@@ -1,0 +1,3 @@
+import type { CarModule } from './api';
+
+export const carModule: CarModule | null = null;
