@@ -1,3 +1,4 @@
+import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
 import { beginReporting, startReporting } from '../foundation/reporting';
 import { systemTiming } from '../foundation/timing';
@@ -23,6 +24,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly facts: StationFactsService;
   readonly notificationTaps: NotificationTaps;
   readonly linkDevices: LinkDevices;
+  readonly supportFiles: SupportFiles;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -50,6 +52,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
   const engine = new Engine(surroundings(windowless));
   for (const end of [startReporting(), startFeatureFlagChecks()]) engine.holdings.whileRunning(end);
   const facts = stationFacts(machine);
+  const support = supportFiles(engine.holdings);
   const { taps } = clickable();
   return {
     servicesFor: (gone) => ({
@@ -58,6 +61,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       facts,
       notificationTaps: taps,
       linkDevices,
+      supportFiles: support,
       mailImages: { load: loadMailImage },
     }),
     stopped: engine.holdings.stopped,

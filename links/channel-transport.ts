@@ -139,7 +139,7 @@ function tncOptions(channel: Channel, deviceName = ''): KissTransportOptions {
 }
 
 /** Devices whose own firmware is the TNC: KISS parameters are lost on them, or stop them altogether. */
-function takesNoParameters(bleName: string): boolean {
+export function takesNoParameters(bleName: string): boolean {
   return [looksLikeBbLink, looksLikeAilunceHa2, looksLikeTidradio, looksLikeRadtel].some((is) => is(bleName));
 }
 

@@ -1,7 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { type Channel, defaultChannel } from '../../links/channel';
-import { type ConfiguredStation, linkRow, showConfigured } from '../../test/configured-station';
+import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
+import { linkRow } from '../../test/link-row';
 import { place } from '../../test/screen-router';
 import { ChannelScreen } from './channel-screen';
 

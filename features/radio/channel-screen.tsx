@@ -36,6 +36,7 @@ import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
 import { ChipChoice } from './chip-choice';
 import { useDraft } from './draft';
+import { LinkDiagnosticsSection } from './link-diagnostics-section';
 import { switchChannel } from './switch-channel';
 
 /** One channel: whether it is on, what it is called, and how it reaches its radio or server. */
@@ -64,6 +65,7 @@ function ChannelPage({ channel }: { readonly channel: Channel }) {
         {Editor && <Editor channel={channel} update={writer.update} />}
         <ChannelPathSection channel={channel} update={writer.update} />
         <CarriedBy channel={channel} writer={writer} />
+        <LinkDiagnosticsSection channel={channel} />
         <Remove channel={channel} writer={writer} />
         <ForumLink place="channel" />
       </ScrollView>

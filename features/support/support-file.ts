@@ -1,0 +1,75 @@
+import type { ChannelType } from '../../links/channel';
+import { type ChannelRecord, channelReport, hasModuleLog, logSection } from './channel-report';
+import { describeSettings, type ReportSettings } from './settings-report';
+
+/** Which build took the file, each part null where it isn't known. */
+export interface ReportFacts {
+  readonly appVersion: string | null;
+  readonly buildNumber: string | null;
+  readonly platform: string | null;
+  readonly osVersion: string | null;
+}
+
+export interface SupportFileInput {
+  readonly facts: ReportFacts;
+  /** In the order of the configuration. */
+  readonly channels: readonly ChannelRecord[];
+  /** Oldest first. */
+  readonly appLog: readonly string[];
+  readonly settings: ReportSettings;
+  /** The channel that the user has trouble with. */
+  readonly fromChannelId: string | null;
+  readonly now: number;
+}
+
+/** Everything that somebody who helps from afar wants to know about a station, as one text. */
+export function composeSupportFile(input: SupportFileInput): string {
+  const { facts, channels, appLog, settings, fromChannelId, now } = input;
+  const from = channels.find(({ channel }) => channel.id === fromChannelId);
+  const ordered = from ? [from, ...channels.filter((record) => record !== from)] : channels;
+  const lines = [
+    'Quilvane: support file',
+    `Taken: ${new Date(now).toISOString()}`,
+    clockLine(now),
+    `App: ${buildWords(facts)}`,
+    ...(from ? [`From: the ${from.channel.name} channel`] : []),
+    `Channels: ${channels.length}`,
+    '',
+    ...describeSettings(settings),
+    '',
+    ...logSection('App log', appLog, 'Nothing has been recorded.'),
+    ...ordered.flatMap((record, place) => {
+      const { channel } = record;
+      const isShownAbove = ordered.slice(0, place).some((earlier) => earlier.channel.type === channel.type);
+      return ['', `==== ${channel.name} ====`, '', ...channelReport(record, hasModuleLog(channel) && isShownAbove)];
+    }),
+  ];
+  return lines.join('\n');
+}
+
+function buildWords({ appVersion, buildNumber, platform, osVersion }: ReportFacts): string {
+  const where = platform === 'web' ? 'on the web, in' : `on ${platform || 'unknown'}`;
+  return `${appVersion || 'unknown'}${buildNumber ? ` (build ${buildNumber})` : ''} ${where} ${osVersion || 'unknown'}`;
+}
+
+/** Logs tell the time of the device. The offset is what its time lacks to UTC, in minutes, as `Date` gives it. */
+export function clockLine(time: number, offset = new Date(time).getTimezoneOffset()): string {
+  const minutes = Math.abs(Math.round(offset));
+  const two = (number: number) => String(number).padStart(2, '0');
+  const zone = `UTC${offset > 0 ? '-' : '+'}${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+  const local = new Date(time - offset * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+  return `Times below: this device's own clock, ${zone} (${local} when taken)`;
+}
+
+/** "quilvane-support-ble-20250305-1407.txt", in the user's own time. */
+export function linkDiagnosticsFileName(kind: string, time: number): string {
+  const at = new Date(time);
+  const two = (number: number) => String(number).padStart(2, '0');
+  const date = `${at.getFullYear()}${two(at.getMonth() + 1)}${two(at.getDate())}`;
+  return `quilvane-${kind}-${date}-${two(at.getHours())}${two(at.getMinutes())}.txt`;
+}
+
+export function diagnosticsKind(type: ChannelType): string {
+  if (type === 'aprs-is') return 'aprsis';
+  return type === 'bluetooth' ? 'bt' : type;
+}
