@@ -8,6 +8,7 @@ export { BackButton, goBack } from './back-button';
 export { Callsign, type CallsignProps, ProvenanceBadge, type ProvenanceSummary } from './callsign';
 export { clipboardAvailable, copyText } from './clipboard';
 export { Group, Panel, PanelDivider } from './containers';
+export { CopyButton } from './copy-button';
 export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
 export { docsUrl } from './docs-url';
 export { openExternal } from './external-links';
@@ -47,6 +48,7 @@ export { type MapBack, parseMapBack } from './navigation/tabs';
 export {
   CommitTextInput,
   endEditing,
+  keepEditing,
   type PendingEdit,
   trackPendingEdit,
   useCommitOnLeave,
