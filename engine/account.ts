@@ -27,7 +27,6 @@ export class Account implements AccountModule {
 
   start(): void {
     const { engine } = this;
-    engine.detach('settings.deviceName', () => this.recallDeviceName());
     if (!engine.features.cloud) return;
     engine.detach('account.check', () => this.takeDeviceName());
     engine.every(CHECK_EVERY_MS, 'account.check', () => this.checkAgain());
@@ -47,10 +46,10 @@ export class Account implements AccountModule {
   }
 
   async syncSettingsNow(): Promise<SyncStatus> {
-    const { recordSyncer, lease, liveSync, settingsSyncer } = this.engine;
+    const { recordSyncer, lease, settingsSyncer, modules } = this.engine;
     this.engine.detach('records.sync', () => recordSyncer?.syncNow());
     this.engine.detach('lease.refresh', () => lease?.refresh());
-    liveSync?.restart();
+    modules.cloudWiring.restartLine();
     return (await settingsSyncer?.syncNow()) ?? { kind: 'idle' };
   }
 

@@ -63,7 +63,11 @@ export class CloudWiring implements CloudWiringModule {
       },
     });
     engine.recordSyncer = records;
-    engine.detach('records.sync', () => records.syncNow());
+    engine.detach('records.sync', async () => {
+      // The messages that go out bear this device's name.
+      await engine.modules.account.recallDeviceName();
+      await records.syncNow();
+    });
     engine.detach('push.register', () => push.update(null));
     cloud.setPushWakeHandler((kind) => answerPushWake(engine, records, kind));
 
@@ -96,6 +100,10 @@ export class CloudWiring implements CloudWiringModule {
     const { settingsSyncer, recordSyncer } = this.engine;
     this.engine.detach('settings.sync', () => settingsSyncer?.syncNow());
     this.engine.detach('records.sync', () => recordSyncer?.syncNow());
+  }
+
+  restartLine(): void {
+    if (this.isAwake()) this.engine.liveSync?.restart();
   }
 
   appMailArrived(mail: AppMailSyncResult | null): void {

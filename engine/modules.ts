@@ -201,6 +201,8 @@ export interface CloudWiringModule extends EngineModule {
   registerMissedMessages(): Promise<void>;
   /** Asks the other devices for settings and records, and gives them ours. */
   syncNow(): void;
+  /** Opens the live line anew, if this device is to have one now. */
+  restartLine(): void;
   appMailArrived(result: AppMailSyncResult | null): void;
   /** Whether this device receives messages from the account. */
   readonly takesRequests: boolean;
