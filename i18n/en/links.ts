@@ -516,12 +516,10 @@ export const links = {
   'radio.beaconing.off': 'Off',
   'radio.beaconing.noPermission': 'On · location permission denied',
   'radio.beaconing.noFix': 'On · waiting for a position',
-  'radio.background.web': 'The station runs while this page is open.',
-  'radio.background.desktop':
-    'The station keeps receiving and beaconing with every window closed. It ends when you stop the app.',
-  'radio.background.desktop.mac':
-    'The station keeps receiving and beaconing with every window closed. It ends when you stop the app.',
-  'radio.background.onIos': 'On · keeps beaconing while iOS allows it',
+  'radio.background.web': 'Runs only while this tab is open',
+  'radio.background.desktop': 'Always on · keeps running with every window closed',
+  'radio.background.desktop.mac': 'Always on · keeps running with every window closed',
+  'radio.background.onIos': 'On · keeps beaconing',
   'radio.background.needsAlwaysIos': 'Needs location access set to “Always”',
   'radio.aprsIs': 'APRS-IS',
   'radio.aprsIs.receiveOnly': ' · receive only',

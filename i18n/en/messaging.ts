@@ -222,7 +222,7 @@ export const messaging = {
   'messagesSettings.long.title': 'Long messages',
   'messagesSettings.long.intro': 'Send up to 200 characters in one message instead of splitting it at 67.',
   'messagesSettings.long.info':
-    'An APRS message holds 67 characters. Some stations take more, so a longer text can go to them in one message instead of in parts.\n\nOff splits every message at 67 characters. On sends long messages to everyone.\n\nAutomatic: a station gets long messages after it has sent you one. Each SSID is counted separately.\n\nTo choose for one station, open the menu of its conversation. That choice wins over this one.\n\nSome radios cut a long message off at 67 characters and still acknowledge it.\n\nIf you are not sure what the other station uses, leave this on Automatic.\n\nServices such as the SMS gateway always get messages of 67 characters.',
+    'An APRS message holds 67 characters. Some stations take more, so a longer text can go to them in one message instead of in parts.\n\nOff: every text over 67 characters is split into parts.\n\nAutomatic: a station gets long messages after it has sent you one. Each SSID is counted separately.\n\nAlways: every station gets long messages.\n\nSome radios cut a long message off at 67 characters and still acknowledge it.\n\nTo choose for one station, open the menu of its conversation. That choice wins over this one.\n\nServices such as the SMS gateway always get messages of 67 characters.',
   'messagesSettings.long.option.off.label': 'Off',
   'messagesSettings.long.option.off.detail': 'Messages over 67 characters are split into parts.',
   'messagesSettings.long.option.auto.label': 'Automatic',
@@ -592,7 +592,7 @@ export const messaging = {
   'identities.merge': 'Merge conversations',
   'identities.merge.detail': 'Show its messages in your station’s conversations.',
   'identities.merge.info':
-    'With this on, a message to this callsign shows in your station’s conversation with the sender, marked with the callsign it was sent to. A reply leaves from that callsign.\n\nWith this off, this callsign has conversations of its own.\n\nSwitching it moves the messages already here.',
+    'On: a message to this callsign shows in your station’s conversation with the sender, marked with the callsign it was sent to. The line above the message box says which callsign a reply goes out as. Tap it to change that.\n\nOff: a station that writes to this callsign gets a separate conversation.\n\nSwitching it moves the messages already here.',
   'identities.status.ack': 'Acknowledges',
   'identities.status.readOnly': 'Receives only',
   'identities.remove': 'REMOVE THIS CALLSIGN',

@@ -409,7 +409,7 @@ export const radioModes = {
   'winlink.job.dismiss': 'DISMISS',
   'winlink.accept.heading': 'Accept list',
   'winlink.accept.info':
-    'Winlink takes mail only from addresses you accept. Anyone you write to is accepted by itself.',
+    'Winlink delivers mail from the internet only from addresses on this list, or with “//WL2K” in the subject. Anyone you send mail to is added for six months. An address without an @ covers a whole domain. Changes go as a message to SYSTEM@winlink.org, the Winlink system mailbox, which mails you the list when you ask for it.',
   'winlink.accept.address': 'Address or domain',
   'winlink.accept.accept': 'ACCEPT',
   'winlink.accept.reject': 'BLOCK',
@@ -538,7 +538,7 @@ export const radioModes = {
   'iss.links.heading': 'Links',
   'iss.links.spaceaprs': 'APRS via the ISS',
   'iss.links.spaceaprs.detail': 'Live map of stations heard via the ISS',
-  'iss.links.site': 'ISS amateur radio',
+  'iss.links.site': 'ARISS',
   'iss.links.status': 'Station status',
   'iss.sstv': 'Receive SSTV',
   'iss.sstv.detail': 'With the sky chart beside the picture.',

@@ -97,7 +97,7 @@ export const shell = {
   'more.waiting.none': 'Nothing is waiting',
   'more.waiting.count': { one: '{count} message waiting', other: '{count} messages waiting' },
   'more.archived.count': { one: '{count} conversation', other: '{count} conversations' },
-  'more.mobileAlerts': 'Mobile stations nearby',
+  'more.mobileAlerts': 'Mobiles nearby',
   'more.mobileAlerts.off': 'Alerts are off',
   'more.mobileAlerts.none': 'None nearby',
   'more.mobileAlerts.count': { one: '{count} approaching', other: '{count} approaching' },
