@@ -1,5 +1,5 @@
-import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { Redirect, useLocalSearchParams } from 'expo-router';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { KeyboardAvoidingView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
@@ -21,6 +21,7 @@ import {
 import { ConversationHeader } from './conversation-header';
 import { GroupOffBanner } from './group-off-banner';
 import { useGroupState } from './group-state';
+import { useMessageOpener } from './message-aside';
 import { MessageList } from './message-list';
 import { LongMessagesSheet } from './send-choices';
 import { SupportForumCard } from './support-forum-card';
@@ -72,21 +73,16 @@ interface ConversationPageProps {
 function ConversationPage({ pageKey, conversation, to, highlight }: ConversationPageProps) {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
-  const router = useRouter();
   const state = useConversation(conversation, to);
   const group = useGroupState(conversation);
   const scroll = useRef<FollowingScrollHandle>(null);
+  const openDetail = useMessageOpener();
   const [longMessagesOpen, setLongMessagesOpen] = useState(false);
   const openLongMessages = () => setLongMessagesOpen(true);
   // The list says how much is unread, so it has to be read before the messages are.
   const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
   useActiveThread(listed ? conversation.id : null);
   useMakersMail(conversation);
-
-  const openDetail = useCallback(
-    (messageId: string) => router.push({ pathname: '/message/[id]', params: { id: messageId } }),
-    [router],
-  );
 
   return (
     <View style={[styles.screen, { paddingTop: insets.top }]}>
