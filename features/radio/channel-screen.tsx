@@ -79,8 +79,10 @@ function NoChannel() {
   const t = useT();
   return (
     <SettingsPage title={t('channel.missing.title')}>
-      <View style={shared.block}>
-        <Text style={type.secondary}>{t('channel.missing.body')}</Text>
+      <View style={shared.listContent}>
+        <View style={shared.block}>
+          <Text style={type.secondary}>{t('channel.missing.body')}</Text>
+        </View>
       </View>
     </SettingsPage>
   );

@@ -58,8 +58,10 @@ function NoChannel() {
   const { type } = useTheme();
   const t = useT();
   return (
-    <View style={shared.block}>
-      <Text style={type.secondary}>{t('isFilter.noChannel')}</Text>
+    <View style={shared.listContent}>
+      <View style={shared.block}>
+        <Text style={type.secondary}>{t('isFilter.noChannel')}</Text>
+      </View>
     </View>
   );
 }
