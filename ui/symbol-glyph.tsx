@@ -18,7 +18,7 @@ const FIRST_CELL = 0x21;
 
 /** The symbol of a station or object, from the packaged cells. */
 export function SymbolGlyph({ table = '/', code, size = 24, spoken = false }: SymbolGlyphProps) {
-  useT();
+  useT(); // Another language brings another name.
   const { colors } = useTheme();
   const square = { width: size, height: size };
   const index = code.charCodeAt(0) - FIRST_CELL;

@@ -33,7 +33,7 @@ export const outsideFiles: OutsideFiles = {
       folder && {
         name: folder.name,
         downloads: false,
-        create: async (fileName) => fileInFolder(await folder.getFileHandle(fileName, { create: true })),
+        create: async (fileName) => fileInFolder(await newFile(folder, fileName)),
       }
     );
   },
@@ -62,6 +62,24 @@ async function unlessDismissed<Value>(choice: Promise<Value>): Promise<Value | n
   } catch (error) {
     if (error instanceof DOMException && error.name === 'AbortError') return null;
     throw error;
+  }
+}
+
+/** Another file of that name stays as it is: the new one gets a number, as in a browser's downloads. */
+async function newFile(folder: FileSystemDirectoryHandle, fileName: string): Promise<FileSystemFileHandle> {
+  const [, stem = fileName, ending = ''] = /^(.+?)(\.[^.]*)?$/.exec(fileName) ?? [];
+  let name = fileName;
+  for (let number = 1; await isTaken(folder, name); number++) name = `${stem} (${number})${ending}`;
+  return folder.getFileHandle(name, { create: true });
+}
+
+async function isTaken(folder: FileSystemDirectoryHandle, name: string): Promise<boolean> {
+  try {
+    await folder.getFileHandle(name);
+    return true;
+  } catch (error) {
+    // A folder of that name is a failure of another kind, and takes it as well.
+    return !(error instanceof DOMException && error.name === 'NotFoundError');
   }
 }
 
