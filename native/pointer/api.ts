@@ -15,4 +15,6 @@ export interface Pointer {
   rightClickProps(onLongPress: LongPress, options?: RightClickOptions): object;
   /** The properties by which a mouse wheel or touchpad zooms: by a factor, about a point of the view. */
   wheelProps(onZoom: (factor: number, at: { readonly x: number; readonly y: number }) => void): object;
+  /** For whoever lets go of something that was dragged: browsers count that as a click on it. */
+  ignoreClickNow(): void;
 }

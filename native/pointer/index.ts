@@ -6,4 +6,5 @@ export const pointer: Pointer = {
   mouseFirst: () => false,
   rightClickProps: () => NO_PROPS,
   wheelProps: () => NO_PROPS,
+  ignoreClickNow() {},
 };

@@ -24,4 +24,10 @@ export const pointer: Pointer = {
       onZoom(Math.exp(-event.deltaY * step), { x: event.clientX - left, y: event.clientY - top });
     },
   }),
+  ignoreClickNow() {
+    const ignore = (event: Event) => event.stopPropagation();
+    window.addEventListener('click', ignore, { capture: true });
+    // The click comes with the same release, or not at all.
+    setTimeout(() => window.removeEventListener('click', ignore, { capture: true }));
+  },
 };
