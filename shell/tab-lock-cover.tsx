@@ -23,7 +23,9 @@ export function TabLockCover() {
       onRequestClose={() => {}}
       backdrop={<View style={styles.backdrop} />}
     >
-      {lock === 'lost' ? <StorageLost /> : <OpenElsewhere lock={lock} />}
+      <View pointerEvents="box-none" style={styles.window}>
+        {lock === 'lost' ? <StorageLost /> : <OpenElsewhere lock={lock} />}
+      </View>
     </Overlay>
   );
 }
@@ -61,6 +63,7 @@ function OpenElsewhere({ lock }: { readonly lock: TabLockState }) {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   backdrop: { flex: 1, backgroundColor: colors.bg },
+  window: { flex: 1 },
   switching: { flexDirection: 'row', alignItems: 'center', gap: 12, height: 46, marginTop: 6 },
   switchingText: type.body,
 }));

@@ -8,6 +8,7 @@ import { keepListWidth, listWidths } from './kept-layout';
 import { clampListPane, initialListPane, listPaneSize } from './pane-widths';
 
 const KEY_STEP = 24;
+const TWO_CLICKS_MS = 400;
 
 /** The width of a section's list in a window that has `room` beside its sidebar. */
 export function useListPaneWidth(section: PaneSection | null, room: number): number {
@@ -33,7 +34,7 @@ export function ListPane({ section, width, room, children }: ListPaneProps) {
   );
 }
 
-/** The edge that the operator drags; arrow keys move it too, and a double click puts it back. */
+/** The edge that the operator drags; arrow keys move it too, and two clicks put it back. */
 function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
   const styles = useStyles();
   const t = useT();
@@ -44,6 +45,7 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
   now.current = { section, width, room };
   const [drag] = useState(() => {
     let start = 0;
+    let clickedAt = 0;
     const resize = (wanted: number) => {
       const { section, room } = now.current;
       keepListWidth(section, clampListPane(section, wanted, room));
@@ -56,7 +58,12 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
         setDragged(true);
       },
       onPanResponderMove: (_, { dx }) => resize(start + dx),
-      onPanResponderRelease: () => setDragged(false),
+      onPanResponderRelease: (_, { dx }) => {
+        setDragged(false);
+        if (dx !== 0) return;
+        if (Date.now() - clickedAt < TWO_CLICKS_MS) keepListWidth(now.current.section, null);
+        clickedAt = Date.now();
+      },
       onPanResponderTerminate: () => setDragged(false),
     });
     const onKeyDown = (event: { key: string; preventDefault: () => void }) => {
@@ -65,7 +72,7 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
       event.preventDefault();
       resize(now.current.width + step);
     };
-    return { ...panHandlers, onKeyDown, onDoubleClick: () => keepListWidth(now.current.section, null) };
+    return { ...panHandlers, onKeyDown };
   });
 
   return (
@@ -85,7 +92,8 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  pane: { height: '100%' },
+  // Its edge can be gripped from both sides.
+  pane: { height: '100%', zIndex: 1 },
   grip: {
     position: 'absolute',
     top: 0,
@@ -93,7 +101,6 @@ const useStyles = makeStyles(({ colors }) => ({
     right: -4,
     width: 9,
     alignItems: 'center',
-    zIndex: 1,
     ...({ cursor: 'col-resize', touchAction: 'none' } as object),
   },
   line: { flex: 1, width: 1, backgroundColor: colors.divider },

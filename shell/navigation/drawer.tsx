@@ -104,13 +104,18 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
   return (
     <>
       <View style={styles.grid}>
-        {order.map((key) => {
+        {(lifted?.base ?? order).map((key, at) => {
           const item = NAV_ITEMS[key];
+          const { x, y } = drag.offsetOf(key);
           return (
             <View
               key={key}
-              style={[styles.slot, lifted?.key === key && styles.left]}
-              onLayout={({ nativeEvent }) => drag.slotLaidOut(key, nativeEvent.layout)}
+              style={[
+                styles.slot,
+                lifted && { transform: [{ translateX: x }, { translateY: y }] },
+                lifted?.key === key && styles.left,
+              ]}
+              onLayout={({ nativeEvent }) => drag.slotLaidOut(at, nativeEvent.layout)}
             >
               <Tile
                 item={item}

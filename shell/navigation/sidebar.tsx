@@ -36,14 +36,27 @@ export interface SidebarProps {
 /** All places, down the left side of a wide window. Rows can be dragged; Alt and the arrow keys move them, too. */
 export function Sidebar({ width, collapsed, mayExpand }: SidebarProps) {
   const styles = useStyles();
+  const t = useT();
+  const [pointed, setPointed] = useState<Pointed | null>(null);
   return (
     <View role="navigation" style={[styles.sidebar, { width }]}>
       <Head collapsed={collapsed} mayExpand={mayExpand} />
       <ScrollView contentContainerStyle={styles.rows}>
-        <Rows collapsed={collapsed} />
+        <Rows collapsed={collapsed} onPoint={setPointed} />
       </ScrollView>
+      {collapsed && pointed && (
+        <View aria-hidden pointerEvents="none" style={[styles.tip, { left: width + 4, top: pointed.top }]}>
+          <Text style={styles.tipText}>{t(pointed.item.label)}</Text>
+        </View>
+      )}
     </View>
   );
+}
+
+/** The row under the mouse: a collapsed sidebar shows its name beside it. */
+interface Pointed {
+  readonly item: NavItem;
+  readonly top: number;
 }
 
 function Head({ collapsed, mayExpand }: Omit<SidebarProps, 'width'>) {
@@ -76,7 +89,12 @@ interface Drag {
   readonly by: number;
 }
 
-function Rows({ collapsed }: { readonly collapsed: boolean }) {
+interface RowsProps {
+  readonly collapsed: boolean;
+  readonly onPoint: (row: Pointed | null) => void;
+}
+
+function Rows({ collapsed, onPoint }: RowsProps) {
   const t = useT();
   const path = usePathname();
   const section = useListPane();
@@ -126,6 +144,11 @@ function Rows({ collapsed }: { readonly collapsed: boolean }) {
     else rows.current.get(order[order.indexOf(key) + by] ?? key)?.focus();
   }
 
+  function point(item: NavItem | null) {
+    if (item) rows.current.get(item.key)?.measureInWindow((_x, top) => onPoint({ item, top }));
+    else onPoint(null);
+  }
+
   const drawn = drag?.base ?? order;
   // A conversation belongs to whichever list it was opened from.
   const here = section ? sectionRoot(section) : path;
@@ -156,6 +179,7 @@ function Rows({ collapsed }: { readonly collapsed: boolean }) {
           }}
           onPress={openPlace}
           onMenu={setMenu}
+          onPoint={point}
           onDrag={dragTo}
           onDrop={drop}
           onKey={onKey}
@@ -184,6 +208,7 @@ interface RowProps {
   readonly ref: (row: View | null) => void;
   readonly onPress: (item: NavItem) => void;
   readonly onMenu: (item: NavItem) => void;
+  readonly onPoint: (item: NavItem | null) => void;
   readonly onDrag: (key: NavKey, by: number) => void;
   readonly onDrop: () => void;
   readonly onKey: (key: NavKey, event: KeyboardEvent) => void;
@@ -200,16 +225,18 @@ function Row({ item, badge, collapsed, current, focusable, lifted, dragging, off
   const [drag] = useState(
     () =>
       PanResponder.create({
-        onStartShouldSetPanResponderCapture: () => {
-          wasDragged.current = false;
-          return false;
-        },
         onMoveShouldSetPanResponder: (_, { dy }) => Math.abs(dy) > DRAG_FROM,
         onPanResponderGrant: () => {
           wasDragged.current = true;
         },
         onPanResponderMove: (_, { dy }) => now.current.onDrag(item.key, dy),
-        onPanResponderRelease: () => now.current.onDrop(),
+        onPanResponderRelease: () => {
+          now.current.onDrop();
+          // The click that belongs to the drag comes first.
+          setTimeout(() => {
+            wasDragged.current = false;
+          });
+        },
         onPanResponderTerminate: () => now.current.onDrop(),
         onPanResponderTerminationRequest: () => false,
       }).panHandlers,
@@ -220,7 +247,11 @@ function Row({ item, badge, collapsed, current, focusable, lifted, dragging, off
   return (
     <View
       {...drag}
-      {...({ onKeyDown: (event: KeyboardEvent) => reactions.onKey(item.key, event) } as object)}
+      {...({
+        onKeyDown: (event: KeyboardEvent) => reactions.onKey(item.key, event),
+        onMouseEnter: () => reactions.onPoint(item),
+        onMouseLeave: () => reactions.onPoint(null),
+      } as object)}
       style={[
         styles.slot,
         dragging && { transform: [{ translateY: offset }] },
@@ -270,7 +301,7 @@ function RowMark({ badge: { count, dot, isNew } }: { readonly badge: NavBadge })
 const MAKE_ROOM = { transitionProperty: 'transform', transitionDuration: '160ms' } as object;
 
 const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
-  sidebar: { borderRightWidth: 1, borderRightColor: colors.divider, backgroundColor: colors.surface },
+  sidebar: { zIndex: 2, borderRightWidth: 1, borderRightColor: colors.divider, backgroundColor: colors.surface },
   head: { flexDirection: 'row', alignItems: 'center', height: 52, paddingLeft: 20, paddingRight: 8 },
   headCollapsed: { justifyContent: 'center', paddingLeft: 8 },
   station: { flex: 1 },
@@ -291,5 +322,15 @@ const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
   current: { backgroundColor: colors.brand100 },
   label: { ...type.body, flex: 1 },
   currentLabel: { fontFamily: fonts.bodySemi, color: colors.brand700 },
+  tip: {
+    ...({ position: 'fixed' } as object),
+    height: ROW - 2,
+    paddingHorizontal: 12,
+    borderRadius: radius.control,
+    backgroundColor: colors.surfaceRaised,
+    justifyContent: 'center',
+    ...shadowMd,
+  },
+  tipText: type.body,
   dotRoom: { width: 8, height: 8, marginRight: 4 },
 }));

@@ -1,6 +1,6 @@
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import { Published } from '../../seam/service';
-import { dragPreview } from './arranging';
+import { dragPreview, sameOrder } from './arranging';
 
 export interface Point {
   readonly x: number;
@@ -14,24 +14,27 @@ export interface Rect extends Point {
 
 export interface Arrangement {
   readonly order: NavOrder;
-  readonly lifted: { readonly key: NavKey; readonly origin: Rect } | null;
+  readonly lifted: LiftedTile | null;
 }
 
-interface Drag {
+interface LiftedTile {
+  readonly key: NavKey;
   /** The order that the drag began with: each preview is one exchange in it. */
   readonly base: NavOrder;
-  /** Where the finger came down, within the grid. */
-  readonly from: Point;
+  readonly origin: Rect;
 }
 
-/** The drawer's tiles while one of them is dragged. */
+/**
+ * The drawer's tiles while one of them is dragged. The slots of the grid stay where they are, and so do the tiles in the
+ * page, whose touch would end if they moved; tiles that have exchanged their slots are drawn in each other's place.
+ */
 export class TileDrag {
   readonly arrangement: Published<Arrangement>;
-  private readonly slots = new Map<NavKey, Rect>();
-  private drag: Drag | null = null;
-  /** The order from outside, while a drag is under way. */
+  private readonly slots: Rect[] = [];
+  /** Where the finger came down, within the grid. */
+  private from: Point = { x: 0, y: 0 };
+  /** The order from outside, while a tile is in the air. */
   private next: NavOrder | null = null;
-  private awaitingLayout = false;
 
   constructor(order: NavOrder) {
     this.arrangement = new Published<Arrangement>({ order, lifted: null });
@@ -39,60 +42,53 @@ export class TileDrag {
 
   /** Shows another order, once no tile is in the air. */
   show(order: NavOrder): void {
-    if (this.drag) this.next = order;
+    if (this.arrangement.get().lifted) this.next = order;
     else this.arrangement.set({ order, lifted: null });
   }
 
-  slotLaidOut(key: NavKey, slot: Rect): void {
-    this.slots.set(key, slot);
-    this.awaitingLayout = false;
+  slotLaidOut(position: number, slot: Rect): void {
+    this.slots[position] = slot;
   }
 
   /** `touch` is where the finger lies within the tile. */
   pickUp(key: NavKey, touch: Point): void {
-    const origin = this.slots.get(key);
-    if (!origin) return;
     const { order } = this.arrangement.get();
-    this.drag = { base: order, from: { x: origin.x + touch.x, y: origin.y + touch.y } };
-    this.awaitingLayout = false;
-    this.arrangement.set({ order, lifted: { key, origin } });
+    const origin = this.slots[order.indexOf(key)];
+    if (!origin) return;
+    this.from = { x: origin.x + touch.x, y: origin.y + touch.y };
+    this.arrangement.set({ order, lifted: { key, base: order, origin } });
   }
 
   /** The finger has gone this far since it came down. */
   move(by: Point): void {
     const { order, lifted } = this.arrangement.get();
-    if (!this.drag || !lifted || this.awaitingLayout) return;
-    const { base, from } = this.drag;
-    const under = this.slotAt({ x: from.x + by.x, y: from.y + by.y });
-    const preview = dragPreview(base, order, lifted.key, under);
-    if (!preview) return;
-    // Until the tiles have told of their new places, those are the places of the tiles that stood there.
-    const places = order.map((key) => this.slots.get(key));
-    preview.forEach((key, at) => {
-      const place = places[at];
-      if (place) this.slots.set(key, place);
-    });
-    this.awaitingLayout = true;
-    this.arrangement.set({ order: preview, lifted });
+    if (!lifted) return;
+    const under = order[this.slotAt({ x: this.from.x + by.x, y: this.from.y + by.y })] ?? null;
+    const preview = dragPreview(lifted.base, order, lifted.key, under);
+    if (preview) this.arrangement.set({ order: preview, lifted });
   }
 
   /** Answers the order that the drag has made, or null when it has changed nothing. */
   drop(): NavOrder | null {
-    if (!this.drag) return null;
-    const { base } = this.drag;
-    const { order } = this.arrangement.get();
-    this.drag = null;
-    this.awaitingLayout = false;
-    const changed = order !== base && order.some((key, at) => key !== base[at]);
-    this.arrangement.set({ order: changed ? order : (this.next ?? order), lifted: null });
+    const { order, lifted } = this.arrangement.get();
+    if (!lifted) return null;
+    const isChanged = !sameOrder(order, lifted.base);
+    this.arrangement.set({ order: isChanged ? order : (this.next ?? order), lifted: null });
     this.next = null;
-    return changed ? order : null;
+    return isChanged ? order : null;
   }
 
-  private slotAt({ x, y }: Point): NavKey | null {
-    for (const [key, slot] of this.slots) {
-      if (x >= slot.x && x < slot.x + slot.width && y >= slot.y && y < slot.y + slot.height) return key;
-    }
-    return null;
+  /** How far from its own slot a tile is drawn. */
+  offsetOf(key: NavKey): Point {
+    const { order, lifted } = this.arrangement.get();
+    const own = lifted && this.slots[lifted.base.indexOf(key)];
+    const shown = this.slots[order.indexOf(key)];
+    return own && shown ? { x: shown.x - own.x, y: shown.y - own.y } : { x: 0, y: 0 };
+  }
+
+  private slotAt({ x, y }: Point): number {
+    return this.slots.findIndex(
+      (slot) => x >= slot.x && x < slot.x + slot.width && y >= slot.y && y < slot.y + slot.height,
+    );
   }
 }

@@ -73,7 +73,8 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
   const t = useT();
   const PlaceIcon = item.icon;
   return (
-    <View style={[styles.body, raised && styles.raised]}>
+    // The touch has to fall on the tile itself, which tells where in it that was.
+    <View pointerEvents="none" style={[styles.body, raised && styles.raised]}>
       <View>
         <PlaceIcon size={24} color={badge.tint ?? color} />
         <PlaceMark badge={badge} />
