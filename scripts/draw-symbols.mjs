@@ -1,8 +1,7 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium } from 'playwright-core';
-import { findChromium } from './find-chromium.mjs';
-import { command, Failure, PROJECT } from './project.mjs';
+import { command, PROJECT } from './project.mjs';
+import { withPainter } from './svg-painter.mjs';
 import { alternate } from './symbols/alternate.mjs';
 import { framed, INK, letters, WHITE } from './symbols/pen.mjs';
 import { primary } from './symbols/primary.mjs';
@@ -17,7 +16,6 @@ import { primary } from './symbols/primary.mjs';
 
 const PIXELS = 72;
 const FOLDER = join(PROJECT, 'assets/symbols');
-const FONT = 'node_modules/@expo-google-fonts/archivo/800ExtraBold/Archivo_800ExtraBold.ttf';
 const CHARACTERS = Array.from({ length: 94 }, (_, index) => String.fromCharCode(0x21 + index));
 
 const SETS = {
@@ -29,24 +27,17 @@ const SETS = {
 };
 
 await command(async () => {
-  const executablePath = findChromium();
-  if (!executablePath) throw new Failure('Drawing symbols needs Chromium or Chrome. CHROMIUM may name the program.');
-  const browser = await chromium.launch({ executablePath });
-  try {
-    await draw(await browser.newPage());
-  } finally {
-    await browser.close();
-  }
+  await withPainter(['heading'], draw);
   writeFileSync(join(FOLDER, 'index.ts'), cellLists());
 });
 
-async function draw(page) {
+async function draw(paint) {
   rmSync(join(FOLDER, 'cells'), { recursive: true, force: true });
   mkdirSync(join(FOLDER, 'cells'), { recursive: true });
   let size = 0;
   for (const [set, figure] of Object.entries(SETS)) {
     for (const character of CHARACTERS) {
-      const picture = Buffer.from(await page.evaluate(rendered, [document(figure(character)), PIXELS]), 'base64');
+      const picture = await paint(document(figure(character)), { width: PIXELS });
       writeFileSync(join(FOLDER, 'cells', `${nameOf(set, character)}.png`), picture);
       size += picture.length;
     }
@@ -56,12 +47,7 @@ async function draw(page) {
 
 /** A white edge around the figure keeps it apart from dark maps and screens. */
 function document(figure) {
-  const font = readFileSync(join(PROJECT, FONT)).toString('base64');
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64" width="${PIXELS}" height="${PIXELS}">
-    <style>
-      @font-face { font-family: letters; src: url(data:font/ttf;base64,${font}); }
-      text { font-family: letters; }
-    </style>
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64">
     <filter id="edge" x="0" y="0" width="64" height="64" filterUnits="userSpaceOnUse" color-interpolation-filters="sRGB">
       <feGaussianBlur in="SourceAlpha" stdDeviation="1.6"/>
       <feComponentTransfer><feFuncA type="linear" slope="9" intercept="-0.6"/></feComponentTransfer>
@@ -70,19 +56,8 @@ function document(figure) {
       <feComposite in2="wide" operator="in"/>
       <feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge>
     </filter>
-    <g filter="url(#edge)" fill="${INK}">${figure}</g>
+    <g filter="url(#edge)" fill="${INK}" font-family="heading">${figure}</g>
   </svg>`;
-}
-
-/** Runs in the browser. */
-async function rendered([svg, pixels]) {
-  const picture = new Image();
-  picture.src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
-  await picture.decode();
-  const canvas = new OffscreenCanvas(pixels, pixels);
-  canvas.getContext('2d').drawImage(picture, 0, 0, pixels, pixels);
-  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer());
-  return btoa(String.fromCharCode(...bytes));
 }
 
 function nameOf(set, character) {
