@@ -154,8 +154,9 @@ export function isSwipeDown(dx: number, dy: number): boolean {
 }
 
 export interface SheetAction {
-  /** Also tells the rows apart, so no two are the same. */
   readonly label: string;
+  /** Tells the rows apart where two may have the same label. */
+  readonly id?: string;
   readonly detail?: string;
   readonly destructive?: boolean;
   readonly onPress: () => void;
@@ -194,7 +195,13 @@ export function ActionSheet({ visible, title, subtitle, actions, onClose }: Acti
       </View>
       <ScrollView style={styles.menu} role="menu">
         {actions.map((action) => (
-          <Touchable key={action.label} role="menuitem" wash style={styles.action} onPress={() => choose(action)}>
+          <Touchable
+            key={action.id ?? action.label}
+            role="menuitem"
+            wash
+            style={styles.action}
+            onPress={() => choose(action)}
+          >
             <Text style={[styles.actionLabel, action.destructive && styles.destructive]}>{action.label}</Text>
             {action.detail ? <Text style={type.caption}>{action.detail}</Text> : null}
           </Touchable>

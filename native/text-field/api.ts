@@ -1,4 +1,4 @@
-import type { TextInputProps } from 'react-native';
+import type { TextInputProps, ViewProps } from 'react-native';
 
 /** The end of editing a field, with the text as it then stood. */
 export interface EndOfEditing {
@@ -8,4 +8,6 @@ export interface EndOfEditing {
 export interface TextField {
   /** The properties that call the handler once when editing ends: focus went elsewhere, or Enter was pressed. */
   endEditing(handler: (event: EndOfEditing) => void): TextInputProps;
+  /** The properties of a view whose controls can be pressed while a field is being edited, without ending that. */
+  readonly keepEditing: ViewProps;
 }
