@@ -1,0 +1,23 @@
+import type { AppConfig } from '../../config/app-config';
+import { useEngineValue } from '../../engine/use-engine';
+import { trackSettingChanged } from '../../foundation/analytics';
+import { detached } from '../../foundation/detached';
+
+/** Puts a setting in force at once, and tells the usage statistics what was chosen. */
+export type SaveSetting = <Key extends keyof AppConfig>(key: Key, value: AppConfig[Key]) => void;
+
+export function useSaveSetting(): SaveSetting {
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  return (key, value) => {
+    trackSettingChanged(snakeCase(key), typeof value === 'boolean' ? onOrOff(value) : String(value));
+    detached(`settings.${key}`, updateConfig({ [key]: value }));
+  };
+}
+
+export function onOrOff(on: boolean): 'on' | 'off' {
+  return on ? 'on' : 'off';
+}
+
+function snakeCase(key: string): string {
+  return key.replace(/[A-Z]/g, (capital) => `_${capital.toLowerCase()}`);
+}

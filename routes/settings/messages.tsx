@@ -1,0 +1,1 @@
+export { MessagesSettingsScreen as default } from '../../features/messages/messages-settings-screen';
