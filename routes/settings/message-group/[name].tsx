@@ -1,0 +1,1 @@
+export { MessageGroupScreen as default } from '../../../features/messages/message-group-screen';

@@ -1,0 +1,1 @@
+export { MessageGroupsScreen as default } from '../../features/messages/message-groups-screen';
