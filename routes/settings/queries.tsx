@@ -1,0 +1,1 @@
+export { StationQueriesScreen as default } from '../../features/messages/station-queries-screen';
