@@ -1,0 +1,1 @@
+export { IdentityEditorScreen as default } from '../../../features/messages/identity-editor-screen';
