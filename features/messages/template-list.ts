@@ -97,6 +97,15 @@ export function resolveGroups(groups: TemplateGroups): readonly ResolvedTemplate
   });
 }
 
+/** What a template is called wherever it shows: one may still be without a name. */
+export function templateTitle({ label }: Pick<ResolvedTemplate, 'label'>): string {
+  return label.trim() === '' ? t('templatesEdit.untitled') : label;
+}
+
+export function groupTitle({ label }: Pick<ResolvedTemplateGroup, 'label'>): string {
+  return label.trim() === '' ? t('templatesEdit.groupUntitled') : label;
+}
+
 /** The templates by group. `withEmpty` keeps what has no words yet, and groups without templates. */
 export function groupedTemplates(
   templates: Templates,

@@ -1,0 +1,1 @@
+export { MessageTemplatesScreen as default } from '../../features/messages/templates-screen';
