@@ -34,6 +34,7 @@ import { EmptyState } from './empty-thread-list';
 import { EngineGate } from './engine-gate';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
 import { SearchBox } from './search-box';
+import { MessageSettingsMenu } from './settings-menu';
 import { ThreadFilterBar } from './thread-filter-bar';
 import { deriveThreadKindOptions } from './thread-kinds';
 import { ThreadMenu } from './thread-menu';
@@ -79,6 +80,7 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
         <View style={[styles.header, styles.shortHeader]}>
           <TabTitle title={t('messages.screenTitle')} />
           <ConnectionStatus />
+          <MessageSettingsMenu />
           {filterBox}
           {filterBar}
         </View>
@@ -87,6 +89,7 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
           <View style={styles.header}>
             <TabTitle title={t('messages.screenTitle')} />
             <ConnectionStatus />
+            <MessageSettingsMenu />
           </View>
           <View style={styles.filters}>
             {filterBox}
