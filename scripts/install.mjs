@@ -9,7 +9,7 @@ export async function installMissing() {
     throw new Failure(`This is Node.js ${process.versions.node}; Quilvane needs 20.19 or newer.`);
 
   if (!packagesAreThere()) {
-    console.log('Installing packages. The first time this takes a minute or two…');
+    console.log('Installing packages. The first time this takes a few minutes…');
     // "ci" leaves the lock file alone, but starts by deleting all that is installed.
     await npm(existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci');
   }

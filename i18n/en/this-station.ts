@@ -4,10 +4,4 @@ export const thisStation = {
   'thisStation.awaited.detail': 'It doesn’t answer. Is it running? This page goes on by itself as soon as it is.',
   'thisStation.lost': 'The station doesn’t answer',
   'thisStation.lost.detail': 'This window goes on by itself as soon as it does.',
-  'thisStation.runsOn': 'On {machine}',
-  'thisStation.runsHere': 'On this device',
-  'thisStation.runningSince': 'Running since',
-  'thisStation.database': 'Database',
-  'thisStation.database.answers': 'SQLite {version} answers',
-  'thisStation.database.asking': 'Asking…',
 } as const;

@@ -24,7 +24,7 @@ test('a page without a host runs a station of its own, and has its database agai
   const complaints = complaintsOf(page);
   await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
   for (const _visit of ['first', 'second']) {
-    await page.getByText(/SQLite [\d.]+ answers/).waitFor();
+    await page.getByRole('heading', { name: 'Messages' }).waitFor();
     await page.reload();
   }
   expect(complaints).toEqual([]);
