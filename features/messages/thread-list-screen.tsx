@@ -23,6 +23,7 @@ import {
   SHORT_HEADER,
   TabTitle,
   Touchable,
+  useMotion,
   useNow,
   useRowOpener,
   useShortWindow,
@@ -153,6 +154,7 @@ function Threads({ filter, selection, openRow }: ThreadsProps) {
         keyOf={rowId}
         renderRow={renderRow}
         rowHeight={62}
+        glides={useMotion()}
         contentStyle={styles.list}
         header={<WaitingLink />}
         footer={

@@ -18,8 +18,12 @@ export interface LongListProps<Item> {
   readonly contentStyle?: StyleProp<ViewStyle>;
   /** New rows come in at the top while what is on screen stays in its place, as when older messages load. */
   readonly growsAtTop?: boolean;
+  /** Rows that change their places are seen to move there. */
+  readonly glides?: boolean;
   readonly onScroll?: (position: ScrollPosition) => void;
 }
+
+export const GLIDE_MS = 220;
 
 export interface ScrollPosition {
   readonly fromStart: number;

@@ -1,10 +1,12 @@
 import { useImperativeHandle, useRef } from 'react';
-import { FlatList, type NativeScrollEvent, type NativeSyntheticEvent, View } from 'react-native';
-import type { LongListComponent } from './api';
+import { type FlatList, type NativeScrollEvent, type NativeSyntheticEvent, View } from 'react-native';
+import Animated, { Easing, LinearTransition } from 'react-native-reanimated';
+import { GLIDE_MS, type LongListComponent } from './api';
 import { Row } from './row';
 
 const VIEW_POSITION = { start: 0, center: 0.5, end: 1 } as const;
 const KEEP_PLACE = { minIndexForVisible: 0 };
+const GLIDE = LinearTransition.duration(GLIDE_MS).easing(Easing.linear);
 
 export const LongList: LongListComponent = ({
   ref,
@@ -16,6 +18,7 @@ export const LongList: LongListComponent = ({
   style,
   contentStyle,
   growsAtTop,
+  glides = false,
   onScroll,
 }) => {
   const list = useRef<FlatList>(null);
@@ -32,12 +35,13 @@ export const LongList: LongListComponent = ({
   }
 
   return (
-    <FlatList
+    <Animated.FlatList
       ref={list}
       data={data}
       keyExtractor={keyOf}
       renderItem={({ item, index }) => <Row item={item} index={index} renderRow={renderRow} />}
       windowSize={7}
+      itemLayoutAnimation={glides ? GLIDE : undefined}
       ListHeaderComponent={<View>{header}</View>}
       ListFooterComponent={<View>{footer}</View>}
       style={style}

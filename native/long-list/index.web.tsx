@@ -1,7 +1,7 @@
-import { type CSSProperties, useImperativeHandle, useRef, useState } from 'react';
+import { type CSSProperties, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
-import { Virtualizer, type VirtualizerHandle } from 'virtua';
-import type { LongListComponent } from './api';
+import { type CustomItemComponentProps, Virtualizer, type VirtualizerHandle } from 'virtua';
+import { GLIDE_MS, type LongListComponent } from './api';
 import { Row } from './row';
 
 const SCROLLER: CSSProperties = {
@@ -27,6 +27,7 @@ export const LongList: LongListComponent = ({
   style,
   contentStyle,
   growsAtTop,
+  glides = false,
   onScroll,
 }) => {
   const scroller = useRef<HTMLDivElement>(null);
@@ -57,6 +58,7 @@ export const LongList: LongListComponent = ({
             data={data}
             startMargin={rowsBegin}
             itemSize={rowHeight}
+            item={glides ? GlidingItem : undefined}
             shift={growsAtTop}
             onScroll={onScroll && tell}
           >
@@ -68,3 +70,22 @@ export const LongList: LongListComponent = ({
     </View>
   );
 };
+
+/** Sets a row down in its new place and lets it come from the old one, since elements that change their order can't. */
+function GlidingItem({ ref, style, children }: CustomItemComponentProps & { readonly ref?: Ref<HTMLDivElement> }) {
+  const row = useRef<HTMLDivElement>(null);
+  const { top, visibility } = style;
+  const shown = useRef<typeof top>(undefined);
+  useLayoutEffect(() => {
+    const from = shown.current;
+    // Rows are out of sight until they have been measured.
+    shown.current = visibility === 'hidden' ? undefined : top;
+    if (typeof from !== 'number' || typeof top !== 'number' || from === top) return;
+    row.current?.animate({ transform: [`translateY(${from - top}px)`, 'none'] }, GLIDE_MS);
+  }, [top, visibility]);
+  return (
+    <div ref={ref} style={style}>
+      <div ref={row}>{children}</div>
+    </div>
+  );
+}

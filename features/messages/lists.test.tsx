@@ -1,0 +1,67 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppEngine } from '../../engine/app-engine';
+import { stillEngine } from '../../engine/still-engine';
+import { EngineContext } from '../../engine/use-engine';
+import type { FoundMessage, Thread } from '../../storage';
+import { renderScreen } from '../../test/render-screen';
+import { storedMessage } from '../../test/stored-message';
+import { setAnimations } from '../../ui/motion';
+import { SearchScreen } from './search-screen';
+import { ThreadMenu } from './thread-menu';
+
+beforeEach(() => {
+  setAnimations(false);
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+test('blocking a conversation blocks every SSID that wrote in it, once the operator has confirmed', async () => {
+  const blocked: string[] = [];
+  const engine: Partial<AppEngine> = {
+    messagesFor: async () => ['N0CALL-7', 'N0CALL-9', 'N0CALL-7'].map((peer) => storedMessage({ peer })),
+    block: async (callsign) => void blocked.push(callsign),
+  };
+  const thread = { id: 'direct:N0CALL', kind: 'direct', peer: 'N0CALL', muted: false, archivedAt: null } as Thread;
+  renderScreen(
+    <EngineContext value={stillEngine(engine)}>
+      <ThreadMenu thread={thread} title="N0CALL" visible onClose={() => {}} />
+    </EngineContext>,
+  );
+  fireEvent.click(screen.getByText('Block N0CALL'));
+  await pass(0);
+  expect(blocked).toEqual([]);
+  fireEvent.click(screen.getByText('Block'));
+  await pass(0);
+  expect(blocked).toEqual(['N0CALL', 'N0CALL-7', 'N0CALL-9']);
+});
+
+test('a search asks when typing pauses, and shows the answer to the last question alone', async () => {
+  const asked = new Map<string, (found: readonly FoundMessage[]) => void>();
+  const searchGrouped = (query: string) =>
+    new Promise<readonly FoundMessage[]>((answer) => void asked.set(query, answer));
+  renderScreen(
+    <EngineContext value={stillEngine({ searchGrouped })}>
+      <SearchScreen />
+    </EngineContext>,
+  );
+  const type = (value: string) => fireEvent.change(screen.getByLabelText('Search all messages'), { target: { value } });
+
+  type(' a ');
+  await pass(1000);
+  type('ab');
+  await pass(219);
+  type('abc');
+  await pass(220);
+  type('abcd');
+  await pass(220);
+  expect([...asked.keys()]).toEqual(['abc', 'abcd']);
+
+  asked.get('abcd')?.([]);
+  await pass(0);
+  asked.get('abc')?.([{ message: storedMessage(), archived: false }]);
+  await pass(0);
+  expect(screen.getByRole('status').textContent).toBe('Nothing matches “abcd”.');
+});
