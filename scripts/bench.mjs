@@ -1,9 +1,9 @@
 /** `npm run bench [NAME]`: every measurement in bench/, or one of them, each in a process of its own. */
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { FOR_NODE } from './build.mjs';
 import { installMissing } from './install.mjs';
-import { command, Failure, PROJECT, run } from './project.mjs';
+import { command, Failure, PROJECT } from './project.mjs';
+import { runModule } from './run-module.mjs';
 
 const ENDING = '.bench.ts';
 
@@ -17,14 +17,7 @@ await command(async () => {
   let failed = 0;
   for (const name of wanted) {
     console.log(`\n${name}`);
-    failed += await measure(name);
+    failed += await runModule(`bench/${name}.bench`);
   }
   return failed === 0 ? 0 : 1;
 });
-
-async function measure(name) {
-  const { build } = await import('esbuild');
-  const contents = `import measure from './bench/${name}.bench';\nawait measure();`;
-  await build({ ...FOR_NODE, stdin: { contents, resolveDir: PROJECT }, outfile: `build/bench/${name}.mjs` });
-  return run(`build/bench/${name}.mjs`, []);
-}

@@ -1,0 +1,11 @@
+/** `npm run picture`: takes the README's picture anew. */
+import { buildWhatChanged } from './build.mjs';
+import { installMissing } from './install.mjs';
+import { command } from './project.mjs';
+import { runModule } from './run-module.mjs';
+
+await command(async () => {
+  await installMissing();
+  await buildWhatChanged();
+  return runModule('test/browser/picture');
+});
