@@ -80,10 +80,10 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
       {short ? (
         <View style={[styles.header, styles.shortHeader]}>
           <TabTitle title={t('messages.screenTitle')} />
-          <ConnectionStatus />
-          <MessageSettingsMenu />
           {filterBox}
           {filterBar}
+          <ConnectionStatus />
+          <MessageSettingsMenu />
         </View>
       ) : (
         <>

@@ -131,7 +131,11 @@ function Preview({ row: { thread } }: { readonly row: ListedThread }) {
         {isOurs && t('messages.previewYou')}
         {lastMessageText}
       </Text>
-      {underWay && <DeliveryPips state={lastMessageState} via={lastMessageSentVia} />}
+      {underWay && (
+        <View role="img" aria-label={t(`delivery.state.${lastMessageState}`)}>
+          <DeliveryPips state={lastMessageState} via={lastMessageSentVia} />
+        </View>
+      )}
     </View>
   );
 }
