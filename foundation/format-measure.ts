@@ -1,9 +1,7 @@
+import { bearingDegrees, fullTurn, type LatLon } from './great-circle';
 import { t } from './language';
 
-export interface LatLon {
-  readonly latitude: number;
-  readonly longitude: number;
-}
+export { bearingDegrees, distanceKm, type LatLon } from './great-circle';
 
 export type UnitSystem = 'metric' | 'imperial';
 
@@ -36,7 +34,6 @@ export interface UnitSet {
   rainValue(inches: number): number;
 }
 
-const EARTH_DIAMETER_KM = 12742;
 const MILES_PER_KM = 0.621371;
 const KMH_PER_KNOT = 1.852;
 const MPH_PER_KNOT = 1.15078;
@@ -102,27 +99,6 @@ export function unitSystemForRegion(region: string | null | undefined): UnitSyst
   return ['', 'US', 'LR', 'MM'].includes((region ?? '').trim().toUpperCase()) ? 'imperial' : 'metric';
 }
 
-export function distanceKm(a: LatLon, b: LatLon): number {
-  const halfChord =
-    Math.sin(radians(b.latitude - a.latitude) / 2) ** 2 +
-    Math.cos(radians(a.latitude)) *
-      Math.cos(radians(b.latitude)) *
-      Math.sin(radians(b.longitude - a.longitude) / 2) ** 2;
-  // Rounding may carry it past 1 at the far side of the earth.
-  return EARTH_DIAMETER_KM * Math.asin(Math.sqrt(Math.min(1, halfChord)));
-}
-
-/** The direction in which b lies from a, 0 to 360. */
-export function bearingDegrees(a: LatLon, b: LatLon): number {
-  const [from, to] = [radians(a.latitude), radians(b.latitude)];
-  const eastward = radians(b.longitude - a.longitude);
-  const bearing = Math.atan2(
-    Math.sin(eastward) * Math.cos(to),
-    Math.cos(from) * Math.sin(to) - Math.sin(from) * Math.cos(to) * Math.cos(eastward),
-  );
-  return turn((bearing * 180) / Math.PI);
-}
-
 const COMPASS = [
   'compass.n',
   'compass.ne',
@@ -136,7 +112,7 @@ const COMPASS = [
 
 /** The nearest of the eight compass points, in the user's language. */
 export function compassPoint(degrees: number): string {
-  return t(COMPASS[Math.round(turn(degrees) / 45) % 8] ?? 'compass.n');
+  return t(COMPASS[Math.round(fullTurn(degrees) / 45) % 8] ?? 'compass.n');
 }
 
 export function bearingLabel(a: LatLon, b: LatLon): string {
@@ -166,13 +142,4 @@ function approximate(value: number): string {
 
 function celsius(fahrenheit: number): number {
   return ((fahrenheit - 32) * 5) / 9;
-}
-
-function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
-}
-
-/** Degrees brought into one turn, from 0 up to but not including 360. */
-function turn(degrees: number): number {
-  return ((degrees % 360) + 360) % 360;
 }

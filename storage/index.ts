@@ -44,7 +44,7 @@ export {
   type DeliveryVia,
   deliverySentVia,
 } from './delivery-states';
-export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH, type Place } from './distances';
+export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH } from './distances';
 export {
   HEARD_LIMITS,
   KILLED_OBJECT_KEEP_MS,

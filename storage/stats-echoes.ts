@@ -1,5 +1,6 @@
 import { formatCallsign } from '../core';
-import { haversineMeters, type Place } from './distances';
+import type { LatLon } from '../foundation/great-circle';
+import { haversineMeters } from './distances';
 import { repeatersOfPath } from './path-rules';
 import type { SqlDatabase, SqlRow } from './sql';
 import { numberOf, queryOne } from './sql-values';
@@ -20,7 +21,7 @@ export interface EchoOrigin {
   readonly call: string;
   readonly ssid: number;
   readonly at: number;
-  readonly position?: Place & { readonly ambiguity?: number };
+  readonly position?: LatLon & { readonly ambiguity?: number };
   /** An object stands elsewhere than the station that reports it. */
   readonly isObject: boolean;
 }
@@ -78,11 +79,11 @@ export function carriersOfCopy(copy: EchoCopy): readonly (string | null)[] {
 const ORIGIN = '';
 
 export function measureEcho(echo: {
-  readonly origin: Place | undefined;
+  readonly origin: LatLon | undefined;
   readonly originCall: string;
   readonly copy: EchoCopy;
   readonly earlier: readonly EchoCopy[];
-  readonly positions: ReadonlyMap<string, Place>;
+  readonly positions: ReadonlyMap<string, LatLon>;
 }): EchoMeasure {
   const { origin, copy, earlier, positions } = echo;
   const originCall = echo.originCall.toUpperCase();
@@ -121,7 +122,7 @@ function legsOf(route: readonly (string | null)[]): ReadonlyMap<string, readonly
 }
 
 /** Where the station stood when it transmitted: as the packet says, or else as its newest track point does. */
-async function transmissionOrigin(database: SqlDatabase, origin: EchoOrigin): Promise<Place | undefined> {
+async function transmissionOrigin(database: SqlDatabase, origin: EchoOrigin): Promise<LatLon | undefined> {
   const { position, call, ssid, at } = origin;
   if (position && !origin.isObject) {
     const exact = (position.ambiguity ?? 0) <= MAX_AMBIGUITY;
@@ -140,8 +141,8 @@ async function transmissionOrigin(database: SqlDatabase, origin: EchoOrigin): Pr
 async function carrierPositions(
   database: SqlDatabase,
   copies: readonly EchoCopy[],
-): Promise<ReadonlyMap<string, Place>> {
-  const positions = new Map<string, Place>();
+): Promise<ReadonlyMap<string, LatLon>> {
+  const positions = new Map<string, LatLon>();
   for (const carrier of new Set(copies.flatMap(carriersOfCopy))) {
     if (carrier === null) continue;
     // Names from the internet keep letters after their dash; only a number there is an SSID.
@@ -157,7 +158,7 @@ async function carrierPositions(
   return positions;
 }
 
-function placeOf(row: SqlRow | undefined): Place | undefined {
+function placeOf(row: SqlRow | undefined): LatLon | undefined {
   if (typeof row?.latitude !== 'number' || typeof row.longitude !== 'number') return undefined;
   return numberOf(row.ambiguity) <= MAX_AMBIGUITY ? { latitude: row.latitude, longitude: row.longitude } : undefined;
 }

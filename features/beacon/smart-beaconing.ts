@@ -1,3 +1,5 @@
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
+
 /** How often a moving station beacons: seldom while parked, often at speed, and at once after a corner. */
 export interface SmartBeaconSettings {
   /** At or below this speed the station counts as parked: the slow rate, no beacons on corners. */
@@ -99,9 +101,7 @@ export function knotsFromMetresPerSecond(metresPerSecond: number): number {
   return metresPerSecond * KNOTS_PER_METRE_PER_SECOND;
 }
 
-export interface TimedPoint {
-  readonly latitude: number;
-  readonly longitude: number;
+export interface TimedPoint extends LatLon {
   readonly at: number;
   readonly accuracyMetres: number | null;
 }
@@ -112,19 +112,7 @@ const SHORTEST_SECONDS = 2;
 export function speedKnotsBetween(from: TimedPoint, to: TimedPoint, leastMetres = 15): number | null {
   const seconds = (to.at - from.at) / 1000;
   if (!(Number.isFinite(seconds) && seconds >= SHORTEST_SECONDS)) return null;
-  const metres = metresBetween(from, to);
+  const metres = distanceKm(from, to) * 1000;
   const error = (from.accuracyMetres ?? 0) + (to.accuracyMetres ?? 0);
   return metres < Math.max(leastMetres, error) ? null : knotsFromMetresPerSecond(metres / seconds);
-}
-
-const EARTH_DIAMETER_METRES = 12_742_000;
-
-function metresBetween(from: TimedPoint, to: TimedPoint): number {
-  const halfSine = (degrees: number) => Math.sin((degrees * Math.PI) / 360) ** 2;
-  const cosine = (degrees: number) => Math.cos((degrees * Math.PI) / 180);
-  const root = Math.sqrt(
-    halfSine(to.latitude - from.latitude) +
-      cosine(from.latitude) * cosine(to.latitude) * halfSine(to.longitude - from.longitude),
-  );
-  return EARTH_DIAMETER_METRES * Math.asin(Math.min(1, root));
 }

@@ -1,0 +1,38 @@
+/** In degrees, north and east positive. */
+export interface LatLon {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+const EARTH_DIAMETER_KM = 12742;
+
+/** The way along the earth's surface. */
+export function distanceKm(a: LatLon, b: LatLon): number {
+  const halfChord =
+    Math.sin(radians(b.latitude - a.latitude) / 2) ** 2 +
+    Math.cos(radians(a.latitude)) *
+      Math.cos(radians(b.latitude)) *
+      Math.sin(radians(b.longitude - a.longitude) / 2) ** 2;
+  // Rounding may carry it past 1 at the far side of the earth.
+  return EARTH_DIAMETER_KM * Math.asin(Math.sqrt(Math.min(1, halfChord)));
+}
+
+/** The direction in which b lies from a, from 0 up to but not including 360. */
+export function bearingDegrees(a: LatLon, b: LatLon): number {
+  const [from, to] = [radians(a.latitude), radians(b.latitude)];
+  const eastward = radians(b.longitude - a.longitude);
+  const bearing = Math.atan2(
+    Math.sin(eastward) * Math.cos(to),
+    Math.cos(from) * Math.sin(to) - Math.sin(from) * Math.cos(to) * Math.cos(eastward),
+  );
+  return fullTurn((bearing * 180) / Math.PI);
+}
+
+/** Degrees brought into one turn, from 0 up to but not including 360. */
+export function fullTurn(degrees: number): number {
+  return ((degrees % 360) + 360) % 360;
+}
+
+function radians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
