@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { fillIn, fillInsMissing, fillInsUsed, insertFillIn } from './fill-ins';
 import { firstName } from './first-name';
 import { asOtaListSort, sortHosts, timeLeftShare } from './host-order';
+import { dayPart, greetingPart, placeOf, reachBetween } from './places';
 import { addOtaSaved, asOtaSavedMessages, type OtaSavedMessage } from './saved-messages';
 
 test.each([
@@ -53,4 +54,29 @@ test('hosts in the chosen order, those that lack the fact last', () => {
   ]);
   expect([90, 30, -5].map(timeLeftShare)).toEqual([1, 0.5, 0]);
   expect(asOtaListSort('NEAREST')).toBe('nearest');
+});
+
+test('a station is where it was heard, or else in its grid square', () => {
+  const heard = placeOf({ latitude: 42.5, longitude: -70 }, 'JN58');
+  const square = placeOf({ latitude: 1, longitude: null }, 'fn42');
+  expect([square, placeOf(null, 'FN'), placeOf(undefined, null)]).toEqual([
+    { point: { latitude: 42.5, longitude: -71 }, exact: false },
+    null,
+    null,
+  ]);
+  const reach = reachBetween(heard, square);
+  expect([Math.round(reach!.km), Math.round(reach!.bearing), reach!.exact]).toEqual([82, 270, false]);
+  expect(reachBetween(heard, null)).toBeNull();
+});
+
+test.each([
+  [0, 90, 'morning', 'morning'],
+  [0, 180, 'afternoon', 'afternoon'],
+  [0, -90, 'evening', 'evening'],
+  [22, 0, 'night', 'evening'],
+  [4.9, 0, 'night', 'evening'],
+  [5, 0, 'morning', 'morning'],
+])('at %d o’clock universal time it is %d degrees east %s', (hour, longitude, part, greeting) => {
+  const time = (24 * 365 + hour) * 3_600_000;
+  expect([dayPart(longitude, time), greetingPart(longitude, time)]).toEqual([part, greeting]);
 });
