@@ -35,7 +35,7 @@ describe('stored profiles', () => {
       comment: 7,
       positionAmbiguity: 2.9,
       sendVia: ['a', 'b', 'a', 5],
-      smart: { slowRateSeconds: 60 },
+      smart: { slowRateSeconds: 60, fastRateSeconds: '9', later: 1 },
     };
     expect(normalizeBeaconProfile(stored)).toEqual({
       ...station,
@@ -43,7 +43,7 @@ describe('stored profiles', () => {
       path: ['WIDE1-1', 'WIDE2-1'],
       positionAmbiguity: 2,
       sendVia: ['a', 'b'],
-      smart: { ...station.smart, slowRateSeconds: 60 },
+      smart: { ...station.smart, slowRateSeconds: 60, later: 1 },
     });
     expect(normalizeBeaconProfile(null).id).toBe('primary');
   });

@@ -1,6 +1,7 @@
 import { formatCallsign, ISS_PATH, isIssPath, parseCallsign, parseRfCallsign } from '../../core';
 import { SITE_ON_AIR } from '../../foundation/build-settings';
 import type { UnitSystem } from '../../foundation/format-measure';
+import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
 import { t } from '../../foundation/language';
 import { isFiniteNumber, oneOf, textsOf } from '../../foundation/stored-values';
@@ -75,11 +76,6 @@ export interface StationLook {
   readonly path: readonly string[];
 }
 
-export interface Point {
-  readonly latitude: number;
-  readonly longitude: number;
-}
-
 const DEFAULT_LOOK: StationLook = { symbolTable: '/', symbolCode: '-', path: ['WIDE1-1', 'WIDE2-1'] };
 
 export function isPrimaryBeacon(profile: BeaconProfile): boolean {
@@ -135,17 +131,17 @@ export function stationPath(config: {
   return config.beacons.find(isPrimaryBeacon)?.path ?? config.path;
 }
 
-export function stationFixedPosition(beacons: readonly BeaconProfile[]): Point | null {
+export function stationFixedPosition(beacons: readonly BeaconProfile[]): LatLon | null {
   const station = beacons.find(isPrimaryBeacon);
   if (station?.source !== 'fixed' || station.fixedLatitude === null || station.fixedLongitude === null) return null;
   return { latitude: station.fixedLatitude, longitude: station.fixedLongitude };
 }
 
-export function withStationFixedAt(beacons: readonly BeaconProfile[], point: Point): readonly BeaconProfile[] {
+export function withStationFixedAt(beacons: readonly BeaconProfile[], point: LatLon): readonly BeaconProfile[] {
   return beacons.map((profile) => (isPrimaryBeacon(profile) ? { ...profile, ...fixedAt(point) } : profile));
 }
 
-function fixedAt({ latitude, longitude }: Point) {
+function fixedAt({ latitude, longitude }: LatLon) {
   const rounded = (degrees: number) => Number(degrees.toFixed(5));
   return { source: 'fixed', fixedLatitude: rounded(latitude), fixedLongitude: rounded(longitude) } as const;
 }
@@ -159,7 +155,7 @@ export function newBeaconProfile(beacons: readonly BeaconProfile[]): BeaconProfi
 /** A beacon for a place that was pressed on the map. */
 export function newBeaconProfileAt(
   beacons: readonly BeaconProfile[],
-  point: Point,
+  point: LatLon,
   kind: BeaconProfile['kind'],
 ): BeaconProfile {
   return {
@@ -203,6 +199,7 @@ function channelIds(channels: readonly Channel[], route: 'rf' | 'is'): readonly 
 /** A whole profile out of whatever was stored. Members that this version doesn't know pass through. */
 export function normalizeBeaconProfile(stored: unknown): BeaconProfile {
   const record = isRecord(stored) ? stored : {};
+  const smart = isRecord(record.smart) ? record.smart : {};
   const profile: BeaconProfile = {
     ...record,
     ...withTypesOf(defaultBeaconProfile(DEFAULT_LOOK), record),
@@ -211,7 +208,7 @@ export function normalizeBeaconProfile(stored: unknown): BeaconProfile {
     fixedLatitude: isFiniteNumber(record.fixedLatitude) ? record.fixedLatitude : null,
     fixedLongitude: isFiniteNumber(record.fixedLongitude) ? record.fixedLongitude : null,
     rateMode: oneOf(record.rateMode, ['smart', 'fixed'], 'smart'),
-    smart: withTypesOf(DEFAULT_SMART_BEACON, isRecord(record.smart) ? record.smart : {}),
+    smart: { ...smart, ...withTypesOf(DEFAULT_SMART_BEACON, smart) },
     path: Array.isArray(record.path) ? textsOf(record.path) : DEFAULT_LOOK.path,
     route: oneOf(record.route, ['all', 'rf', 'is'], 'all'),
     sendVia: [...new Set(textsOf(record.sendVia))],
