@@ -121,8 +121,9 @@ function position(form: PayloadForm, report: Report): string {
   ].join('');
 }
 
+/** Blanks at the end fill the field anyway. */
 function isObjectName(name: string): boolean {
-  return name.trim() !== '' && /^[ -~]{1,9}$/.test(name);
+  return name.trim() !== '' && /^[ -~]{1,9}$/.test(name.trimEnd());
 }
 
 function message(form: PayloadForm, report: Report): string {

@@ -105,8 +105,7 @@ export function composePacket(
   draft: Pick<PacketDraft, 'source' | 'path' | 'payload'>,
   context: ComposeContext,
 ): ComposeResult {
-  const station = airCallsign(context.stationCallsign);
-  const sender = senderOf(draft.source, station);
+  const sender = senderOf(draft.source, context.stationCallsign);
   const path = pathOf(draft.path);
   const payloadBytes = utf8Length(draft.payload);
   const hops = requestedHops(path.hops);
@@ -135,8 +134,9 @@ interface Sender {
   readonly issues: readonly ComposeIssue[];
 }
 
-function senderOf(typed: string, station: Callsign | null): Sender {
-  if (station === null) return { source: null, issues: [{ code: 'no-station' }] };
+function senderOf(typed: string, stationCallsign: string): Sender {
+  const station = parseRfCallsign(stationCallsign);
+  if (station === null || !isAx25Address(station)) return { source: station, issues: [{ code: 'no-station' }] };
   const text = typed.trim().toUpperCase();
   if (text === '') return { source: station, issues: [] };
   const source = airCallsign(text);

@@ -19,6 +19,7 @@ describe('a form becomes a payload', () => {
     [{ ...at, type: 'position', comment: 'Test' }, ['=4903.50N/07201.75W-Test']],
     [{ type: 'position', latitude: '91', longitude: '7,5' }, ['=DDMM.mmN/DDDMM.mmW-', 'latitude', 'longitude']],
     [{ ...at, type: 'object', name: 'TEN LETTER' }, [';TEN LETTE*091234z4903.50N/07201.75W-', 'objectName']],
+    [{ ...at, type: 'object', name: 'TEN LETT  ' }, [';TEN LETT *091234z4903.50N/07201.75W-']],
     [{ ...at, type: 'item', name: 'A!B', live: false }, [')A!B_4903.50N/07201.75W-', 'itemName']],
     [{ ...at, type: 'weather' }, ['@091234z4903.50N/07201.75W_.../...g...t...']],
     [
@@ -84,6 +85,14 @@ describe('a packet written by hand', () => {
       3,
       [{ code: 'wide-path', hops: 3 }],
     ]);
+  });
+
+  test('of a station that no radio can send stays here, but shows how it would look', () => {
+    const { frame, line } = composePacket(
+      { source: '', path: [], payload: '>x' },
+      { ...context, stationCallsign: 'N0CALL-AB' },
+    );
+    expect([frame, line]).toEqual([null, 'N0CALL-AB>APZ001:>x']);
   });
 
   test.each([
