@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatMinute, parseClockText } from './clock-text';
+import { formatHour12, formatMinute, parseClockText } from './clock-text';
 
 test.each([
   [0, '00:00', '12:00 AM'],
@@ -11,6 +11,8 @@ test.each([
 ])('minute %d shows as %s and %s', (minute, day, halves) => {
   expect([formatMinute(minute), formatMinute(minute, true)]).toEqual([day, halves]);
 });
+
+test('whole hours', () => expect([0, 7, 12, 23].map(formatHour12)).toEqual(['12 AM', '7 AM', '12 PM', '11 PM']));
 
 test.each<[string, number | null]>([
   ['7', 420],

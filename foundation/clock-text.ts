@@ -5,8 +5,16 @@ export function formatMinute(minute: number, twelveHour = false): string {
   const ofDay = ((Math.round(minute) % MINUTES_A_DAY) + MINUTES_A_DAY) % MINUTES_A_DAY;
   const hour = Math.floor(ofDay / 60);
   const minutes = String(ofDay % 60).padStart(2, '0');
-  if (!twelveHour) return `${String(hour).padStart(2, '0')}:${minutes}`;
-  return `${hour % 12 || 12}:${minutes} ${hour < 12 ? 'AM' : 'PM'}`;
+  return twelveHour ? inTwelveHours(hour, `:${minutes}`) : `${String(hour).padStart(2, '0')}:${minutes}`;
+}
+
+/** A whole hour of the day: "7 AM". */
+export function formatHour12(hour: number): string {
+  return inTwelveHours(hour, '');
+}
+
+function inTwelveHours(hour: number, minutes: string): string {
+  return `${hour % 12 || 12}${minutes} ${hour < 12 ? 'AM' : 'PM'}`;
 }
 
 const TWELVE_HOURS = /^(\d{1,2})(?:[:.h]?(\d{2}))?\s*([ap])\.?m?\.?$/i;

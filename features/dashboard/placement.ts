@@ -107,8 +107,10 @@ export interface TilePlacement {
 /** Tiles in reading order, none before the one in front of it, so that a hole may stay open. */
 export function placeTiles(
   tiles: readonly DashboardTile[],
-  columns = PHONE_COLUMNS,
+  mostColumns = PHONE_COLUMNS,
 ): { readonly placements: readonly TilePlacement[]; readonly rows: number } {
+  // In a single column a wide tile would never find its place.
+  const columns = Math.max(PHONE_COLUMNS, mostColumns);
   const taken = new Set<number>();
   let cursor = 0;
   const placements = tiles.map((tile): TilePlacement => {

@@ -24,9 +24,9 @@ export function parseSourcePattern(text: string): SourceReading {
 
 function parsePrefix(call: string, ssid: string | undefined): SourceReading {
   const prefix = call.slice(0, -1);
-  const isPlain = prefix !== '' && call.indexOf('*') === call.length - 1 && (ssid === undefined || ssid === '*');
-  if (!isPlain) return { ok: false, reason: 'bad-wildcard' };
+  if (prefix === '' || prefix.includes('*')) return { ok: false, reason: 'bad-wildcard' };
   if (!/^[A-Z0-9]{1,6}$/.test(prefix)) return { ok: false, reason: 'not-a-callsign' };
+  if (ssid !== undefined && ssid !== '*') return { ok: false, reason: 'bad-wildcard' };
   return { ok: true, pattern: { call: prefix, prefix: true } };
 }
 

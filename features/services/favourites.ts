@@ -28,6 +28,7 @@ export function splitFavorites<Entry>(
   entries: readonly Entry[],
   keyOf: (entry: Entry) => string,
 ): SplitFavorites<Entry> {
+  if (keys.length === 0) return { starred: [], rest: entries };
   const byKey = new Map<string, Entry>();
   for (const entry of entries) if (!byKey.has(keyOf(entry))) byKey.set(keyOf(entry), entry);
   const starred = new Set<Entry>();
