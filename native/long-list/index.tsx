@@ -41,6 +41,8 @@ export const LongList: LongListComponent = ({
       keyExtractor={keyOf}
       renderItem={({ item, index }) => <Row item={item} index={index} renderRow={renderRow} />}
       windowSize={7}
+      // With the keyboard up, a row still takes the first tap.
+      keyboardShouldPersistTaps="handled"
       itemLayoutAnimation={glides ? GLIDE : undefined}
       ListHeaderComponent={<View>{header}</View>}
       ListFooterComponent={<View>{footer}</View>}
