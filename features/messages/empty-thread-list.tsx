@@ -1,8 +1,9 @@
-import { useRouter } from 'expo-router';
+import { type Href, useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import type { ThreadKind } from '../../storage';
 import { makeStyles, Touchable, useShared } from '../../ui';
+import { NET_PAGES } from './station-pages';
 import type { ThreadKindOption } from './thread-kinds';
 
 export interface EmptyStateProps {
@@ -21,8 +22,8 @@ export function EmptyState({ options, kinds }: EmptyStateProps) {
       <Text style={styles.title}>{title}</Text>
       <Text style={styles.body}>{body}</Text>
       {button && (
-        <Touchable role="button" style={[shared.smallButton, styles.button]} onPress={() => router.push('/compose')}>
-          <Text style={shared.smallButtonText}>{button}</Text>
+        <Touchable role="button" style={[shared.smallButton, styles.button]} onPress={() => router.push(button.href)}>
+          <Text style={shared.smallButtonText}>{button.label}</Text>
         </Touchable>
       )}
     </View>
@@ -32,8 +33,7 @@ export function EmptyState({ options, kinds }: EmptyStateProps) {
 interface EmptyTexts {
   readonly title: string;
   readonly body: string;
-  /** Starts a message. */
-  readonly button?: string;
+  readonly button?: { readonly label: string; readonly href: Href } | false;
 }
 
 function emptyTexts({ options, kinds }: EmptyStateProps, t: Translate): EmptyTexts {
@@ -53,7 +53,7 @@ function emptyTexts({ options, kinds }: EmptyStateProps, t: Translate): EmptyTex
   return {
     title: t('messages.empty.quiet.title'),
     body: t('messages.empty.quiet.body'),
-    button: t('messages.sendFirst'),
+    button: { label: t('messages.sendFirst'), href: '/compose' },
   };
 }
 
@@ -63,11 +63,16 @@ function onlyKindTexts({ kind, labelKey, detailKey }: ThreadKindOption, t: Trans
       return {
         title: t('messages.empty.sms.title'),
         body: t('messages.empty.sms.body'),
-        button: t('messages.textPhone'),
+        button: { label: t('messages.textPhone'), href: '/compose' },
+      };
+    case 'net':
+      return {
+        title: t('messages.empty.net.title'),
+        body: t('messages.empty.net.body'),
+        button: NET_PAGES && { label: t('messages.browseGroups'), href: '/groups' as Href },
       };
     case 'bulletin':
-    case 'net':
-      return { title: t(`messages.empty.${kind}.title`), body: t(`messages.empty.${kind}.body`) };
+      return { title: t('messages.empty.bulletin.title'), body: t('messages.empty.bulletin.body') };
     default:
       return { title: t('messages.empty.only.title', { label: t(labelKey) }), body: t(detailKey) };
   }

@@ -28,6 +28,7 @@ function listed(threads: readonly Thread[], facts: Partial<ListFacts> = {}): rea
     kinds: new Set(KINDS),
     filter: '',
     groups: new Set(['CLUB']),
+    leftNets: new Set(),
     services: [THURSDAY as unknown as ServiceManifest],
     provenance: new Map(),
     selection: { threadId: null, net: null },

@@ -15,6 +15,8 @@ export interface ListedThread {
   readonly age: string;
   /** A group that the station doesn't listen for. */
   readonly groupOff: boolean;
+  /** A net that the station is no longer in. */
+  readonly left: boolean;
   /** Its page stands beside the list. */
   readonly selected: boolean;
 }
@@ -25,6 +27,7 @@ export interface ListFacts {
   readonly filter: string;
   /** Those that the station listens for. */
   readonly groups: ReadonlySet<string>;
+  readonly leftNets: ReadonlySet<string>;
   readonly services: readonly ServiceManifest[];
   readonly provenance: ReadonlyMap<string, ProvenanceSummary>;
   readonly selection: Pick<RowSelection, 'threadId' | 'net'>;
@@ -33,7 +36,7 @@ export interface ListFacts {
 
 /** The conversations that the list shows, in the order in which they are given. */
 export function listThreads(threads: readonly Thread[], facts: ListFacts): readonly ListedThread[] {
-  const { kinds, groups, services, provenance, selection, now } = facts;
+  const { kinds, groups, leftNets, services, provenance, selection, now } = facts;
   const filter = facts.filter.trim().toLowerCase();
   return threads.flatMap((thread) => {
     const { id, kind, peer, lastMessageText } = thread;
@@ -48,6 +51,7 @@ export function listThreads(threads: readonly Thread[], facts: ListFacts): reado
       provenance: provenance.get(peer) ?? 'unknown',
       age: relativeAge(thread.lastActivityAt, now),
       groupOff,
+      left: kind === 'net' && leftNets.has(peer),
       selected: id === selection.threadId || (kind === 'net' && peer === selection.net),
     };
   });

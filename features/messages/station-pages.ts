@@ -5,3 +5,6 @@ export const STATION_PAGES = !UNBUILT_PLACES.has('stations');
 
 /** Whether there is a log to show a packet in. */
 export const PACKET_PAGES = !UNBUILT_PLACES.has('packets');
+
+/** Whether nets can be looked for, and have rooms. */
+export const NET_PAGES = !UNBUILT_PLACES.has('nets');

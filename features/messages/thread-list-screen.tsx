@@ -33,6 +33,7 @@ import { ConnectionStatus } from '../radio/connection-status';
 import { BeaconNotice, NoLinkNotice } from '../radio/notices';
 import { EmptyState } from './empty-thread-list';
 import { EngineGate } from './engine-gate';
+import { useLeftNets } from './left-nets';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
 import { SearchBox } from './search-box';
 import { MessageSettingsMenu } from './settings-menu';
@@ -193,7 +194,8 @@ function useRows(filter: string, selection: Selection): readonly ListedThread[] 
   const provenance = useStationsValue(({ stations }) => provenanceByPeer(stations, peers, groupSsids));
   const now = useNow(true);
   const groups = enabledGroups(messageGroups, groupsOn);
-  const rows = listThreads(threads, { kinds, filter, groups, services, provenance, selection, now });
+  const leftNets = useLeftNets(now);
+  const rows = listThreads(threads, { kinds, filter, groups, leftNets, services, provenance, selection, now });
   // A row is drawn again only when it is another one.
   const shown = useRef(rows);
   shown.current = keepUnchanged(shown.current, rows);

@@ -40,9 +40,9 @@ export interface ThreadRowProps {
 export const ThreadRow = memo(function ThreadRow({ row, first, open, openMenu }: ThreadRowProps) {
   const styles = useStyles();
   const t = useT();
-  const { thread, name, selected, groupOff } = row;
+  const { thread, name, selected, groupOff, left } = row;
   const { id, kind, muted, lastMessageState } = thread;
-  const dimmed = muted || groupOff;
+  const dimmed = muted || groupOff || left;
 
   function hold() {
     hapticHold();
