@@ -47,6 +47,7 @@ export type { PaneSection } from './navigation/sections';
 export { type MapBack, parseMapBack } from './navigation/tabs';
 export {
   CommitTextInput,
+  capitals,
   endEditing,
   keepEditing,
   type PendingEdit,
@@ -92,7 +93,7 @@ export {
   symbolLabel,
   symbolShortLabel,
 } from './symbols';
-export { openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
+export { openAppSettings, openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
 export { SHORT_HEADER, SHORT_TITLE_SIZE, TabTitle } from './tab-title';
 export {
   canShareFile,

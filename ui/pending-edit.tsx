@@ -6,6 +6,9 @@ import type { EndOfEditing } from '../native/text-field/api';
 /** The properties of a text field that call the handler when editing ends, with the final text in the event. */
 export const endEditing = textField.endEditing;
 
+/** The properties of a text field for callsigns: what is typed becomes capitals. */
+export const capitals = textField.capitals;
+
 /** The properties of a view whose controls leave the focus with the field that is being edited. */
 export const keepEditing = textField.keepEditing;
 

@@ -9,7 +9,7 @@ import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { type Translate, useT } from '../../foundation/i18n-provider';
-import { CloseButton, goBack, makeStyles, Touchable, useShared, useTheme } from '../../ui';
+import { CloseButton, capitals, goBack, makeStyles, Touchable, useShared, useTheme } from '../../ui';
 import {
   BULLETIN_CHANNEL,
   type ComposeChannel,
@@ -182,13 +182,13 @@ function RecipientField({ ref, channel, entry, valid, onChange, onSubmit }: Reci
       <TextInput
         ref={ref}
         value={entry}
-        onChangeText={(typed) => onChange(field ? typed : typed.toUpperCase())}
         onSubmitEditing={onSubmit}
         placeholder={field ? field.placeholder : PLACEHOLDERS.get(channel.id)}
         aria-label={label}
         autoFocus
         autoCorrect={false}
-        autoCapitalize={field ? 'none' : 'characters'}
+        autoCapitalize="none"
+        {...(field ? { onChangeText: onChange } : capitals(onChange))}
         keyboardType={(field && KEYBOARDS.get(field.type)) ?? 'default'}
         style={[
           shared.input,

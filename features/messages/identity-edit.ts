@@ -78,7 +78,7 @@ export function useIdentityEdit(opened: string | null) {
 
   function type(typed: string) {
     edit.edited();
-    setText(typed.toUpperCase());
+    setText(typed);
   }
 
   return { ...choices, text, problem, type, commit: edit.commit, choose, remove };

@@ -3,6 +3,7 @@ import { KeyboardAvoidingView, ScrollView, Text, TextInput, View } from 'react-n
 import { MAX_EXTRA_IDENTITIES } from '../../config/identities';
 import { useT } from '../../foundation/i18n-provider';
 import {
+  capitals,
   endEditing,
   FieldHeading,
   GroupBody,
@@ -45,12 +46,11 @@ function IdentityEditor({ callsign }: { readonly callsign: string | null }) {
               />
               <TextInput
                 value={text}
-                onChangeText={type}
+                {...capitals(type)}
                 {...endEditing(commit)}
                 placeholder="N0CALL-10"
                 placeholderTextColor={colors.neutral600}
                 aria-label={t('identities.callsign')}
-                autoCapitalize="characters"
                 autoCorrect={false}
                 style={shared.input}
               />

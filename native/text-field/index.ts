@@ -2,6 +2,10 @@ import type { TextField } from './api';
 
 export const textField: TextField = {
   endEditing: (handler) => ({ onEndEditing: handler }),
+  capitals: (onChangeText) => ({
+    autoCapitalize: 'characters',
+    onChangeText: (typed) => onChangeText(typed.toUpperCase()),
+  }),
   // The scroll view around the field decides it, with `keyboardShouldPersistTaps`.
   keepEditing: {},
 };

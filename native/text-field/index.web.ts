@@ -3,6 +3,17 @@ import type { EndOfEditing, TextField } from './api';
 /** A page's fields have no such event. Enter takes the focus from them, so losing it covers both ways to end. */
 export const textField: TextField = {
   endEditing: (handler) => ({ onBlur: (event) => handler(event as unknown as EndOfEditing) }),
+  // A field that is given another text than the typed one sends its cursor to the end, so it gets the capitals itself.
+  capitals: (onChangeText) => ({
+    autoCapitalize: 'characters',
+    onChange({ target }) {
+      const field = target as unknown as HTMLInputElement;
+      const { selectionStart, selectionEnd } = field;
+      field.value = field.value.toUpperCase();
+      field.setSelectionRange(selectionStart, selectionEnd);
+      onChangeText(field.value);
+    },
+  }),
   // Going down, the mouse takes the focus from the field. What that changes on screen may move the control away from
   // under the mouse before it is up again, and then nothing was pressed.
   keepEditing: { onMouseDown: (event: MouseEvent) => event.preventDefault() } as object,
