@@ -16,7 +16,7 @@ const json = {
     '': device('no pattern'),
     APY: 'no device',
   },
-  mice: { _7: device('HT7'), _: device('short'), _77: device('long') },
+  mice: { _7: device('HT7'), '_ ': device('HT8'), _: device('short'), _77: device('long') },
   micelegacy: {
     any: { prefix: '>', ...device('D7') },
     exact: { prefix: '>', suffix: '=', ...device('D72') },
@@ -42,6 +42,7 @@ test.each([
   ['>hello_7', 'D7', 'hello_7', '>'],
   ['>', 'D7', '', '>'],
   ['hello _7', 'HT7', 'hello', '_7'],
+  ['hello_', 'HT8', 'hello', '_ '],
 ])('the Mic-E comment "%s" comes from the model %s', (text, model, comment, matched) => {
   expect(lookupMicEDevice(database, text)).toMatchObject({ info: { model, matched }, comment });
 });

@@ -108,8 +108,12 @@ export function lookupMicEDevice(
     const text = comment.slice(1, legacy.suffix === null ? undefined : -1);
     return { info: deviceInfo(database, legacy, legacy.prefix + (legacy.suffix ?? '')), comment: text.trim() };
   }
-  const code = database.micE.find(({ suffix }) => comment.endsWith(suffix));
-  return code ? { info: deviceInfo(database, code, code.suffix), comment: comment.slice(0, -2).trim() } : null;
+  // Some codes end in a blank, which is no longer there once a comment has been trimmed.
+  for (const text of [comment, `${comment} `]) {
+    const code = database.micE.find(({ suffix }) => text.endsWith(suffix));
+    if (code) return { info: deviceInfo(database, code, code.suffix), comment: text.slice(0, -2).trim() };
+  }
+  return null;
 }
 
 export function describeDevice(info: DeviceInfo): string | null {
