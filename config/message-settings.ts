@@ -1,6 +1,6 @@
 import { type Callsign, MAX_LONG_MESSAGE_TEXT, MAX_MESSAGE_TEXT } from '../core';
 import { isRecord } from '../foundation/json';
-import { isFiniteNumber, oneOf } from '../foundation/stored-values';
+import { isFiniteNumber, nearestOf, oneOf } from '../foundation/stored-values';
 import type { Channel } from '../links/channel';
 import type { SendTarget } from '../links/transport-hub';
 import type { ListeningGroup } from '../storage';
@@ -38,17 +38,11 @@ export type MessageRetryAttempts = (typeof MESSAGE_RETRY_ATTEMPTS)[number];
 type RetrySettings = Pick<AppConfig, 'messageRetrySeconds' | 'messageRetryAttempts'>;
 
 export function asRetrySeconds(stored: unknown, fallback: MessageRetrySeconds): MessageRetrySeconds {
-  return nearest(stored, MESSAGE_RETRY_SECONDS, fallback);
+  return nearestOf(stored, MESSAGE_RETRY_SECONDS, fallback);
 }
 
 export function asRetryAttempts(stored: unknown, fallback: MessageRetryAttempts): MessageRetryAttempts {
-  return nearest(stored, MESSAGE_RETRY_ATTEMPTS, fallback);
-}
-
-/** The offered value that comes nearest; between two, the smaller. */
-function nearest<Offered extends number>(stored: unknown, offered: readonly Offered[], fallback: Offered): Offered {
-  if (!isFiniteNumber(stored)) return fallback;
-  return offered.reduce((held, next) => (Math.abs(next - stored) < Math.abs(held - stored) ? next : held));
+  return nearestOf(stored, MESSAGE_RETRY_ATTEMPTS, fallback);
 }
 
 export function retryPolicyFrom({ messageRetrySeconds, messageRetryAttempts }: RetrySettings): Required<RetryPolicy> {

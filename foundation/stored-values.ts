@@ -21,6 +21,16 @@ export function textsOf(value: unknown): readonly string[] {
   return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
 }
 
+/** The offered value that comes nearest to a number; between two, the first. */
+export function nearestOf<Offered extends number>(
+  value: unknown,
+  offered: readonly Offered[],
+  fallback: Offered,
+): Offered {
+  if (!isFiniteNumber(value)) return fallback;
+  return offered.reduce((held, next) => (Math.abs(next - value) < Math.abs(held - value) ? next : held));
+}
+
 /** A number rounded and held between two limits. */
 export function integerWithin(value: unknown, lowest: number, highest: number, fallback: number): number {
   return isFiniteNumber(value) ? Math.min(highest, Math.max(lowest, Math.round(value))) : fallback;

@@ -1,5 +1,5 @@
 import { isRecord } from '../../foundation/json';
-import { isFiniteNumber, textOr, textsOf } from '../../foundation/stored-values';
+import { nearestOf, textOr, textsOf } from '../../foundation/stored-values';
 import { buildPayload } from './build-payload';
 import type { PacketDraft } from './compose-packet';
 import { normalizePayloadForm, type PayloadForm } from './payload-form';
@@ -28,12 +28,8 @@ export function newSavedPacketId(packets: readonly SavedPacket[]): string {
   return `packet-${number}`;
 }
 
-/** The allowed interval nearest to a stored one, the shorter of two. */
 export function asRepeatMinutes(stored: unknown): number {
-  if (!isFiniteNumber(stored)) return DEFAULT_REPEAT_MINUTES;
-  return REPEAT_MINUTES.reduce((nearest, minutes) =>
-    Math.abs(minutes - stored) < Math.abs(nearest - stored) ? minutes : nearest,
-  );
+  return nearestOf(stored, REPEAT_MINUTES, DEFAULT_REPEAT_MINUTES);
 }
 
 export function normalizeSavedPackets(stored: unknown, channelIds: readonly string[]): readonly SavedPacket[] {

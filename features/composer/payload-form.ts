@@ -1,5 +1,6 @@
 import { isRecord } from '../../foundation/json';
 import { oneOf, textOr } from '../../foundation/stored-values';
+import type { MessageKey } from '../../i18n/catalog';
 
 export const PAYLOAD_TYPES = [
   'position',
@@ -14,6 +15,17 @@ export const PAYLOAD_TYPES = [
   'custom',
 ] as const;
 export type PayloadType = (typeof PAYLOAD_TYPES)[number];
+
+/** What the templates of a new packet are called, what they say they are for, and the short names of the types. */
+export const TEMPLATE_LABEL = keysByType((type) => `composer.template.${type}`);
+export const TEMPLATE_DETAIL = keysByType((type) => `composer.template.${type}.detail`);
+export const TYPE_CHIP = keysByType((type) => `composer.type.${type}`);
+
+function keysByType(keyOf: (type: PayloadType) => MessageKey) {
+  return Object.fromEntries(PAYLOAD_TYPES.map((type) => [type, keyOf(type)])) as Readonly<
+    Record<PayloadType, MessageKey>
+  >;
+}
 
 export const DEFINITION_KINDS = ['PARM', 'UNIT', 'EQNS', 'BITS'] as const;
 export const GENERAL_QUERIES = ['APRS', 'IGATE', 'WX'] as const;
