@@ -1,3 +1,4 @@
+import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
 import { beginReporting, startReporting } from '../foundation/reporting';
@@ -16,6 +17,7 @@ import { platformNotifications } from './notifications/platform';
 import { type NotificationTaps, notificationTaps } from './notifications/taps';
 import { engineServices } from './services-for-window';
 import { type SharedServices, sharedServices } from './shared-services';
+import { type SoundModem, soundModem } from './sound-modem';
 import { type StationFactsService, stationFacts } from './station-facts';
 import { STATION_FEATURES } from './station-features';
 
@@ -24,6 +26,8 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly facts: StationFactsService;
   readonly notificationTaps: NotificationTaps;
   readonly linkDevices: LinkDevices;
+  readonly soundModem: SoundModem;
+  readonly radioControl: RadioControl;
   readonly supportFiles: SupportFiles;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
@@ -53,6 +57,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
   for (const end of [startReporting(), startFeatureFlagChecks()]) engine.holdings.whileRunning(end);
   const facts = stationFacts(machine);
   const support = supportFiles(engine.holdings);
+  const radios = radioControl(engine.holdings);
   const { taps } = clickable();
   return {
     servicesFor: (gone) => ({
@@ -60,7 +65,9 @@ export async function startStation({ machine, windowless = false }: StationOptio
       ...sharedServices(gone),
       facts,
       notificationTaps: taps,
-      linkDevices,
+      linkDevices: linkDevices(gone),
+      soundModem,
+      radioControl: radios,
       supportFiles: support,
       mailImages: { load: loadMailImage },
     }),

@@ -46,6 +46,11 @@ export function needsPicker(): boolean {
   return module === browserBle && browserBle.isSupported();
 }
 
+/** Whether the browser knows the picked device again after the page was closed. */
+export function remembersPicked(): boolean {
+  return browserBle.remembersPicked();
+}
+
 /** The device that the user picks, or null for none. */
 export async function requestDevice(): Promise<BleDevice | null> {
   return needsPicker() ? browserBle.requestDevice() : null;

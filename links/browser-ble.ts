@@ -20,12 +20,15 @@ const listeners: { readonly [Name in keyof BleEvents]: ListenerSet<[BleEvents[Na
 };
 
 interface BrowserBle extends BleModule {
+  /** Whether a device that was picked is known again after the page was closed. */
+  remembersPicked(): boolean;
   requestDevice(): Promise<BleDevice | null>;
 }
 
 /** The Bluetooth of the browser, which knows only devices that the user has picked in its own chooser. */
 export const browserBle: BrowserBle = {
   isSupported: () => bluetooth() !== null,
+  remembersPicked: () => typeof bluetooth()?.getDevices === 'function',
   isEnabled: () => true,
   hasPermission: () => true,
   needsLocationServices: () => false,

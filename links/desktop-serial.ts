@@ -40,6 +40,12 @@ export async function listDesktopSerial(): Promise<readonly DesktopSerialEntry[]
   return (await invoke('serial_list')) as readonly DesktopSerialEntry[];
 }
 
+/** "/dev/ttyUSB0 · FTDI FT232R" */
+export function serialPortLabel({ port, manufacturer = '', product = '' }: DesktopSerialEntry): string {
+  const device = [manufacturer, product].filter((text) => text.trim() !== '').join(' ');
+  return device === '' ? port : `${port} · ${device}`;
+}
+
 /** Opens a port with DTR and RTS off. */
 export async function openDesktopSerial(
   port: string,
@@ -97,10 +103,24 @@ export async function listDesktopBluetoothPorts(): Promise<readonly DesktopSeria
 
 /** The line that gives a radio a serial port on Linux. The channel is the one on which the radio has its TNC. */
 export function rfcommBindCommand({ btAddress, btName = '' }: BluetoothRadio, taken: readonly number[]): string {
+  const channel = /th-?d7[45]/i.test(btName) ? 2 : 1;
+  return `sudo rfcomm bind ${freeNumber(taken)} ${btAddress} ${channel}`;
+}
+
+function freeNumber(taken: readonly number[]): number {
   let number = 0;
   while (taken.includes(number)) number++;
-  const channel = /th-?d7[45]/i.test(btName) ? 2 : 1;
-  return `sudo rfcomm bind ${number} ${btAddress} ${channel}`;
+  return number;
+}
+
+/** For each radio that has no serial port yet its name and its line. Several of them can be run one after another. */
+export function rfcommBindLines({ unbound, taken }: Pick<LinuxBluetoothList, 'unbound' | 'taken'>): readonly string[] {
+  const numbers = [...taken];
+  return unbound.map((radio) => {
+    const line = `${radio.btName || radio.btAddress}: ${rfcommBindCommand(radio, numbers)}`;
+    numbers.push(freeNumber(numbers));
+    return line;
+  });
 }
 
 /** A radio that was paired with the computer, over the serial port that the system gave it. */

@@ -6,8 +6,9 @@ import type { StationServices } from '../engine/station';
 import { stillEngine } from '../engine/still-engine';
 import { EngineContext } from '../engine/use-engine';
 import { StationContext } from '../engine/use-station';
-import { Published } from '../seam/service';
+import type { Published } from '../seam/service';
 import { renderScreen } from './render-screen';
+import { stillDevices } from './still-devices';
 
 export interface ConfiguredStation {
   /** What the configuration has become. */
@@ -26,6 +27,7 @@ export function showConfigured(
   content: ReactNode,
   config: Partial<AppConfig>,
   shown: Partial<AppEngine> = {},
+  devices: Partial<typeof stillDevices> = {},
 ): ConfiguredStation {
   let saves = 0;
   const engine = stillEngine({
@@ -40,14 +42,8 @@ export function showConfigured(
   });
   const current = () => engine.engine.get().config;
   const links = engine.linkStatus as Published<ReturnType<typeof engine.linkStatus.get>>;
-  const services: Partial<StationServices> = {
-    linkDevices: {
-      pairing: new Published(false),
-      modemLevel: async () => ({ signalLevel: 0, fcsErrors: 0, framesRepaired: 0, framesFx25Corrected: 0 }),
-    },
-  };
   const { unmount } = renderScreen(
-    <StationContext value={services as StationServices}>
+    <StationContext value={{ ...stillDevices, ...devices } as StationServices}>
       <EngineContext value={engine}>{content}</EngineContext>
     </StationContext>,
   );

@@ -1,13 +1,10 @@
-import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import type { LinkStatusRow } from '../../engine/app-engine';
-import type { ModemLevel } from '../../engine/link-devices';
-import { useStation } from '../../engine/use-station';
-import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { describeCorruption, signalMeterFraction } from '../../links/audio-channel';
 import { BATTERY_STALE_MS, batteryPercent, lowBatteryNow, onExternalPower } from '../../links/tnc-battery';
 import { useShared, useTheme } from '../../ui';
+import { useModemReadings } from './use-modem-readings';
 
 const METER_EVERY_MS = 500;
 
@@ -32,26 +29,15 @@ export function TncBatteryLine({ link }: { readonly link: LinkStatusRow }) {
 export function AudioLevelMeter() {
   const shared = useShared();
   const { type } = useTheme();
-  const level = useModemLevel();
-  const suffered = level && describeCorruption(level.fcsErrors, level.framesRepaired, level.framesFx25Corrected);
+  const readings = useModemReadings(METER_EVERY_MS);
+  const suffered =
+    readings && describeCorruption(readings.fcsErrors, readings.framesRepaired, readings.framesFx25Corrected);
   return (
     <>
       <View style={shared.meterTrack}>
-        <View style={[shared.meterFill, { width: `${signalMeterFraction(level?.signalLevel ?? 0) * 100}%` }]} />
+        <View style={[shared.meterFill, { width: `${signalMeterFraction(readings?.signalLevel ?? 0) * 100}%` }]} />
       </View>
       {suffered && <Text style={type.caption}>{suffered}</Text>}
     </>
   );
-}
-
-function useModemLevel(): ModemLevel | null {
-  const { linkDevices } = useStation();
-  const [level, setLevel] = useState<ModemLevel | null>(null);
-  useEffect(() => {
-    const read = () => detached('radio.modemLevel', linkDevices.modemLevel().then(setLevel));
-    read();
-    const timer = setInterval(read, METER_EVERY_MS);
-    return () => clearInterval(timer);
-  }, [linkDevices]);
-  return level;
 }

@@ -9,8 +9,11 @@ export interface LinkModules {
   readonly audioModem: AudioModemModule | null;
   /** Null where it can't be loaded, as in the preview app. */
   readonly tcp: () => TcpClient | null;
-  /** Asks the user to let the app hear the microphone. */
+  // These ask the user, unless the system already knows the answer or asks by itself.
   readonly requestMicrophone: () => Promise<boolean>;
+  readonly requestPairedDevices: () => Promise<boolean>;
+  /** To look for Bluetooth LE devices and connect to them. */
+  readonly requestScan: () => Promise<boolean>;
 }
 
 export interface ModuleEvents<Events> {

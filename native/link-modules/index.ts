@@ -1,6 +1,6 @@
 import { requireOptionalNativeModule } from 'expo';
 import type { AudioModemModule, BleModule, BtClassicModule, LinkModules, TcpClient, UsbSerialModule } from './api';
-import { requestMicrophone } from './microphone';
+import * as permissions from './permissions';
 
 export const linkModules: LinkModules = {
   ble: requireOptionalNativeModule<BleModule>('AprsBle'),
@@ -8,7 +8,7 @@ export const linkModules: LinkModules = {
   usbSerial: requireOptionalNativeModule<UsbSerialModule>('AprsUsbSerial'),
   audioModem: requireOptionalNativeModule<AudioModemModule>('AprsAudioModem'),
   tcp: tcpClient,
-  requestMicrophone,
+  ...permissions,
 };
 
 /** The library looks for its native half while it loads, and throws where there is none. */

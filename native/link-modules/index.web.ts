@@ -8,4 +8,6 @@ export const linkModules: LinkModules = {
   audioModem: null,
   tcp: () => null,
   requestMicrophone: async () => false,
+  requestPairedDevices: async () => true,
+  requestScan: async () => true,
 };

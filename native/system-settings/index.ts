@@ -3,6 +3,7 @@ import type { SystemSettings } from './api';
 
 export const systemSettings: SystemSettings = {
   available: Platform.OS === 'android',
+  openApp: () => Linking.openSettings(),
   openLocation: () => openPage('android.settings.LOCATION_SOURCE_SETTINGS'),
   openBluetooth: () => openPage('android.settings.BLUETOOTH_SETTINGS'),
 };

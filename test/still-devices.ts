@@ -1,0 +1,33 @@
+import type { LinkDevices } from '../engine/link-devices';
+import type { SoundModem } from '../engine/sound-modem';
+import type { RadioControl } from '../features/radio/radio-control';
+import { stats } from '../links/audio-modem';
+import { Published } from '../seam/service';
+
+/** The services of a machine on which nothing hangs: no devices, no modem, no radio that could be controlled. */
+export const stillDevices = {
+  linkDevices: {
+    pairing: new Published(false),
+    usbDevices: async () => [],
+    allowUsbDevice: async () => true,
+    pairedRadios: async () => ({ kind: 'listed', radios: [], bindLines: [] }),
+    scanObstacle: async () => null,
+    scan: async () => async () => {},
+  } satisfies LinkDevices as LinkDevices,
+  soundModem: {
+    readings: async () => stats(),
+    phoneDevices: async () => [],
+    computerDevices: async () => ({ hasModem: false, inputs: [], outputs: [] }),
+    keyingCards: async () => [],
+    allowKeyingCard: async () => true,
+    keyingPorts: async () => [],
+    record: async () => null,
+  } satisfies SoundModem as SoundModem,
+  radioControl: {
+    radios: new Published({}),
+    read: async () => null,
+    memories: async () => null,
+    moveAprs: async () => ({ kind: 'no-answer' }),
+    remember: async () => {},
+  } satisfies RadioControl as RadioControl,
+};
