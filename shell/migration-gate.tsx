@@ -10,7 +10,8 @@ import { Covered, Spinner } from './full-page';
 export function MigrationGate({ children }: { readonly children: ReactNode }) {
   const styles = useStyles();
   const t = useT();
-  const migrating = useEngineValue((engine) => engine.migrating !== null);
+  // A new database is made in steps as well, but holds nothing that anybody could worry about.
+  const migrating = useEngineValue((engine) => engine.migrating !== null && engine.migrating.from > 0);
   const notice = (
     <View role="status" style={styles.notice}>
       <Spinner />

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import type { NavOrder } from '../../config/nav-order';
+import { insertPreview, mergeVisibleOrder } from './arranging';
+import { markNavOpened, settleNewNav, stickeredKeys } from './new-places';
+import { TileDrag } from './tile-drag';
+
+const SHOWN: NavOrder = ['messages', 'map', 'stations', 'services'];
+
+/** Four tiles of 50 by 60 in a row. */
+function drawer(): TileDrag {
+  const drag = new TileDrag(SHOWN);
+  for (const at of SHOWN.keys()) drag.slotLaidOut(at, { x: at * 50, y: 0, width: 50, height: 60 });
+  return drag;
+}
+
+test('a dragged tile exchanges places with the one under the finger, and with no other', () => {
+  const drag = drawer();
+  const shows = () => drag.arrangement.get().order;
+  drag.pickUp('messages', { x: 25, y: 30 });
+  drag.move({ x: 100, y: 0 });
+  expect(shows()).toEqual(['stations', 'map', 'messages', 'services']);
+  expect(drag.offsetOf('stations')).toEqual({ x: -100, y: 0 });
+
+  drag.move({ x: 150, y: 0 });
+  expect(shows()).toEqual(['services', 'map', 'stations', 'messages']);
+  drag.move({ x: 150, y: 90 });
+  expect(shows()).toEqual(['services', 'map', 'stations', 'messages']);
+  // Another window may rearrange them meanwhile; what the hand holds comes first.
+  drag.show(SHOWN);
+  expect(drag.drop()).toEqual(['services', 'map', 'stations', 'messages']);
+});
+
+test('a tile that is put back where it lay has changed nothing', () => {
+  const drag = drawer();
+  drag.pickUp('messages', { x: 25, y: 30 });
+  drag.move({ x: 100, y: 0 });
+  drag.move({ x: 0, y: 0 });
+  expect(drag.drop()).toBeNull();
+  expect(drag.arrangement.get()).toEqual({ order: SHOWN, lifted: null });
+});
+
+test('rows of the sidebar make room; places that are hidden keep theirs', () => {
+  const moved = insertPreview(SHOWN, SHOWN, 'services', 0);
+  expect(moved).toEqual(['services', 'messages', 'map', 'stations']);
+  expect(insertPreview(SHOWN, SHOWN, 'services', 9)).toBeNull();
+  expect(mergeVisibleOrder(['cw', 'messages', 'map', 'files', 'stations', 'services'], moved!)).toEqual([
+    'cw',
+    'services',
+    'messages',
+    'files',
+    'map',
+    'stations',
+  ]);
+});
+
+test('a place is new to whoever used the app before it came, until they open it', () => {
+  const offered: NavOrder = ['messages', 'map', 'nets'];
+  expect(settleNewNav(null, offered, true).unopened).toEqual([]);
+
+  const before = settleNewNav(null, offered, false);
+  expect(stickeredKeys(before, offered)).toEqual(['nets']);
+  const opened = markNavOpened(before, 'nets');
+  expect(settleNewNav(opened, offered, false)).toBe(opened);
+  expect(settleNewNav(opened, [...offered, 'cw'], false).unopened).toEqual(['cw']);
+});

@@ -1,0 +1,54 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { complaintsOf, openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+
+const host = new DesktopHost();
+let browser: Browser;
+
+beforeAll(async () => {
+  await host.configure({ callsign: 'N1CALL' });
+  [browser] = await Promise.all([openBrowser(), host.start()]);
+});
+afterAll(async () => {
+  await browser.close();
+  expect(await host.stop()).toBe(0);
+});
+
+test('a list stands beside the pages that its rows open, and gives way to them in a narrow window', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  const complaints = complaintsOf(page);
+  const path = () => new URL(page.url()).pathname;
+  const row = page.getByRole('button', { name: /^APRS-IS,/ });
+  const channelPage = page.getByRole('textbox', { name: 'Name', exact: true });
+  const hint = page.getByText('Select a channel or a beacon');
+  await page.goto(host.address);
+
+  await page.getByRole('link', { name: 'Radio' }).click();
+  await hint.waitFor();
+  await row.click();
+  await channelPage.waitFor();
+  const address = path();
+  expect(address).toMatch(/^\/radio\/channel\/./);
+  await page.reload();
+  await channelPage.waitFor();
+  await row.waitFor();
+  await page.goBack();
+  await hint.waitFor();
+
+  await page.setViewportSize({ width: 390, height: 844 });
+  await row.click();
+  await channelPage.waitFor();
+  expect(await row.isVisible()).toBe(false);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await row.waitFor();
+
+  // Whatever a link leads to has the tabs below it.
+  await page.goto(new URL(address, host.address).href);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('tab', { name: 'Messages' }).waitFor();
+  await page.goto(new URL('/nowhere', host.address).href);
+  await page.getByRole('tab', { name: 'Messages' }).waitFor();
+  expect(path()).toBe('/');
+  expect(complaints).toEqual([]);
+});
