@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { Text, View } from 'react-native';
 import { hapticSelect, makeStyles, Touchable, useShared, useTheme } from '../../ui';
 
-export interface SettingOption<Value> {
+interface SettingOption<Value> {
   readonly value: Value;
   readonly label: string;
   readonly detail: string;

@@ -6,7 +6,7 @@ import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import type { MessageKey } from '../../i18n/catalog';
 
-export interface RecentMessagesOffer {
+interface RecentMessagesOffer {
   readonly status: MessageKey;
   readonly download: () => void;
 }

@@ -4,7 +4,7 @@ import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 
 /** Puts a setting in force at once, and tells the usage statistics what was chosen. */
-export type SaveSetting = <Key extends keyof AppConfig>(key: Key, value: AppConfig[Key]) => void;
+type SaveSetting = <Key extends keyof AppConfig>(key: Key, value: AppConfig[Key]) => void;
 
 export function useSaveSetting(): SaveSetting {
   const updateConfig = useEngineValue((engine) => engine.updateConfig);

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { makeStyles, Touchable, useShared } from '../../ui';
 
-export interface SmallButton {
+interface SmallButton {
   readonly label: string;
   readonly destructive?: boolean;
   readonly onPress: () => void;

@@ -2,8 +2,8 @@ import type { TemplateGroups, Templates } from '../../config/message-templates';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 
-export type EditTemplates = (templates: Templates, groups: TemplateGroups) => Templates;
-export type EditTemplateGroups = (groups: TemplateGroups) => TemplateGroups;
+type EditTemplates = (templates: Templates, groups: TemplateGroups) => Templates;
+type EditTemplateGroups = (groups: TemplateGroups) => TemplateGroups;
 
 export const SAVE_TEMPLATES = 'templates.save';
 export const SAVE_TEMPLATE_GROUPS = 'templates.groups';
