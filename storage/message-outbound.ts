@@ -175,29 +175,34 @@ export class OutboundMessages extends InboundMessages {
     return (await this.getMessage(id)) ?? null;
   }
 
-  /** Writes how far a message has come. The first time of each stage stays. */
+  /**
+   * Writes how far a message has come. The first time of each stage stays, but an outcome is that of the last try:
+   * a failed message may be sent again, and arrive.
+   */
   async updateDelivery(id: string, update: DeliveryUpdate): Promise<void> {
     const { state, at } = update;
     const isFinal = state === 'acked' || state === 'rejected' || state === 'failed';
+    const resolvedAt = isFinal ? at : null;
+    const resolvedVia = update.resolvedVia ?? null;
     await this.database.execute(
       `UPDATE messages SET
         state = ?, failure_reason = NULL, attempts = coalesce(?, attempts),
         transmitted_at = coalesce(transmitted_at, ?),
         digipeated_at = coalesce(digipeated_at, ?),
-        resolved_at = coalesce(resolved_at, ?),
+        resolved_at = CASE WHEN state IS ? THEN coalesce(resolved_at, ?) ELSE ? END,
         transmitted_via = coalesce(?, transmitted_via),
         digipeated_via = coalesce(?, digipeated_via),
-        resolved_via = coalesce(?, resolved_via)
+        resolved_via = CASE WHEN state IS ? THEN coalesce(?, resolved_via) ELSE ? END
        WHERE id = ?`,
       [
         state,
         update.attempts ?? null,
         state === 'transmitted' ? at : null,
         state === 'digipeated' ? at : null,
-        isFinal ? at : null,
+        ...[state, resolvedAt, resolvedAt],
         update.transmittedVia ?? null,
         update.digipeatedVia ?? null,
-        update.resolvedVia ?? null,
+        ...[state, resolvedVia, resolvedVia],
         id,
       ],
     );

@@ -143,6 +143,17 @@ test('delivery keeps the first time of each stage, and the last word on its outc
   expect(await messages.recordWitnessed(id, { digipeated: { at: 50, via: 'rf' } })).toBe(false);
 });
 
+test('a message that failed and arrives when it is sent again shows when it arrived', async () => {
+  const { id } = await send('Q0ABC', 'hello');
+  await messages.updateDelivery(id, { state: 'transmitted', at: 10 });
+  await messages.updateDelivery(id, { state: 'failed', at: 40 });
+  await messages.updateDelivery(id, { state: 'queued', at: 60, attempts: 0 });
+  expect(await messages.getMessage(id)).toMatchObject({ transmittedAt: 10, resolvedAt: null });
+  await messages.updateDelivery(id, { state: 'acked', at: 70, resolvedVia: 'is' });
+  await messages.updateDelivery(id, { state: 'acked', at: 80, resolvedVia: 'rf' });
+  expect(await messages.getMessage(id)).toMatchObject({ resolvedAt: 70, resolvedVia: 'rf' });
+});
+
 test('what another device sent takes evidence once', async () => {
   const { id } = await send('Q0ABC', 'hello');
   await store.db.execute("UPDATE messages SET origin = 'sync', state = 'failed', failure_reason = 'elsewhere'");
