@@ -3,6 +3,9 @@ import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-nat
 import { SilentView } from '../native/silent-view';
 import { fonts, makeStyles, radius, useTheme } from '../ui/theme';
 import { Touchable } from '../ui/touchable';
+import { useAfter } from './use-after';
+
+const SPINNER_AFTER_MS = 400;
 
 // What takes the whole window when there is no screen to show, or none that may be used.
 
@@ -78,13 +81,10 @@ export function Spinner() {
   return <ActivityIndicator color={useTheme().colors.brand500} />;
 }
 
+/** A window that opens as fast as usual shows no spinner. */
 export function LoadingView() {
   const styles = useStyles();
-  return (
-    <View style={styles.loading}>
-      <Spinner />
-    </View>
-  );
+  return <View style={styles.loading}>{useAfter(SPINNER_AFTER_MS) && <Spinner />}</View>;
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../foundation/i18n-provider';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
 import { useSnapshot } from '../seam/use-snapshot';
 import { makeStyles } from '../ui/theme';
+import { useAfter } from './use-after';
 
 /** A station that is started again is back before anybody could read that it was away. */
 const PATIENCE_MS = 700;
@@ -37,15 +37,6 @@ function LostNotice() {
       <Text style={styles.noticeDetail}>{t('thisStation.lost.detail')}</Text>
     </View>
   );
-}
-
-function useAfter(ms: number): boolean {
-  const [passed, setPassed] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setPassed(true), ms);
-    return () => clearTimeout(timer);
-  }, [ms]);
-  return passed;
 }
 
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({

@@ -3,10 +3,15 @@ import { isDesktop } from '../foundation/desktop';
 import { installDesktopFetch } from '../foundation/desktop-fetch';
 import { beginReporting } from '../foundation/reporting';
 import { installPageGuards } from './page-guards';
+import { reachHost } from './reach-station';
 import { windowBridge } from './window-bridge';
 
 /** What the app's modules expect to find around them. Imported before any of them. */
-if (isDesktop()) globalThis.__APRS_BRIDGE__ = windowBridge;
+if (isDesktop()) {
+  globalThis.__APRS_BRIDGE__ = windowBridge;
+  // The window attaches while the rest of the app loads.
+  void reachHost();
+}
 installDesktopFetch(API_BASE_URL);
 beginReporting();
 installPageGuards();
