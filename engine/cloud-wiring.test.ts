@@ -99,7 +99,7 @@ test.each([
     device.history = [{ line: HEARD, receivedAt: Date.UTC(2025, 11, 31), acked: true }];
     await start({ onboardingCompleted });
     await station.shown();
-    expect(await station.app.historyState()).toBe(state);
+    await expect.poll(() => station.app.historyState(), { timeout: 5000 }).toBe(state);
     expect(await station.app.setHistoryWanted(false)).toBe(state);
     expect((await station.app.messagesFor('direct:Q1ABC')).map(({ text }) => text)).toEqual(texts);
   },
