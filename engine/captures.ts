@@ -3,7 +3,7 @@ import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
 import { deviceRegion } from '../foundation/usage-queue';
-import { ReplayTransport } from '../links/replay';
+import { REPLAY_TRANSPORT_ID, ReplayTransport } from '../links/replay';
 import type { MessagingService } from '../messaging/messaging-service';
 import {
   type AprsStore,
@@ -21,7 +21,6 @@ import type { Holdings } from './holdings';
 import { readKeptLists, restoreRepeats } from './kept-lists';
 import type { CapturesModule } from './modules';
 import { loadUserServices } from './user-services';
-import { REPLAY_TRANSPORT_ID } from './views';
 
 /** Packets between two reports of how far an import is. */
 const SLICE = 200;

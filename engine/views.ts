@@ -1,5 +1,6 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
+import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import { keepUnchanged } from '../seam/keep-unchanged';
 import type { AprsObject, AprsStore, Message, Station, Thread } from '../storage';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
@@ -8,9 +9,6 @@ import type { Holdings } from './holdings';
 import { linkStatusRow } from './link-status';
 import type { ViewsModule } from './modules';
 import { pruneToRetention } from './retention';
-
-/** The link under which recorded packets are played. */
-export const REPLAY_TRANSPORT_ID = 'replay-file';
 
 /** A burst of changes costs one reading. */
 const GATHER_MS = 400;

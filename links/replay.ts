@@ -2,6 +2,9 @@ import { type Frame, isServerComment, parseTnc2, trimWireText } from '../core';
 import { systemTiming, type TimerHandle, type Timing } from '../foundation/timing';
 import { BaseTransport } from './transport';
 
+/** The link under which recorded packets are played, and logged. */
+export const REPLAY_TRANSPORT_ID = 'replay-file';
+
 /** One recorded packet. */
 export interface ReplayEntry {
   /** As received, in TNC2 text. */

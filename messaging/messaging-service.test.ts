@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseCallsign } from '../core';
 import { LoopbackChannel, LoopbackTransport } from '../links/loopback';
+import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import type { FrameMeta } from '../links/transport';
 import { openTestStore } from '../storage/test-store';
 import { DrivenTime } from '../test/driven-time';
@@ -201,6 +202,8 @@ test('of what the back-end kept, the last copy of a message decides whether it i
 test('tells what this device hears of a message that another one sent, before or after it learnt of it', async () => {
   const { messaging, store, time, hear, eventsOf } = await newStation();
   await hear('tnc', 'N0CALL>APRS,N2DIGI*::N1PEER   :Hello{AB');
+  // An old message had the same number.
+  await hear('is', 'N1PEER>APRS::N0CALL   :ackAB', { transportId: REPLAY_TRANSPORT_ID, fromCapture: true });
   const [to, from] = [parseCallsign('N1PEER')!, parseCallsign('N0CALL')!];
   await store.messages.recordOutbound({ id: 'other', to, from, text: 'Hello', wireId: 'AB', createdAt: time.now() });
   await store.db.execute("UPDATE messages SET origin = 'sync', state = 'transmitted'");

@@ -1,5 +1,6 @@
 import { type Packet, parseLine, utf8Encode } from '../core';
-import { type DeliveryEvidence, type Message, type StoredPacket, wireTextFor } from '../storage';
+import { REPLAY_TRANSPORT_ID } from '../links/replay';
+import { type DeliveryEvidence, type Message, type PacketCopy, type StoredPacket, wireTextFor } from '../storage';
 import { DeliveryTracker, type DeliveryTrackerEvent, type TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
 import { storedRecord } from './stored-record';
@@ -110,14 +111,16 @@ export class Witness {
 
   private async observeLogged(stored: StoredPacket): Promise<void> {
     if (stored.sentByUs) return;
-    const packet = parseLine(stored.raw, stored.receivedAt);
-    if (!packet) return;
-    this.observe(packet, stored.isLocalRF ? 'rf' : 'is', stored.receivedAt);
+    const observeLine = (line: string, { transportId, isLocalRF, receivedAt }: StoredPacket | PacketCopy) => {
+      // A recording tells nothing of what is on the air now.
+      const packet = transportId === REPLAY_TRANSPORT_ID ? null : parseLine(line, receivedAt);
+      if (packet) this.observe(packet, isLocalRF ? 'rf' : 'is', receivedAt);
+    };
+    observeLine(stored.raw, stored);
     if (!stored.copies) return;
     const payload = stored.raw.slice(stored.raw.indexOf(':', stored.raw.indexOf('>')));
-    for (const { path, receivedAt, isLocalRF } of await this.context.store.packets.copiesOf(stored.id)) {
-      const copy = parseLine(`${stored.source}>${stored.destination}${path && `,${path}`}${payload}`, receivedAt);
-      if (copy) this.observe(copy, isLocalRF ? 'rf' : 'is', receivedAt);
+    for (const copy of await this.context.store.packets.copiesOf(stored.id)) {
+      observeLine(`${stored.source}>${stored.destination}${copy.path && `,${copy.path}`}${payload}`, copy);
     }
   }
 }
