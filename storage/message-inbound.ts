@@ -1,7 +1,7 @@
 import { type Callsign, formatCallsign, type Packet, type PacketMessage } from '../core';
 import { type Message, type MessageVia, messageOf, type Thread } from './message-rows';
 import type { CopyMeta } from './packet-log';
-import type { SqlValue } from './sql';
+import { sameMessage } from './same-message';
 import { queryOne, textOf } from './sql-values';
 import { stationKey } from './station-key';
 import { GROUP_THREAD_PREFIX, makeMessageId } from './thread-ids';
@@ -23,11 +23,8 @@ export interface InboundOptions {
   readonly readAt?: number;
 }
 
-// Senders repeat a message until it is acknowledged, and bulletins for days. A message number comes round again, so
-// nothing counts as a repeat for ever.
+/** Bulletins are repeated for days. */
 const BULLETIN_REPEATS_MS = 345_600_000;
-const NUMBERED_REPEATS_MS = 86_400_000;
-const UNNUMBERED_REPEATS_MS = 300_000;
 
 /** Files what other stations write to this one. */
 export class InboundMessages extends ThreadStore {
@@ -84,35 +81,20 @@ export class InboundMessages extends ThreadStore {
     threadId: string,
   ): Promise<Message | undefined> {
     const isBulletin = message.kind === 'bulletin' || message.kind === 'announcement';
-    const conditions: string[] = [];
-    const params: SqlValue[] = [];
-    if (isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)) {
-      conditions.push('thread_id = ?');
-      params.push(threadId);
-    } else {
-      // Not by thread: a copy may have been filed before the routing changed.
-      conditions.push("thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?");
-      params.push(own.call, own.ssid);
-    }
-    let window = BULLETIN_REPEATS_MS;
-    if (isBulletin) {
-      conditions.push('text = ?');
-      params.push(storedText);
-    } else if (message.messageId === undefined) {
-      window = UNNUMBERED_REPEATS_MS;
-      conditions.push('wire_id IS NULL AND text = ?');
-      params.push(storedText);
-    } else {
-      window = NUMBERED_REPEATS_MS;
-      conditions.push('wire_id = ?');
-      params.push(message.messageId);
-    }
+    // Outside groups not by thread: a copy may have been filed before the routing changed.
+    const [place, placeParams] =
+      isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)
+        ? ['thread_id = ?', [threadId]]
+        : ["thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?", [own.call, own.ssid]];
+    const same = isBulletin
+      ? { window: BULLETIN_REPEATS_MS, condition: 'text = ?', params: [storedText] }
+      : sameMessage(message.messageId ?? null, storedText, receivedAt);
     const row = await queryOne(
       this.database,
       `SELECT * FROM messages
-       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${conditions.join(' AND ')}
+       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${place} AND ${same.condition}
        ORDER BY created_at DESC LIMIT 1`,
-      [source.call, source.ssid, receivedAt - window, ...params],
+      [source.call, source.ssid, receivedAt - same.window, ...placeParams, ...same.params],
     );
     return row && messageOf(row);
   }

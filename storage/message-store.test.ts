@@ -67,6 +67,16 @@ test.each([
   expect(again?.message.id === first?.message.id).toBe(!isNew);
 });
 
+test.each([
+  ['on my way', 'stuck in the mud', 1000, true],
+  ['Müde', 'MC<de', 1000, false],
+  ['MC<de', 'Müde', 1000, false],
+  ['Müde', 'Später', HOUR, true],
+])('"%s" and "%s" with the same number, %i ms apart, are two messages: %s', async (first, second, later, isNew) => {
+  await hear('Q0ABC', `${first}{1`);
+  expect((await hear('Q0ABC', `${second}{1`, NOW + later))?.isNew).toBe(isNew);
+});
+
 test('a repeat is known wherever the first copy was filed', async () => {
   await hear('Q0ABC-7', 'hello{12');
   messages.setGroupPeerSsids(true);

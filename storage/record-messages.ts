@@ -10,13 +10,9 @@ import {
 } from './message-value';
 import { isAppThread, type RecordRules, type RoundNews } from './record-apply';
 import { DELETED, type RecordLedger } from './record-ledger';
+import { sameMessage } from './same-message';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import { numberOf, numberOrNull, placeholders, queryOne, textOf, textOrNull } from './sql-values';
-
-/** A message number comes round again after a day ... */
-const SAME_NUMBER_MS = 86_400_000;
-/** ... while an unnumbered text may well be sent again soon. */
-const SAME_TEXT_MS = 300_000;
 
 /**
  * Messages go both ways between the devices: each publishes what it received and sent, keeps one copy of what several
@@ -70,20 +66,20 @@ async function findSameMessage(database: SqlDatabase, key: string, message: Mess
   const byId = await queryOne(database, 'SELECT id FROM messages WHERE id = ?', [key]);
   if (byId) return key;
   if (message.direction === 'out') return undefined;
-  const { wireId, createdAt } = message;
-  const window = wireId === null ? SAME_TEXT_MS : SAME_NUMBER_MS;
+  const { createdAt } = message;
+  const { window, condition, params } = sameMessage(message.wireId, message.text, createdAt);
   const row = await queryOne(
     database,
     `SELECT id FROM messages
      WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ?
-       AND ${wireId === null ? 'wire_id IS NULL AND text = ?' : 'wire_id = ?'} AND created_at BETWEEN ? AND ?
+       AND ${condition} AND created_at BETWEEN ? AND ?
      ORDER BY abs(created_at - ?), id LIMIT 1`,
     [
       message.peerCall,
       message.peerSsid,
       message.ownCall,
       message.ownSsid,
-      wireId ?? message.text,
+      ...params,
       createdAt - window,
       createdAt + window,
       createdAt,

@@ -37,6 +37,19 @@ test('a message that both devices heard is one message on each, and goes from bo
   expect(await home.messages.listThreads()).toEqual([]);
 });
 
+test('two messages with the same number reach the other device as two', async () => {
+  for (const [minute, text] of ['On my way', 'Stuck in the mud'].entries()) {
+    const heard = received(`Q0ABC-7>APRS::Q0OWN    :${text}{1`, NOW + minute * 60_000);
+    await home.ingest(...heard);
+    if (minute === 1) await car.ingest(...heard);
+  }
+  await settle([home, car], NOW + 120_000);
+  for (const { messages } of [home, car]) {
+    const texts = (await messages.listMessages('direct:Q0ABC-7')).map(({ text }) => text);
+    expect(texts.sort()).toEqual(['On my way', 'Stuck in the mud']);
+  }
+});
+
 test('a message written in the car goes out through the station at home, and its fate comes back', async () => {
   const draft = { to: { call: 'Q0ABC', ssid: 7 }, from: { call: 'Q0OWN', ssid: 0 }, text: 'On my way', createdAt: NOW };
   const request = `out:${car.installId}:${NOW}:relay`;
