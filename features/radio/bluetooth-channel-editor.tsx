@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import type { PairedRadios } from '../../engine/link-devices';
+import { useStation } from '../../engine/use-station';
+import { desktopOs, isDesktop } from '../../foundation/desktop';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import type { MessageKey } from '../../i18n/catalog';
+import { looksLikeTnc, type PairedBtDevice } from '../../links/bt-classic';
+import { appFacts } from '../../native/app-facts';
+import { SettingsGroup, useShared } from '../../ui';
+import { BenshiAprsChannel } from './benshi-aprs-channel';
+import { type ChannelEditorProps, useChannelWriter } from './channel-editor';
+import { chooseDevice } from './choose-device';
+import { Advice, type AdviceProps, SmallButton } from './device-parts';
+import { ChosenDevice, DeviceOption, DeviceSheet, DeviceSheetNote } from './device-sheet';
+import { KissPortRow } from './kiss-port-row';
+import { type SystemPage, useSystemAdvice } from './system-advice';
+import { TxDelayRow } from './tx-delay-row';
+import { useListing } from './use-listing';
+
+/** A TNC, or a radio with one inside, that was paired with the phone or the computer. */
+export function BluetoothChannelEditor({ channel, update }: ChannelEditorProps) {
+  const shared = useShared();
+  const t = useT();
+  const { linkDevices } = useStation();
+  const { edit } = useChannelWriter(channel.id);
+  const { found, error, reread } = useListing(linkDevices.pairedRadios);
+  const advise = useSystemAdvice('channel.btOpenSettings', reread);
+  const [choosing, setChoosing] = useState(false);
+  const { btAddress, btName, enabled } = channel;
+  const rescan = () => void reread();
+
+  function choose(radio: PairedBtDevice) {
+    setChoosing(false);
+    if (enabled && radio.address === btAddress) return;
+    const device = { btAddress: radio.address, btName: radio.name };
+    detached(
+      'channel.btSelect',
+      edit((channels) => chooseDevice(channels, channel.id, device)),
+    );
+  }
+
+  function obstacle(): AdviceProps | null {
+    if (error !== null) return advise(error, 'app');
+    if (!found || found.kind === 'listed') return null;
+    const { text, page } = OBSTACLES[found.kind];
+    return advise(t(text), page);
+  }
+
+  const note = obstacle();
+  const radios = found?.kind === 'listed' ? found.radios : [];
+  return (
+    <>
+      <ChosenDevice
+        device={btAddress === '' ? null : { name: btName, address: btAddress }}
+        active={enabled}
+        onPress={() => {
+          setChoosing(true);
+          rescan();
+        }}
+      />
+      {note && (
+        <View style={shared.block}>
+          <Advice {...note} />
+        </View>
+      )}
+      <DeviceSheet
+        visible={choosing}
+        onClose={() => setChoosing(false)}
+        title={t('channel.bt.paired')}
+        action={<SmallButton label={t('channel.rescan')} onPress={rescan} />}
+      >
+        {note && <DeviceSheetNote {...note} />}
+        {!note && found?.kind === 'listed' && radios.length === 0 && <NoRadios bindLines={found.bindLines} />}
+        {!note &&
+          [...radios.filter(looksLikeTnc), ...radios.filter((radio) => !looksLikeTnc(radio))].map((radio) => (
+            <DeviceOption
+              key={radio.address}
+              name={radio.name}
+              detail={radio.address}
+              likely={looksLikeTnc(radio)}
+              chosen={radio.address === btAddress}
+              onPress={() => choose(radio)}
+            />
+          ))}
+      </DeviceSheet>
+      <BenshiAprsChannel channel={channel} deviceName={btName} />
+      <SettingsGroup>
+        <TxDelayRow channel={channel} update={update} />
+        <KissPortRow channel={channel} update={update} />
+      </SettingsGroup>
+    </>
+  );
+}
+
+type Obstacle = Exclude<PairedRadios['kind'], 'listed'>;
+
+const NO_MODULE = { android: 'channel.bt.noModule', ios: 'channel.bt.noIos', web: 'channel.bt.noWeb' } as const;
+
+const OBSTACLES: Readonly<Record<Obstacle, { readonly text: MessageKey; readonly page?: SystemPage }>> = {
+  'no-module': { text: NO_MODULE[appFacts.platform] },
+  denied: { text: 'channel.bt.denied', page: 'app' },
+  'switched-off': { text: 'channel.bt.switchedOff', page: 'bluetooth' },
+  'old-host': { text: 'channel.bt.linuxUpdate' },
+};
+
+function NoRadios({ bindLines }: { readonly bindLines: readonly string[] }) {
+  const t = useT();
+  if (!isDesktop()) return <DeviceSheetNote text={t('channel.bt.none')} />;
+  if (desktopOs() !== 'linux') return <DeviceSheetNote text={t('channel.bt.noneDesktop')} />;
+  if (bindLines.length === 0) return <DeviceSheetNote text={t('channel.bt.noneLinux')} />;
+  return <DeviceSheetNote text={[t('channel.bt.noneLinuxPaired'), ...bindLines].join('\n\n')} />;
+}

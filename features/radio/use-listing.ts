@@ -1,0 +1,26 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+
+export interface Listing<T> {
+  /** The last list that came; null before the first. */
+  readonly found: T | null;
+  /** Why the last reading failed, or null. */
+  readonly error: string | null;
+  readonly reread: () => Promise<void>;
+}
+
+/** What hangs on the station's machine, read when the component is shown and again on request. */
+export function useListing<T>(read: () => Promise<T>): Listing<T> {
+  const [listing, setListing] = useState<Omit<Listing<T>, 'reread'>>({ found: null, error: null });
+  const readings = useRef(0);
+  const reread = useCallback(async () => {
+    const reading = ++readings.current;
+    const change = await read().then(
+      (found) => ({ found, error: null }),
+      (error: unknown) => ({ error: error instanceof Error ? error.message : String(error) }),
+    );
+    // A later reading may have answered first.
+    if (reading === readings.current) setListing((before) => ({ ...before, ...change }));
+  }, [read]);
+  useEffect(() => void reread(), [reread]);
+  return { ...listing, reread };
+}
