@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } 
 import { View } from 'react-native';
 import { type AsideOffer, type Frame, FrameContext } from '../../ui/navigation/frame';
 import { makeStyles } from '../../ui/theme';
-import { asideFillLayout, asideLayout, COLUMN_MAX, COLUMN_WIDTH } from './pane-widths';
+import { asideFillLayout, asideLayout, pageWidth } from './pane-widths';
 
 export interface AppWidthProps {
   readonly frame: Frame;
@@ -32,13 +32,12 @@ export function AppWidth({ frame, width, children }: AppWidthProps) {
     () => ({ ...frame, asideRoom, asideShown, offerAside: asides.offer, wantFullWidth }),
     [frame, asideRoom, asideShown, asides, wantFullWidth],
   );
-  const widest = frame.section ? COLUMN_MAX : COLUMN_WIDTH;
-  const column = layout?.column ?? (frame.split && fullWidth.size === 0 ? Math.min(widest, width) : width);
+  const column = layout?.column ?? (frame.split && fullWidth.size === 0 ? pageWidth(width) : width);
 
   return (
     <FrameContext value={around}>
       <View style={styles.content}>
-        <View role={frame.split ? 'main' : undefined} style={frame.split ? { width: column } : styles.whole}>
+        <View role="main" style={frame.split ? { width: column } : styles.whole}>
           {children}
         </View>
         {layout && (

@@ -1,9 +1,11 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import type { MessageKey } from '../../i18n/catalog';
 import { useSnapshot } from '../../seam/use-snapshot';
-import type { PaneSection } from '../../ui/navigation/sections';
+import { type PaneSection, sectionRoot } from '../../ui/navigation/sections';
 import { makeStyles } from '../../ui/theme';
+import { NAV_ITEMS, navHref } from '../navigation/places';
 import { keepListWidth, listWidths } from './kept-layout';
 import { clampListPane, initialListPane, listPaneSize } from './pane-widths';
 
@@ -26,12 +28,19 @@ export interface ListPaneProps {
 /** The list of a section, beside the screens that its rows open. */
 export function ListPane({ section, width, room, children }: ListPaneProps) {
   const styles = useStyles();
+  const t = useT();
   return (
-    <View style={[styles.pane, { width }]}>
+    <View role="region" aria-label={t(labelOf(section))} style={[styles.pane, { width }]}>
       {children}
       <Divider section={section} width={width} room={room} />
     </View>
   );
+}
+
+/** A section is called like the place that leads to it. */
+function labelOf(section: PaneSection): MessageKey {
+  const place = Object.values(NAV_ITEMS).find((item) => navHref(item) === sectionRoot(section));
+  return (place ?? NAV_ITEMS.messages).label;
 }
 
 /** The edge that the operator drags; arrow keys move it too, and two clicks put it back. */

@@ -48,14 +48,19 @@ export function parseListPaneWidths(text: string): ListPaneWidths {
   );
 }
 
-/** The page's own column, where nothing stands beside it. */
-export const COLUMN_WIDTH = 860;
+/** The column of a page that has something beside it. */
+const COLUMN_WIDTH = 860;
 const COLUMN_MIN = 640;
-export const COLUMN_MAX = 1100;
+const COLUMN_MAX = 1100;
 const ASIDE_MIN = 320;
 const ASIDE_MAX = 520;
 /** The column beside an aside that takes the rest of the window. */
 const PAGE_WIDTH = 560;
+
+/** The width of a page that stands alone: only a huge window leaves margins, which would look like a mistake if narrow. */
+export function pageWidth(width: number): number {
+  return width - COLUMN_MAX < 2 * ASIDE_MIN ? width : COLUMN_MAX;
+}
 
 export interface AsideLayout {
   readonly column: number;

@@ -4,6 +4,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, Text, View } from 'react-native';
 import Animated, { cubicBezier } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { NavKey, NavOrder } from '../../config/nav-order';
 import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
 import { useMotion } from '../../ui/motion';
@@ -72,7 +73,7 @@ export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps
     return (
       <View style={[styles.railColumn, { paddingTop: insets.top + 8 }]}>
         <View style={styles.rail} {...swipe}>
-          <Slots rail count={keys.length} current={current}>
+          <Slots rail keys={keys} current={current}>
             {places}
           </Slots>
           {handle}
@@ -87,7 +88,7 @@ export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps
       <View style={styles.foot} {...swipe}>
         {handle}
         <View style={styles.bar}>
-          <Slots count={keys.length} current={current}>
+          <Slots keys={keys} current={current}>
             {places}
           </Slots>
         </View>
@@ -99,20 +100,21 @@ export function AprsTabBar({ state, navigation, rail, inFront }: AprsTabBarProps
 
 interface SlotsProps {
   readonly rail?: boolean;
-  readonly count: number;
+  readonly keys: NavOrder;
   /** -1 where none of them is open. */
   readonly current: number;
   readonly children: ReactNode;
 }
 
 /** The places side by side, and behind them the highlight that glides to the current one. */
-function Slots({ rail = false, count, current, children }: SlotsProps) {
+function Slots({ rail = false, keys, current, children }: SlotsProps) {
   const styles = useStyles();
   const motion = useMotion();
-  const share = `${100 / count}%` as const;
+  const share = `${100 / keys.length}%` as const;
   const along = `${current * 100}%` as const;
   return (
-    <View role="tablist" style={rail ? styles.railSlots : styles.slots}>
+    <View style={rail ? styles.railSlots : styles.slots}>
+      <View role="tablist" {...({ 'aria-owns': tabIds(keys) } as object)} />
       {current >= 0 && (
         <Animated.View
           // Another one in each direction, so that it never glides from one to the other.
@@ -133,6 +135,18 @@ function Slots({ rail = false, count, current, children }: SlotsProps) {
   );
 }
 
+/** A list of tabs may hold nothing else, but the bar has buttons among them. */
+function tabIds(keys: NavOrder): string {
+  return keys
+    .filter((key) => NAV_ITEMS[key].kind === 'tab')
+    .map(idOf)
+    .join(' ');
+}
+
+function idOf(key: NavKey): string {
+  return `place-${key}`;
+}
+
 interface PlaceProps {
   readonly item: NavItem;
   readonly badge: NavBadge;
@@ -147,6 +161,7 @@ function Place({ item, badge, current, onPress }: PlaceProps) {
   const PlaceIcon = item.icon;
   return (
     <Touchable
+      id={idOf(item.key)}
       role={item.kind === 'tab' ? 'tab' : 'button'}
       aria-selected={current}
       aria-label={placeLabel(t, item, badge)}
