@@ -1,0 +1,52 @@
+import { router, usePathname } from 'expo-router';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useEngineValue } from '../engine/use-engine';
+import { awaitExperimentControl } from '../foundation/experiments';
+import { Covered } from './full-page';
+
+/** Leads whoever has not set the app up yet to the introduction, and hides the screens until that shows. */
+export function FirstRunGate({ children }: { readonly children: ReactNode }) {
+  const ready = useEngineValue((engine) => engine.ready);
+  const completed = useEngineValue(({ config }) => config.onboardingCompleted);
+  const onOnboarding = usePathname().startsWith('/onboarding');
+  const sent = useRef(false);
+  const [deciding, setDeciding] = useState(false);
+
+  useEffect(() => {
+    const action = firstRunGateAction({ ready, completed, onOnboarding, sent: sent.current });
+    if (action === 'rearm') sent.current = false;
+    if (action !== 'send') return;
+    sent.current = true;
+    setDeciding(true);
+    // Which introduction a user sees may be part of an experiment.
+    void awaitExperimentControl().then(() => {
+      router.replace('/onboarding');
+      setDeciding(false);
+    });
+  }, [ready, completed, onOnboarding]);
+
+  const holds = firstRunGateHolds({ needed: ready && !completed, deciding, onOnboarding });
+  return <Covered covered={holds}>{children}</Covered>;
+}
+
+interface FirstRun {
+  readonly ready: boolean;
+  readonly completed: boolean;
+  readonly onOnboarding: boolean;
+  /** The user was led there since the app was last set up. */
+  readonly sent: boolean;
+}
+
+export function firstRunGateAction({ ready, completed, onOnboarding, sent }: FirstRun): 'none' | 'send' | 'rearm' {
+  if (!ready) return 'none';
+  if (completed) return sent ? 'rearm' : 'none';
+  return sent || onOnboarding ? 'none' : 'send';
+}
+
+export function firstRunGateHolds(gate: {
+  readonly needed: boolean;
+  readonly deciding: boolean;
+  readonly onOnboarding: boolean;
+}): boolean {
+  return !gate.onOnboarding && (gate.needed || gate.deciding);
+}
