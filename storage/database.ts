@@ -10,7 +10,6 @@ import type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from
 const DATABASE_NAME = 'quilvane.db';
 const BUSY_RETRY_MS = 250;
 const RELOAD_TIMEOUT_MS = 3000;
-const LONGEST_RUN_MS = 20;
 
 interface ConnectionEntry {
   readonly opening: Promise<SharedConnection>;
@@ -149,13 +148,11 @@ class SharedConnection implements SqlDatabase {
     return closed;
   }
 
-  async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
-    await letOthersIn();
+  run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
     return this.retryPreparing(() => this.file.run(sql, params));
   }
 
-  async all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
-    await letOthersIn();
+  all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
     return this.retryPreparing(() => this.file.all(sql, params));
   }
 
@@ -261,27 +258,6 @@ class Lease implements DatabaseLease {
       );
     }
     return Promise.reject(new ReleasedDatabaseError());
-  }
-}
-
-let round: Promise<void> | null = null;
-let roundStartedAt = 0;
-
-/**
- * Where SQLite runs in the station's own thread, a chain of statements would keep out whatever arrives on a link until
- * its end: one promise leads to the next, and timers and sockets wait. So now and then the event loop comes round first.
- */
-async function letOthersIn(): Promise<void> {
-  if (!round) {
-    roundStartedAt = Date.now();
-    round = new Promise((resolve) => {
-      setTimeout(() => {
-        round = null;
-        resolve();
-      });
-    });
-  } else if (Date.now() - roundStartedAt > LONGEST_RUN_MS) {
-    await round;
   }
 }
 

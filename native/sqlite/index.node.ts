@@ -25,6 +25,9 @@ const KEPT_STATEMENTS = 300;
 /** The journal's length at which SQLite makes a checkpoint itself, for when the checkpointer can't keep up. */
 const PAGES_WITHOUT_CHECKPOINTER = 8000;
 
+/** The longest that a chain of statements keeps timers and sockets waiting. */
+const LONGEST_RUN_MS = 20;
+
 interface KeptStatement {
   readonly statement: Statement;
   /** A row without values, for statements that answer rows. */
@@ -51,10 +54,23 @@ class BetterSqliteFile implements SqliteFile {
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
     const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
     this.afterWriting(sql);
+    await letOthersIn();
     return { changes, lastInsertRowId: Number(lastInsertRowid) };
   }
 
   async all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
+    const rows = this.rowsOf(sql, params);
+    await letOthersIn();
+    return rows;
+  }
+
+  async close(): Promise<void> {
+    this.statements.clear();
+    await this.checkpointer.stop();
+    this.database.close();
+  }
+
+  private rowsOf(sql: string, params: readonly SqlValue[]): readonly SqlRow[] {
     const { statement, emptyRow, columns } = this.prepare(sql);
     if (!statement.reader) {
       statement.run(params.map(bindable));
@@ -66,12 +82,6 @@ class BetterSqliteFile implements SqliteFile {
       for (let i = 0; i < columns.length; i++) row[columns[i]!] = values[i]!;
       return row;
     });
-  }
-
-  async close(): Promise<void> {
-    this.statements.clear();
-    await this.checkpointer.stop();
-    this.database.close();
   }
 
   private afterWriting(sql: string): void {
@@ -97,6 +107,28 @@ class BetterSqliteFile implements SqliteFile {
       this.statements.delete(oldest!);
     }
     return prepared;
+  }
+}
+
+let round: Promise<void> | null = null;
+let roundStartedAt = 0;
+
+/**
+ * SQLite runs in the station's own thread here, and a chain of statements would keep out whatever arrives on a link
+ * until its end: one promise leads to the next, and timers and sockets wait. So now and then the event loop comes round
+ * before a statement answers.
+ */
+async function letOthersIn(): Promise<void> {
+  if (!round) {
+    roundStartedAt = Date.now();
+    round = new Promise((resolve) => {
+      setImmediate(() => {
+        round = null;
+        resolve();
+      });
+    });
+  } else if (Date.now() - roundStartedAt > LONGEST_RUN_MS) {
+    await round;
   }
 }
 
