@@ -27,6 +27,13 @@ test('the log leaves in batches and comes back as it was', async () => {
   await store.close();
 });
 
+test('counts a log that a wrong clock has stretched over millennia', async () => {
+  const store = await openTestStore();
+  for (const at of [1, NOW, NOW + 86_400_000, 8.64e15]) await store.ingest(...received('Q0ABC>APRS:>hello', at));
+  expect(await store.packetLogStats()).toMatchObject({ count: 4, firstAt: 1, lastAt: 8.64e15 });
+  await store.close();
+});
+
 test('reads what can be read and says what cannot', () => {
   const lines = [
     '{"kind":"packet-log","app":"tollenby","formatVersion":"old"}',

@@ -84,17 +84,21 @@ export async function packetLogStats(database: SqlDatabase, range: PacketLogRang
   const lastAt = numberOrNull(ends?.last);
   let count = 0;
   let estimatedBytes = 0;
-  if (firstAt === null || lastAt === null) return { count, firstAt, lastAt, estimatedBytes };
-  // Day by day: over a million packets at once, the sum would hold up the links.
-  for (let from = firstAt; from <= lastAt; from += DAY_MS) {
+  // Day by day: over a million packets at once, the sum would hold up the links. Days without packets are left out, of
+  // which there are many where a clock was wrong once.
+  let from = firstAt;
+  while (from !== null && lastAt !== null) {
+    const until = Math.min(lastAt, from + DAY_MS - 1);
     const day = await queryOne(
       database,
-      `SELECT count(*) AS count, sum(length(raw) + length(transport_id)) AS chars
+      `SELECT count(*) AS count, sum(length(raw) + length(transport_id)) AS chars,
+         (SELECT min(received_at) FROM packets WHERE received_at > ? AND received_at <= ?) AS next
        FROM packets WHERE received_at BETWEEN ? AND ?`,
-      [from, Math.min(lastAt, from + DAY_MS - 1)],
+      [until, lastAt, from, until],
     );
     count += numberOf(day?.count);
     estimatedBytes += numberOf(day?.chars) + BYTES_AROUND_PACKET * numberOf(day?.count);
+    from = numberOrNull(day?.next);
   }
   return { count, firstAt, lastAt, estimatedBytes };
 }
