@@ -6,8 +6,14 @@ export function windowBridge({ forWindows }: CommandTable, gone: AbortSignal): H
   return {
     invoke: forWindows.invoke,
     async listen(event, handler) {
-      const end = await forWindows.listen(event, handler);
+      const endListening = await forWindows.listen(event, handler);
+      // A window that stays open for days listens and ends listening many times.
+      const end = () => {
+        gone.removeEventListener('abort', end);
+        endListening();
+      };
       gone.addEventListener('abort', end);
+      if (gone.aborted) end();
       return end;
     },
   };

@@ -24,6 +24,7 @@ export function attachToStation<S extends Services<S>>(
 ): Promise<Attachment<S>> {
   const likeness = new Likeness();
   const link = new Published<StationLink>({ kind: 'attached' });
+  const over = raised(signal);
   return new Promise((resolve) => {
     const keepAttached = async () => {
       while (!signal.aborted) {
@@ -33,7 +34,7 @@ export function attachToStation<S extends Services<S>>(
           likeness.adopt((await end.offered(likeness.ears)) as Description);
           link.set({ kind: 'attached' });
           resolve({ services: likeness.services as S, link });
-          await Promise.race([raised(end.closed), raised(signal)]);
+          await Promise.race([raised(end.closed), over]);
           socket.close();
         } catch (error) {
           if (!(error instanceof ConnectionLost)) console.error('Not attached to the station', error);
