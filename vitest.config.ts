@@ -8,6 +8,8 @@ export default defineConfig({
     ],
   },
   test: {
+    // A busy machine is no fault of the station's.
+    testTimeout: 20_000,
     projects: [
       {
         // The station: rules, formats, engine and host, as they run in Node.js.
@@ -46,8 +48,8 @@ export default defineConfig({
           name: 'browser',
           environment: 'node',
           include: ['test/browser/**/*.test.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
     ],

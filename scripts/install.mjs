@@ -44,10 +44,14 @@ async function databaseOpens() {
   }
 }
 
+/** How make and node-gyp say so on Linux, macOS and Windows. */
+const WITHOUT_COMPILER =
+  /find Python|find VS|No Xcode|not found: make|(g\+\+|c\+\+|cc|gcc|clang\+\+): (No such file|not found|command not found)/;
+
 async function npm(...args) {
   const said = await failureOf(npmProgram(), [...args, '--loglevel=error']);
   if (said === null) return;
-  if (/gyp ERR!/.test(said))
+  if (/gyp ERR!/.test(said) && WITHOUT_COMPILER.test(said))
     throw new Failure(
       'The SQLite binding has to be compiled here, and a C++ compiler or Python is missing. ' +
         'On Debian and Ubuntu "sudo apt install build-essential python3" installs both.',
