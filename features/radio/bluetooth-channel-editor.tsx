@@ -53,7 +53,7 @@ export function BluetoothChannelEditor({ channel, update }: ChannelEditorProps) 
   return (
     <>
       <ChosenDevice
-        device={btAddress === '' ? null : { name: btName, address: btAddress }}
+        device={btAddress === '' ? null : { name: btName || btAddress, address: btAddress }}
         active={enabled}
         onPress={() => {
           setChoosing(true);
@@ -77,7 +77,7 @@ export function BluetoothChannelEditor({ channel, update }: ChannelEditorProps) 
           [...radios.filter(looksLikeTnc), ...radios.filter((radio) => !looksLikeTnc(radio))].map((radio) => (
             <DeviceOption
               key={radio.address}
-              name={radio.name}
+              name={radio.name || radio.address}
               detail={radio.address}
               likely={looksLikeTnc(radio)}
               chosen={radio.address === btAddress}

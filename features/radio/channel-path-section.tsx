@@ -1,4 +1,4 @@
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
@@ -9,11 +9,12 @@ import {
   HF_BEACON_MIN_SECONDS,
   parseChannelPathText,
 } from '../../links/channel-path';
-import { CommitTextInput, GroupBody, makeStyles, SettingsGroup, useShared, useTheme } from '../../ui';
+import { CommitTextInput, GroupBody, SettingsGroup, useShared, useTheme } from '../../ui';
 import { stationPath } from '../beacon/beacon-profile';
 import { useBleReceiveOnly } from './ble-receive-only';
 import type { ChannelEditorProps } from './channel-editor';
 import { ChipChoice } from './chip-choice';
+import { AccentNote } from './device-parts';
 
 /** The digipeaters that a radio asks to repeat what the station sends. */
 export function ChannelPathSection(props: ChannelEditorProps) {
@@ -27,7 +28,6 @@ export function ChannelPathSection(props: ChannelEditorProps) {
 
 function ChannelPath({ channel, update }: ChannelEditorProps) {
   const shared = useShared();
-  const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const hfAllowed = useFeatureFlag('hf-packet');
@@ -75,17 +75,11 @@ function ChannelPath({ channel, update }: ChannelEditorProps) {
         )}
         <Text style={type.caption}>{effect()}</Text>
         {tooOften.length > 0 && (
-          <View style={styles.tooOften}>
-            <Text style={type.caption}>
-              {t('channel.path.hfFast', { minutes: HF_BEACON_MIN_SECONDS / 60, beacons: tooOften.join(', ') })}
-            </Text>
-          </View>
+          <AccentNote
+            text={t('channel.path.hfFast', { minutes: HF_BEACON_MIN_SECONDS / 60, beacons: tooOften.join(', ') })}
+          />
         )}
       </GroupBody>
     </SettingsGroup>
   );
 }
-
-const useStyles = makeStyles(({ colors }) => ({
-  tooOften: { paddingLeft: 10, borderLeftWidth: 3, borderLeftColor: colors.brand500 },
-}));

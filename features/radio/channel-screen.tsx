@@ -62,7 +62,7 @@ function ChannelPage({ channel }: { readonly channel: Channel }) {
           <OnOff channel={channel} writer={writer} />
           <Name channel={channel} update={writer.update} />
         </SettingsGroup>
-        {Editor && <Editor channel={channel} update={writer.update} />}
+        <Editor channel={channel} update={writer.update} />
         <ChannelPathSection channel={channel} update={writer.update} />
         <CarriedBy channel={channel} writer={writer} />
         <LinkDiagnosticsSection channel={channel} />

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { FieldHeading, hapticSelect, type SettingsInfo, Touchable, useShared } from '../../ui';
 
@@ -28,8 +29,6 @@ export function ChipChoice<Value extends string | number>({
   disabled = false,
   onChange,
 }: ChipChoiceProps<Value>) {
-  const shared = useShared();
-
   function choose(chosen: Value) {
     if (chosen === value) return;
     hapticSelect();
@@ -37,26 +36,56 @@ export function ChipChoice<Value extends string | number>({
   }
 
   return (
-    <View role="radiogroup" aria-label={label} style={shared.chipRow}>
-      {options.map((option) => {
-        const chosen = option.value === value;
-        return (
-          <Touchable
-            key={option.value}
-            role="radio"
-            aria-checked={chosen}
-            aria-label={option.a11y ?? option.label}
-            disabled={disabled}
-            onPress={() => choose(option.value)}
-            style={[shared.chip, chosen && shared.chipActive]}
-          >
-            <Text style={[shared.chipText, chosen && shared.chipTextActive]}>{option.label}</Text>
-          </Touchable>
-        );
-      })}
+    <ChipRow label={label}>
+      {options.map((option) => (
+        <Chip
+          key={option.value}
+          label={option.label}
+          a11y={option.a11y}
+          chosen={option.value === value}
+          disabled={disabled}
+          onPress={() => choose(option.value)}
+        />
+      ))}
+    </ChipRow>
+  );
+}
+
+/** For chips that choose something other than one of a few known values. */
+export function ChipRow({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <View role="radiogroup" aria-label={label} style={useShared().chipRow}>
+      {children}
     </View>
   );
 }
+
+export interface ChipProps {
+  readonly label: string;
+  readonly a11y?: string;
+  readonly chosen: boolean;
+  readonly disabled?: boolean;
+  readonly onPress?: () => void;
+}
+
+export function Chip({ label, a11y = label, chosen, disabled = false, onPress }: ChipProps) {
+  const shared = useShared();
+  return (
+    <Touchable
+      role="radio"
+      aria-checked={chosen}
+      aria-label={a11y}
+      disabled={disabled}
+      onPress={onPress}
+      style={[shared.chip, styles.chip, chosen && shared.chipActive]}
+    >
+      <Text style={[shared.chipText, chosen && shared.chipTextActive]}>{label}</Text>
+    </Touchable>
+  );
+}
+
+// The names of devices are long: they wrap instead of leaving the row.
+const styles = { chip: { maxWidth: '100%', paddingVertical: 5 } } as const;
 
 export interface ChipFieldProps<Value> extends ChipChoiceProps<Value> {
   readonly info?: Omit<SettingsInfo, 'text'>;
@@ -64,11 +93,16 @@ export interface ChipFieldProps<Value> extends ChipChoiceProps<Value> {
 
 /** The same under its heading, whose tip explains the options one by one. */
 export function ChipField<Value extends string | number>({ info, ...choice }: ChipFieldProps<Value>) {
-  const text = choice.options.map(({ label, help }) => `${label}: ${help}`).join('\n\n');
+  const text = optionsHelp(choice.options);
   return (
     <View>
       <FieldHeading strong label={choice.label} info={info && { ...info, text }} />
       <ChipChoice {...choice} />
     </View>
   );
+}
+
+/** The options one by one, with what each means. */
+export function optionsHelp(options: readonly Pick<ChipOption<unknown>, 'label' | 'help'>[]): string {
+  return options.map(({ label, help }) => `${label}: ${help}`).join('\n\n');
 }

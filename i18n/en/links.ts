@@ -381,6 +381,7 @@ export const links = {
     'This computer does not let Quilvane use this sound card to key the radio. On Linux that takes a udev rule: see “CM108 on Linux” in the user guide.',
   'audio.ptt.cm108.refusedOther':
     'Another program may be using this sound card’s keying. Close any other radio software, then rescan.',
+  'audio.desktop.unavailable': 'The audio modem is not available on this computer.',
   'audio.desktop.pickFirst': 'Choose the sound devices, then switch the channel on.',
   'audio.desktop.ptt.serial.help':
     'A handshake line on a serial port keys the radio, what a Digirig or a CAT cable does.',
