@@ -1,14 +1,20 @@
 import { View } from 'react-native';
+import { usePageAnimation } from '../page-animation';
 import type { AppearingViewComponent } from './api';
 
 export const AppearingView: AppearingViewComponent = ({ style, durationMs, rise = 0, children }) => {
-  const appearance = {
-    animationKeyframes: {
-      from: { opacity: 0, transform: [{ translateY: rise }] },
-      to: { opacity: 1, transform: [{ translateY: 0 }] },
-    },
-    animationDuration: `${durationMs}ms`,
-    animationTimingFunction: 'cubic-bezier(0.33, 1, 0.68, 1)',
-  };
-  return <View style={[style, appearance as object]}>{children}</View>;
+  const view = usePageAnimation((element) => [
+    element.animate(
+      [
+        { opacity: 0, translate: `0 ${rise}px` },
+        { opacity: 1, translate: '0' },
+      ],
+      { duration: durationMs, easing: 'cubic-bezier(0.33, 1, 0.68, 1)' },
+    ),
+  ]);
+  return (
+    <View ref={view} style={style}>
+      {children}
+    </View>
+  );
 };

@@ -1,12 +1,10 @@
 import { View } from 'react-native';
+import { usePageAnimation } from '../page-animation';
 import type { FadingViewComponent } from './api';
 
 export const FadingView: FadingViewComponent = ({ style, holdMs, fadeMs }) => {
-  const fade = {
-    animationKeyframes: { from: { opacity: 1 }, to: { opacity: 0 } },
-    animationDelay: `${holdMs}ms`,
-    animationDuration: `${fadeMs}ms`,
-    animationFillMode: 'forwards',
-  };
-  return <View pointerEvents="none" style={[style, fade as object]} />;
+  const view = usePageAnimation((element) => [
+    element.animate([{ opacity: 1 }, { opacity: 0 }], { delay: holdMs, duration: fadeMs, fill: 'forwards' }),
+  ]);
+  return <View ref={view} pointerEvents="none" style={style} />;
 };
