@@ -15,6 +15,7 @@ import { useAppFonts } from './app-fonts';
 import { CrashBoundary } from './crash-boundary';
 import { HapticsSetting, KeepScreenOn, ScreenRotation } from './display-settings';
 import { FeatureFlagGuard } from './feature-flag-guard';
+import { FirstRunGate } from './first-run-gate';
 import { FollowNotifications } from './follow-notifications';
 import { WindowFrame } from './frame/window-frame';
 import { LoadingView } from './full-page';
@@ -72,13 +73,15 @@ function AppShell() {
             <CarBridge />
             <ScreenReports />
             <MigrationGate>
-              <HomeGate>
-                <SafeFrame>
-                  <WindowFrame>
-                    <ScreenStack />
-                  </WindowFrame>
-                </SafeFrame>
-              </HomeGate>
+              <FirstRunGate>
+                <HomeGate>
+                  <SafeFrame>
+                    <WindowFrame>
+                      <ScreenStack />
+                    </WindowFrame>
+                  </SafeFrame>
+                </HomeGate>
+              </FirstRunGate>
             </MigrationGate>
             <FollowNotifications />
           </OfStation>

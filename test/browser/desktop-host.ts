@@ -27,9 +27,12 @@ export class DesktopHost {
   }
 
   /** Started again, it has the port that it had before. */
-  async start(): Promise<void> {
+  async start(environment: Readonly<Record<string, string>> = {}): Promise<void> {
     const options = ['--port', String(this.port), '--data', this.data, '--no-open'];
-    const started = spawn(process.execPath, ['scripts/host.mjs', ...options], { stdio: ['ignore', 'pipe', 'inherit'] });
+    const started = spawn(process.execPath, ['scripts/host.mjs', ...options], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+      env: { ...process.env, ...environment },
+    });
     this.process = started;
     for await (const line of createInterface(started.stdout)) {
       const [address] = /http:\S+/.exec(line) ?? [];

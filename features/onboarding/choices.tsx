@@ -1,0 +1,92 @@
+import { Text, View } from 'react-native';
+import { makeStyles, radius, space, Touchable, useTheme } from '../../ui';
+
+export interface CheckProps {
+  readonly checked: boolean;
+  readonly onPress: () => void;
+  readonly label: string;
+}
+
+/** A box to tick, for what the user states or asks for. */
+export function Check({ checked, onPress, label }: CheckProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <Touchable
+      role="checkbox"
+      aria-checked={checked}
+      aria-label={label}
+      scaleTo={1}
+      onPress={onPress}
+      style={({ pressed }) => [styles.check, pressed && styles.pressed]}
+    >
+      <View style={[styles.box, checked && styles.ticked]}>{checked && <Text style={styles.tick}>✓</Text>}</View>
+      <Text style={[type.body, styles.rest]}>{label}</Text>
+    </Touchable>
+  );
+}
+
+export interface SwitchRowProps {
+  readonly title: string;
+  readonly why: string;
+  /** What to do about it later. */
+  readonly note?: string | null;
+  readonly value: boolean;
+  readonly onChange: (value: boolean) => void;
+}
+
+/** A card that is one large switch, and says what it is for. */
+export function SwitchRow({ title, why, note, value, onChange }: SwitchRowProps) {
+  const styles = useStyles();
+  const { type, colors } = useTheme();
+  return (
+    <Touchable
+      role="switch"
+      aria-checked={value}
+      aria-label={title}
+      scaleTo={1}
+      onPress={() => onChange(!value)}
+      style={({ pressed }) => [styles.switchRow, pressed && styles.pressed]}
+    >
+      <View style={styles.rest}>
+        <Text style={type.bodyStrong}>{title}</Text>
+        <Text style={type.caption}>{why}</Text>
+        {note && <Text style={[type.caption, styles.note, { color: colors.text }]}>{note}</Text>}
+      </View>
+      <View style={[styles.track, value && styles.trackOn]}>
+        <View style={[styles.knob, value && styles.knobOn]} />
+      </View>
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, shadowSm }) => ({
+  check: { flexDirection: 'row', gap: 12, marginBottom: 12 },
+  pressed: { opacity: 0.72 },
+  rest: { flex: 1 },
+  box: {
+    width: 21,
+    height: 21,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.chip,
+    borderWidth: 1.5,
+    borderColor: colors.neutral500,
+  },
+  ticked: { borderColor: colors.brand500, backgroundColor: colors.brand500 },
+  tick: { fontSize: 13, lineHeight: 17, color: colors.onBrand },
+  switchRow: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space[3],
+    padding: 13,
+    borderRadius: radius.card,
+    backgroundColor: colors.surfaceRaised,
+    ...shadowSm,
+  },
+  note: { marginTop: 8 },
+  track: { width: 42, height: 24, borderRadius: radius.pill, backgroundColor: colors.neutral400 },
+  trackOn: { backgroundColor: colors.brand500 },
+  knob: { position: 'absolute', top: 3, left: 3, width: 18, height: 18, borderRadius: 9, backgroundColor: '#ffffff' },
+  knobOn: { left: 21 },
+}));

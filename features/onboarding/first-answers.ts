@@ -1,0 +1,20 @@
+import { STATION_FEATURES } from '../../engine/station-features';
+import { analyticsDefaultsToOn, analyticsIsConfigured } from '../../foundation/analytics';
+import { CAN_BEACON } from '../radio/can-beacon';
+import type { OnboardingAnswers } from './answers';
+
+const HOUSE = { table: '/', code: '-' };
+
+/** What holds until the user says otherwise. */
+export function firstAnswers(): OnboardingAnswers {
+  return {
+    callsign: '',
+    symbol: HOUSE,
+    agreed: false,
+    beaconing: CAN_BEACON ? true : null,
+    aprsIs: true,
+    history: STATION_FEATURES.cloud ? true : null,
+    usageData: analyticsIsConfigured() ? analyticsDefaultsToOn() : null,
+    radio: null,
+  };
+}

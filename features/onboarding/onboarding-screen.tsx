@@ -1,0 +1,113 @@
+import { ScrollView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { backgroundLink } from '../../engine/background/background-link';
+import type { OnboardingStep } from '../../foundation/analytics';
+import { useT } from '../../foundation/i18n-provider';
+import { fonts, makeStyles, space } from '../../ui';
+import { asksForNearbyDevices } from './answers';
+import { BatteryStep } from './battery-step';
+import { HowItWorksStep } from './how-it-works-step';
+import { IdentityStep } from './identity-step';
+import { InternetStep } from './internet-step';
+import { PermissionsStep } from './permissions-step';
+import { RadioStep } from './radio-step';
+import { ShowcaseStep } from './showcase-step';
+import { BackContext, COLUMN, DARK_BG, Pips, PrimaryButton } from './step-kit';
+import { actionLabel } from './steps';
+import { type Onboarding, useOnboarding } from './use-onboarding';
+import { WelcomeStep } from './welcome-step';
+
+/** These tell something. The steps after them ask, and count themselves. */
+const INTRO: readonly OnboardingStep[] = ['welcome', 'how', 'showcase', 'radio'];
+
+/** The first run: what the app is for, then what the station needs to go on the air. */
+export function OnboardingScreen() {
+  const styles = useStyles();
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  const onboarding = useOnboarding();
+  const { step, index, isLast, preview, mayGoOn, goNext, stepBack } = onboarding;
+  const isIntro = INTRO.includes(step);
+  const label = actionLabel(step, isLast, backgroundLink.isIgnoringBatteryOptimizations() === true);
+  return (
+    <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
+      {preview && <Text style={styles.preview}>PREVIEW · nothing is saved and nothing is reported</Text>}
+      <View style={styles.page}>
+        <BackContext value={isIntro && index > 0 ? stepBack : null}>
+          <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+            <Step {...onboarding} />
+          </ScrollView>
+        </BackContext>
+        <View style={styles.footer}>
+          {isIntro && <Pips count={INTRO.length} index={index} />}
+          <PrimaryButton label={t(label)} disabled={!mayGoOn} onPress={goNext} />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+function Step({ step, answers, answer }: Onboarding) {
+  switch (step) {
+    case 'welcome':
+      return <WelcomeStep />;
+    case 'how':
+      return <HowItWorksStep />;
+    case 'showcase':
+      return <ShowcaseStep />;
+    case 'radio':
+      return <RadioStep choice={answers.radio} onChoice={(radio) => answer({ radio })} />;
+    case 'identity':
+      return (
+        <IdentityStep
+          {...answers}
+          onCallsign={(callsign) => answer({ callsign })}
+          onSymbol={(symbol) => answer({ symbol })}
+          onAgreed={(agreed) => answer({ agreed })}
+          onBeaconing={(beaconing) => answer({ beaconing })}
+        />
+      );
+    case 'internet':
+      return (
+        <InternetStep
+          {...answers}
+          onAprsIs={(aprsIs) => answer({ aprsIs })}
+          onHistory={(history) => answer({ history })}
+        />
+      );
+    case 'permissions':
+      return (
+        <PermissionsStep
+          {...answers}
+          nearby={asksForNearbyDevices(answers.radio)}
+          onUsageData={(usageData) => answer({ usageData })}
+        />
+      );
+    case 'battery':
+      return <BatteryStep />;
+  }
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  screen: { flex: 1, backgroundColor: colors.bg },
+  dark: { backgroundColor: DARK_BG },
+  preview: {
+    paddingVertical: 5,
+    textAlign: 'center',
+    fontFamily: fonts.monoSemi,
+    fontSize: 10,
+    color: colors.onBrand,
+    backgroundColor: colors.brand500,
+  },
+  // In a tall window the button stays near what it belongs to.
+  page: { flex: 1, width: '100%', maxHeight: 680, marginVertical: 'auto' },
+  content: { flexGrow: 1 },
+  footer: {
+    width: '100%',
+    maxWidth: COLUMN,
+    alignSelf: 'center',
+    paddingHorizontal: space[4],
+    paddingTop: space[2],
+    paddingBottom: space[4],
+  },
+}));

@@ -1,0 +1,37 @@
+import { backgroundLink } from '../../engine/background/background-link';
+import { notificationAccess } from '../../engine/notifications/access';
+import { appPermissions } from '../../native/app-permissions';
+import { CAN_BEACON } from '../radio/can-beacon';
+
+/** Nothing but the station's beacons wants to know where it is. */
+export const ASKS_FOR_LOCATION = CAN_BEACON;
+
+/** A question that nobody answers must not keep the next one waiting. */
+const LOCATION_WAIT_MS = 30_000;
+
+/** Has the system ask one thing after the other. Whatever the answers are, the first run goes on. */
+export async function requestOnboardingPermissions(nearby = true): Promise<void> {
+  // A browser asks about notifications only right after a press.
+  const pressCounts = notificationAccess.browserNotificationPermission() !== null;
+  if (pressCounts) await settled(notificationAccess.permitNotifications());
+  if (ASKS_FOR_LOCATION) await within(LOCATION_WAIT_MS, settled(appPermissions.askForLocation()));
+  if (!pressCounts) await settled(notificationAccess.permitNotifications());
+  if (nearby) await settled(appPermissions.askForNearbyDevices());
+}
+
+export async function requestOnboardingBatteryExemption(): Promise<void> {
+  if (backgroundLink.isIgnoringBatteryOptimizations() !== false) return;
+  await settled(backgroundLink.requestIgnoreBatteryOptimizations());
+}
+
+async function settled(request: Promise<unknown>): Promise<void> {
+  await request.catch(() => {});
+}
+
+async function within(limitMs: number, answer: Promise<void>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, limitMs);
+  });
+  await Promise.race([answer, limit]).finally(() => clearTimeout(timer));
+}

@@ -1,0 +1,41 @@
+import { View } from 'react-native';
+import { usePageAnimation } from '../page-animation';
+import type { LoopingViewComponent, Track } from './api';
+
+const SLOWING = 'cubic-bezier(0.5, 1, 0.89, 1)';
+
+export const LoopingView: LoopingViewComponent = ({ style, clock, opacity, scale, moves, children }) => {
+  function animate(element: HTMLElement): readonly Animation[] {
+    const { loopMs, delayMs = 0, slows = false, stillAt } = clock;
+    const parts = [
+      ...(opacity ? [keyframes('opacity', opacity, String)] : []),
+      ...(scale ? [keyframes('scale', scale, String)] : []),
+      ...(moves ? [keyframes('translate', moves.by, (by) => (moves.to === 'down' ? `0 ${by}px` : `${by}px`))] : []),
+    ];
+    return parts.map((part) => {
+      const animation = element.animate(part, {
+        duration: loopMs,
+        delay: delayMs,
+        iterations: Number.POSITIVE_INFINITY,
+        easing: slows ? SLOWING : 'linear',
+        fill: 'backwards',
+      });
+      if (stillAt !== null) {
+        animation.pause();
+        animation.currentTime = delayMs + stillAt * loopMs;
+      }
+      return animation;
+    });
+  }
+
+  const view = usePageAnimation(animate, JSON.stringify([clock, opacity, scale, moves]));
+  return (
+    <View ref={view} pointerEvents="none" style={style}>
+      {children}
+    </View>
+  );
+};
+
+function keyframes(property: string, track: Track, css: (value: number) => string): PropertyIndexedKeyframes {
+  return { [property]: track.map(([, value]) => css(value)), offset: track.map(([at]) => at) };
+}
