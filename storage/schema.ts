@@ -26,10 +26,17 @@ export async function migrate(
   const installId = await ensureInstallId(database);
   const from = await getSchemaVersion(database);
   if (from < SCHEMA_VERSION) onProgress?.({ from, to: SCHEMA_VERSION });
-  for (const step of SCHEMA_STEPS) {
-    if (step.version > from) await applyStep(database, step, installId);
+  if (from === 0) {
+    // An empty file has nothing that could be lost halfway, and in a browser every commit takes a tenth of a second.
+    await database.transaction((transaction) => applySteps(transaction, from, installId));
+  } else {
+    await applySteps(database, from, installId);
   }
   return { from, to: SCHEMA_VERSION, installId };
+}
+
+async function applySteps(database: SqlDatabase, from: number, installId: string): Promise<void> {
+  for (const step of SCHEMA_STEPS) if (step.version > from) await applyStep(database, step, installId);
 }
 
 export async function getSchemaVersion(database: SqlDatabase): Promise<number> {
