@@ -13,6 +13,7 @@ const YEAR_S = 365 * 24 * 60 * 60;
  */
 export class Access {
   private readonly startToken = newSecret();
+  private readonly tokensForOnce = new Set<string>();
   private readonly windowKey = keptSecret('window-key');
   private readonly port: number;
 
@@ -22,7 +23,18 @@ export class Access {
 
   /** The address that lets a browser in. */
   get startAddress(): string {
-    return `http://127.0.0.1:${this.port}/?start=${this.startToken}`;
+    return this.addressWith(this.startToken);
+  }
+
+  /** One that does so once. */
+  addressForOnce(): string {
+    const token = newSecret();
+    this.tokensForOnce.add(token);
+    return this.addressWith(token);
+  }
+
+  private addressWith(token: string): string {
+    return `http://127.0.0.1:${this.port}/?start=${token}`;
   }
 
   /** Why a request comes from elsewhere than the host's own page, or null. */
@@ -40,11 +52,12 @@ export class Access {
     return cookies.some((cookie) => isSame(cookie, `${this.cookieName}=${this.windowKey}`));
   }
 
-  isStartAddress({ url }: IncomingMessage): boolean {
-    return isSame(url ?? '', `/?start=${this.startToken}`);
+  bringsToken({ url }: IncomingMessage): boolean {
+    const [, token = ''] = /^\/\?start=([\w-]+)$/.exec(url ?? '') ?? [];
+    return isSame(token, this.startToken) || this.tokensForOnce.delete(token);
   }
 
-  /** The cookie in return for the start token. */
+  /** The cookie in return for the token. */
   get cookie(): string {
     return `${this.cookieName}=${this.windowKey}; Path=/; Max-Age=${YEAR_S}; HttpOnly; SameSite=Strict`;
   }

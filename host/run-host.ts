@@ -42,7 +42,7 @@ export async function runHost(options: HostOptions): Promise<number> {
     const host = await startHost(options);
     console.log(`The station runs. Its page: ${host.startAddress}`);
     console.log('Closing the page leaves it running; Ctrl-C stops it.');
-    if (options.open) await openInSystem(host.startAddress).catch((error: Error) => console.log(`${error.message}.`));
+    if (options.open) await host.openPage().catch((error: Error) => console.log(`${error.message}.`));
     await Promise.race(['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal)));
     await host.stop();
     console.log('The station has stopped.');
@@ -56,6 +56,8 @@ export async function runHost(options: HostOptions): Promise<number> {
 
 interface Host {
   readonly startAddress: string;
+  /** Shows the page in the system's browser. */
+  openPage(): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -69,7 +71,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
   commands.add(osCommands());
-  const notifications = notificationCommands(commands.emit, () => openInSystem(windows.startAddress));
+  const notifications = notificationCommands(commands.emit, () => openPage());
   commands.add(notifications);
 
   const info = hostInfo(flags, await notifications.shownBy());
@@ -80,6 +82,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   // A taken port is found out before anything is sent on the air.
   const page = bundler ? devPage(bundler, info) : builtPage(BUILT_PAGE, info);
   const windows = await openWindowServer(port, withKeptFiles(page));
+  const openPage = () => openInSystem(windows.addressForOnce());
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');
   const station = await startStation({ machine: hostname() });
@@ -89,6 +92,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
 
   return {
     startAddress: windows.startAddress,
+    openPage,
     async stop() {
       await station.stop();
       await windows.stop();

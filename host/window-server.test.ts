@@ -39,6 +39,12 @@ test.each(strangers)('a request %s gets neither the page nor a socket', async (_
   expect(await attach(headers())).toBe('Unexpected server response: 403');
 });
 
+test('the address that a browser is started with lets in once', async () => {
+  const address = server.addressForOnce();
+  expect(await get(address)).toMatchObject({ status: 200, cookie });
+  expect(await get(address)).toMatchObject({ status: 403, cookie: '' });
+});
+
 test('a wrong token, or the right one from a foreign page, gives no cookie', async () => {
   expect(await get(`${origin}/?start=guessed`)).toMatchObject({ status: 403, cookie: '' });
   expect(await get(server.startAddress, { origin: 'null' })).toMatchObject({ status: 403, cookie: '' });

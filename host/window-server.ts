@@ -12,6 +12,8 @@ export type AttachWindow = (socket: WebSocket) => void;
 export interface WindowServer {
   /** The address that lets a browser in. */
   readonly startAddress: string;
+  /** One that does so once, to start a browser with: everybody on a machine can read what programs are started with. */
+  addressForOnce(): string;
   /** From now on windows are attached. Until then they are turned away, and try again by themselves. */
   attachWindows(attach: AttachWindow): void;
   stop(): Promise<void>;
@@ -33,7 +35,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     response.setHeaders(PAGE_RULES);
     const stranger = access.strangerReason(request);
     if (stranger) refuse(response, stranger);
-    else if (access.isStartAddress(request)) letIn(response, access.cookie);
+    else if (access.bringsToken(request)) letIn(response, access.cookie);
     else if (access.hasKey(request)) page.answer(request, response);
     else
       refuse(response, 'This page belongs to a Quilvane station. Open it with the address that the station printed.');
@@ -51,6 +53,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
 
   return {
     startAddress: access.startAddress,
+    addressForOnce: () => access.addressForOnce(),
     attachWindows(attach) {
       attachWindow = attach;
     },
