@@ -32,7 +32,8 @@ export class InstallAccount implements InstallAccountModule {
   async installAuth(): Promise<AuthHeaders | null> {
     const { installIdentity: install } = this.engine;
     if (!install) return null;
-    if (install.registered && this.engine.now() - this.checkFailedAt >= CHECK_AGAIN_MS) await this.check(install);
+    const sinceFailure = Math.abs(this.engine.now() - this.checkFailedAt);
+    if (install.registered && sinceFailure >= CHECK_AGAIN_MS) await this.check(install);
     if (!install.registered) {
       const registered = await install.ensure(installFacts());
       if (!registered) return null;

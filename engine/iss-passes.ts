@@ -77,7 +77,7 @@ export class IssPasses implements IssPassesModule {
     const { config, beacons, features } = this.engine;
     const profile = config.issBeaconWhenHeard && findIssBeaconProfile(config.beacons);
     const now = this.engine.now();
-    if (!profile || now - this.beaconedAt < ISS_BEACON_INTERVAL_SECONDS * 1000) return;
+    if (!profile || Math.abs(now - this.beaconedAt) < ISS_BEACON_INTERVAL_SECONDS * 1000) return;
     this.beaconedAt = now;
     features.reports.trackEvent('iss', action);
     this.engine.detach('iss.beaconWhenHeard', () => beacons?.beaconProfileNow(profile.id, { route: 'rf' }));

@@ -91,7 +91,7 @@ export class ServerFilter implements ServerFilterModule {
     if (this.suffix === null) return;
     const { login } = loginNameFor(this.suffix, callsign, this.engine.random, this.numbered);
     if (used.trim().toUpperCase() !== login.toUpperCase()) return;
-    if (this.engine.now() - this.repickedAt < LOGIN_REPICK_AFTER_MS) return;
+    if (Math.abs(this.engine.now() - this.repickedAt) < LOGIN_REPICK_AFTER_MS) return;
 
     this.repickedAt = this.engine.now();
     const choice = anotherLoginName(this.suffix, callsign, this.engine.random, this.numbered);

@@ -9,12 +9,15 @@ import type { Holdings } from './holdings';
 import { linkStatusRow } from './link-status';
 import type { ViewsModule } from './modules';
 import { pruneToRetention } from './retention';
+import { spanText } from './span-text';
 
 /** A burst of changes costs one reading. */
 const GATHER_MS = 400;
 const CHECKPOINT_EVERY_MS = 60_000;
 const PRUNE_EVERY_MS = 3_600_000;
 const TEN_MINUTES_MS = 600_000;
+/** Clocks that are kept right over the network go back a little now and then. */
+const CLOCK_SLACK_MS = 60_000;
 
 const THREADS_SHOWN = 100;
 const STATIONS_SHOWN = 10_000;
@@ -49,6 +52,7 @@ export class Views implements ViewsModule {
   private objects: HeardList<AprsObject> | null = null;
 
   // What rides on the readings.
+  private keptAt = 0;
   private checkpointAt: number;
   private prunedAt = 0;
   private coverageFilled = false;
@@ -127,9 +131,11 @@ export class Views implements ViewsModule {
     if (!wanted()) return null;
     const objects = (await this.objects?.read(now)) ?? [];
     if (!wanted()) return null;
-    const packets = await store.packets.list({ limit: PACKETS_SHOWN });
+    // A clock that was ahead has left times that are still to come.
+    const until = this.engine.now();
+    const packets = await store.packets.list({ until, limit: PACKETS_SHOWN });
     if (!wanted()) return null;
-    const packetsLastTenMinutes = await store.packets.count({ since: now - TEN_MINUTES_MS });
+    const packetsLastTenMinutes = await store.packets.count({ since: now - TEN_MINUTES_MS, until });
     if (!wanted()) return null;
     const archivedCount = await store.messages.archivedCount();
     if (!wanted()) return null;
@@ -189,6 +195,12 @@ export class Views implements ViewsModule {
   /** A reading that was shown goes on to here, whatever has begun since. */
   private async keepHouse(store: AprsStore): Promise<void> {
     const now = this.engine.now();
+    if (now < this.keptAt - CLOCK_SLACK_MS) {
+      noteApp('app', `the clock was set back by ${spanText(this.keptAt - now)}`);
+      this.checkpointAt = 0;
+      this.prunedAt = 0;
+    }
+    this.keptAt = now;
     if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
       this.checkpointAt = now;
       await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');

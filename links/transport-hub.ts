@@ -327,7 +327,7 @@ export class TransportHub {
   }
 
   private isOutdated(record: SeenFrame, now: number): boolean {
-    return now - record.firstSeenAt > (record.isOwn ? this.ownEchoWindowMs : this.dedupWindowMs);
+    return Math.abs(now - record.firstSeenAt) > (record.isOwn ? this.ownEchoWindowMs : this.dedupWindowMs);
   }
 
   private frameOn(frame: Frame, transportId: string): Frame {

@@ -172,7 +172,7 @@ export class DeliveryTracker {
     const now = this.now();
     const due: TrackedMessage[] = [];
     for (const record of this.records.values()) {
-      if (!isScheduled(record) || record.nextRetryAt > now) continue;
+      if (!isScheduled(record) || !isDue(record, now)) continue;
       if (record.attempts >= this.maxAttemptsFor(record)) {
         this.transition(record, 'failed');
         continue;
@@ -188,7 +188,7 @@ export class DeliveryTracker {
     const now = this.now();
     let next: number | null = null;
     for (const record of this.records.values()) {
-      if (!isScheduled(record) || record.nextRetryAt <= now) continue;
+      if (!isScheduled(record) || isDue(record, now)) continue;
       if (next === null || record.nextRetryAt < next) next = record.nextRetryAt;
     }
     return next;
@@ -216,7 +216,7 @@ export class DeliveryTracker {
         if (other.part.index < part.index || lastSentAt !== null) return true;
       }
     }
-    return latest !== null && this.now() - latest < spacingMs;
+    return latest !== null && Math.abs(this.now() - latest) < spacingMs;
   }
 
   /** Takes from a packet what it proves about the messages: that one was repeated on the air, or answered. */
@@ -375,6 +375,11 @@ const WORST_FIRST: readonly DeliveryState[] = ['failed', 'rejected', 'queued', '
 
 function isScheduled(record: LiveRecord): record is LiveRecord & { nextRetryAt: number } {
   return !isResolved(record.state) && record.cancelledAt === null && !record.unnumbered && record.nextRetryAt !== null;
+}
+
+/** Its next copy is to go out. A clock that was set back since the last one must not hold it up for as long. */
+export function isDue({ nextRetryAt, lastSentAt }: TrackedMessage, now: number): boolean {
+  return nextRetryAt !== null && (nextRetryAt <= now || (lastSentAt !== null && lastSentAt > now));
 }
 
 function mergeVia(known: DeliveryVia | null, via: DeliveryVia): DeliveryVia {

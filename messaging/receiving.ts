@@ -165,7 +165,7 @@ export class Receiver {
 
   private async answer(entry: AnsweredMessage, at: number): Promise<void> {
     if (!acknowledgesAs(this.context.config(), entry.own)) return;
-    if (entry.ackedAt !== null && at - entry.ackedAt < ACK_REPEAT_GAP_MS) return;
+    if (entry.ackedAt !== null && Math.abs(at - entry.ackedAt) < ACK_REPEAT_GAP_MS) return;
     if (await this.acknowledge(entry.packet, entry.own)) entry.ackedAt = at;
   }
 

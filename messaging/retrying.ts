@@ -1,6 +1,6 @@
 import { encodeAck, encodeRej, formatCallsign, parseLine } from '../core';
 import { APP_THREAD_PREFIX, type HeardElsewhere } from '../storage';
-import { isResolved, PART_SPACING_MS, type StopOutcome, type TrackedMessage } from './delivery-tracker';
+import { isDue, isResolved, PART_SPACING_MS, type StopOutcome, type TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
 import type { AwaitingAck, DropReason, ServerAck, TickResult } from './messaging-types';
 import { TRANSIENT_PREFIX } from './sending';
@@ -125,7 +125,7 @@ export class Retrier {
     for (const message of tracker.dueForRetry()) {
       const current = await this.unlessHeld(message);
       // While the store was asked, the message may have been answered or stopped.
-      if (!current || current.nextRetryAt === null || current.nextRetryAt > now()) continue;
+      if (!current || !isDue(current, now())) continue;
       retried++;
       if (await this.transmitter.transmit(current)) sent++;
     }

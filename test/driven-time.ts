@@ -41,6 +41,12 @@ export class DrivenTime implements Timing {
     this.time += ms;
   }
 
+  /** Somebody sets the clock, or the computer finds out how late it is. Timers run when they would have run. */
+  setClock(ms: number): void {
+    this.time += ms;
+    for (const timer of this.timers) timer.at += ms;
+  }
+
   /** How long each pending timer still has to wait, the next one first. */
   get waits(): readonly number[] {
     return [...this.timers].map((timer) => timer.at - this.time).sort((one, other) => one - other);
@@ -56,7 +62,7 @@ export class DrivenTime implements Timing {
 }
 
 interface Timer {
-  readonly at: number;
+  at: number;
   readonly run: () => void;
 }
 
