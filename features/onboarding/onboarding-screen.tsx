@@ -1,4 +1,4 @@
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { backgroundLink } from '../../engine/background/background-link';
 import type { OnboardingStep } from '../../foundation/analytics';
@@ -25,6 +25,7 @@ export function OnboardingScreen() {
   const styles = useStyles();
   const t = useT();
   const insets = useSafeAreaInsets();
+  const isPhone = useWindowDimensions().width <= COLUMN;
   const onboarding = useOnboarding();
   const { step, index, isLast, preview, mayGoOn, goNext, stepBack } = onboarding;
   const isIntro = INTRO.includes(step);
@@ -32,7 +33,7 @@ export function OnboardingScreen() {
   return (
     <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
       {preview && <Text style={styles.preview}>PREVIEW · nothing is saved and nothing is reported</Text>}
-      <View style={styles.page}>
+      <View style={[styles.page, !isPhone && styles.centred]}>
         <BackContext value={isIntro && index > 0 ? stepBack : null}>
           <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
             <Step {...onboarding} />
@@ -99,8 +100,9 @@ const useStyles = makeStyles(({ colors }) => ({
     color: colors.onBrand,
     backgroundColor: colors.brand500,
   },
-  // In a tall window the button stays near what it belongs to.
-  page: { flex: 1, width: '100%', maxHeight: 680, marginVertical: 'auto' },
+  page: { flex: 1 },
+  // In a large window the button stays near what it belongs to.
+  centred: { maxHeight: 680, marginVertical: 'auto' },
   content: { flexGrow: 1 },
   footer: {
     width: '100%',
