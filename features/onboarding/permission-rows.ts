@@ -1,3 +1,4 @@
+import { trayMessageKey } from '../../foundation/desktop';
 import type { MessageKey } from '../../i18n/catalog';
 import type { AppFacts } from '../../native/app-facts/api';
 
@@ -23,7 +24,12 @@ export function permissionRows({ platform, desktop, location, nearby }: Asked): 
   const place: Place = desktop ? 'Desktop' : platform === 'web' ? 'Web' : '';
   const rows: readonly (PermissionRow | false)[] = [
     location && { name: 'onboarding.permissions.location', reason: `onboarding.permissions.locationWhy${place}` },
-    { name: 'onboarding.permissions.notifications', reason: `onboarding.permissions.notificationsWhy${place}` },
+    {
+      name: 'onboarding.permissions.notifications',
+      reason: desktop
+        ? trayMessageKey('onboarding.permissions.notificationsWhyDesktop')
+        : `onboarding.permissions.notificationsWhy${place}`,
+    },
     nearby &&
       platform !== 'web' && {
         name: 'onboarding.permissions.nearby',
