@@ -49,7 +49,9 @@ export async function requestDevice(): Promise<UsbSerialDevice | null> {
   if (!needsPicker()) return null;
   try {
     const picked = await computerPorts()?.requestPort();
-    return picked ? asDevice(picked, 0) : null;
+    const device = picked && asDevice(picked, 0);
+    // Browsers offer ports of other kinds as well, which have nothing to be known again by.
+    return device && device.vendorId > 0 ? device : null;
   } catch (error) {
     // The browser's way to say that the user closed the chooser.
     if (error instanceof Error && error.name === 'NotFoundError') return null;
