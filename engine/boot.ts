@@ -199,6 +199,7 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
   if (!hub) return;
   const beacons = features.beacons({
     hub,
+    timing: engine.timing,
     config: () => engine.config,
     onStatus: (beacon) => engine.publish({ beacon }),
     onBeaconSent: (sent) => modules.eventRouting.beaconSent(sent),

@@ -1,6 +1,8 @@
 import type { AppConfig } from '../../config/app-config';
+import type { BeaconRoute } from '../../features/beacon/beacon-profile';
 import { t } from '../../foundation/language';
-import type { TransportHub } from '../../links/transport-hub';
+import type { Timing } from '../../foundation/timing';
+import type { GuardedHub } from '../../links/guarded-hub';
 import type { LocationFix } from './location';
 
 /** What the beacon controller reports, and all that screens know of beaconing. */
@@ -56,13 +58,15 @@ export interface BeaconSent {
 }
 
 export interface BeaconNowOptions {
-  readonly route?: 'rf' | 'internet';
+  /** Instead of the links that each beacon names. */
+  readonly route?: BeaconRoute;
   /** The id of the only channel to send on. */
   readonly channel?: string;
 }
 
 export interface BeaconControllerDeps {
-  readonly hub: TransportHub;
+  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'send' | 'list'>;
+  readonly timing: Timing;
   readonly config: () => AppConfig;
   readonly onStatus: (status: BeaconStatus) => void;
   readonly onBeaconSent?: (sent: BeaconSent) => void;

@@ -1,19 +1,4 @@
-/** One position fix, whichever receiver it came from. */
-export interface LocationFix {
-  readonly coords: {
-    readonly latitude: number;
-    readonly longitude: number;
-    /** Metres, like the accuracies. */
-    readonly altitude: number | null;
-    readonly accuracy: number | null;
-    readonly altitudeAccuracy: number | null;
-    /** Degrees from true north. */
-    readonly heading: number | null;
-    /** Metres per second. */
-    readonly speed: number | null;
-  };
-  readonly timestamp: number;
-}
+export type { LocationFix } from '../../native/location/api';
 
 export interface GeoPoint {
   readonly latitude: number;
