@@ -33,6 +33,7 @@ export class BleScanner {
     this.stop();
     const scan = new AbortController();
     this.scan = scan;
+    this.state.update((state) => ({ ...state, isScanning: true }));
     try {
       const obstacle = await this.devices.scanObstacle();
       // The user may have gone while the system was asking for permission.
