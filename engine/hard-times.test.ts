@@ -1,5 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
-import { type DrivenStation, type DrivenStationOptions, startDrivenStation, until } from '../test/driven-station';
+import { attachWindow } from '../test/attached-window';
+import {
+  DrivenFront,
+  type DrivenStation,
+  type DrivenStationOptions,
+  startDrivenStation,
+  until,
+} from '../test/driven-station';
+import { engineServices } from './services-for-window';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
@@ -41,4 +49,72 @@ test.each([
   expect([newest, before]).toMatchObject([{ raw: expect.stringMatching(/moved$/) }, { raw: beacon }]);
   const moved = station.window.stations.get().stations.find(({ callsign }) => callsign === 'Q2ABC');
   expect(moved).toMatchObject({ comment: 'moved', lastHeardAt: newest!.receivedAt });
+});
+
+test.each([
+  { hour: 'the last window was closed', workBehind: 'runs', timersRunEvery: 1000 },
+  // Browsers let the timers of a hidden page run once a minute.
+  { hour: 'the page is hidden', workBehind: 'slows', timersRunEvery: MINUTE },
+] as const)('nobody looks for an hour and the station goes on: $hour', async ({ workBehind, timersRunEvery }) => {
+  const front = new DrivenFront();
+  front.workBehind = workBehind;
+  const config = { messageRetrySeconds: 60, messageRetryAttempts: 3, retryWhenHeard: 'always' } as const;
+  const station = await start({ config, surroundings: { front } });
+  const { radio, time, app } = station;
+  const messaging = station.engine.holdings.messaging!;
+  const pass = async (minutes: number) => {
+    for (let ms = 0; ms < minutes * MINUTE; ms += timersRunEvery) {
+      time.sleep(timersRunEvery);
+      await time.advance(0);
+      await messaging.settle();
+    }
+  };
+  const window = await attachWindow((gone) => engineServices(station.engine.holdings, gone));
+  front.hostSays(true);
+  await window.services.engine.send('Q1ABC', 'on my way');
+  await window.close();
+  front.hostSays(false);
+
+  await pass(20);
+  const copies = radio.packets.filter((packet) => packet.includes('on my way'));
+  expect(copies).toHaveLength(3);
+  await station.hearOnAir('Q2ABC>APRS::Q0OWN    :anybody home?{4');
+  await until(() => radio.packets.at(-1)!.endsWith(':ack4'));
+  await pass(20);
+  await station.hearOnline('Q1ABC>APRS,TCPIP*,qAC,T2FAKE:>back again');
+  await until(() => radio.packets.at(-1) === copies[0]);
+  await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${copies[0]!.slice(-3, -1)}`);
+  await pass(20);
+  await station.shown();
+  expect(station.window.threads.get()).toMatchObject({ unread: 1, threads: [{ peer: 'Q2ABC' }, { peer: 'Q1ABC' }] });
+  expect(await app.messagesFor('direct:Q1ABC')).toMatchObject([{ state: 'acked' }]);
+  expect(station.window.packets.get().packets.filter(({ sentByUs }) => !sentByUs)).toHaveLength(3);
+  expect(await app.listReceptionGaps()).toEqual([]);
+});
+
+test('without any link the station says so, keeps what is to be sent, and sends it when a link is back', async () => {
+  const station = await start();
+  const { internet, radio, time, app } = station;
+  const links = () => station.window.linkStatus.get().transports;
+  const isConnected = ({ state }: { readonly state: string }) => state === 'connected';
+  await Promise.all([internet.stop(), radio.stop()]);
+  await until(() => station.engine.holdings.hub!.canTransmit() === false);
+  await time.advance(5 * MINUTE);
+  await station.shown();
+  for (const link of links()) expect(link).toMatchObject({ error: expect.stringContaining('ECONNREFUSED') });
+
+  await app.send('Q1ABC', 'anybody there?');
+  await until(() => station.app.sendError !== null);
+  expect(station.app.sendError).toMatchObject({ threadId: 'direct:Q1ABC', blocked: true });
+  await time.advance(60 * MINUTE);
+  await Promise.all([internet.start(), radio.start()]);
+  const isBack = () => radio.packets.length > 0 && station.engine.holdings.hub!.list().every(isConnected);
+  for (let seconds = 0; !isBack(); seconds++) {
+    expect(seconds).toBeLessThan(120);
+    await time.advance(1000);
+  }
+  await station.shown();
+  expect(radio.packets[0]).toContain(':anybody there?');
+  expect(station.app.sendError).toBeNull();
+  for (const link of links()) expect(link).toMatchObject({ state: 'connected', error: null });
 });

@@ -9,6 +9,8 @@ type Delivery = Extract<MessagingEvent, { readonly type: 'delivery' }>;
 type Failure = Extract<MessagingEvent, { readonly type: 'error' }>;
 
 const ERRORS_REMEMBERED = 500;
+/** What concerns no message comes back with the next packet, if it isn't over. */
+const TROUBLE_SHOWN_MS = 60_000;
 
 const DROP_REASONS: Readonly<Record<DropReason, string>> = {
   deleted: 'its message was deleted',
@@ -24,6 +26,7 @@ export class MessageEvents {
   private readonly loggedErrors = new Map<string, string>();
   /** Counts what could change the error on screen, so that one that was looked up meanwhile is known to be old. */
   private shownErrors = 0;
+  private endTrouble: () => void = () => {};
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -104,11 +107,16 @@ export class MessageEvents {
     if (via === 'is' || via === 'both') store?.statistics.note('messagesSentIs', 1, now);
   }
 
-  private error({ error, messageId, ...event }: Failure): void {
+  private error({ error, messageId, context, ...event }: Failure): void {
     const text = error.message;
     const blocked = event.blocked === true;
     if (messageId === undefined) {
+      if (this.engine.state.get().sendError?.text !== text) noteApp('message', `${context}: ${text}`);
       this.showError({ text, threadId: null, blocked });
+      this.endTrouble();
+      this.endTrouble = this.engine.after(TROUBLE_SHOWN_MS, () => {
+        if (this.engine.state.get().sendError?.threadId === null) this.showError(null);
+      });
       return;
     }
     this.logError(messageId, blocked ? `${text} (blocked)` : text);

@@ -76,13 +76,19 @@ export class ReceiveHealth implements ReceiveHealthModule {
     this.heardAt = now;
     this.gapReason = 'offline';
     this.wasBehind = false;
-    if (heardAt !== null && now - heardAt > MIN_GAP_MS) {
+    if (heardAt !== null && now - heardAt > this.shortestGapMs()) {
       this.engine.detach('reception.gap', () => this.fileGap(heardAt, now, reason));
     }
     // The clock may have been set back.
     if (Math.abs(now - this.aliveNotedAt) <= ALIVE_EVERY_MS) return;
     this.aliveNotedAt = now;
     this.engine.detach(ALIVE_KEY, () => this.engine.store?.settings.set(ALIVE_KEY, String(now), now));
+  }
+
+  /** The timers of a hidden page run once a minute, so the station can't notice any sooner there that it hears. */
+  private shortestGapMs(): number {
+    const { front } = this.engine;
+    return front.workBehind === 'slows' && front.isBehind() ? 2 * MIN_GAP_MS : MIN_GAP_MS;
   }
 
   private async fileGap(from: number, to: number, reason: ReceptionGapReason): Promise<void> {

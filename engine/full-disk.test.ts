@@ -1,0 +1,45 @@
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, onTestFinished, test } from 'vitest';
+
+/** Runs a command with a small disk of its own mounted in a folder. Linux lets most users do that, other systems don't. */
+function withSmallDisk(folder: string, command: readonly string[]) {
+  const script = 'mount -t tmpfs -o size=8m tmpfs "$0" && exec "$@"';
+  return spawnSync('unshare', ['--user', '--map-root-user', '--mount', 'sh', '-c', script, folder, ...command], {
+    env: { ...process.env, QUILVANE_DATA: folder },
+    encoding: 'utf8',
+  });
+}
+
+const hasSmallDisks = withSmallDisk('/tmp', ['true']).status === 0;
+
+test.runIf(hasSmallDisks)(
+  'a station on a full disk says so, lives on, and files again as soon as there is room',
+  async () => {
+    mkdirSync('build', { recursive: true });
+    const folder = mkdtempSync(join(process.cwd(), 'build', 'full-disk-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const program = `${folder}.mjs`;
+    onTestFinished(() => rmSync(program));
+    await build({
+      entryPoints: ['test/station-on-full-disk.ts'],
+      outfile: program,
+      bundle: true,
+      platform: 'node',
+      format: 'esm',
+      packages: 'external',
+      resolveExtensions: ['.node.ts', '.ts', '.js'],
+    });
+    const { status, stdout, stderr } = withSmallDisk(folder, [process.execPath, program]);
+    expect([stderr, status]).toEqual(['', 0]);
+    const [full, later] = stdout
+      .trim()
+      .split('\n')
+      .map((line) => JSON.parse(line));
+    expect(full).toEqual({ says: 'database or disk is full', filed: 0, acks: 0 });
+    expect(later).toEqual({ says: null, filed: 1, acks: 1 });
+  },
+  60_000,
+);
