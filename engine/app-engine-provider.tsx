@@ -17,8 +17,7 @@ export interface AppEngineProviderProps {
 /** Gives the screens below it the engine, wherever it runs. */
 export function AppEngineProvider({ services, link, children }: AppEngineProviderProps) {
   const [engine] = useState(() => windowEngine(services, WINDOW_FEATURES));
-  // A station that was started again has forgotten what its windows show.
-  useEffect(() => link.subscribe(() => link.get().kind === 'attached' && engine.sayActiveThread()), [link, engine]);
+  useEffect(() => link.subscribe(() => link.get().kind === 'attached' && engine.renew()), [link, engine]);
   return (
     <EngineContext value={engine}>
       <Appearance />

@@ -56,8 +56,9 @@ import type { DeviceIdStatus, MicEDeviceMatch, MobileApproach } from './features
 import type { ViewFilter } from './view-filter';
 
 /**
- * The station as screens see it: what `useEngine` gives. Its state changes, its operations keep their identity. An
- * operation that comes too early answers its empty result or a problem text instead of failing.
+ * The station as screens see it: what `useEngine` gives. Its state changes, its operations keep their identity until the
+ * window has lost its station and attached again. An operation that comes too early answers its empty result or a problem
+ * text instead of failing.
  */
 export interface AppEngine extends EngineState, DerivedState, EngineOperations, WindowOperations {}
 

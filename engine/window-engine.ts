@@ -1,7 +1,7 @@
 import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
 import { t } from '../foundation/language';
-import type { Snapshot } from '../seam/service';
-import type { AppEngine, DerivedState, EngineState, WindowOperations } from './app-engine';
+import { Published, type Snapshot } from '../seam/service';
+import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOperations } from './app-engine';
 import { canCarry } from './can-carry';
 import type { EngineServices } from './engine-service';
 import type { EngineFeatures } from './features';
@@ -13,22 +13,20 @@ import type { WindowEngine } from './use-engine';
 export type WindowFeatures = Pick<EngineFeatures, 'services' | 'deviceIds'>;
 
 interface AttachedEngine extends WindowEngine {
-  /** Tells the station again which threads this window shows. */
-  sayActiveThread(): void;
+  /**
+   * Called when the window has its station again. The operations become new ones, so every screen that has asked or told
+   * the station something does it anew: what it did meanwhile has failed, and a station that was started again knows
+   * nothing of its windows.
+   */
+  renew(): void;
 }
 
 /** Makes of the station's services what screens hold. The operations are made once and keep their identity. */
 export function windowEngine(services: EngineServices, features: WindowFeatures): AttachedEngine {
   const { engine: service } = services;
-  const { state, threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...operations } =
-    service;
+  const { state, threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...distant } = service;
 
-  let activeThread: Parameters<typeof service.setActiveThread>[0] = null;
-  const window: WindowOperations & Pick<AppEngine, 'setActiveThread'> = {
-    setActiveThread(threads) {
-      activeThread = threads;
-      return service.setActiveThread(threads);
-    },
+  const window: WindowOperations = {
     async updateConfig(change: ConfigChange) {
       let done = false;
       while (!done) {
@@ -59,13 +57,31 @@ export function windowEngine(services: EngineServices, features: WindowFeatures)
     registry: registryOf(userServices),
     packet: packetOf(packetTerminal),
   });
+  const operations = new Published({ ...distant, ...window });
   const recordOf = remembered(
-    (newest: EngineState): AppEngine => ({ ...newest, ...derived(newest), ...operations, ...window }),
+    (newest: EngineState, current: EngineOperations & WindowOperations): AppEngine => ({
+      ...newest,
+      ...derived(newest),
+      ...current,
+    }),
   );
 
-  const engine: Snapshot<AppEngine> = { get: () => recordOf(state.get()), subscribe: state.subscribe };
-  const sayActiveThread = () => void service.setActiveThread(activeThread);
-  return { engine, threads, stations, packets, linkStatus, blocked, sayActiveThread };
+  const engine: Snapshot<AppEngine> = {
+    get: () => recordOf(state.get(), operations.get()),
+    subscribe(changed) {
+      const ends = [state.subscribe(changed), operations.subscribe(changed)];
+      return () => {
+        for (const end of ends) end();
+      };
+    },
+  };
+  const renew = () => operations.set(withNewIdentity({ ...distant, ...window }));
+  return { engine, threads, stations, packets, linkStatus, blocked, renew };
+}
+
+function withNewIdentity<Operations extends object>(operations: Operations): Operations {
+  const renewed = Object.entries(operations).map(([name, call]) => [name, (...args: unknown[]) => call(...args)]);
+  return Object.fromEntries(renewed);
 }
 
 /** The name of the device that is on the air as the station, when that is another one of the user's. */
@@ -73,11 +89,13 @@ export function leaseHolderOf(lease: LeaseStatus): string | null {
   return lease.kind === 'elsewhere' ? lease.holderName || t('lease.anotherDevice') : null;
 }
 
-/** Answers the same result for the same argument as last time. */
-function remembered<Argument, Result>(work: (argument: Argument) => Result): (argument: Argument) => Result {
-  let last: { readonly argument: Argument; readonly result: Result } | null = null;
-  return (argument) => {
-    if (last === null || !Object.is(last.argument, argument)) last = { argument, result: work(argument) };
+/** Answers the same result for the same arguments as last time. */
+function remembered<Args extends readonly unknown[], Result>(
+  work: (...args: Args) => Result,
+): (...args: Args) => Result {
+  let last: { readonly args: Args; readonly result: Result } | null = null;
+  return (...args) => {
+    if (!last?.args.every((arg, i) => Object.is(arg, args[i]))) last = { args, result: work(...args) };
     return last.result;
   };
 }
