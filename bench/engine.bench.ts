@@ -56,6 +56,7 @@ async function measureBoot(): Promise<Engine> {
     background: NO_BACKGROUND_LINK,
     front: appFront,
     windowless: false,
+    startAgain: async () => {},
     buildTransport: () => null,
     database: DATABASE,
   });

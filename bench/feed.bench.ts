@@ -71,6 +71,7 @@ async function startStation(port: number): Promise<Engine> {
     background: NO_BACKGROUND_LINK,
     front: appFront,
     windowless: false,
+    startAgain: async () => {},
     buildTransport: ({ id }, { callsign }, _identities, login) =>
       new AprsIsTransport(id, () => nodeLineStream(port), { callsign, login }),
     database: DATABASE,

@@ -151,6 +151,7 @@ export class CloudWiring implements CloudWiringModule {
     engine.features.updates.startDesktopServices({
       baseUrl: API_BASE_URL,
       closeForReload: closeAllForReload,
+      startAgain: engine.startAgain,
       probes: {
         radioConnected: () =>
           (engine.hub?.list() ?? []).some(({ state, capabilities }) => state === 'connected' && capabilities.isLocalRF),

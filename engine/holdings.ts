@@ -44,6 +44,8 @@ export interface EngineSurroundings {
   /** Runs behind the screen of a phone, without a window. */
   readonly windowless: boolean;
   readonly buildTransport: typeof buildChannelTransport;
+  /** Ends this engine and starts another one in its place, on a connection of its own to the database. */
+  readonly startAgain: () => Promise<void>;
   /** The file that the station remembers in; the app's own unless given. */
   readonly database?: string;
 }
@@ -61,6 +63,7 @@ export class Holdings implements EngineSurroundings {
   readonly front: AppFront;
   readonly windowless: boolean;
   readonly buildTransport: typeof buildChannelTransport;
+  readonly startAgain: () => Promise<void>;
 
   /** Raised when the engine stops. Whatever still runs then publishes nothing. */
   readonly stopped: AbortSignal;
@@ -118,6 +121,7 @@ export class Holdings implements EngineSurroundings {
     this.front = surroundings.front;
     this.windowless = surroundings.windowless;
     this.buildTransport = surroundings.buildTransport;
+    this.startAgain = surroundings.startAgain;
     this.stopped = stopped;
     stopped.addEventListener('abort', () => {
       for (const end of [...this.ends]) end();

@@ -254,7 +254,9 @@ export interface RelaysModule extends EngineModule, RelayOperations {
 
 /** threads.ts */
 export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'setActiveThread'> {
-  /** The threads that any window has on its screen. */
+  /** The threads that each window has on its screen, by the signal that tells when it has gone. */
+  readonly screens: Map<AbortSignal, readonly string[]>;
+  /** Those of all windows. */
   onScreen(): readonly string[];
   isOnScreen(threadId: string): boolean;
   /** What one window has on its screen; the signal tells when it has gone. */

@@ -1,5 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
+import { closeAllForReload } from '../storage/database';
 import { attachWindow } from '../test/attached-window';
+import { until } from '../test/driven-station';
 import { startStation } from './station';
 
 const station = await startStation({ machine: 'shack' });
@@ -15,4 +17,20 @@ test.each([
 ])('the station tells about itself and its database, held %s', async (_, { facts }) => {
   expect(facts.state.get()).toEqual({ machine: 'shack', since: expect.any(Number) });
   expect(await facts.databaseVersion()).toMatch(/^3\.\d+/);
+});
+
+test('after a reload that never came the station starts again, and its windows go on', async () => {
+  const here = station.servicesFor(new AbortController().signal).engine;
+  const there = window.services.engine;
+  const name = ({ state }: typeof here) => state.get().ready && state.get().config.callsign;
+  await until(() => here.state.get().ready);
+  await there.patchConfig({ callsign: 'Q0OWN' }, null);
+
+  await closeAllForReload();
+  await expect(there.patchConfig({ callsign: 'Q0LOST' }, null)).rejects.toThrow('already closed');
+  await station.startAgain();
+  await until(() => name(here) === 'Q0OWN' && name(there) === 'Q0OWN');
+  await here.patchConfig({ callsign: 'Q0NEW' }, null);
+  await until(() => name(there) === 'Q0NEW');
+  expect(station.stopped.aborted).toBe(false);
 });

@@ -9,7 +9,8 @@ import { appFront } from '../native/app-front';
 import { backgroundLink } from './background/background-link';
 import { Engine } from './engine';
 import type { EngineServices } from './engine-service';
-import type { EngineSurroundings } from './holdings';
+import type { EngineSurroundings, Holdings } from './holdings';
+import { LastingEngine } from './lasting-engine';
 import { type LinkDevices, linkDevices } from './link-devices';
 import type { Notifications } from './notifications/api';
 import { createNotifications } from './notifications/notifications';
@@ -42,6 +43,8 @@ export interface Station {
   /** Raised when it stops, also because another station of this runtime has taken its place. */
   readonly stopped: AbortSignal;
   stop(): Promise<void>;
+  /** For when its database was closed for a reload that didn't come. Windows stay attached. */
+  startAgain(): Promise<void>;
 }
 
 export interface StationOptions {
@@ -53,27 +56,31 @@ export interface StationOptions {
 
 export async function startStation({ machine, windowless = false }: StationOptions): Promise<Station> {
   beginReporting();
-  const engine = new Engine(surroundings(windowless));
-  for (const end of [startReporting(), startFeatureFlagChecks()]) engine.holdings.whileRunning(end);
+  const startAgain = (): Promise<void> => engine.startAgain();
+  const engine = new LastingEngine(() => new Engine(surroundings({ windowless, startAgain })), servicesOf);
   const facts = stationFacts(machine);
-  const support = supportFiles(engine.holdings);
-  const radios = radioControl(engine.holdings);
   const { taps } = clickable();
   return {
     servicesFor: (gone) => ({
-      ...engineServices(engine.holdings, gone),
+      ...engine.servicesFor(gone),
       ...sharedServices(gone),
       facts,
       notificationTaps: taps,
       linkDevices: linkDevices(gone),
       soundModem,
-      radioControl: radios,
-      supportFiles: support,
       mailImages: { load: loadMailImage },
     }),
-    stopped: engine.holdings.stopped,
+    stopped: engine.stopped,
     stop: () => engine.stop(),
+    startAgain,
   };
+}
+
+/** What works with the engine and ends with it. */
+function servicesOf(engine: Holdings) {
+  for (const end of [startReporting(), startFeatureFlagChecks()]) engine.whileRunning(end);
+  const common = { radioControl: radioControl(engine), supportFiles: supportFiles(engine) };
+  return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common });
 }
 
 let shown: { readonly notifications: Notifications; readonly taps: NotificationTaps } | null = null;
@@ -87,7 +94,7 @@ function clickable() {
   return shown;
 }
 
-function surroundings(windowless: boolean): EngineSurroundings {
+function surroundings(options: Pick<EngineSurroundings, 'windowless' | 'startAgain'>): EngineSurroundings {
   return {
     timing: systemTiming,
     random: Math.random,
@@ -95,7 +102,7 @@ function surroundings(windowless: boolean): EngineSurroundings {
     notifications: clickable().notifications,
     background: backgroundLink,
     front: appFront,
-    windowless,
     buildTransport: buildChannelTransport,
+    ...options,
   };
 }

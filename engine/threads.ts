@@ -20,9 +20,8 @@ const APP_MAIL_EVERY_MS = 20_000;
 
 /** What screens read and change of the conversations. */
 export class Threads implements ThreadsModule {
+  readonly screens = new Map<AbortSignal, readonly string[]>();
   private readonly engine: Holdings;
-  /** By window. */
-  private readonly screens = new Map<AbortSignal, readonly string[]>();
 
   constructor(engine: Holdings) {
     this.engine = engine;

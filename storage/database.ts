@@ -105,6 +105,7 @@ class SharedConnection implements SqlDatabase {
   private readonly file: SqliteFile;
   private readonly retries: boolean;
   private last: Promise<unknown> = Promise.resolve();
+  private closing: Promise<void> | null = null;
   private retired = false;
 
   constructor(file: SqliteFile, options: { readonly retries: boolean }) {
@@ -139,7 +140,8 @@ class SharedConnection implements SqlDatabase {
   }
 
   close(): Promise<void> {
-    return this.inTurn(() => this.file.close());
+    this.closing ??= this.inTurn(() => this.file.close());
+    return this.closing;
   }
 
   retire(): Promise<void> {

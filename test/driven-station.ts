@@ -79,6 +79,7 @@ export class DrivenStation {
       background: NO_BACKGROUND_LINK,
       front: this.front,
       windowless: false,
+      startAgain: async () => {},
       database: this.database,
       buildTransport: ({ id, type }, { callsign }, _identities, login) =>
         type === 'aprs-is'

@@ -67,6 +67,8 @@ export interface DesktopUpdateDeps {
   readonly baseUrl: string;
   /** Closes the database before the app reloads itself. */
   readonly closeForReload: () => Promise<void>;
+  /** Starts the station again, after a reload that didn't come. */
+  readonly startAgain: () => Promise<void>;
   readonly probes: { readonly radioConnected: () => boolean; readonly busy: () => boolean };
 }
 
