@@ -60,7 +60,6 @@ export {
   onComputer,
   onHardwareBack,
   rightClickProps,
-  SIDEBAR_WIDTH,
   useAnnounce,
   useAppActive,
   useDesktop,
@@ -69,7 +68,6 @@ export {
   useScreenReader,
   useShortWindow,
   useSidebarNav,
-  useSidebarWidth,
 } from './screen-hooks';
 export { Segmented, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';

@@ -13,8 +13,6 @@ const SHORT_HEIGHT = 480;
 /** From here a page has room for the navigation beside the list and the conversation. */
 const SIDEBAR_FROM = 900;
 
-export const SIDEBAR_WIDTH = 224;
-
 /** A phone on its side: headers close up, and the tab bar moves to the left. */
 export function useShortWindow(): boolean {
   return useWindowDimensions().height < SHORT_HEIGHT;
@@ -29,10 +27,6 @@ export function useDesktop(): boolean {
 export function useSidebarNav(): boolean {
   const { width } = useWindowDimensions();
   return (isDesktop() || mouseFirst()) && width >= SIDEBAR_FROM;
-}
-
-export function useSidebarWidth(): number {
-  return useSidebarNav() ? SIDEBAR_WIDTH : 0;
 }
 
 /** Whether hints speak of clicks instead of touches. */

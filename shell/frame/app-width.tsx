@@ -40,9 +40,9 @@ export function AppWidth({ frame, width, children }: AppWidthProps) {
         <View role="main" style={frame.split ? { width: column } : styles.whole}>
           {children}
         </View>
-        {layout && (
-          <View role="complementary" style={[styles.aside, { width: layout.aside }]}>
-            {offer?.draw()}
+        {offer && layout && (
+          <View key={offer.key} role="complementary" style={[styles.aside, { width: layout.aside }]}>
+            {offer.draw()}
           </View>
         )}
       </View>

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { type GestureResponderEvent, PanResponder, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { hapticHold } from '../../ui/haptics';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
 import type { NavBadge } from './badges';
 import { PlaceMark } from './marks';
@@ -137,7 +136,6 @@ class TileTouch {
     this.timer = setTimeout(() => {
       this.state = 'lifted';
       this.showPressed(false);
-      hapticHold();
       this.reactions().onPickUp(at);
     }, HOLD_MS);
   }
