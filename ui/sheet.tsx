@@ -224,7 +224,7 @@ const useStyles = makeStyles(({ colors, stateColors, shadowLg }) => ({
     overflow: 'hidden',
     ...shadowLg,
   },
-  dialog: { alignSelf: 'center', marginVertical: 'auto', borderRadius: radius.sheet, ...shadowLg },
+  dialog: { alignSelf: 'center', marginVertical: 'auto', paddingTop: 6, borderRadius: radius.sheet, ...shadowLg },
   grabberRow: { alignItems: 'center', paddingTop: 10, paddingBottom: 4 },
   grabber: { width: 36, height: 4, borderRadius: radius.pill, backgroundColor: colors.neutral400 },
   menuHeader: {

@@ -1,6 +1,8 @@
 import { noteApp } from '../../foundation/app-log';
+import { isDesktop } from '../../foundation/desktop';
 import { t } from '../../foundation/language';
 import type { Timing } from '../../foundation/timing';
+import type { MessageKey } from '../../i18n/catalog';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { TaskQueue } from '../../messaging/task-queue';
 import { carModule } from '../../native/car';
@@ -13,12 +15,20 @@ import type { Poster } from './poster';
 const SHOWN_MEMORY_LIMIT = 100;
 const SHOWN_MEMORY_MS = 1_800_000;
 
-const FAILURE_TEXTS = {
+type FailureTexts = Readonly<Record<DeliveryFailure, MessageKey>>;
+
+const FAILURE_TEXTS: FailureTexts = {
   exhausted: 'notify.deliveryFailed.body',
   ask: 'notify.deliveryFailed.askBody',
   waiting: 'notify.deliveryFailed.waitingBody',
   'gave-up': 'notify.deliveryFailed.gaveUpBody',
-} as const satisfies Readonly<Record<DeliveryFailure, string>>;
+};
+const FAILURE_TEXTS_ON_COMPUTER: FailureTexts = {
+  exhausted: 'notify.deliveryFailed.body.computer',
+  ask: 'notify.deliveryFailed.askBody.computer',
+  waiting: 'notify.deliveryFailed.waitingBody',
+  'gave-up': 'notify.deliveryFailed.gaveUpBody.computer',
+};
 
 type MessageNotices = Pick<
   Notifications,
@@ -76,7 +86,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
     notifyDeliveryFailed: ({ id, threadId, peer, text }, kind) =>
       poster.post({
         title: t('notify.deliveryFailed.title', { peer }),
-        body: t(FAILURE_TEXTS[kind], { text, peer }),
+        body: t((isDesktop() ? FAILURE_TEXTS_ON_COMPUTER : FAILURE_TEXTS)[kind], { text, peer }),
         data: { threadId, messageId: id },
         channel: 'messages',
         category: DELIVERY_FAILED_CATEGORY[kind],

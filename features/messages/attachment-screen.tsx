@@ -13,6 +13,8 @@ import {
   goBack,
   IconX,
   makeStyles,
+  mouseFirst,
+  onComputer,
   radius,
   routeParam,
   SettingsPage,
@@ -22,7 +24,6 @@ import {
   useShared,
   ZoomableImage,
 } from '../../ui';
-import { onComputer } from './on-computer';
 import { usePictureSize } from './picture-size';
 import { useMailImage } from './use-mail-image';
 
@@ -118,7 +119,9 @@ function PictureViewer({ blob }: { readonly blob: string }) {
       )}
       {image.kind === 'failed' && (
         <Touchable role="button" onPress={tryAgain} style={styles.centre}>
-          <Text style={styles.onBlack}>{t('attachment.picture.failed')}</Text>
+          <Text style={styles.onBlack}>
+            {t(mouseFirst() ? 'attachment.picture.failed.mouse' : 'attachment.picture.failed')}
+          </Text>
         </Touchable>
       )}
       {image.kind === 'gone' && (

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router';
 import { ActivityIndicator, Image, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { fitThumbnail, THUMBNAIL_PLACEHOLDER } from '../../messaging/thumbnail';
-import { makeStyles, radius, Touchable, useTheme } from '../../ui';
+import { makeStyles, mouseFirst, radius, Touchable, useTheme } from '../../ui';
 import { usePictureSize } from './picture-size';
 import { useMailImage } from './use-mail-image';
 
@@ -43,7 +43,9 @@ export function MailPicture({ messageId, blob }: MailPictureProps) {
     case 'failed':
       return (
         <Touchable role="button" onPress={tryAgain} style={[styles.box, box]}>
-          <Text style={styles.words}>{t('attachment.picture.failed')}</Text>
+          <Text style={styles.words}>
+            {t(mouseFirst() ? 'attachment.picture.failed.mouse' : 'attachment.picture.failed')}
+          </Text>
         </Touchable>
       );
     case 'gone':

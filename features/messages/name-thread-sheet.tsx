@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { Sheet } from '../../ui';
+import { onComputer, Sheet } from '../../ui';
 import { NameForm } from './name-form';
-import { onComputer } from './on-computer';
 
 const LONGEST_NAME = 30;
 

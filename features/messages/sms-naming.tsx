@@ -2,9 +2,9 @@ import { type ReactNode, useState } from 'react';
 import { useT } from '../../foundation/i18n-provider';
 import type { Thread } from '../../storage';
 import type { SheetAction } from '../../ui';
+import { onComputer } from '../../ui';
 import { aliasForNumber } from '../services/sms-aliases';
 import { NameThreadSheet } from './name-thread-sheet';
-import { onComputer } from './on-computer';
 import { SaveAliasSheet } from './save-alias-sheet';
 import { phoneNumberOf, useSmsAliases, useSmsGateway } from './sms-gateway';
 

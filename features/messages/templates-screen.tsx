@@ -18,6 +18,7 @@ import {
   GroupBody,
   LearnMore,
   makeStyles,
+  mouseFirst,
   SettingsGroup,
   SettingsPage,
   Touchable,
@@ -84,7 +85,9 @@ export function MessageTemplatesScreen() {
   return (
     <SettingsPage title={t('templatesEdit.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
-        <Text style={[type.secondary, styles.intro]}>{t('templatesEdit.intro')}</Text>
+        <Text style={[type.secondary, styles.intro]}>
+          {t(mouseFirst() ? 'templatesEdit.intro.mouse' : 'templatesEdit.intro')}
+        </Text>
         {sections.map((section) => (
           <Section
             key={section.group.id}

@@ -214,7 +214,7 @@ function FilterBox(props: FilterBoxProps) {
   const router = useRouter();
   return (
     <SearchBox {...props} label={t('messages.searchPlaceholder')}>
-      <Touchable role="link" hitSlop={8} onPress={() => router.push('/search')}>
+      <Touchable role="link" aria-label={t('search.placeholder')} hitSlop={8} onPress={() => router.push('/search')}>
         <Text style={styles.searchAll}>{t('messages.searchAll')}</Text>
       </Touchable>
     </SearchBox>

@@ -15,6 +15,7 @@ import {
   IconX,
   KindTag,
   makeStyles,
+  mouseFirst,
   PanelDivider,
   radius,
   Touchable,
@@ -82,6 +83,7 @@ export const ThreadRow = memo(function ThreadRow({ row, first, open, openMenu }:
 
 function NameLine({ row: { thread, name, provenance, groupOff } }: { readonly row: ListedThread }) {
   const styles = useStyles();
+  const t = useT();
   const { kind, peer, muted } = thread;
   return (
     <View style={styles.nameLine}>
@@ -94,7 +96,11 @@ function NameLine({ row: { thread, name, provenance, groupOff } }: { readonly ro
       )}
       {kind !== 'direct' && <KindTag kind={kind} />}
       {groupOff && <KindTag kind="off" />}
-      {muted && <IconMute />}
+      {muted && (
+        <View role="img" aria-label={t('messages.muted')}>
+          <IconMute />
+        </View>
+      )}
     </View>
   );
 }
@@ -117,7 +123,7 @@ function Preview({ row: { thread } }: { readonly row: ListedThread }) {
       <View style={styles.previewLine}>
         <IconX size={10} color={stateColors.failed} />
         <Text numberOfLines={1} style={[styles.preview, styles.notDelivered]}>
-          {t(NOT_DELIVERED.get(kind) ?? 'messages.notDelivered')}
+          {t(NOT_DELIVERED.get(kind) ?? (mouseFirst() ? 'messages.notDelivered.mouse' : 'messages.notDelivered'))}
         </Text>
       </View>
     );

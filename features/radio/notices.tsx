@@ -7,7 +7,7 @@ import { trackBatteryNotice, trackBeaconNotice, trackEvent } from '../../foundat
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
-import { IconX, makeStyles, radius, Touchable, useAppActive, useScreenFocused, useTheme } from '../../ui';
+import { IconX, makeStyles, mouseFirst, radius, Touchable, useAppActive, useScreenFocused, useTheme } from '../../ui';
 import { shouldShowBeaconNotice } from '../beacon/beacon-profile';
 import { CAN_BEACON } from './can-beacon';
 import { noLinkNoticeWaits, shouldShowNoLinkNotice } from './no-link';
@@ -33,7 +33,7 @@ export function NoLinkNotice() {
 
   if (!wanted || !waited) return null;
   const title = t('noLinkNotice.title');
-  const detail = t('noLinkNotice.detail');
+  const detail = t(mouseFirst() ? 'noLinkNotice.detail.mouse' : 'noLinkNotice.detail');
   return (
     <Notice
       urgent
@@ -54,7 +54,7 @@ export function BeaconNotice() {
   return (
     <Notice
       title={t('beaconNotice.title')}
-      detail={t('beaconNotice.detail')}
+      detail={t(mouseFirst() ? 'beaconNotice.detail.mouse' : 'beaconNotice.detail')}
       spoken={t('beaconNotice.openA11y')}
       href="/radio"
       onOpen={() => trackBeaconNotice('opened')}

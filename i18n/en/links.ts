@@ -767,9 +767,11 @@ export const links = {
   'beaconNotice.openA11y': 'Beaconing is off. Open the Radio screen.',
   'beaconNotice.title': 'Beaconing is off',
   'beaconNotice.detail': 'Your position is not on the air. Tap to turn beaconing on from the Radio screen.',
+  'beaconNotice.detail.mouse': 'Your position is not on the air. Click to turn beaconing on from the Radio screen.',
   'reception.gap.background': 'App was in the background — reception paused',
   'reception.gap.stale': 'Connection went stale and was restarted',
   'reception.gap.offline': 'App was not running or had no connection',
   'noLinkNotice.title': 'APRS-IS is off and no radio is connected',
   'noLinkNotice.detail': 'Nothing is being sent or received. Tap to open the Radio screen.',
+  'noLinkNotice.detail.mouse': 'Nothing is being sent or received. Click to open the Radio screen.',
 } as const;

@@ -486,6 +486,8 @@ export const messaging = {
   'templatesEdit.title': 'Message templates',
   'templatesEdit.intro':
     'Tap a template to change, move or delete it, and Edit beside a group to rename, move or delete the group. With Settings sync, your other devices have the same list.',
+  'templatesEdit.intro.mouse':
+    'Click a template to change, move or delete it, and Edit beside a group to rename, move or delete the group. With Settings sync, your other devices have the same list.',
   'templatesEdit.label': 'Name',
   'templatesEdit.text': 'Message',
   'templatesEdit.cursor': 'Cursor here',
@@ -527,7 +529,9 @@ export const messaging = {
     'Texts sent through the SMS gateway appear here as ordinary conversations. Both numbers have to be registered on the gateway’s web site first.',
   'messages.searchPlaceholder': 'Search callsign or text',
   'messages.notDelivered': 'Not delivered — tap to retry',
+  'messages.notDelivered.mouse': 'Not delivered — click to retry',
   'messages.notSent': 'Not sent',
+  'messages.muted': 'muted',
   'messages.archivedCount': 'Archived ({count})',
   'messages.searchAll': 'ALL',
   'messages.previewYou': 'You: ',
@@ -715,6 +719,7 @@ export const messaging = {
   'attachment.picture.open': 'Picture. Opens full screen',
   'attachment.picture.loading': 'Loading the picture',
   'attachment.picture.failed': 'The picture did not load. Tap to try again.',
+  'attachment.picture.failed.mouse': 'The picture did not load. Click to try again.',
   'attachment.picture.gone': 'This picture is no longer available.',
   'archived.title': 'Archived',
   'archived.none': 'nothing archived',

@@ -26,9 +26,14 @@ export const shell = {
   'notify.toIdentity': '{peer} to {callsign}',
   'notify.deliveryFailed.title': 'Not delivered to {peer}',
   'notify.deliveryFailed.body': '“{text}” — retries exhausted. Tap to retry.',
+  'notify.deliveryFailed.body.computer': '“{text}” — retries exhausted. Click to retry.',
   'notify.deliveryFailed.askBody': '“{text}” — retries exhausted. Tap to retry, or to retry when {peer} is next heard.',
+  'notify.deliveryFailed.askBody.computer':
+    '“{text}” — retries exhausted. Click to retry, or to retry when {peer} is next heard.',
   'notify.deliveryFailed.waitingBody': '“{text}” — retries exhausted. Will try again when {peer} is next heard.',
   'notify.deliveryFailed.gaveUpBody': '“{text}” — tried again three times when {peer} was heard. Tap to retry.',
+  'notify.deliveryFailed.gaveUpBody.computer':
+    '“{text}” — tried again three times when {peer} was heard. Click to retry.',
   'notify.action.retryNow': 'Retry now',
   'notify.action.retryWhenHeard': 'Retry when heard',
   'notify.action.stopWaiting': 'Stop waiting',
