@@ -1,3 +1,5 @@
+import type { LocationService } from '../features/location/location-service';
+import { stationLocation } from '../features/location/station-location';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
@@ -30,6 +32,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly soundModem: SoundModem;
   readonly radioControl: RadioControl;
   readonly supportFiles: SupportFiles;
+  readonly location: LocationService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -68,6 +71,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       notificationTaps: taps,
       linkDevices: linkDevices(gone),
       soundModem,
+      location: stationLocation.serviceFor(gone),
       mailImages: { load: loadMailImage },
     }),
     stopped: engine.stopped,

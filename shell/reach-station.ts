@@ -1,4 +1,5 @@
 import type { StationServices } from '../engine/station';
+import { lendLocation } from '../features/location/lend-location';
 import { type HostBridge, isDesktop } from '../foundation/desktop';
 import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
@@ -33,6 +34,7 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
   );
   followStation(attached);
   followStationImages(attached.services.mailImages.load);
+  lendLocation(attached);
   return attached;
 }
 

@@ -28,6 +28,8 @@ export interface DrivenStationOptions {
   readonly config?: Partial<AppConfig>;
   readonly features?: Partial<EngineFeatures>;
   readonly surroundings?: Partial<EngineSurroundings>;
+  /** For features that go by the same clock. */
+  readonly time?: DrivenTime;
   /** Another station's file, to start as that one again. */
   readonly database?: string;
 }
@@ -47,7 +49,7 @@ export async function startDrivenStation(options: DrivenStationOptions = {}): Pr
 }
 
 export class DrivenStation {
-  readonly time = new DrivenTime();
+  readonly time: DrivenTime;
   readonly internet = new FakeAprsIs();
   readonly radio = new FakeKissTnc();
   readonly database: string;
@@ -61,6 +63,7 @@ export class DrivenStation {
   constructor(options: DrivenStationOptions, database: string) {
     this.options = options;
     this.database = database;
+    this.time = options.time ?? new DrivenTime();
   }
 
   /** The newest record. */

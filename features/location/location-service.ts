@@ -1,6 +1,6 @@
 import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
-import type { LocationFix, LocationPermission } from '../../native/location/api';
-import type { Events, Snapshot } from '../../seam/service';
+import type { LocationFix, LocationOptions, LocationPermission } from '../../native/location/api';
+import type { Snapshot } from '../../seam/service';
 
 /** Where the station is, as far as it knows. */
 export interface StationPlace {
@@ -22,15 +22,19 @@ export interface LocationService {
   isSwitchedOn(): Promise<boolean>;
   /** One fresh position with high accuracy. Fails where none can be had. */
   locate(): Promise<LocationFix>;
-  /** What a window of the desktop host does for its station. */
-  readonly browser: BrowserLocation;
+  /**
+   * A computer doesn't know where it is; the browser of one of its windows may. A window of the desktop host lends it to
+   * the station until it has gone.
+   */
+  lendBrowser(browser: LentBrowser): Promise<void>;
 }
 
-/** A computer doesn't know where it is; the browser of one of its windows may. */
-export interface BrowserLocation {
-  /** Whether the station wants to know where it is. */
-  readonly wanted: Snapshot<boolean>;
-  /** The user has asked for something that needs the position, so the browser may ask them for it. */
-  readonly asked: Events<null>;
-  give(fix: LocationFix): Promise<void>;
+/** The location service of a window's browser, as it crosses to the station. */
+export interface LentBrowser {
+  isAllowed(): Promise<boolean>;
+  /** Has the browser ask the user, unless they have answered. */
+  ask(): Promise<boolean>;
+  locate(options: LocationOptions): Promise<LocationFix>;
+  /** Answers how to end it. */
+  watch(options: LocationOptions, onFix: (fix: LocationFix) => Promise<void>): Promise<() => Promise<void>>;
 }

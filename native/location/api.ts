@@ -1,3 +1,5 @@
+import type { ModuleEvents } from '../link-modules/api';
+
 /** One position fix, whichever receiver it came from. */
 export interface LocationFix {
   readonly coords: {
@@ -26,6 +28,14 @@ export interface LocationOptions {
   readonly timeInterval?: number;
   /** Metres of movement between them. */
   readonly distanceInterval?: number;
+  /** Whether the system may ask the user to switch on what a good fix needs; true unless given. */
+  readonly mayShowUserSettingsDialog?: boolean;
+}
+
+export interface ProviderStatus {
+  readonly locationServicesEnabled: boolean;
+  /** Whether mobile masts and wireless networks help; absent where the system doesn't tell. */
+  readonly networkAvailable?: boolean;
 }
 
 export interface LocationPermission {
@@ -53,8 +63,23 @@ export interface PlatformLocation {
   requestBackgroundPermissions(): Promise<LocationPermission>;
   /** Whether location is switched on for the device. */
   hasServicesEnabled(): Promise<boolean>;
+  getProviderStatus(): Promise<ProviderStatus>;
   getLastKnownPosition(): Promise<LocationFix | null>;
   getCurrentPosition(options: LocationOptions): Promise<LocationFix>;
   watchPosition(options: LocationOptions, onFix: (fix: LocationFix) => void): Promise<LocationWatch>;
   watchHeading(onHeading: (heading: Heading) => void): Promise<LocationWatch>;
+}
+
+/** The app's own access to the location of an Android phone that lacks Google Play services. */
+export interface AprsLocationModule extends ModuleEvents<{ readonly onLocation: WatchedFix }> {
+  isPlayServicesAvailable(): boolean;
+  getLastKnownPosition(): Promise<LocationFix | null>;
+  getCurrentPosition(highAccuracy: boolean): Promise<LocationFix>;
+  watchPosition(watchId: number, highAccuracy: boolean, intervalMs: number, minDistanceM: number): Promise<void>;
+  clearWatch(watchId: number): Promise<void>;
+}
+
+export interface WatchedFix {
+  readonly watchId: number;
+  readonly fix: LocationFix;
 }

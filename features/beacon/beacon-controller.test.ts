@@ -1,0 +1,166 @@
+import { afterEach, expect, test } from 'vitest';
+import type { AppConfig } from '../../config/app-config';
+import { parseLine } from '../../core';
+import type { RunningBeacon } from '../../engine/features/beaconing';
+import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
+import { DrivenTime } from '../../test/driven-time';
+import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
+import { beaconsAt } from './beacon-controller';
+import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
+
+const GPS_BEACON = defaultBeaconProfile({ symbolTable: '/', symbolCode: '>', path: ['WIDE1-1'] });
+const FIXED_BEACON: BeaconProfile = {
+  ...GPS_BEACON,
+  source: 'fixed',
+  fixedLatitude: 48.2,
+  fixedLongitude: 16.37,
+  rateMode: 'fixed',
+  intervalSeconds: 600,
+  comment: 'at home',
+};
+
+let station: DrivenStation;
+afterEach(() => station.stop());
+
+/** A phone with a GPS, or a computer without. */
+async function startBeaconing(config: Partial<AppConfig>, phone: FakeLocation | null = null): Promise<void> {
+  const time = new DrivenTime();
+  const { feature, forBeacons } = locationIn(time, phone);
+  station = await startDrivenStation({
+    time,
+    config: { beacons: [FIXED_BEACON], ...config },
+    features: { location: feature, beacons: beaconsAt(forBeacons) },
+  });
+  if (station.app.configured) await station.connected();
+}
+
+/** Lets time go by, and tells what the radio sent meanwhile. */
+async function sentIn(seconds: number): Promise<readonly string[]> {
+  const before = station.radio.packets.length;
+  await station.time.advance(seconds * 1000);
+  await quiet();
+  return station.radio.packets.slice(before);
+}
+
+/** What is on its way over the sockets has arrived. */
+async function quiet(): Promise<void> {
+  await until(() => !station.engine.holdings.beacons?.isSending);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+}
+
+function running(): RunningBeacon {
+  const { beacon } = station.app;
+  if (beacon.kind !== 'running') throw new Error(`beaconing is ${beacon.kind}`);
+  return beacon;
+}
+
+test('a fixed station beacons at its interval with no window open, until it is switched off', async () => {
+  await startBeaconing({ beaconing: true });
+  expect(await sentIn(15)).toEqual([expect.stringMatching(/^Q0OWN>\w+,WIDE1-1:=4812\.00N\/01622\.20E>at home$/)]);
+  expect(station.internet.packets).toHaveLength(1);
+  expect(await sentIn(570)).toEqual([]);
+  expect(await sentIn(30)).toHaveLength(1);
+  expect(running()).toMatchObject({ beaconCount: 2, error: null, lastSentLatitude: 48.2 });
+
+  // Somebody sets the clock right.
+  station.time.setClock(-86_400_000);
+  expect(await sentIn(615)).toHaveLength(2);
+
+  await station.app.stopBeaconing();
+  expect(await sentIn(3600)).toEqual([]);
+  expect(station.app.beacon).toEqual({ kind: 'off' });
+});
+
+test('a moving station beacons by its speed and at once after a corner, a parked one seldom', async () => {
+  const phone = new FakeLocation();
+  await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);
+  let [latitude, longitude] = [48, 16];
+  /** Beacons of a drive with a fix every 5 seconds. */
+  const drive = async (seconds: number, heading: number, speed: number) => {
+    const sent: string[] = [];
+    for (let passed = 0; passed < seconds; passed += 5) {
+      const degrees = (speed * 5) / 111_195;
+      if (heading === 0) latitude += degrees;
+      else longitude += degrees / Math.cos((latitude * Math.PI) / 180);
+      phone.moveTo(fixAt(station.time.now(), latitude, longitude, { heading, speed }));
+      sent.push(...(await sentIn(5)));
+    }
+    return sent;
+  };
+  // 52 knots and more: every 90 seconds.
+  expect(await drive(265, 0, 30)).toHaveLength(3);
+  const [corner, ...more] = await drive(30, 90, 30);
+  expect([corner, more]).toEqual([expect.stringMatching(/E>090\/058/), []]);
+  await drive(15, 90, 0);
+  expect(await sentIn(1740)).toEqual([]);
+  expect(await sentIn(60)).toHaveLength(1);
+});
+
+test('a GPS that goes quiet leaves a parked station on the air, and a moving one for one interval more', async () => {
+  const phone = new FakeLocation();
+  const everyTwoMinutes: BeaconProfile = { ...GPS_BEACON, rateMode: 'fixed', intervalSeconds: 120 };
+  await startBeaconing({ beacons: [everyTwoMinutes], beaconing: true }, phone);
+  phone.moveTo(fixAt(station.time.now(), 48, 16, { speed: 15, heading: 90 }));
+  expect(await sentIn(10)).toEqual([expect.stringContaining('>090/029')]);
+  // The next is sent as stopped; then nobody knows where it is.
+  expect(await sentIn(150)).toEqual([expect.not.stringContaining('/029')]);
+  expect(await sentIn(600)).toEqual([]);
+  phone.moveTo(fixAt(station.time.now() - 5000, 48.1, 16));
+  phone.moveTo(fixAt(station.time.now(), 48.1, 16));
+  expect(await sentIn(1190)).toHaveLength(10);
+});
+
+test.each(['', 'N0CALL', 'N0CALL-7'])('the callsign "%s" never goes on the air', async (callsign) => {
+  await startBeaconing({ callsign, beaconing: true });
+  await station.app.startBeaconing();
+  expect(await station.app.beaconNow()).toMatch(/callsign/);
+  expect(await sentIn(1300)).toEqual([]);
+  expect(station.internet.packets).toEqual([]);
+});
+
+test('an emergency is called every minute and taken back once', async () => {
+  await startBeaconing({});
+  expect(await station.app.activateEmergency('2 aboard')).toBeNull();
+  await quiet();
+  const [call] = station.radio.packets;
+  expect(parseLine(call!)).toMatchObject({ micEStatus: 'Emergency', comment: 'EMERGENCY 2 aboard^A' });
+  expect(await sentIn(45)).toEqual([]);
+  expect(await sentIn(130)).toHaveLength(2);
+
+  await station.app.deactivateEmergency();
+  await quiet();
+  expect(station.radio.packets.at(-1)).toMatch(/:=4812\.00N\/01622\.20E>EMERGENCY CANCELLED$/);
+  expect(await sentIn(600)).toEqual([]);
+});
+
+test('a beacon that is asked for says why it wasn’t sent', async () => {
+  const phone = new FakeLocation();
+  const radioOnly: BeaconProfile = { ...GPS_BEACON, sendVia: ['tnc'] };
+  await startBeaconing({ beacons: [radioOnly] }, phone);
+  expect(await station.app.beaconNow({ channel: 'is' })).toBe('None of your enabled beacons uses this channel.');
+
+  const asked = station.app.beaconNow();
+  expect(await sentIn(10)).toEqual([]);
+  expect(await asked).toBe('No position yet: GPS has not produced a fix.');
+  phone.granted = false;
+  expect(await station.app.beaconNow()).toBe('Location permission is needed to beacon your position.');
+
+  phone.granted = true;
+  phone.next = fixAt(station.time.now(), 48, 16);
+  expect(await station.app.beaconNow()).toBeNull();
+  await station.radio.stop();
+  await until(() => station.engine.holdings.hub?.get('tnc')?.state !== 'connected');
+  expect(await station.app.beaconNow()).toBe('No transport accepted the beacon');
+});
+
+test('beaconing that is switched off while a position is being found sends nothing', async () => {
+  const phone = new FakeLocation();
+  await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);
+  phone.moveTo(fixAt(station.time.now(), 48, 16));
+  expect(await sentIn(5)).toHaveLength(1);
+  await sentIn(1793);
+  await station.time.advance(5000);
+  await station.app.stopBeaconing();
+  expect(await sentIn(60)).toEqual([]);
+  expect([station.app.beacon, phone.watches]).toEqual([{ kind: 'off' }, 0]);
+});

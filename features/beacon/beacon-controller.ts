@@ -1,0 +1,367 @@
+import { type Callsign, formatCallsign, parseCallsign } from '../../core';
+import type {
+  BeaconControllerDeps,
+  BeaconFeature,
+  BeaconNowOptions,
+  BeaconSent,
+  BeaconController as EngineBeacons,
+  RunningBeacon,
+} from '../../engine/features/beaconing';
+import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
+import { t } from '../../foundation/language';
+import type { TimerHandle } from '../../foundation/timing';
+import { asError } from '../../links/as-error';
+import type { LocationFix } from '../../native/location/api';
+import { beaconFrame, courseAt } from './beacon-frames';
+import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
+import { activeBeaconProfiles, type BeaconProfile, beaconConflict, beaconProfileProblem } from './beacon-profile';
+import { describeFailure, sendVia } from './beacon-sending';
+import { type BeaconRunState, intervalAt, runningStatus, UNSENT } from './beacon-status';
+import { EmergencyBeacon } from './emergency-beacon';
+import { InFlight } from './in-flight';
+import { shouldBeacon } from './smart-beaconing';
+
+const BEACON_SCHEDULE_MS = 15_000;
+
+/** Beaconing for the engine, by what is known of the station's location. */
+export function beaconsAt(location: BeaconLocation): BeaconFeature {
+  return (deps) => new BeaconController(deps, location);
+}
+
+/** Sends the beacons of the configuration when they are due, and whatever beacon somebody asks for. */
+export class BeaconController implements EngineBeacons {
+  private readonly deps: BeaconControllerDeps;
+  private readonly gps: BeaconGps;
+  private readonly emergency: EmergencyBeacon;
+  private readonly sending = new InFlight();
+  private readonly states = new Map<string, BeaconRunState>();
+  private schedule: TimerHandle | null = null;
+  private running = false;
+  /** Counts the stops, so that a start that was waiting for the user finds out that it came too late. */
+  private stops = 0;
+  private lastError: string | null = null;
+  private lastSent: BeaconPoint | null = null;
+  private gpsLaterNote: string | null = null;
+
+  constructor(deps: BeaconControllerDeps, location: BeaconLocation) {
+    this.deps = deps;
+    this.gps = new BeaconGps(location, deps.timing);
+    this.emergency = new EmergencyBeacon({
+      ...deps,
+      gps: this.gps,
+      onSent: ({ station }, point, { overRf, overInternet }) => {
+        this.lastSent = point;
+        this.reportSent(station, point, { gps: true, overRf, overInternet });
+      },
+    });
+  }
+
+  get isRunning(): boolean {
+    return this.running;
+  }
+
+  get isSending(): boolean {
+    return this.sending.isBusy || this.emergency.isSending;
+  }
+
+  async start({ prompt = true }: { readonly prompt?: boolean } = {}): Promise<boolean> {
+    const wasRunning = this.running && this.schedule !== null;
+    const needsGps = this.needsGps();
+    if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
+      this.report();
+      return true;
+    }
+    if (!this.station()) {
+      this.lastError = t('beacon.error.setCallsign');
+      this.deps.onStatus({ ...this.status(), speedKnots: 0, intervalSeconds: 0, secondsUntilDue: 0 });
+      return false;
+    }
+    const { stops } = this;
+    if (needsGps && !(await this.openGps(prompt, wasRunning))) return false;
+    if (stops !== this.stops) return false;
+    this.running = true;
+    this.schedule ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
+    detached('beacon.firstStep', this.tick());
+    return true;
+  }
+
+  stop(): void {
+    this.stops += 1;
+    this.running = false;
+    if (this.schedule !== null) this.deps.timing.clearTimeout(this.schedule);
+    this.schedule = null;
+    this.states.clear();
+    this.gpsLaterNote = null;
+    this.gps.close();
+    this.deps.onStatus({ kind: 'off' });
+  }
+
+  async processFix(fix: LocationFix): Promise<void> {
+    this.gps.publish(fix);
+    if (!this.running || !this.station()) return;
+    const point = this.gps.take(fix);
+    for (const profile of this.enabledProfiles()) {
+      if (profile.source === 'gps') await this.evaluate(profile, point);
+    }
+    if (this.running) this.report();
+  }
+
+  /** One step of the schedule. */
+  async tick(): Promise<void> {
+    if (!this.running || !this.station()) return;
+    if (this.emergency.isOn) await this.emergency.evaluate();
+    for (const profile of this.enabledProfiles()) {
+      const point = await this.duePoint(profile);
+      if (point) await this.evaluate(profile, point);
+    }
+    if (this.running) this.report();
+  }
+
+  async beaconNow({ route, channel }: BeaconNowOptions = {}): Promise<string | null> {
+    if (!this.station()) return t('beacon.error.setCallsign');
+    const enabled = this.enabledProfiles();
+    if (enabled.length === 0) return t('beacon.error.noneEnabled');
+    const profiles = enabled.filter(({ sendVia: ids }) => !channel || ids.length === 0 || ids.includes(channel));
+    if (profiles.length === 0) return t('beacon.error.channelNotUsed');
+    return this.sendByHand(profiles, { route, channel });
+  }
+
+  async beaconProfileNow(profileId: string, { route }: Pick<BeaconNowOptions, 'route'> = {}): Promise<string | null> {
+    if (!this.station()) return t('beacon.error.setCallsign');
+    const profile = this.deps.config().beacons.find(({ id }) => id === profileId);
+    return profile ? this.sendByHand([profile], { route }) : t('beacon.error.nothingTransmitted');
+  }
+
+  async emergencyNow(): Promise<string | null> {
+    const wasSent = await this.emergency.evaluate(true);
+    if (this.running) this.report();
+    return wasSent ? null : (this.emergency.state.error ?? t('beacon.error.nothingTransmitted'));
+  }
+
+  emergencyStandDown(): Promise<void> {
+    return this.emergency.standDown();
+  }
+
+  clearEmergency(): void {
+    this.emergency.clear();
+  }
+
+  adoptBackgroundFeed(): void {
+    if (!this.station()) return;
+    this.running = true;
+    this.gps.feedFromBehind(true);
+    this.report();
+  }
+
+  releaseBackground(): void {
+    this.gps.feedFromBehind(false);
+  }
+
+  noteGpsBlocked(blocked: boolean): void {
+    this.gps.block(blocked);
+  }
+
+  private readonly onSchedule = () => {
+    this.schedule = this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
+    detached('beacon.step', this.tick());
+  };
+
+  private station(): Callsign | null {
+    return parseCallsign(this.deps.config().callsign);
+  }
+
+  private enabledProfiles(): readonly BeaconProfile[] {
+    return activeBeaconProfiles(this.deps.config().beacons);
+  }
+
+  private needsGps(): boolean {
+    return this.deps.config().emergencyActive || this.enabledProfiles().some(({ source }) => source === 'gps');
+  }
+
+  /** A station that is beaconing already goes on with what needs no receiver, and says what the rest lacks. */
+  private async openGps(mayAsk: boolean, wasRunning: boolean): Promise<boolean> {
+    const { gps, deps } = this;
+    const { stops } = this;
+    const isWanted = () => stops === this.stops;
+    if (!(await gps.isAllowed(mayAsk))) {
+      if (!isWanted()) return false;
+      if (wasRunning) this.noteGpsLater('location permission not granted', t('beacon.error.locationPermission'));
+      deps.onStatus({ kind: 'no-permission' });
+      return false;
+    }
+    if (!isWanted()) return false;
+    // Fixes count from now on, also the first one.
+    this.running = true;
+    if (!gps.lastFix) deps.onStatus({ kind: 'no-fix' });
+    const isOpen = await gps.open((fix) => detached('beacon.fix', this.processFix(fix)), isWanted);
+    if (!isWanted()) return false;
+    if (isOpen) {
+      if (wasRunning) this.noteGpsLater('position watching started');
+      return true;
+    }
+    if (wasRunning) this.noteGpsLater('the device would not start location', t('engine.locationOff'));
+    if (gps.isFedFromBehind) return true;
+    this.running = wasRunning;
+    deps.onStatus({ kind: 'location-off' });
+    return false;
+  }
+
+  private noteGpsLater(note: string, problem: string | null = null): void {
+    if (note !== this.gpsLaterNote) noteApp('beacon', `GPS wanted by a station already beaconing: ${note}`);
+    this.gpsLaterNote = note;
+    if (problem === null) return;
+    for (const { id, source } of this.enabledProfiles()) if (source === 'gps') this.remember(id, { error: problem });
+  }
+
+  /** Where a beacon of the schedule goes out from; null when it isn't due, or nobody knows. */
+  private async duePoint(profile: BeaconProfile): Promise<BeaconPoint | null> {
+    if (profile.source === 'fixed') return fixedPoint(profile);
+    const last = this.gps.lastPoint();
+    if (!last || !this.isDue(profile, last)) return null;
+    return this.gps.pointFor({
+      lowSpeedKnots: profile.smart.lowSpeedKnots,
+      intervalSeconds: intervalAt(profile, last.speedKnots),
+    });
+  }
+
+  private isDue(profile: BeaconProfile, point: BeaconPoint): boolean {
+    const { lastBeaconAt, lastCourse } = this.stateOf(profile.id);
+    if (lastBeaconAt === null) return true;
+    const now = this.deps.timing.now();
+    // A clock that was set back by a day must not silence the station for one.
+    const passedMs = Math.abs(now - lastBeaconAt);
+    if (profile.rateMode === 'fixed') return passedMs >= profile.intervalSeconds * 1000;
+    const observed = { speedKnots: point.speedKnots, course: courseAt(point, profile), now };
+    return shouldBeacon({ lastBeaconAt: now - passedMs, lastCourse }, observed, profile.smart).shouldBeacon;
+  }
+
+  private async sendByHand(profiles: readonly BeaconProfile[], options: BeaconNowOptions): Promise<string | null> {
+    const needsGps = profiles.some(({ source }) => source === 'gps');
+    const manual = needsGps ? await this.gps.manualFix() : null;
+    this.lastError = null;
+    let sent = 0;
+    for (const profile of profiles) {
+      const point = profile.source === 'fixed' ? fixedPoint(profile) : manual?.ok ? manual.at : null;
+      if (point && (await this.evaluate(profile, point, options))) sent += 1;
+    }
+    if (this.running) this.report();
+    if (sent > 0) return null;
+    return this.lastError ?? (manual?.ok === false ? manual.problem : t('beacon.error.nothingTransmitted'));
+  }
+
+  /** Sends a profile's beacon if it is due, or because somebody asked for it. Answers whether it went out. */
+  private async evaluate(profile: BeaconProfile, point: BeaconPoint, byHand?: BeaconNowOptions): Promise<boolean> {
+    const { id } = profile;
+    if (this.sending.has(id) && !byHand) return false;
+    await this.sending.free(id);
+    const station = this.station();
+    if (!station) return false;
+    const error = beaconProfileProblem(profile) ?? this.conflict(profile);
+    if (error !== null) {
+      this.remember(id, { error });
+      return false;
+    }
+    // Beaconing may have been switched off while the position was being found.
+    if (!byHand && !(this.running && this.isDue(profile, point))) return false;
+    let wasSent = false;
+    await this.sending.run(id, async () => {
+      wasSent = await this.transmit(profile, station, point, byHand).catch((thrown) =>
+        this.fail(id, asError(thrown).message),
+      );
+    });
+    return wasSent;
+  }
+
+  private async transmit(
+    profile: BeaconProfile,
+    station: Callsign,
+    point: BeaconPoint,
+    byHand: BeaconNowOptions = {},
+  ): Promise<boolean> {
+    const { hub, timing } = this.deps;
+    const { id, kind, source } = profile;
+    const now = timing.now();
+    const frame = beaconFrame(profile, station, point, now);
+    const { route, channelIds } = linksFor(profile, byHand);
+    const outcome = await sendVia(hub, frame, route, channelIds);
+    if (outcome.accepted === 0) return this.fail(id, describeFailure(hub, frame, route, outcome));
+    const { count, lastCourse } = this.stateOf(id);
+    this.remember(id, {
+      error: null,
+      count: count + 1,
+      lastBeaconAt: now,
+      lastCourse: courseAt(point, profile) ?? lastCourse,
+    });
+    this.lastError = null;
+    this.lastSent = point;
+    const { overRf, overInternet } = outcome;
+    const isObject = kind === 'object';
+    this.reportSent(frame.source, point, {
+      gps: source === 'gps' && !isObject,
+      overRf,
+      overInternet,
+      ...(isObject && { object: true }),
+    });
+    return true;
+  }
+
+  /** Of several beacons with one identity, only the first goes on the air. */
+  private conflict(profile: BeaconProfile): string | null {
+    const { beacons, callsign } = this.deps.config();
+    const other = beaconConflict(profile, beacons, callsign);
+    if (!other || beacons.indexOf(other) > beacons.findIndex(({ id }) => id === profile.id)) return null;
+    return t('beacon.error.conflict', { name: other.name });
+  }
+
+  private fail(id: string, error: string): false {
+    this.remember(id, { error });
+    this.lastError = error;
+    return false;
+  }
+
+  private reportSent(
+    source: Callsign,
+    { latitude, longitude }: BeaconPoint,
+    sent: Pick<BeaconSent, 'gps' | 'overRf' | 'overInternet' | 'object'>,
+  ): void {
+    const atMs = this.deps.timing.now();
+    this.deps.onBeaconSent?.({ callsign: formatCallsign(source), latitude, longitude, atMs, ...sent });
+  }
+
+  private report(): void {
+    this.deps.onStatus(this.status());
+  }
+
+  private status(): RunningBeacon {
+    const { gps, emergency } = this;
+    return runningStatus({
+      now: this.deps.timing.now(),
+      config: this.deps.config(),
+      stateOf: (id) => this.stateOf(id),
+      emergency: emergency.state,
+      at: gps.lastPoint(),
+      speedKnots: gps.lastSpeedKnots,
+      lastSent: this.lastSent,
+      error: this.lastError,
+    });
+  }
+
+  private stateOf(id: string): BeaconRunState {
+    return this.states.get(id) ?? UNSENT;
+  }
+
+  private remember(id: string, change: Partial<BeaconRunState>): void {
+    this.states.set(id, { ...this.stateOf(id), ...change });
+  }
+}
+
+/** Whoever asks for a beacon may say where it goes, instead of the profile. */
+function linksFor(profile: BeaconProfile, { route, channel }: BeaconNowOptions) {
+  if (channel) return { route: profile.route, channelIds: [channel] };
+  return route ? { route, channelIds: [] } : { route: profile.route, channelIds: profile.sendVia };
+}
+
+function fixedPoint({ fixedLatitude: latitude, fixedLongitude: longitude }: BeaconProfile): BeaconPoint | null {
+  return latitude === null || longitude === null ? null : standingAt({ latitude, longitude });
+}

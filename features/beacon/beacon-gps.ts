@@ -1,0 +1,253 @@
+import { noteApp } from '../../foundation/app-log';
+import type { LatLon } from '../../foundation/great-circle';
+import { t } from '../../foundation/language';
+import type { Timing } from '../../foundation/timing';
+import type { LocationFix, LocationWatch } from '../../native/location/api';
+import type { Locator } from '../location/locator';
+import { timedPoint } from '../location/own-position';
+import { knotsFromMetresPerSecond, speedKnotsBetween } from './smart-beaconing';
+
+/** Whom the beacons ask where the station is, and tell what they find out. */
+export interface BeaconLocation {
+  readonly locator: Pick<
+    Locator,
+    | 'getForegroundPermissionsAsync'
+    | 'requestForegroundPermissionsAsync'
+    | 'getCurrentPositionAsync'
+    | 'watchPositionAsync'
+  >;
+  setBeaconFixSource(feeds: boolean): void;
+  publishBeaconFix(fix: LocationFix): void;
+  /** Where a computer stands, if its operator has said so; null for whatever may be carried about. */
+  standsAt(): LatLon | null;
+}
+
+/** From where one beacon is sent. */
+export interface BeaconPoint extends LatLon {
+  readonly speedKnots: number;
+  readonly heading: number | null;
+  /** Metres. */
+  readonly altitude: number | null;
+}
+
+export type ManualFixResult =
+  { readonly ok: true; readonly at: BeaconPoint } | { readonly ok: false; readonly problem: string };
+
+const FIX_STALE_AFTER_MS = 60_000;
+const FIX_REQUEST_TIMEOUT_MS = 10_000;
+/** Whoever asks for a beacon wants to see where they are, not where they were. */
+const MANUAL_FIX_FRESH_MS = 15_000;
+const STALE_HOLD_MIN_MS = 30_000;
+
+/** Knows from where the next beacon goes out, and copes with a receiver that has gone quiet. */
+export class BeaconGps {
+  lastFix: LocationFix | null = null;
+  lastSpeedKnots = 0;
+  private readonly location: BeaconLocation;
+  private readonly timing: Timing;
+  private watch: LocationWatch | null = null;
+  /** The service that runs behind the screen brings the fixes. */
+  isFedFromBehind = false;
+  private isBlocked = false;
+  private quiet: 'hold' | 'blind' | null = null;
+
+  constructor(location: BeaconLocation, timing: Timing) {
+    this.location = location;
+    this.timing = timing;
+  }
+
+  get isWatching(): boolean {
+    return this.watch !== null;
+  }
+
+  async isAllowed(mayAsk: boolean): Promise<boolean> {
+    const { locator } = this.location;
+    try {
+      const asked = mayAsk ? locator.requestForegroundPermissionsAsync() : locator.getForegroundPermissionsAsync();
+      return (await asked).granted;
+    } catch {
+      return false;
+    }
+  }
+
+  /** False when the device doesn't let anybody watch its position. */
+  async open(onFix: (fix: LocationFix) => void, isWanted: () => boolean): Promise<boolean> {
+    try {
+      const watch = await this.location.locator.watchPositionAsync(
+        { accuracy: 'bestForNavigation', timeInterval: 5000, distanceInterval: 10 },
+        onFix,
+      );
+      // Another start was faster, or nobody wants it any more.
+      if (this.watch || !isWanted()) watch.remove();
+      else this.watch = watch;
+      this.sayWhoFeeds();
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  close(): void {
+    this.watch?.remove();
+    this.watch = null;
+    this.lastFix = null;
+    this.lastSpeedKnots = 0;
+    this.isFedFromBehind = false;
+    this.isBlocked = false;
+    this.quiet = null;
+    this.sayWhoFeeds();
+  }
+
+  feedFromBehind(feeds: boolean): void {
+    this.isFedFromBehind = feeds;
+    this.sayWhoFeeds();
+  }
+
+  /** Nothing holds the receiver, so asking it would be in vain. */
+  block(blocked: boolean): void {
+    this.isBlocked = blocked;
+  }
+
+  publish(fix: LocationFix): void {
+    this.location.publishBeaconFix(fix);
+  }
+
+  take(fix: LocationFix): BeaconPoint {
+    this.noteQuiet(null);
+    this.lastSpeedKnots = speedFor(this.lastFix, fix);
+    this.lastFix = fix;
+    return pointOf(fix, this.lastSpeedKnots);
+  }
+
+  /** The newest point, however old it is. */
+  lastPoint(): BeaconPoint | null {
+    return this.lastFix && pointOf(this.lastFix, this.lastSpeedKnots);
+  }
+
+  /** For a beacon that is due: as fresh a point as can be had, or null while a moving station can't be placed. */
+  async pointFor(rate: { readonly lowSpeedKnots: number; readonly intervalSeconds: number }) {
+    if (!this.lastFix) return null;
+    if (this.age(this.lastFix) <= FIX_STALE_AFTER_MS) return this.lastPoint();
+    const fresh = this.isBlocked ? null : await this.refresh();
+    if (fresh || !this.lastFix) return fresh;
+    const verdict = staleFixVerdict({
+      now: this.timing.now(),
+      fixAt: this.lastFix.timestamp,
+      lastSpeedKnots: this.lastSpeedKnots,
+      staleAfterMs: FIX_STALE_AFTER_MS,
+      ...rate,
+    });
+    if (verdict === 'fresh') return this.lastPoint();
+    this.noteQuiet(verdict, this.age(this.lastFix));
+    return verdict === 'hold' ? asStopped(this.lastFix) : null;
+  }
+
+  /** For a beacon that somebody asks for. */
+  async manualFix(): Promise<ManualFixResult> {
+    const { lastFix } = this;
+    if (lastFix && this.age(lastFix) <= MANUAL_FIX_FRESH_MS) return { ok: true, at: pointOf(lastFix) };
+    const allowed = await this.isAllowed(false);
+    const fix = allowed ? await this.request() : null;
+    if (fix) {
+      this.lastFix = fix;
+      this.publish(fix);
+    }
+    const newest = fix ?? this.lastFix;
+    if (newest) return { ok: true, at: pointOf(newest) };
+    return { ok: false, problem: t(allowed ? 'beacon.error.noFix' : 'beacon.error.locationPermission') };
+  }
+
+  async emergencyFix(forced: boolean): Promise<BeaconPoint | null> {
+    const stands = this.location.standsAt();
+    if (stands) return standingAt(stands);
+    const freshMs = forced ? MANUAL_FIX_FRESH_MS : FIX_STALE_AFTER_MS;
+    if (this.lastFix && this.age(this.lastFix) <= freshMs) return this.lastPoint();
+    const fresh = this.isBlocked ? null : await this.refresh();
+    return fresh ?? (this.lastFix && asStopped(this.lastFix));
+  }
+
+  private async refresh(): Promise<BeaconPoint | null> {
+    const fix = (await this.isAllowed(false)) ? await this.request() : null;
+    if (!fix) return null;
+    const point = this.take(fix);
+    this.publish(fix);
+    return point;
+  }
+
+  private async request(): Promise<LocationFix | null> {
+    const { timing, location } = this;
+    let timer: unknown;
+    const tooLate = new Promise<null>((resolve) => {
+      timer = timing.setTimeout(() => resolve(null), FIX_REQUEST_TIMEOUT_MS);
+    });
+    const position = location.locator.getCurrentPositionAsync({ accuracy: 'high' }).catch(() => null);
+    const fix = await Promise.race([position, tooLate]);
+    timing.clearTimeout(timer);
+    return fix;
+  }
+
+  private age({ timestamp }: LocationFix): number {
+    return Math.abs(this.timing.now() - timestamp);
+  }
+
+  private sayWhoFeeds(): void {
+    this.location.setBeaconFixSource(this.isWatching || this.isFedFromBehind);
+  }
+
+  private noteQuiet(verdict: 'hold' | 'blind' | null, ageMs = 0): void {
+    if (verdict === this.quiet) return;
+    this.quiet = verdict;
+    if (verdict === null) {
+      noteApp('beacon', 'fresh position again');
+      return;
+    }
+    const reason = this.isBlocked ? 'the GPS is not held in the background' : 'the fix request failed';
+    const outcome =
+      verdict === 'hold' ? 'sending the last one, as stopped' : 'last seen moving, nothing sent until a fix arrives';
+    noteApp('beacon', `no fresh position (last fix ${Math.round(ageMs / 1000)} s old, ${reason}): ${outcome}`);
+  }
+}
+
+export interface StaleFix {
+  readonly now: number;
+  readonly fixAt: number;
+  readonly lastSpeedKnots: number;
+  /** Up to this speed the station counts as parked. */
+  readonly lowSpeedKnots: number;
+  readonly intervalSeconds: number;
+  readonly staleAfterMs: number;
+}
+
+/**
+ * What to do with a fix that is no longer followed by newer ones. A parked station is still there. One that was moving
+ * is sent as stopped for one more interval; after that it would mislead whoever looks for it.
+ */
+export function staleFixVerdict(stale: StaleFix): 'fresh' | 'hold' | 'blind' {
+  const ageMs = Math.abs(stale.now - stale.fixAt);
+  if (ageMs <= stale.staleAfterMs) return 'fresh';
+  if (stale.lastSpeedKnots <= stale.lowSpeedKnots) return 'hold';
+  const graceMs = Math.max(STALE_HOLD_MIN_MS, stale.intervalSeconds * 1000);
+  return ageMs <= stale.staleAfterMs + graceMs ? 'hold' : 'blind';
+}
+
+export function standingAt({ latitude, longitude }: LatLon): BeaconPoint {
+  return { latitude, longitude, speedKnots: 0, heading: null, altitude: null };
+}
+
+function asStopped(fix: LocationFix): BeaconPoint {
+  return { ...pointOf(fix, 0), heading: null };
+}
+
+function pointOf(fix: LocationFix, speedKnots = ownSpeed(fix)): BeaconPoint {
+  const { latitude, longitude, heading, altitude } = fix.coords;
+  return { latitude, longitude, speedKnots, heading, altitude };
+}
+
+function speedFor(previous: LocationFix | null, next: LocationFix): number {
+  const moved = previous && speedKnotsBetween(timedPoint(previous), timedPoint(next));
+  return Math.max(ownSpeed(next), moved ?? 0);
+}
+
+function ownSpeed({ coords }: LocationFix): number {
+  return knotsFromMetresPerSecond(Math.max(0, coords.speed ?? 0));
+}

@@ -1,0 +1,73 @@
+import { type Frame, frameBlocksInternet } from '../../core';
+import type { BeaconControllerDeps } from '../../engine/features/beaconing';
+import { t } from '../../foundation/language';
+import type { TransportFailure } from '../../links/transport-hub';
+import type { BeaconRoute } from './beacon-profile';
+
+type Hub = BeaconControllerDeps['hub'];
+
+export interface BeaconSendOutcome {
+  /** How many links took the frame. */
+  readonly accepted: number;
+  readonly failures: readonly TransportFailure[];
+  readonly overRf: boolean;
+  readonly overInternet: boolean;
+}
+
+const NOT_SENT: BeaconSendOutcome = { accepted: 0, failures: [], overRf: false, overInternet: false };
+const FAILURES_NAMED = 2;
+
+/** Sends on the named channels alone where any are named, and never on others in their place. */
+export async function sendVia(
+  hub: Hub,
+  frame: Frame,
+  route: BeaconRoute,
+  channelIds: readonly string[] = [],
+): Promise<BeaconSendOutcome> {
+  if (hub.transmitHeld !== null) return NOT_SENT;
+  const links = hub.list().filter(({ id, kind, capabilities }) => {
+    if (channelIds.length > 0) return channelIds.includes(id);
+    return route === 'all' || (route === 'rf' ? capabilities.isLocalRF : kind === 'aprs-is');
+  });
+  if (links.length === 0) return NOT_SENT;
+  const { accepted, failed } = await hub.send(
+    frame,
+    'all',
+    links.map(({ id }) => id),
+  );
+  const took = links.filter(({ id }) => accepted.includes(id));
+  return {
+    accepted: accepted.length,
+    failures: failed,
+    overRf: took.some(({ capabilities }) => capabilities.isLocalRF),
+    overInternet: took.some(({ capabilities }) => !capabilities.isLocalRF),
+  };
+}
+
+/** Why no link took the frame. */
+export function describeFailure(hub: Hub, frame: Frame, route: BeaconRoute, outcome: BeaconSendOutcome): string {
+  const heldReason = hub.transmitHeld ?? hub.transmitBlockedReason();
+  return sendFailureMessage(route, outcome, heldReason, frameBlocksInternet(frame));
+}
+
+export function sendFailureMessage(
+  route: BeaconRoute,
+  { failures }: BeaconSendOutcome,
+  heldReason: string | null,
+  pathKeepsOffInternet = false,
+): string {
+  if (failures.length > 0) {
+    const named = failures.slice(0, FAILURES_NAMED).map(({ transportId, error }) => `${transportId}: ${error.message}`);
+    const others = failures.length - named.length;
+    const more = others > 0 ? t('beaconSend.moreFailures', { count: others }) : '';
+    return t('beaconSend.nothingAccepted', { named: named.join('; '), more });
+  }
+  if (heldReason !== null) return heldReason;
+  if (pathKeepsOffInternet && route !== 'rf') return t('beaconSend.pathOffInternet');
+  return routeEmptyMessage(route);
+}
+
+export function routeEmptyMessage(route: BeaconRoute): string {
+  if (route === 'all') return t('beaconSend.allEmpty');
+  return t(route === 'rf' ? 'beaconSend.rfEmpty' : 'beaconSend.isEmpty');
+}

@@ -1,0 +1,70 @@
+import type { AppConfig } from '../../config/app-config';
+import type { RunningBeacon } from '../../engine/features/beaconing';
+import type { LatLon } from '../../foundation/great-circle';
+import { activeBeaconProfiles, type BeaconProfile, beaconProfileProblem } from './beacon-profile';
+import type { EmergencyBeaconState } from './emergency-beacon';
+import { type BeaconDecision, beaconInterval } from './smart-beaconing';
+
+/** What is remembered of a profile while the station beacons. */
+export interface BeaconRunState extends BeaconDecision {
+  readonly count: number;
+  /** Why the last one didn't go out. */
+  readonly error: string | null;
+}
+
+export const UNSENT: BeaconRunState = { lastBeaconAt: null, lastCourse: null, count: 0, error: null };
+
+export interface BeaconHistory {
+  readonly now: number;
+  readonly config: AppConfig;
+  readonly stateOf: (profileId: string) => BeaconRunState;
+  readonly emergency: EmergencyBeaconState;
+  /** Where the station is. */
+  readonly at: LatLon | null;
+  readonly speedKnots: number;
+  readonly lastSent: LatLon | null;
+  readonly error: string | null;
+}
+
+export function runningStatus(history: BeaconHistory): RunningBeacon {
+  const { now, config, stateOf, emergency, at, speedKnots, lastSent, error } = history;
+  const { beacons, emergencyActive } = config;
+  const enabled = activeBeaconProfiles(beacons);
+  const profiles = beacons.map((profile) => {
+    const { lastBeaconAt, count, error: problem } = stateOf(profile.id);
+    const { id, name, enabled } = profile;
+    return { id, name, enabled, lastBeaconAt, beaconCount: count, problem: problem ?? beaconProfileProblem(profile) };
+  });
+  const sentAt = profiles.flatMap(({ lastBeaconAt }) => lastBeaconAt ?? []);
+  const [next = { intervalSeconds: 0, secondsUntilDue: 0 }] = enabled
+    .map((profile) => dueIn(profile, stateOf(profile.id), speedKnots, now))
+    .sort((one, other) => one.secondsUntilDue - other.secondsUntilDue);
+  return {
+    kind: 'running',
+    emergency: emergencyActive
+      ? { lastBeaconAt: emergency.lastBeaconAt, beaconCount: emergency.count, error: emergency.error }
+      : null,
+    cornerPegging: enabled.some(({ rateMode, source }) => rateMode === 'smart' && source === 'gps'),
+    lastBeaconAt: sentAt.length > 0 ? Math.max(...sentAt) : null,
+    lastLatitude: at?.latitude ?? null,
+    lastLongitude: at?.longitude ?? null,
+    lastSentLatitude: lastSent?.latitude ?? null,
+    lastSentLongitude: lastSent?.longitude ?? null,
+    speedKnots,
+    ...next,
+    beaconCount: profiles.reduce((sum, { beaconCount }) => sum + beaconCount, 0),
+    error,
+    profiles,
+  };
+}
+
+/** Seconds between two beacons of a profile at a speed. */
+export function intervalAt({ rateMode, intervalSeconds, smart }: BeaconProfile, speedKnots: number): number {
+  return rateMode === 'fixed' ? intervalSeconds : beaconInterval(speedKnots, smart);
+}
+
+function dueIn(profile: BeaconProfile, { lastBeaconAt }: BeaconRunState, speedKnots: number, now: number) {
+  const intervalSeconds = intervalAt(profile, speedKnots);
+  const passed = lastBeaconAt === null ? intervalSeconds : Math.abs(now - lastBeaconAt) / 1000;
+  return { intervalSeconds, secondsUntilDue: Math.max(0, intervalSeconds - passed) };
+}

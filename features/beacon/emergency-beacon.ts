@@ -1,0 +1,130 @@
+import { parseCallsign } from '../../core';
+import type { BeaconControllerDeps } from '../../engine/features/beaconing';
+import { noteApp } from '../../foundation/app-log';
+import { t } from '../../foundation/language';
+import { asError } from '../../links/as-error';
+import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
+import type { BeaconGps, BeaconPoint } from './beacon-gps';
+import { stationPath } from './beacon-profile';
+import { type BeaconSendOutcome, describeFailure, sendVia } from './beacon-sending';
+import { InFlight } from './in-flight';
+
+export interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing'> {
+  readonly gps: BeaconGps;
+  readonly onSent: (sender: EmergencySender, point: BeaconPoint, outcome: BeaconSendOutcome) => void;
+}
+
+export interface EmergencyBeaconState {
+  readonly lastBeaconAt: number | null;
+  readonly count: number;
+  readonly error: string | null;
+}
+
+const EMERGENCY_MIN_SECONDS = 60;
+const NOTHING_SENT: EmergencyBeaconState = { lastBeaconAt: null, count: 0, error: null };
+
+/** The call for help: sent on every link, again each minute until the operator stands down, then taken back once. */
+export class EmergencyBeacon {
+  state = NOTHING_SENT;
+  private readonly deps: EmergencyBeaconDeps;
+  private readonly sending = new InFlight();
+  /** When the emergency began that is being stood down. It identifies it: a newer one goes on. */
+  private stoodDownFrom: number | null = null;
+
+  constructor(deps: EmergencyBeaconDeps) {
+    this.deps = deps;
+  }
+
+  get isSending(): boolean {
+    return this.sending.isBusy;
+  }
+
+  get isOn(): boolean {
+    const { emergencyActive, emergencyStartedAt } = this.deps.config();
+    return emergencyActive && (this.stoodDownFrom === null || this.stoodDownFrom !== emergencyStartedAt);
+  }
+
+  /** Sends one that is due; a forced one always is. Answers whether it went out. */
+  async evaluate(forced = false): Promise<boolean> {
+    if (this.sending.isBusy && !forced) return false;
+    await this.sending.free('beacon');
+    const sender = this.sender();
+    if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
+    const { lastBeaconAt } = this.state;
+    const now = this.deps.timing.now();
+    // A clock that was set back must not silence it.
+    const isTooSoon = lastBeaconAt !== null && Math.abs(now - lastBeaconAt) < EMERGENCY_MIN_SECONDS * 1000;
+    if (isTooSoon && !forced) return false;
+    let wasSent = false;
+    await this.sending.run('beacon', async () => {
+      wasSent = await this.transmit(sender, now, forced).catch((error) => this.fail(asError(error).message));
+    });
+    return wasSent;
+  }
+
+  async standDown(): Promise<void> {
+    const { emergencyStartedAt } = this.deps.config();
+    this.stoodDownFrom = emergencyStartedAt;
+    try {
+      await this.transmitAllClear(emergencyStartedAt);
+    } catch (error) {
+      this.stoodDownFrom = null;
+      throw error;
+    }
+  }
+
+  clear(): void {
+    this.state = NOTHING_SENT;
+    this.stoodDownFrom = null;
+  }
+
+  private async transmit(sender: EmergencySender, now: number, forced: boolean): Promise<boolean> {
+    const { gps, hub, config, onSent } = this.deps;
+    const point = await gps.emergencyFix(forced);
+    if (!this.isOn) {
+      noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
+      return false;
+    }
+    if (!point) return this.fail(t('beacon.error.noGpsFix'));
+    const frame = emergencyFrame(sender, point, config().emergencyText);
+    if (!frame) return this.fail(t('beacon.error.encodeFailed'));
+    const outcome = await sendVia(hub, frame, 'all');
+    if (outcome.accepted === 0) return this.fail(describeFailure(hub, frame, 'all', outcome));
+    this.state = { lastBeaconAt: now, count: this.state.count + 1, error: null };
+    onSent(sender, point, outcome);
+    return true;
+  }
+
+  private async transmitAllClear(startedAt: number | null): Promise<void> {
+    const { gps, hub, config } = this.deps;
+    const sender = this.sender();
+    if (!sender) return noteNoAllClear('no callsign to send it under');
+    const point = await gps.emergencyFix(true);
+    await this.sending.free('beacon');
+    if (config().emergencyStartedAt !== startedAt) {
+      return noteNoAllClear('another emergency was started while it waited');
+    }
+    if (!point) return noteNoAllClear('no position to send it from');
+    const frame = allClearFrame(sender, point);
+    const outcome = await sendVia(hub, frame, 'all').catch(() => null);
+    if (!outcome) return noteNoAllClear('the send failed');
+    const { accepted } = outcome;
+    if (accepted === 0) return noteNoAllClear('no link took it');
+    noteApp('beacon', `all-clear sent on ${accepted} ${accepted === 1 ? 'link' : 'links'}`);
+  }
+
+  private sender(): EmergencySender | null {
+    const config = this.deps.config();
+    const station = parseCallsign(config.callsign);
+    return station && { station, path: stationPath(config), beacon: config.beacons[0] };
+  }
+
+  private fail(error: string): false {
+    this.state = { ...this.state, error };
+    return false;
+  }
+}
+
+function noteNoAllClear(reason: string): void {
+  noteApp('beacon', `all-clear not sent: ${reason}`);
+}

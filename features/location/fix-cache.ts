@@ -1,0 +1,88 @@
+import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
+import { Published } from '../../seam/service';
+import type { StationPlace } from './location-service';
+import type { Locator } from './locator';
+
+export interface FixCacheDeps {
+  readonly locator: Pick<
+    Locator,
+    'getForegroundPermissionsAsync' | 'getLastKnownPositionAsync' | 'getCurrentPositionAsync'
+  >;
+  readonly now: () => number;
+}
+
+/** Knows the station's place at once, before any receiver has answered. */
+export class FixCache {
+  readonly place = new Published<StationPlace>({ position: null, measured: null, home: null });
+  private readonly deps: FixCacheDeps;
+  private granted: boolean | null = null;
+  private warming: Promise<void> | null = null;
+
+  constructor(deps: FixCacheDeps) {
+    this.deps = deps;
+  }
+
+  noteFix(fix: CachedFix): void {
+    if (!isOutdated(fix, this.cachedMeasuredFix(), this.deps.now())) {
+      this.place.update((place) => ({ ...place, measured: fix }));
+    }
+  }
+
+  /** Where the station is and how it moves. */
+  notePosition(position: OwnPosition): void {
+    const { latitude, longitude, timestamp } = position;
+    this.place.update((place) => ({ ...place, position }));
+    this.noteFix({ latitude, longitude, timestamp, fresh: true });
+  }
+
+  cachedMeasuredFix(): CachedFix | null {
+    return this.place.get().measured;
+  }
+
+  cachedFix(): CachedFix | null {
+    const { measured, home } = this.place.get();
+    return measured ?? (home && { ...home, timestamp: this.deps.now(), fresh: false });
+  }
+
+  setFixedHome(home: GeoPoint | null): void {
+    this.place.update((place) => ({ ...place, home }));
+  }
+
+  /** Null before anybody has looked. */
+  locationGranted(): boolean | null {
+    return this.granted;
+  }
+
+  noteGranted(): void {
+    this.granted = true;
+  }
+
+  warmLocation(): Promise<void> {
+    this.warming ??= this.warm()
+      // A station that nobody can place goes on without.
+      .catch(() => undefined)
+      .finally(() => {
+        this.warming = null;
+      });
+    return this.warming;
+  }
+
+  private async warm(): Promise<void> {
+    const { locator } = this.deps;
+    const { granted } = await locator.getForegroundPermissionsAsync();
+    this.granted = granted;
+    if (!granted) return;
+    const known = await locator.getLastKnownPositionAsync();
+    if (known) this.noteFix({ ...pointOf(known), fresh: false });
+    this.noteFix({ ...pointOf(await locator.getCurrentPositionAsync({ accuracy: 'balanced' })), fresh: true });
+  }
+}
+
+/** After the clock was set back, everything is older than what came before, and still newer. */
+export function isOutdated(next: { timestamp: number }, latest: { timestamp: number } | null, now: number): boolean {
+  return latest !== null && next.timestamp < latest.timestamp && latest.timestamp <= now;
+}
+
+function pointOf({ coords, timestamp }: Awaited<ReturnType<Locator['getCurrentPositionAsync']>>) {
+  return { latitude: coords.latitude, longitude: coords.longitude, timestamp };
+}

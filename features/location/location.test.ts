@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import type { OwnPosition } from '../../engine/features/location';
+import type { LocationFix } from '../../native/location/api';
+import { DrivenTime, settled } from '../../test/driven-time';
+import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
+import type { GpsReceiver } from './gps-receiver';
+import { lentBrowser } from './lent-browsers';
+import { Locator } from './locator';
+
+const START = Date.UTC(2026, 0, 1);
+const METRE = 1 / 111_195;
+
+test('the receiver runs once for all who follow the station, and not at all while the beacons hold it', async () => {
+  const phone = new FakeLocation();
+  const { feature, forBeacons } = locationIn(new DrivenTime(), phone);
+  feature.setFixedHome({ latitude: 48, longitude: 16 });
+  const seen: OwnPosition[] = [];
+  const leave = [feature.subscribePosition((position) => seen.push(position)), feature.subscribePosition(() => {})];
+  expect(seen).toEqual([
+    { latitude: 48, longitude: 16, timestamp: START, accuracy: null, course: null, speedKnots: null },
+  ]);
+  await settled();
+  expect([phone.watches, feature.positionSource()]).toEqual([1, 'gps']);
+
+  forBeacons.setBeaconFixSource(true);
+  expect([phone.watches, feature.positionSource()]).toEqual([0, 'beacon']);
+  forBeacons.publishBeaconFix(fixAt(START, 0, 16));
+  expect(seen).toHaveLength(2);
+
+  forBeacons.setBeaconFixSource(false);
+  for (const end of leave) end();
+  await settled();
+  expect([phone.watches, feature.positionSource()]).toEqual([0, null]);
+});
+
+test.each([
+  ['a receiver that tells no movement', 10, 100, 5, {}, { course: 90, speedKnots: 19.4 }],
+  ['two fixes within a second', 1, 100, 5, { heading: 0 }, { course: 0, speedKnots: 0 }],
+  ['a movement within the error of the fixes', 10, 40, 30, {}, { course: null, speedKnots: 0 }],
+  ['a receiver that knows better', 10, 100, 5, { heading: 45, speed: 20 }, { course: 45, speedKnots: 38.9 }],
+] as const)('course and speed of %s', (_, seconds, metres, accuracy, told, expected) => {
+  const { feature, forBeacons } = locationIn(new DrivenTime(START + 60_000));
+  forBeacons.publishBeaconFix(fixAt(START, 0, 16, { accuracy }));
+  forBeacons.publishBeaconFix(fixAt(START + seconds * 1000, 0, 16 + metres * METRE, { accuracy, ...told }));
+  const { course, speedKnots } = feature.latestPosition()!;
+  expect({ course: course && Math.round(course), speedKnots: Number(speedKnots?.toFixed(1)) }).toEqual(expected);
+});
+
+test('of the fixes that were measured, the newest counts, also after the clock was set back', () => {
+  const time = new DrivenTime(START);
+  const { feature, forBeacons } = locationIn(time);
+  forBeacons.publishBeaconFix(fixAt(START, 1, 1));
+  forBeacons.publishBeaconFix(fixAt(START - 1000, 2, 2));
+  expect(feature.cachedFix()).toEqual({ latitude: 1, longitude: 1, timestamp: START, fresh: true });
+  time.setClock(-3_600_000);
+  forBeacons.publishBeaconFix(fixAt(time.now(), 3, 3));
+  expect(feature.cachedFix()).toMatchObject({ latitude: 3 });
+});
+
+test('a computer finds out where it is from the browsers of its windows, as they come and go', async () => {
+  const { feature, serviceFor } = locationIn(new DrivenTime());
+  const seen: number[] = [];
+  feature.subscribePosition(({ latitude }) => seen.push(latitude));
+  await expect(serviceFor(new AbortController().signal).locate()).rejects.toThrow('No window');
+
+  const windows = [1, 2].map((latitude) => {
+    const browser = new FakeLocation();
+    browser.next = fixAt(START, latitude, 0);
+    const closing = new AbortController();
+    const service = serviceFor(closing.signal);
+    return { browser, service, close: () => closing.abort(), open: () => service.lendBrowser(lentBrowser(browser)) };
+  });
+  const [first, second] = windows as [(typeof windows)[0], (typeof windows)[0]];
+  second.browser.granted = false;
+  for (const { open } of windows) await open();
+  await settled();
+  expect([first.browser.watches, second.browser.watches]).toEqual([1, 0]);
+  expect((await second.service.locate()).coords.latitude).toBe(1);
+
+  second.browser.granted = true;
+  first.close();
+  await settled();
+  second.browser.moveTo(fixAt(START, 2.5, 0));
+  expect(seen).toEqual([2.5]);
+});
+
+class FakeReceiver implements GpsReceiver {
+  isConfigured = true;
+  fix: LocationFix | null = null;
+  readonly listeners = new Set<(fix: LocationFix) => void>();
+  latestFix = () => this.fix;
+  freshFix = () => this.fix;
+
+  onFix(listener: (fix: LocationFix) => void) {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  receive(fix: LocationFix): void {
+    this.fix = fix;
+    for (const tell of [...this.listeners]) tell(fix);
+  }
+}
+
+test('a GPS receiver goes before the computer’s own position, which fills in for it', async () => {
+  const timing = new DrivenTime();
+  const receiver = new FakeReceiver();
+  const platform = new FakeLocation();
+  platform.granted = false;
+  const locator = new Locator({ timing, platform, aprsLocation: null, receiver: () => receiver });
+  expect((await locator.getForegroundPermissionsAsync()).granted).toBe(true);
+
+  const failure = expect(locator.getCurrentPositionAsync()).rejects.toThrow(
+    'The GPS receiver has no fix, and there is no other position.',
+  );
+  await timing.advance(30_000);
+  await failure;
+  expect(receiver.listeners.size).toBe(0);
+  platform.granted = true;
+  platform.next = fixAt(START, 1, 0);
+  expect(await locator.getCurrentPositionAsync()).toBe(platform.next);
+
+  const seen: number[] = [];
+  const watch = await locator.watchPositionAsync({ timeInterval: 5000 }, ({ coords }) => seen.push(coords.latitude));
+  platform.moveTo(fixAt(START, 2, 0));
+  for (const [ms, latitude] of [
+    [0, 3],
+    [5000, 4],
+    [7000, 5],
+    [10_000, 6],
+  ] as const) {
+    receiver.receive(fixAt(START + ms, latitude, 0));
+  }
+  platform.moveTo(fixAt(START, 7, 0));
+  expect(seen).toEqual([2, 3, 4, 6]);
+  watch.remove();
+  expect([receiver.listeners.size, platform.watches]).toEqual([0, 0]);
+});

@@ -1,0 +1,67 @@
+import type { LocationFeature } from '../../engine/features/location';
+import { systemTiming } from '../../foundation/timing';
+import { aprsLocation, platformLocation } from '../../native/location';
+import type { BeaconLocation } from '../beacon/beacon-gps';
+import { FixCache } from './fix-cache';
+import { LentBrowsers } from './lent-browsers';
+import type { LocationService } from './location-service';
+import { Locator, type LocatorSources } from './locator';
+import { OwnPositionSource } from './own-position';
+
+export interface StationLocationSources extends Omit<LocatorSources, 'platform'> {
+  /** Null on a computer, which asks the browsers of its windows. */
+  readonly platform: LocatorSources['platform'] | null;
+}
+
+/** What the engine, the beacons and the screens each hold of where the station is. */
+export interface StationLocation {
+  readonly feature: LocationFeature;
+  readonly forBeacons: BeaconLocation;
+  /** For one window; the signal tells when it has gone. */
+  serviceFor(gone: AbortSignal): LocationService;
+}
+
+export function createStationLocation({ platform, ...sources }: StationLocationSources): StationLocation {
+  const now = () => sources.timing.now();
+  const browsers = new LentBrowsers();
+  const locator = new Locator({ ...sources, platform: platform ?? browsers });
+  const cache = new FixCache({ locator, now });
+  const own = new OwnPositionSource({ locator, cache, now });
+  return {
+    feature: {
+      startDesktopGps() {},
+      warmLocation: () => cache.warmLocation(),
+      cachedFix: () => cache.cachedFix(),
+      latestPosition: () => own.latestPosition(),
+      positionSource: () => own.positionSource(),
+      setFixedHome: (home) => cache.setFixedHome(home),
+      subscribePosition: (listener) => own.subscribePosition(listener),
+    },
+    forBeacons: {
+      locator,
+      setBeaconFixSource: (feeds) => own.setBeaconFixSource(feeds),
+      publishBeaconFix: (fix) => own.publishBeaconFix(fix),
+      standsAt: () => (platform ? null : cache.place.get().home),
+    },
+    serviceFor: (gone) => ({
+      place: cache.place,
+      permission: () => locator.getForegroundPermissionsAsync(),
+      async askForPermission() {
+        const permission = await locator.requestForegroundPermissionsAsync();
+        if (permission.granted) cache.noteGranted();
+        return permission;
+      },
+      isSwitchedOn: () => locator.hasServicesEnabledAsync(),
+      locate: () => locator.getCurrentPositionAsync({ accuracy: 'high' }),
+      lendBrowser: async (browser) => browsers.lend(browser, gone),
+    }),
+  };
+}
+
+/** One per runtime: what is known of the place outlives a station that is started again. */
+export const stationLocation = createStationLocation({
+  timing: systemTiming,
+  platform: platformLocation,
+  aprsLocation,
+  receiver: () => null,
+});
