@@ -1,3 +1,5 @@
+import { beaconsAt } from '../features/beacon/beacon-controller';
+import { stationLocation } from '../features/location/station-location';
 import { type EngineFeatures, NO_FEATURES } from './features';
 import { REPORTS } from './reports';
 
@@ -5,4 +7,6 @@ import { REPORTS } from './reports';
 export const STATION_FEATURES: EngineFeatures = {
   ...NO_FEATURES,
   reports: REPORTS,
+  location: stationLocation.feature,
+  beacons: beaconsAt(stationLocation.forBeacons),
 };

@@ -53,7 +53,7 @@ test('the station is set up once, however often the last button is pressed', asy
   expect(events).toEqual([
     'denied',
     'completed',
-    'beaconing off',
+    'beaconing on',
     'radio unanswered',
     'aprs_is on',
     'recent_messages off',
