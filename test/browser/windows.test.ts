@@ -1,38 +1,58 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { defaultChannel } from '../../links/channel';
+import { FakeKissTnc } from '../fake-kiss-tnc';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
 
 const host = new DesktopHost();
+const tnc = new FakeKissTnc();
 let browser: Browser;
 
 beforeAll(async () => {
-  await host.configure({ callsign: 'N1CALL' });
+  await tnc.start();
+  const radio = defaultChannel('network', { id: 'radio', enabled: true, tcpHost: '127.0.0.1', tcpPort: tnc.port });
+  await host.configure({ callsign: 'N1CALL', channels: [radio] });
   [browser] = await Promise.all([openBrowser(), host.start()]);
 });
 afterAll(async () => {
   await browser.close();
   expect(await host.stop()).toBe(0);
+  await tnc.stop();
 });
 
-test('two windows lose their station, say so, keep what was typed, and have it again when it is back', async () => {
-  const context = await browser.newContext();
-  const windows = [await context.newPage(), await context.newPage()];
+test('two windows lose their station, say so, keep what was typed, and go on when it is back', async () => {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const windows = [await context.newPage(), await context.newPage()] as const;
   const complaints = windows.map(complaintsOf);
   const everywhere = (look: (window: Page) => Promise<unknown>) => Promise.all(windows.map(look));
+  const open = (window: Page, peer: string) => window.getByRole('button', { name: new RegExp(`^${peer}`) }).click();
+  const message = (window: Page, text: string) => window.getByRole('article').getByText(text);
+  const draft = (window: Page) => window.getByRole('textbox', { name: 'Message N2CALL' });
   const notice = 'The station doesn’t answer';
 
-  const search = (window: Page) => window.getByPlaceholder('Search callsign or text');
-
   await everywhere((window) => window.goto(host.address));
-  await everywhere((window) => search(window).fill('N2CALL'));
+  tnc.hear('N2CALL>APRS,WIDE1-1::N1CALL   :From the hill');
+  tnc.hear('N3CALL>APRS,WIDE1-1::N1CALL   :From the valley');
+  await everywhere((window) => open(window, 'N2CALL'));
+  await everywhere((window) => draft(window).fill('On my'));
   expect(complaints).toEqual([[], []]);
 
   await host.kill();
   await everywhere((window) => window.getByText(notice).waitFor());
+  const [first, second] = windows;
+  await draft(first).press('Enter');
+  await open(second, 'N3CALL');
 
   await host.start();
   await everywhere((window) => window.getByText(notice).waitFor({ state: 'detached' }));
-  await everywhere((window) => window.evaluate(() => __APRS_BRIDGE__!.invoke('serial_list', {})));
-  expect(await everywhere((window) => search(window).inputValue())).toEqual(['N2CALL', 'N2CALL']);
+  await message(second, 'From the valley').waitFor();
+  await first.getByRole('link', { name: 'Messages', exact: true }).waitFor();
+  await draft(first).press('End');
+  await first.keyboard.type(' way');
+  await first.keyboard.press('Enter');
+  await message(first, 'On my way').waitFor();
+  await open(second, 'N2CALL');
+  await message(second, 'On my way').waitFor();
+  expect(await draft(second).inputValue()).toBe('On my');
 });

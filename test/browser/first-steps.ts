@@ -1,0 +1,51 @@
+import type { Locator, Page } from 'playwright-core';
+import type { FakeAprsIs } from '../fake-aprs-is';
+
+/** A way to use a page. */
+export interface Hand {
+  reach(control: Locator): Promise<void>;
+  press(control: Locator): Promise<void>;
+}
+
+export const MOUSE: Hand = { reach: (control) => control.click(), press: (control) => control.click() };
+export const FINGER: Hand = { reach: (control) => control.tap(), press: (control) => control.tap() };
+export const KEYBOARD: Hand = {
+  async reach(control) {
+    await control.waitFor();
+    for (let tabs = 0; tabs < 20; tabs++) {
+      if (await control.evaluate((element) => element === document.activeElement)) return;
+      await control.page().keyboard.press('Tab');
+    }
+    throw new Error(`Tab does not reach ${control}`);
+  },
+  async press(control) {
+    await KEYBOARD.reach(control);
+    await control.page().keyboard.press('Space');
+  },
+};
+
+/** The environment of a host whose way to every APRS-IS server ends at the fake one. */
+export function towardsFakeServer({ port }: FakeAprsIs): Readonly<Record<string, string>> {
+  return {
+    NODE_OPTIONS: `--import ${new URL('towards-fake-server.mjs', import.meta.url)}`,
+    FAKE_APRS_IS_PORT: String(port),
+  };
+}
+
+/** Walks through the introduction as N1CALL-9, who has no radio yet. */
+export async function setUpStation(page: Page, hand: Hand): Promise<void> {
+  const press = (role: 'button' | 'radio' | 'checkbox', name: string | RegExp) =>
+    hand.press(page.getByRole(role, { name }));
+  await press('button', 'Get started');
+  await press('button', 'Next');
+  await page.getByRole('heading', { name: 'What you can do' }).waitFor();
+  await press('button', 'Next');
+  await press('radio', /^No radio yet/);
+  await press('button', 'Set up my station');
+  await hand.reach(page.getByRole('textbox', { name: 'Your callsign' }));
+  await page.keyboard.type('n1call-9');
+  await press('checkbox', /^I hold a current amateur radio license/);
+  await press('button', 'Agree and continue');
+  await press('button', 'Continue');
+  await press('button', 'Done');
+}
