@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PRESS_DELAY_MS, Touchable } from './touchable';
 
@@ -42,6 +42,15 @@ test('a right click does what a long press does, and Enter and Space press', () 
   expect(onPress).toHaveBeenCalledTimes(2);
 });
 
+test('a window whose first click is a right one has nothing to complain of', () => {
+  const complain = vi.spyOn(console, 'warn');
+  render(<Touchable role="button" onLongPress={() => {}} />);
+  const button = screen.getByRole('button');
+  fireEvent.mouseDown(button, { button: 2, buttons: 2 });
+  fireEvent.mouseUp(button, { button: 2 });
+  expect(complain).not.toHaveBeenCalled();
+});
+
 test('a control inside a row has its press to itself, also while it is disabled', () => {
   const [row, star] = [vi.fn(), vi.fn()];
   const inRow = (disabled: boolean) => (
@@ -64,4 +73,20 @@ test('a control inside a row has its press to itself, also while it is disabled'
   fireEvent.click(inner);
   fireEvent.keyDown(inner, { key: 'Enter' });
   expect([row.mock.calls.length, star.mock.calls.length]).toEqual([0, 1]);
+});
+
+test('arrow keys lead through a menu and round its ends, past what is disabled', () => {
+  render(
+    <View role="menu">
+      {['Mute', 'Archive', 'Delete'].map((label) => (
+        <Touchable key={label} role="menuitem" aria-label={label} disabled={label === 'Archive'} />
+      ))}
+    </View>,
+  );
+  screen.getByLabelText('Mute').focus();
+  const focused = ['ArrowDown', 'ArrowDown', 'ArrowUp'].map((key) => {
+    fireEvent.keyDown(document.activeElement!, { key });
+    return document.activeElement?.getAttribute('aria-label');
+  });
+  expect(focused).toEqual(['Delete', 'Mute', 'Delete']);
 });

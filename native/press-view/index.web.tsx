@@ -152,13 +152,21 @@ class Press {
       if (dealtWith) event.preventDefault();
       else onPress?.(asTouch(event));
     },
-    onKeyDown: (event: KeyboardEvent) => {
+    onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
+      if (event.target !== event.currentTarget) return;
+      const peer = peerByArrow(event);
       const isSpace = event.key === ' ' && event.currentTarget.getAttribute('role') !== 'link';
-      if (event.target !== event.currentTarget || !(event.key === 'Enter' || isSpace)) return;
+      if (!peer && event.key !== 'Enter' && !isSpace) return;
       event.preventDefault();
       event.stopPropagation();
-      if (!event.repeat && !this.reactions.disabled) this.reactions.onPress?.(asTouch(event));
+      if (peer) return peer.focus();
+      if (event.repeat || this.reactions.disabled) return;
+      this.show(event);
+      this.reactions.onPress?.(asTouch(event));
     },
+    onKeyUp: (event: KeyboardEvent) => this.hide(event),
+    // What the key has opened may take the focus, and the key comes up there.
+    onBlur: (event: FocusEvent) => this.hide(event),
     onContextMenu: (event: MouseEvent) => {
       const { onLongPress, disabled } = this.reactions;
       const byFinger = (event.nativeEvent as globalThis.PointerEvent).pointerType === 'touch';
@@ -178,13 +186,13 @@ class Press {
     this.start = null;
   }
 
-  private show(event: PointerEvent): void {
+  private show(event: PointerEvent | KeyboardEvent): void {
     clearTimeout(this.showTimer);
     this.shownSince = Date.now();
     this.reactions.onPressIn?.(asTouch(event));
   }
 
-  private hide(event: PointerEvent): void {
+  private hide(event: PointerEvent | KeyboardEvent | FocusEvent): void {
     if (this.shownSince === null) return;
     this.shownSince = null;
     this.reactions.onPressOut?.(asTouch(event));
@@ -203,6 +211,28 @@ class Press {
     this.handledLong = true;
     onLongPress(asTouch(event));
   }
+}
+
+const ARROWS = new Map([
+  ['ArrowDown', 1],
+  ['ArrowRight', 1],
+  ['ArrowUp', -1],
+  ['ArrowLeft', -1],
+]);
+/** Where arrow keys lead from one control to the next, by the control's role. */
+const GROUPS = new Map([
+  ['radio', '[role=radiogroup]'],
+  ['menuitem', '[role=menu]'],
+]);
+
+function peerByArrow({ key, currentTarget: control }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
+  const step = ARROWS.get(key);
+  const role = control.getAttribute('role') ?? '';
+  const group = GROUPS.get(role);
+  if (!step || !group) return undefined;
+  const found = control.closest(group)?.querySelectorAll<HTMLElement>(`[role=${role}]:not([aria-disabled])`);
+  const peers = [...(found ?? [])];
+  return peers.at((peers.indexOf(control) + step) % peers.length);
 }
 
 /** Handlers are typed by the phones' touches. The fields that both kinds of event have are all that screens may use. */
