@@ -89,6 +89,7 @@ function CopyableCallsign(text: CallsignProps) {
       aria-label={text.value}
       accessibilityHint={t('callsign.copyHint')}
       accessibilityRole="text"
+      hitSlop={4}
       scaleTo={1}
       onLongPress={copy}
       delayLongPress={HOLD_TO_COPY_MS}

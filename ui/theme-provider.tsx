@@ -15,13 +15,13 @@ export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
   const theme = THEMES[resolveScheme(mode, system)][labelCase(language)];
 
   useEffect(() => {
-    const { bg, brand500, neutral400, neutral500, dividerSoft } = theme.colors;
+    const { bg, brand500, neutral400, neutral600, dividerSoft } = theme.colors;
     const window = {
       scheme: theme.scheme,
       background: bg,
       accent: brand500,
       muted: neutral400,
-      placeholder: neutral500,
+      placeholder: neutral600,
       hover: dividerSoft,
     };
     detached('theme.window', look.dressWindow(window));

@@ -7,6 +7,9 @@ const FALLBACK_FACES = {
   mono: 'ui-monospace, "SF Mono", Menlo, Consolas, "DejaVu Sans Mono", monospace',
 };
 
+/** Our faces have no Japanese, and the system's own would show every title as thin as the text below it. */
+const BOLD_JAPANESE = 'Quilvane Japanese Bold';
+
 /**
  * Styles cannot tell keyboard focus from a click, nor reach scroll bars, selected text and what the mouse is over without
  * drawing it again, so the page's sheet does.
@@ -14,6 +17,10 @@ const FALLBACK_FACES = {
  * filled with the first one.
  */
 const PAGE_STYLES = `
+@font-face {
+  font-family: "${BOLD_JAPANESE}"; unicode-range: U+3000-30FF, U+3400-9FFF, U+FF00-FFEF;
+  src: local("Hiragino Sans W6"), local("Yu Gothic Bold"), local("Noto Sans CJK JP Bold"), local("Noto Sans JP Bold");
+}
 :root { background: var(--page-background); accent-color: var(--page-accent); scrollbar-color: var(--page-muted) transparent; }
 body { background: var(--page-background); overscroll-behavior: none; }
 :focus { outline: none; }
@@ -32,16 +39,18 @@ body { background: var(--page-background); overscroll-behavior: none; }
   [data-press="on"][data-slop]:hover::before { background: var(--page-hover); }
 }
 [data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
+[role="heading"] { hyphens: auto; hyphenate-limit-chars: 16 6 6; }
 dialog::backdrop { background: none; }
 dialog:focus-visible { outline: none !important; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
-input::placeholder, textarea::placeholder { color: var(--page-placeholder) !important; opacity: 1; }
+input::placeholder, textarea::placeholder { color: var(--placeholderTextColor, var(--page-placeholder)) !important; opacity: 1; }
 `;
 
 export const look: Look = {
   shadow: ({ color, opacity, blur, down }) => ({ boxShadow: `0 ${down}px ${blur}px ${withAlpha(color, opacity)}` }),
   bar: (color, width) => ({ backgroundImage: barImage(color, width) }) as ViewStyle,
-  fontFamily: (face, kind) => `${face}, ${FALLBACK_FACES[kind]}`,
+  fontFamily: (face, kind) =>
+    [face, ...(face.endsWith('Bold') ? [`"${BOLD_JAPANESE}"`] : []), FALLBACK_FACES[kind]].join(', '),
   async dressWindow(window) {
     pageSheet();
     const { style } = document.documentElement;
