@@ -10,6 +10,7 @@ import { Touchable } from '../touchable';
 import { FloatingChapter } from './floating-chapter';
 import { IconsChapter } from './icons-chapter';
 import { ListChapter } from './list-chapter';
+import { LongWordsChapter } from './long-words-chapter';
 import { LookChapter } from './look-chapter';
 import { PiecesChapter } from './pieces-chapter';
 import { SettingsChapter } from './settings-chapter';
@@ -20,6 +21,7 @@ const CHAPTERS = {
   pieces: PiecesChapter,
   settings: SettingsChapter,
   floating: FloatingChapter,
+  words: LongWordsChapter,
   icons: IconsChapter,
   symbols: SymbolsChapter,
   list: ListChapter,

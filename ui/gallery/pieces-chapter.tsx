@@ -101,7 +101,7 @@ export function PiecesChapter() {
             <Callsign value={callsign} />
             <View style={styles.rest} />
             <Text style={type.caption}>press for the highlight</Text>
-            {index === 1 && <HighlightFrame key={highlighted} />}
+            {index === 1 && <HighlightFrame key={highlighted} style={styles.highlight} />}
           </Touchable>
         ))}
       </Group>
@@ -114,5 +114,6 @@ const useStyles = makeStyles(() => ({
   wide: { flexBasis: '100%' },
   group: { marginHorizontal: 14, marginTop: 18 },
   row: { flexDirection: 'row', alignItems: 'center', height: 48 },
+  highlight: { left: -16, right: -16 },
   rest: { flex: 1 },
 }));

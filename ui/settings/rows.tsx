@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { CHEVRON_SIZE, IconChevron } from '../icons';
 import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
@@ -129,10 +129,11 @@ export function ChoiceRow<Value extends string>({ title, detail, ...choice }: Ch
   const styles = useStyles();
   const inGroup = useInGroup();
   return (
-    <View style={inGroup ? shared.groupRow : shared.toggleRow}>
-      <RowText title={title} detail={detail} />
-      <Segmented {...choice} label={title} />
-      <View style={styles.chevronRoom} />
+    <View style={[inGroup ? shared.groupRow : shared.toggleRow, styles.choice]}>
+      <RowText title={title} detail={detail} style={styles.choiceText} />
+      <View style={styles.choices}>
+        <Segmented {...choice} label={title} />
+      </View>
     </View>
   );
 }
@@ -142,14 +143,15 @@ interface RowTextProps {
   readonly detail?: string;
   readonly warning?: boolean;
   readonly info?: SettingsInfo;
+  readonly style?: ViewStyle;
 }
 
-function RowText({ title, detail, warning = false, info }: RowTextProps) {
+function RowText({ title, detail, warning = false, info, style }: RowTextProps) {
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   return (
-    <View style={shared.rowText}>
+    <View style={[shared.rowText, style]}>
       <View style={shared.groupTitleRow}>
         <Text style={[type.bodyStrong, styles.shrinks]}>{title}</Text>
         <TitleInfo title={title} info={info} />
@@ -166,5 +168,9 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   warning: { color: stateColors.failed },
   disabled: { opacity: 0.5 },
   chevronRoom: { width: CHEVRON_SIZE },
+  // Long choices go under their title, before they press it into a column of single letters.
+  choice: { flexWrap: 'wrap', rowGap: 8 },
+  choiceText: { flexGrow: 1, flexShrink: 1, flexBasis: 130 },
+  choices: { flexShrink: 1, marginRight: CHEVRON_SIZE + 12 },
   shrinks: { flexShrink: 1 },
 }));

@@ -128,12 +128,20 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
 
     segmented: {
       flexDirection: 'row',
+      flexWrap: 'wrap',
       padding: 3,
       gap: 2,
       borderRadius: radius.control,
       backgroundColor: colors.surface,
     },
-    segment: { ...button, minWidth: 40, minHeight: 32, paddingHorizontal: 10, borderRadius: radius.control - 3 },
+    segment: {
+      ...button,
+      flexShrink: 1,
+      minWidth: 40,
+      minHeight: 32,
+      paddingHorizontal: 10,
+      borderRadius: radius.control - 3,
+    },
     segmentActive: { backgroundColor: colors.text },
     segmentText: { fontFamily: fonts.monoSemi, fontSize: 13, color: colors.neutral700 },
     segmentTextActive: { color: colors.bg },
