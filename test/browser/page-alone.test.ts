@@ -4,6 +4,7 @@ import type { Browser, Page } from 'playwright-core';
 import sirv from 'sirv';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { complaintsOf, openBrowser } from './browser';
+import { MOUSE, setUpStation } from './first-steps';
 
 let browser: Browser;
 let server: Server;
@@ -19,26 +20,37 @@ afterAll(async () => {
   server.close();
 });
 
-test('a page without a host runs a station of its own, and has its database again after a reload', async () => {
-  const page = await browser.newPage();
+const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+test('a page without a host runs a station of its own, and has it again after a reload', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
-  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
-  for (const _visit of ['first', 'second']) {
-    await page.getByRole('heading', { name: 'Messages' }).waitFor();
-    await page.reload();
-  }
+  await page.goto(address());
+  await setUpStation(page, MOUSE);
+  const callsign = page.getByRole('navigation').getByText('N1CALL-9');
+  await callsign.waitFor();
+  await page.reload();
+  await callsign.waitFor();
   expect(complaints).toEqual([]);
 });
 
 test('one tab has the station; another one can take it over', async () => {
   const context = await browser.newContext();
   const tabs = [await context.newPage(), await context.newPage()] as const;
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const claim = (tab: Page) => tab.getByRole('button', { name: 'Use here' });
-  await tabs[0].goto(address);
-  await tabs[0].getByRole('heading', { name: 'Messages' }).waitFor();
-  await tabs[1].goto(address);
-  await claim(tabs[1]).click();
-  await claim(tabs[1]).waitFor({ state: 'detached' });
-  await claim(tabs[0]).waitFor();
+  const button = (tab: Page, name: string) => tab.getByRole('button', { name });
+  await tabs[0].goto(address());
+  await button(tabs[0], 'Get started').waitFor();
+  await tabs[1].goto(address());
+  await button(tabs[1], 'Use here').click();
+  await button(tabs[1], 'Get started').waitFor();
+  await button(tabs[0], 'Use here').waitFor();
+});
+
+test('a browser that can’t keep the station’s data is told so; one that can’t load its fonts shows it all the same', async () => {
+  const [old, plain] = [await browser.newPage(), await browser.newPage()];
+  await old.addInitScript(() => Object.assign(StorageManager.prototype, { getDirectory: undefined }));
+  await plain.route('**/*.ttf', (font) => font.abort());
+  await Promise.all([old, plain].map((page) => page.goto(address())));
+  await old.getByRole('heading', { name: /too old/ }).waitFor();
+  await plain.getByRole('button', { name: 'Get started' }).waitFor();
 });
