@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { type OutgoingHttpHeaders, request } from 'node:http';
+import type { Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
@@ -48,6 +49,16 @@ test('the address that a browser is started with lets in once', async () => {
 test('a wrong token, or the right one from a foreign page, gives no cookie', async () => {
   expect(await get(`${origin}/?start=guessed`)).toMatchObject({ status: 403, cookie: '' });
   expect(await get(server.startAddress, { origin: 'null' })).toMatchObject({ status: 403, cookie: '' });
+});
+
+test('a client that breaks the rules of WebSockets loses its socket, and nobody else does', async () => {
+  const [broken, sound] = [0, 1].map(() => new WebSocket(`${origin}/station`, { headers: { cookie } }));
+  await Promise.all([once(broken!, 'message'), once(sound!, 'message')]);
+  const raw = (broken as unknown as { _socket: Socket })._socket;
+  raw.write(Buffer.from([0xff, 0xff, 0xff, 0xff]));
+  await once(broken!, 'close');
+  expect(sound!.readyState).toBe(WebSocket.OPEN);
+  sound!.terminate();
 });
 
 // Not `fetch`, which sets Host and Origin itself.

@@ -45,6 +45,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
   http.on('upgrade', (request, socket, head) => {
     upgraded.add(socket);
     socket.on('close', () => upgraded.delete(socket));
+    socket.on('error', () => socket.destroy());
     if (access.strangerReason(request) || !access.hasKey(request)) turnAway(socket, '403 Forbidden');
     else if (request.url === SOCKET_PATH && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);
     else if (request.url !== SOCKET_PATH && page.upgrade) page.upgrade(request, socket);
@@ -55,7 +56,11 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     startAddress: access.startAddress,
     addressForOnce: () => access.addressForOnce(),
     attachWindows(attach) {
-      attachWindow = attach;
+      attachWindow = (socket) => {
+        // What a broken client sends ends its own socket. Unheard, the error would end the station.
+        socket.on('error', () => socket.terminate());
+        attach(socket);
+      };
     },
     async stop() {
       const closed = once(http, 'close');
