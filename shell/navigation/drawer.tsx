@@ -1,23 +1,18 @@
-import { useEffect, useState } from 'react';
 import { Animated, Text, View } from 'react-native';
-import { DEFAULT_NAV_ORDER, type NavKey } from '../../config/nav-order';
+import { DEFAULT_NAV_ORDER } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
-import { screenReader } from '../../native/screen-reader';
-import { useSnapshot } from '../../seam/use-snapshot';
 import { IconDrawer } from '../../ui/icons';
 import { Sheet } from '../../ui/sheet';
-import { useShownNavOrder } from '../../ui/shown-nav-order';
 import { fonts, makeStyles, radius, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
-import { sameOrder, swapNavItems } from './arranging';
+import { sameOrder } from './arranging';
 import { useNavBadges } from './badges';
 import { placeLabel } from './marks';
-import { BAR_SLOTS, barKeys, NAV_ITEMS, type NavItem } from './places';
-import { useResetOrder, useSaveOrder } from './save-order';
+import { BAR_SLOTS, NAV_ITEMS, type NavItem } from './places';
+import { useResetOrder } from './save-order';
 import { Tile, TileBody } from './tile';
-import { type Point, TileDrag } from './tile-drag';
+import { useArranging } from './use-arranging';
 
 export interface MoreMenuProps {
   readonly visible: boolean;
@@ -64,49 +59,16 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
   const { colors, type } = useTheme();
   const t = useT();
   const navOrder = useEngineValue(({ config }) => config.navOrder);
-  const save = useSaveOrder();
   const reset = useResetOrder('more.reset.confirmTitle');
-  const shown = useShownNavOrder();
   const badges = useNavBadges();
-
-  const [drag] = useState(() => new TileDrag(shown));
-  const [floating] = useState(() => new Animated.ValueXY());
-  useEffect(() => drag.show(shown), [drag, shown]);
-  const { order, lifted } = useSnapshot(drag.arrangement);
-
-  function pickUp(key: NavKey, touch: Point) {
-    floating.setValue({ x: 0, y: 0 });
-    drag.pickUp(key, touch);
-  }
-
-  function moveBy(offset: Point) {
-    floating.setValue(offset);
-    drag.move(offset);
-  }
-
-  function drop() {
-    const next = drag.drop();
-    if (!next) return;
-    for (const key of barKeys(next)) if (!barKeys(shown).includes(key)) trackEvent('nav', 'bar_added', key);
-    save(next);
-  }
-
-  function step(key: NavKey, by: 1 | -1) {
-    const at = order.indexOf(key);
-    const next = swapNavItems(order, at, at + by);
-    if (next === order) return;
-    drag.show(next);
-    save(next);
-    const position = next.indexOf(key) + 1;
-    screenReader.announce(t('more.a11y.moved', { label: t(NAV_ITEMS[key].label), position, total: next.length }));
-  }
+  const { drawn, lifted, floating, ...arranging } = useArranging('exchange');
 
   return (
     <>
       <View style={styles.grid}>
-        {(lifted?.base ?? order).map((key, at) => {
+        {drawn.map((key, at) => {
           const item = NAV_ITEMS[key];
-          const { x, y } = drag.offsetOf(key);
+          const { x, y } = arranging.offsetOf(key);
           return (
             <View
               key={key}
@@ -115,17 +77,17 @@ function Tiles({ onOpen }: { readonly onOpen: (item: NavItem) => void }) {
                 lifted && { transform: [{ translateX: x }, { translateY: y }] },
                 lifted?.key === key && styles.left,
               ]}
-              onLayout={({ nativeEvent }) => drag.slotLaidOut(at, nativeEvent.layout)}
+              onLayout={({ nativeEvent }) => arranging.slotLaidOut(at, nativeEvent.layout)}
             >
               <Tile
                 item={item}
                 badge={badges[key]}
                 label={placeLabel(t, item, badges[key])}
                 onPress={() => onOpen(item)}
-                onPickUp={(touch) => pickUp(key, touch)}
-                onDragMove={moveBy}
-                onDrop={drop}
-                onStep={(by) => step(key, by)}
+                onPickUp={(touch) => arranging.pickUp(key, touch)}
+                onDragMove={arranging.moveBy}
+                onDrop={arranging.drop}
+                onStep={(by) => arranging.step(key, by)}
               />
             </View>
           );

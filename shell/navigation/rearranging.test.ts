@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import type { NavOrder } from '../../config/nav-order';
 import { insertPreview, mergeVisibleOrder } from './arranging';
 import { markNavOpened, settleNewNav, stickeredKeys } from './new-places';
-import { TileDrag } from './tile-drag';
+import { PlaceDrag } from './place-drag';
 
 const SHOWN: NavOrder = ['messages', 'map', 'stations', 'services'];
 
 /** Four tiles of 50 by 60 in a row. */
-function drawer(): TileDrag {
-  const drag = new TileDrag(SHOWN);
+function drawer(): PlaceDrag {
+  const drag = new PlaceDrag(SHOWN, 'exchange');
   for (const at of SHOWN.keys()) drag.slotLaidOut(at, { x: at * 50, y: 0, width: 50, height: 60 });
   return drag;
 }
@@ -39,7 +39,7 @@ test('a tile that is put back where it lay has changed nothing', () => {
   expect(drag.arrangement.get()).toEqual({ order: SHOWN, lifted: null });
 });
 
-test('rows of the sidebar make room; places that are hidden keep theirs', () => {
+test('a column makes room for what is dragged; places that are hidden keep theirs', () => {
   const moved = insertPreview(SHOWN, SHOWN, 'services', 0);
   expect(moved).toEqual(['services', 'messages', 'map', 'stations']);
   expect(insertPreview(SHOWN, SHOWN, 'services', 9)).toBeNull();

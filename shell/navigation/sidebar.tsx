@@ -1,26 +1,27 @@
 import { usePathname } from 'expo-router';
 import { useRef, useState } from 'react';
-import { PanResponder, ScrollView, Text, View } from 'react-native';
-import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-order';
+import { Animated, PanResponder, ScrollView, Text, View } from 'react-native';
+import { DEFAULT_NAV_ORDER, type NavKey } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
-import { screenReader } from '../../native/screen-reader';
+import { pointer } from '../../native/pointer';
 import { Callsign } from '../../ui/callsign';
 import { IconChevron } from '../../ui/icons';
 import { useMotion } from '../../ui/motion';
 import { useListPane } from '../../ui/navigation/frame';
 import { sectionRoot } from '../../ui/navigation/sections';
 import { ActionSheet, type SheetAction } from '../../ui/sheet';
-import { useShownNavOrder } from '../../ui/shown-nav-order';
 import { fonts, makeStyles, radius, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
 import { collapseSidebar } from '../frame/kept-layout';
-import { insertPreview, moveNavItem, sameOrder } from './arranging';
+import { sameOrder } from './arranging';
 import { type NavBadge, useNavBadges } from './badges';
 import { CountBadge, Dot, NewSticker, PlaceMark, placeLabel } from './marks';
 import { useOpenPlace } from './open-place';
+import type { Point } from './place-drag';
 import { NAV_ITEMS, type NavItem, navHref, navHrefActive } from './places';
-import { useResetOrder, useSaveOrder } from './save-order';
+import { useResetOrder } from './save-order';
+import { useArranging } from './use-arranging';
 
 const ROW = 36;
 /** A mouse that goes further up or down than this drags the row. */
@@ -83,12 +84,6 @@ function Head({ collapsed, mayExpand }: Omit<SidebarProps, 'width'>) {
   );
 }
 
-interface Drag {
-  readonly key: NavKey;
-  readonly base: NavOrder;
-  readonly by: number;
-}
-
 interface RowsProps {
   readonly collapsed: boolean;
   readonly onPoint: (row: Pointed | null) => void;
@@ -100,41 +95,13 @@ function Rows({ collapsed, onPoint }: RowsProps) {
   const section = useListPane();
   const navOrder = useEngineValue(({ config }) => config.navOrder);
   const badges = useNavBadges();
+  const styles = useStyles();
+  const motion = useMotion();
   const openPlace = useOpenPlace();
-  const save = useSaveOrder();
   const reset = useResetOrder('nav.rail.reset.confirmTitle');
-  const shown = useShownNavOrder();
   const [menu, setMenu] = useState<NavItem | null>(null);
   const rows = useRef(new Map<NavKey, View>());
-
-  // What was dropped shows at once; the configuration follows a moment later.
-  const [handed, setHanded] = useState(shown);
-  const [order, setOrder] = useState(shown);
-  const [drag, setDrag] = useState<Drag | null>(null);
-  if (shown !== handed && !drag) {
-    setHanded(shown);
-    setOrder(shown);
-  }
-
-  function dragTo(key: NavKey, by: number) {
-    const base = drag?.base ?? order;
-    setDrag({ key, base, by });
-    setOrder(insertPreview(base, order, key, base.indexOf(key) + Math.round(by / ROW)) ?? order);
-  }
-
-  function drop() {
-    if (drag && !sameOrder(drag.base, order)) save(order);
-    setDrag(null);
-  }
-
-  function step(key: NavKey, by: 1 | -1) {
-    const next = moveNavItem(order, order.indexOf(key), order.indexOf(key) + by);
-    if (next === order) return;
-    setOrder(next);
-    save(next);
-    const position = next.indexOf(key) + 1;
-    screenReader.announce(t('more.a11y.moved', { label: t(NAV_ITEMS[key].label), position, total: next.length }));
-  }
+  const { order, drawn, lifted, floating, step, ...arranging } = useArranging('room');
 
   function onKey(key: NavKey, event: KeyboardEvent) {
     const by = ({ ArrowUp: -1, ArrowDown: 1 } as const)[event.key];
@@ -149,7 +116,6 @@ function Rows({ collapsed, onPoint }: RowsProps) {
     else onPoint(null);
   }
 
-  const drawn = drag?.base ?? order;
   // A conversation belongs to whichever list it was opened from.
   const here = section ? sectionRoot(section) : path;
   const current = order.find((key) => navHrefActive(navHref(NAV_ITEMS[key]), here));
@@ -162,28 +128,36 @@ function Rows({ collapsed, onPoint }: RowsProps) {
   return (
     <>
       {drawn.map((key, at) => (
-        <Row
+        <Animated.View
           key={key}
-          item={NAV_ITEMS[key]}
-          badge={badges[key]}
-          collapsed={collapsed}
-          current={key === current}
-          // One stop for the Tab key; the arrow keys go on from there.
-          focusable={key === (current ?? order[0])}
-          lifted={drag?.key === key}
-          offset={drag?.key === key ? drag.by : (order.indexOf(key) - at) * ROW}
-          dragging={drag !== null}
-          ref={(row) => {
-            if (row) rows.current.set(key, row);
-            else rows.current.delete(key);
-          }}
-          onPress={openPlace}
-          onMenu={setMenu}
-          onPoint={point}
-          onDrag={dragTo}
-          onDrop={drop}
-          onKey={onKey}
-        />
+          onLayout={({ nativeEvent }) => arranging.slotLaidOut(at, nativeEvent.layout)}
+          style={[
+            styles.slot,
+            lifted && { transform: [{ translateY: lifted.key === key ? floating.y : arranging.offsetOf(key).y }] },
+            lifted && lifted.key !== key && motion && MAKE_ROOM,
+            lifted?.key === key && styles.lifted,
+          ]}
+        >
+          <Row
+            item={NAV_ITEMS[key]}
+            badge={badges[key]}
+            collapsed={collapsed}
+            current={key === current}
+            // One stop for the Tab key; the arrow keys go on from there.
+            focusable={key === (current ?? order[0])}
+            ref={(row) => {
+              if (row) rows.current.set(key, row);
+              else rows.current.delete(key);
+            }}
+            onPress={openPlace}
+            onMenu={setMenu}
+            onPoint={point}
+            onPickUp={arranging.pickUp}
+            onMove={arranging.moveBy}
+            onDrop={arranging.drop}
+            onKey={onKey}
+          />
+        </Animated.View>
       ))}
       <ActionSheet
         visible={menu !== null}
@@ -201,46 +175,21 @@ interface RowProps {
   readonly collapsed: boolean;
   readonly current: boolean;
   readonly focusable: boolean;
-  readonly lifted: boolean;
-  readonly dragging: boolean;
-  /** How far it stands from its own place, while rows are being dragged. */
-  readonly offset: number;
   readonly ref: (row: View | null) => void;
   readonly onPress: (item: NavItem) => void;
   readonly onMenu: (item: NavItem) => void;
   readonly onPoint: (item: NavItem | null) => void;
-  readonly onDrag: (key: NavKey, by: number) => void;
+  readonly onPickUp: (key: NavKey, touch: Point) => void;
+  readonly onMove: (way: Point) => void;
   readonly onDrop: () => void;
   readonly onKey: (key: NavKey, event: KeyboardEvent) => void;
 }
 
-function Row({ item, badge, collapsed, current, focusable, lifted, dragging, offset, ref, ...reactions }: RowProps) {
+function Row({ item, badge, collapsed, current, focusable, ref, ...reactions }: RowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const t = useT();
-  const motion = useMotion();
-  const now = useRef(reactions);
-  now.current = reactions;
-  const wasDragged = useRef(false);
-  const [drag] = useState(
-    () =>
-      PanResponder.create({
-        onMoveShouldSetPanResponder: (_, { dy }) => Math.abs(dy) > DRAG_FROM,
-        onPanResponderGrant: () => {
-          wasDragged.current = true;
-        },
-        onPanResponderMove: (_, { dy }) => now.current.onDrag(item.key, dy),
-        onPanResponderRelease: () => {
-          now.current.onDrop();
-          // The click that belongs to the drag comes first.
-          setTimeout(() => {
-            wasDragged.current = false;
-          });
-        },
-        onPanResponderTerminate: () => now.current.onDrop(),
-        onPanResponderTerminationRequest: () => false,
-      }).panHandlers,
-  );
+  const drag = useMouseDrag(item.key, reactions);
   const PlaceIcon = item.icon;
   const color = badge.tint ?? (current ? colors.brand600 : colors.neutral700);
 
@@ -252,12 +201,7 @@ function Row({ item, badge, collapsed, current, focusable, lifted, dragging, off
         onMouseEnter: () => reactions.onPoint(item),
         onMouseLeave: () => reactions.onPoint(null),
       } as object)}
-      style={[
-        styles.slot,
-        dragging && { transform: [{ translateY: offset }] },
-        dragging && !lifted && motion && MAKE_ROOM,
-        lifted && styles.lifted,
-      ]}
+      style={styles.whole}
     >
       <Touchable
         ref={ref}
@@ -266,7 +210,7 @@ function Row({ item, badge, collapsed, current, focusable, lifted, dragging, off
         aria-current={current ? 'page' : undefined}
         focusable={focusable}
         scaleTo={1}
-        onPress={() => wasDragged.current || reactions.onPress(item)}
+        onPress={() => reactions.onPress(item)}
         onLongPress={() => reactions.onMenu(item)}
         style={[styles.row, collapsed && styles.rowCollapsed, current && styles.current]}
       >
@@ -283,6 +227,29 @@ function Row({ item, badge, collapsed, current, focusable, lifted, dragging, off
       </Touchable>
     </View>
   );
+}
+
+/** A mouse drags a row; a finger scrolls the list, and finds the ways to move a row in its menu. */
+function useMouseDrag(key: NavKey, reactions: Pick<RowProps, 'onPickUp' | 'onMove' | 'onDrop'>) {
+  const now = useRef(reactions);
+  now.current = reactions;
+  const [responder] = useState(() =>
+    PanResponder.create({
+      onMoveShouldSetPanResponder: ({ nativeEvent }, { dy }) =>
+        Math.abs(dy) > DRAG_FROM && (nativeEvent as { readonly type?: string }).type === 'mousemove',
+      onPanResponderGrant: ({ nativeEvent }) =>
+        now.current.onPickUp(key, { x: nativeEvent.locationX, y: nativeEvent.locationY }),
+      // Beside the list, the mouse still means the row that it is level with.
+      onPanResponderMove: (_, { dy }) => now.current.onMove({ x: 0, y: dy }),
+      onPanResponderRelease: () => {
+        pointer.ignoreClickNow();
+        now.current.onDrop();
+      },
+      onPanResponderTerminate: () => now.current.onDrop(),
+      onPanResponderTerminationRequest: () => false,
+    }),
+  );
+  return responder.panHandlers;
 }
 
 function RowMark({ badge: { count, dot, isNew } }: { readonly badge: NavBadge }) {
@@ -310,6 +277,7 @@ const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
   rows: { paddingHorizontal: 8, paddingBottom: 12 },
   slot: { height: ROW, paddingVertical: 1 },
   lifted: { zIndex: 1, borderRadius: radius.control, backgroundColor: colors.surfaceRaised, ...shadowMd },
+  whole: { flex: 1 },
   row: {
     flex: 1,
     flexDirection: 'row',

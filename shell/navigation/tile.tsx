@@ -4,8 +4,8 @@ import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
 import type { NavBadge } from './badges';
 import { PlaceMark } from './marks';
+import type { Point } from './place-drag';
 import type { NavItem } from './places';
-import type { Point } from './tile-drag';
 
 /** A finger that rests this long lifts the tile. */
 const HOLD_MS = 350;

@@ -1,6 +1,6 @@
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import { Published } from '../../seam/service';
-import { dragPreview, sameOrder } from './arranging';
+import { dragPreview, insertPreview, sameOrder } from './arranging';
 
 export interface Point {
   readonly x: number;
@@ -14,33 +14,38 @@ export interface Rect extends Point {
 
 export interface Arrangement {
   readonly order: NavOrder;
-  readonly lifted: LiftedTile | null;
+  readonly lifted: LiftedPlace | null;
 }
 
-interface LiftedTile {
+interface LiftedPlace {
   readonly key: NavKey;
-  /** The order that the drag began with: each preview is one exchange in it. */
+  /** The order that the drag began with: each preview is one change of it. */
   readonly base: NavOrder;
   readonly origin: Rect;
 }
 
+/** What the places make of one of them over another: those of a grid exchange, those of a column make room. */
+export type Making = 'exchange' | 'room';
+
 /**
- * The drawer's tiles while one of them is dragged. The slots of the grid stay where they are, and so do the tiles in the
- * page, whose touch would end if they moved; tiles that have exchanged their slots are drawn in each other's place.
+ * The places of a drawer or sidebar while one of them is dragged. The slots stay where they are, and so do the places in
+ * the page, whose touch would end if they moved: they are drawn in each other's slots.
  */
-export class TileDrag {
+export class PlaceDrag {
   readonly arrangement: Published<Arrangement>;
   private readonly slots: Rect[] = [];
-  /** Where the finger came down, within the grid. */
+  private readonly making: Making;
+  /** Where the finger came down, among the slots. */
   private from: Point = { x: 0, y: 0 };
-  /** The order from outside, while a tile is in the air. */
+  /** The order from outside, while a place is in the air. */
   private next: NavOrder | null = null;
 
-  constructor(order: NavOrder) {
+  constructor(order: NavOrder, making: Making) {
+    this.making = making;
     this.arrangement = new Published<Arrangement>({ order, lifted: null });
   }
 
-  /** Shows another order, once no tile is in the air. */
+  /** Shows another order, once no place is in the air. */
   show(order: NavOrder): void {
     if (this.arrangement.get().lifted) this.next = order;
     else this.arrangement.set({ order, lifted: null });
@@ -50,7 +55,7 @@ export class TileDrag {
     this.slots[position] = slot;
   }
 
-  /** `touch` is where the finger lies within the tile. */
+  /** `touch` is where the finger lies within the place. */
   pickUp(key: NavKey, touch: Point): void {
     const { order } = this.arrangement.get();
     const origin = this.slots[order.indexOf(key)];
@@ -63,8 +68,12 @@ export class TileDrag {
   move(by: Point): void {
     const { order, lifted } = this.arrangement.get();
     if (!lifted) return;
-    const under = order[this.slotAt({ x: this.from.x + by.x, y: this.from.y + by.y })] ?? null;
-    const preview = dragPreview(lifted.base, order, lifted.key, under);
+    const { base, key } = lifted;
+    const at = this.slotAt({ x: this.from.x + by.x, y: this.from.y + by.y });
+    const preview =
+      this.making === 'exchange'
+        ? dragPreview(base, order, key, order[at] ?? null)
+        : insertPreview(base, order, key, at < 0 ? null : at);
     if (preview) this.arrangement.set({ order: preview, lifted });
   }
 
@@ -78,7 +87,7 @@ export class TileDrag {
     return isChanged ? order : null;
   }
 
-  /** How far from its own slot a tile is drawn. */
+  /** How far from its own slot a place is drawn. */
   offsetOf(key: NavKey): Point {
     const { order, lifted } = this.arrangement.get();
     const own = lifted && this.slots[lifted.base.indexOf(key)];
