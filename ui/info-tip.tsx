@@ -77,7 +77,15 @@ export function InfoTip({ label, children, size = 16, placement, docs }: InfoTip
         transition={motion ? 'fade' : 'none'}
         label={label}
         onRequestClose={() => setOpen(false)}
-        backdrop={<Pressable style={styles.window} aria-label={label} tabIndex={-1} onPress={() => setOpen(false)} />}
+        backdrop={
+          <Pressable
+            role="button"
+            aria-label={label}
+            tabIndex={-1}
+            onPress={() => setOpen(false)}
+            style={styles.window}
+          />
+        }
       >
         <Pressable
           role="alert"
