@@ -63,7 +63,7 @@ export class Configuration implements ConfigurationModule {
     if (needsOtherLinks(patch, previous)) await this.rebuildLinks(next);
     if (patch.channels) notePaths(previous.channels, next.channels);
     if ('mapCacheMb' in patch) await this.engine.features.map.applyMapCacheSize(next.mapCacheMb).catch(() => undefined);
-    if ('beacons' in patch) this.restartBeacons({ prompt: !fromOtherDevice });
+    if ('beacons' in patch || isNewName) this.restartBeacons({ prompt: !fromOtherDevice });
     this.engine.modules.views.refresh();
   }
 
@@ -126,9 +126,11 @@ export class Configuration implements ConfigurationModule {
     });
   }
 
+  /** Also those that had not even a position or a callsign so far, and may have got it now. */
   private restartBeacons(options: { readonly prompt: boolean }): void {
-    const { beacons } = this.engine;
-    if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start(options));
+    const { beacons, config } = this.engine;
+    if (beacons && (beacons.isRunning || config.beaconing))
+      this.engine.detach('engine.beaconsChanged', () => beacons.start(options));
   }
 
   private async applyToLinks({ config, force }: LinkRequest): Promise<void> {

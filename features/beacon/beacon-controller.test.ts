@@ -164,3 +164,13 @@ test('beaconing that is switched off while a position is being found sends nothi
   expect(await sentIn(60)).toEqual([]);
   expect([station.app.beacon, phone.watches]).toEqual([{ kind: 'off' }, 0]);
 });
+
+test('whoever may not be located and types their position is on the air at once', async () => {
+  const phone = new FakeLocation();
+  phone.granted = false;
+  await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);
+  expect(await sentIn(30)).toEqual([]);
+  expect(station.app.beacon).toEqual({ kind: 'no-permission' });
+  await station.app.updateConfig({ beacons: [FIXED_BEACON] });
+  expect(await sentIn(1)).toHaveLength(1);
+});

@@ -9,15 +9,22 @@ import type {
 
 const PRECISE: readonly unknown[] = ['high', 'highest', 'bestForNavigation'] satisfies LocationOptions['accuracy'][];
 const PERMISSION_DENIED = 1;
+/** Whatever the browser knows already. */
+const ANY_POSITION: PositionOptions = { maximumAge: Number.POSITIVE_INFINITY, timeout: 0 };
+const LOCATE_MS = 30_000;
 
 /** What the user last answered, for browsers that don't tell. */
 let answered: PermissionState = 'prompt';
 
+const watches = new Set<number>();
+/** The newest fix of the open watches; null when the last thing they told was that there is none. */
+let watched: LocationFix | null = null;
+
 export const platformLocation: PlatformLocation | null = {
   getForegroundPermissions: async () => permission(await permissionState()),
   async requestForegroundPermissions() {
-    // The browser asks when somebody wants to know where they are.
-    if ((await permissionState()) === 'prompt') await locate({}).catch(() => undefined);
+    // The browser asks when somebody wants to know where they are. The user has all the time to answer, the position none.
+    if ((await permissionState()) === 'prompt') await locate({}, ANY_POSITION).catch(() => undefined);
     return permission(await permissionState());
   },
   // Nothing holds a position for a page that is closed.
@@ -27,24 +34,44 @@ export const platformLocation: PlatformLocation | null = {
   getProviderStatus: async () => ({ locationServicesEnabled: 'geolocation' in navigator }),
   async getLastKnownPosition() {
     if ((await permissionState()) !== 'granted') return null;
-    return locate({}, { maximumAge: Number.POSITIVE_INFINITY, timeout: 0 }).catch(() => null);
+    return locate({}, ANY_POSITION).catch(() => null);
   },
-  getCurrentPosition: (options) => locate(options),
-  async watchPosition(options, onFix) {
-    let passedAt = Number.NEGATIVE_INFINITY;
+  getCurrentPosition: async (options) => fixAtRest() ?? locate(options),
+  async watchPosition({ accuracy, timeInterval = 0 }, onFix) {
+    let toldAt = Number.NEGATIVE_INFINITY;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const tell = (fix: LocationFix) => {
+      clearTimeout(timer);
+      const wait = toldAt + timeInterval - performance.now();
+      // A fix that comes too soon may be the last one for hours, and the best.
+      if (wait > 0) timer = setTimeout(() => tell(fix), wait);
+      else {
+        toldAt = performance.now();
+        onFix(fix);
+      }
+    };
+    const known = fixAtRest();
+    if (known) tell(known);
     const id = navigator.geolocation.watchPosition(
       (position) => {
-        const fix = asFix(position);
-        // Browsers tell of every fix of the receiver, which is one a second.
-        if (Math.abs(fix.timestamp - passedAt) < (options.timeInterval ?? 0)) return;
-        passedAt = fix.timestamp;
-        onFix(fix);
+        watched = asFix(position);
+        tell(watched);
       },
-      // The browser goes on trying by itself.
-      noteRefusal,
-      { enableHighAccuracy: PRECISE.includes(options.accuracy) },
+      (error) => {
+        watched = null;
+        noteAnswer(error);
+      },
+      { enableHighAccuracy: PRECISE.includes(accuracy) },
     );
-    return { remove: () => navigator.geolocation.clearWatch(id) };
+    watches.add(id);
+    return {
+      remove() {
+        clearTimeout(timer);
+        navigator.geolocation.clearWatch(id);
+        watches.delete(id);
+        if (watches.size === 0) watched = null;
+      },
+    };
   },
   async watchHeading(onHeading) {
     const tell = (event: Event) => {
@@ -59,6 +86,15 @@ export const platformLocation: PlatformLocation | null = {
 
 export const aprsLocation: AprsLocationModule | null = null;
 
+/**
+ * While a watch is open, browsers tell nobody anything before the position changes, also whoever asks for it anew. So a
+ * device that didn't move is where it was.
+ */
+function fixAtRest(): LocationFix | null {
+  if (!watched || (watched.coords.speed ?? 0) > 0) return null;
+  return { ...watched, timestamp: Date.now() };
+}
+
 function locate({ accuracy }: LocationOptions, options: PositionOptions = {}): Promise<LocationFix> {
   return new Promise((resolve, reject) => {
     navigator.geolocation.getCurrentPosition(
@@ -67,16 +103,17 @@ function locate({ accuracy }: LocationOptions, options: PositionOptions = {}): P
         resolve(asFix(position));
       },
       (error) => {
-        noteRefusal(error);
+        noteAnswer(error);
         reject(new Error(error.message));
       },
-      { enableHighAccuracy: PRECISE.includes(accuracy), ...options },
+      { enableHighAccuracy: PRECISE.includes(accuracy), timeout: LOCATE_MS, ...options },
     );
   });
 }
 
-function noteRefusal({ code }: GeolocationPositionError): void {
-  if (code === PERMISSION_DENIED) answered = 'denied';
+/** Without the user's leave, a browser doesn't even try. */
+function noteAnswer({ code }: GeolocationPositionError): void {
+  answered = code === PERMISSION_DENIED ? 'denied' : 'granted';
 }
 
 async function permissionState(): Promise<PermissionState> {
