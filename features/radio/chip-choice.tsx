@@ -65,14 +65,16 @@ export interface ChipProps {
   readonly a11y?: string;
   readonly chosen: boolean;
   readonly disabled?: boolean;
+  /** "checkbox" for chips of which several may be chosen. */
+  readonly role?: 'radio' | 'checkbox';
   readonly onPress?: () => void;
 }
 
-export function Chip({ label, a11y = label, chosen, disabled = false, onPress }: ChipProps) {
+export function Chip({ label, a11y = label, chosen, disabled = false, role = 'radio', onPress }: ChipProps) {
   const shared = useShared();
   return (
     <Touchable
-      role="radio"
+      role={role}
       aria-checked={chosen}
       aria-label={a11y}
       disabled={disabled}

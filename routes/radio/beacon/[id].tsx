@@ -1,0 +1,1 @@
+export { BeaconEditorScreen as default } from '../../../features/beacon/beacon-editor-screen';
