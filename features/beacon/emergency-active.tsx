@@ -1,0 +1,150 @@
+import { Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { t as translate } from '../../foundation/language';
+import { transmitCallsignBlock } from '../../links/guarded-hub';
+import { confirmDialog, makeStyles, radius, Touchable, useNow, useShared, useTheme } from '../../ui';
+import { CallsignRefusal } from './callsign-refusal';
+
+/** While the station calls for help: whether anybody can hear it, and the way to end it. */
+export function EmergencyActive({ message }: { readonly message: string }) {
+  const styles = useStyles();
+  const t = useT();
+  const startedAt = useEngineValue(({ config }) => config.emergencyStartedAt);
+  const isBlocked = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign) !== null);
+  const now = useNow(true, 1000);
+  return (
+    <>
+      <View style={styles.alarm}>
+        <Text role="status" style={styles.alarmTitle}>
+          {t(isBlocked ? 'emergencyBanner.notTransmitting' : 'emergency.active')}
+        </Text>
+        <Text style={styles.alarmDetail}>
+          {t(isBlocked ? 'emergency.active.detail.refused' : 'emergency.active.detail', {
+            elapsed: elapsed(startedAt, now),
+          })}
+        </Text>
+      </View>
+      <Facts message={message} now={now} />
+      <Trouble />
+      <StandDown isBlocked={isBlocked} />
+    </>
+  );
+}
+
+export function elapsed(since: number, now: number): string {
+  const seconds = secondsSince(since, now);
+  if (seconds < 60) return translate('emergency.elapsed.seconds', { count: seconds });
+  const minutes = Math.floor(seconds / 60);
+  if (minutes < 60) return translate('emergency.elapsed.minutes', { count: minutes });
+  return translate('emergency.elapsed.hours', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
+}
+
+function secondsSince(time: number, now: number): number {
+  return Math.max(0, Math.round((now - time) / 1000));
+}
+
+function Facts({ message, now }: { readonly message: string; readonly now: number }) {
+  const shared = useShared();
+  const t = useT();
+  const facts = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency : null));
+  const lastAt = facts?.lastBeaconAt ?? null;
+  const text = message.trim();
+  return (
+    <View style={shared.block}>
+      <Row label={t('emergency.row.sent')} value={facts ? String(facts.beaconCount) : '—'} />
+      <Row
+        label={t('emergency.row.last')}
+        value={
+          lastAt === null
+            ? t('emergency.row.last.none')
+            : t('emergency.row.last.ago', { seconds: secondsSince(lastAt, now) })
+        }
+      />
+      <Row
+        label={t('emergency.row.message')}
+        value={text === '' ? t('emergency.row.message.bare') : t('emergency.row.message.value', { text })}
+      />
+    </View>
+  );
+}
+
+function Row({ label, value }: { readonly label: string; readonly value: string }) {
+  const shared = useShared();
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <View style={styles.row}>
+      <Text style={[shared.mono, styles.rowLabel]}>{label}</Text>
+      <Text selectable style={[type.bodyStrong, shared.rowText]}>
+        {value}
+      </Text>
+    </View>
+  );
+}
+
+function Trouble() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const block = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign));
+  const isRunning = useEngineValue(({ beacon }) => beacon.kind === 'running');
+  const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.error : null));
+  if (block) return <CallsignRefusal block={block} />;
+  if (!error && isRunning) return null;
+  return (
+    <View role="alert" style={shared.errorBlock}>
+      <Text style={shared.errorText}>{error || t('emergency.engineStopped')}</Text>
+      {error && <Text style={type.caption}>{t('emergency.stillTrying')}</Text>}
+    </View>
+  );
+}
+
+function StandDown({ isBlocked }: { readonly isBlocked: boolean }) {
+  const shared = useShared();
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const deactivateEmergency = useEngineValue((engine) => engine.deactivateEmergency);
+
+  async function standDown() {
+    const confirmed = await confirmDialog({
+      title: t('emergency.standDown.confirm'),
+      body: t(isBlocked ? 'emergency.standDown.refused' : 'emergency.standDown.body'),
+      cancelText: t('emergency.standDown.keep'),
+      confirmText: t('emergency.standDown.confirmAction'),
+    });
+    if (confirmed) await deactivateEmergency();
+  }
+
+  return (
+    <View style={styles.standDown}>
+      <Touchable
+        role="button"
+        onPress={() => detached('emergency.deactivate', standDown())}
+        style={[shared.wideButton, styles.button]}
+      >
+        <Text style={shared.wideButtonText}>{t('emergency.standDown')}</Text>
+      </Touchable>
+      <Text style={type.caption}>{t(isBlocked ? 'emergency.standDown.refused' : 'emergency.standDown.footnote')}</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
+  alarm: {
+    marginHorizontal: 14,
+    marginBottom: 6,
+    padding: 16,
+    gap: 4,
+    borderRadius: radius.card,
+    backgroundColor: stateColors.failed,
+  },
+  alarmTitle: { ...type.navTitle, color: colors.bg },
+  alarmDetail: { ...type.body, color: colors.bg },
+  row: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
+  rowLabel: { width: 104 },
+  standDown: { marginHorizontal: 14, marginTop: 12, gap: 10 },
+  button: { height: 52 },
+}));

@@ -1,0 +1,78 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppConfig } from '../../config/app-config';
+import { showConfigured } from '../../test/configured-station';
+import { elapsed } from './emergency-active';
+import { EmergencyScreen } from './emergency-screen';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const HOLD = 'HOLD 3s TO ENABLE';
+const ARMED = 'ARMED — TAP TO CANCEL';
+const START = 'START TRANSMITTING EMERGENCY';
+
+const later = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
+const button = (name: string) => screen.getByRole('button', { name });
+const press = (name: string) => act(async () => fireEvent.click(button(name)));
+
+async function hold(ms: number): Promise<void> {
+  await act(async () => fireEvent.keyDown(button(HOLD), { key: ' ' }));
+  await later(ms);
+}
+
+test('only a button that was held for three seconds arms, and not for long', async () => {
+  showConfigured(<EmergencyScreen />, {});
+  await hold(2900);
+  await act(async () => fireEvent.keyUp(button('KEEP HOLDING…'), { key: ' ' }));
+  await later(5000);
+  await hold(3000);
+  expect(document.activeElement).toBe(button(ARMED));
+  await later(14_900);
+  button(START);
+  await later(100);
+  button(HOLD);
+});
+
+test('an emergency starts with its message, and says why when it doesn’t', async () => {
+  const activateEmergency = vi
+    .fn(async (_text: string): Promise<string | null> => null)
+    .mockResolvedValueOnce('Engine is not ready yet.');
+  const station = showConfigured(<EmergencyScreen />, {}, { activateEmergency });
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: ' 2 aboard ' } });
+  await hold(3000);
+  await press(START);
+  screen.getByText('Engine is not ready yet.');
+  await hold(3000);
+  await press(START);
+  expect(activateEmergency.mock.lastCall).toEqual(['2 aboard']);
+  expect(screen.queryByText('Engine is not ready yet.')).toBeNull();
+
+  await station.change({ emergencyActive: true, emergencyStartedAt: Date.now() });
+  screen.getByText('EMERGENCY 2 aboard');
+  screen.getByText('nothing sent yet');
+  screen.getByText(/^The beacon engine is not running/);
+  await later(60_000);
+  screen.getByText(/^Active for 1 min/);
+});
+
+test.each<Partial<AppConfig>>([{ emergencyActive: false }, { emergencyActive: true }])(
+  'nobody is led to believe that a placeholder calls for help: %o',
+  async (config) => {
+    showConfigured(<EmergencyScreen />, { callsign: 'N0CALL-7', ...config });
+    screen.getByText('N0CALL is a placeholder, not a callsign, so no emergency beacon can be transmitted.');
+    expect(screen.queryByRole('button', { name: HOLD })).toBeNull();
+    if (config.emergencyActive) screen.getByText('EMERGENCY BEACONING — NOT TRANSMITTING');
+  },
+);
+
+test.each([
+  [59, '59 s'],
+  [60, '1 min'],
+  [3599, '59 min'],
+  [5400, '1 h 30 min'],
+])('after %i seconds it has been active for %s', (seconds, text) => expect(elapsed(0, seconds * 1000)).toBe(text));
