@@ -1,11 +1,9 @@
-import { Text, View } from 'react-native';
 import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
-import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { ToggleRow, useShared, useTheme } from '../../ui';
+import { ToggleRow } from '../../ui';
 
 /** The switch above all beacons. */
 export function BeaconingRow() {
@@ -45,27 +43,4 @@ function beaconingDetail({ config, beacon, backgroundRunning }: AppEngine): Mess
     case 'off':
       return 'radio.beaconing.starting';
   }
-}
-
-/** Why the beacons that should go out don't. */
-export function BeaconDetail() {
-  const shared = useShared();
-  const { type } = useTheme();
-  const t = useT();
-  const beacon = useEngineValue((engine) => engine.beacon);
-  // A computer's position comes from a receiver or is typed, and neither gets better by waiting at the window.
-  if (beacon.kind === 'no-fix' && !isDesktop()) {
-    return (
-      <View role="status" style={shared.beaconBlock}>
-        <Text style={type.bodyStrong}>{t('beaconDetail.noFix')}</Text>
-        <Text style={type.caption}>{t('beaconDetail.noFix.body')}</Text>
-      </View>
-    );
-  }
-  if (beacon.kind !== 'running' || beacon.error === null) return null;
-  return (
-    <View role="status" style={shared.errorBlock}>
-      <Text style={shared.errorText}>{beacon.error}</Text>
-    </View>
-  );
 }

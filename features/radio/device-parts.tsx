@@ -37,14 +37,20 @@ export function LikelyTnc() {
 
 export interface SmallButtonProps {
   readonly label: string;
+  readonly disabled?: boolean;
   readonly onPress: () => void;
 }
 
-export function SmallButton({ label, onPress }: SmallButtonProps) {
+export function SmallButton({ label, disabled = false, onPress }: SmallButtonProps) {
   const shared = useShared();
   const styles = useStyles();
   return (
-    <Touchable role="button" onPress={onPress} style={[shared.smallButton, styles.button]}>
+    <Touchable
+      role="button"
+      disabled={disabled}
+      onPress={onPress}
+      style={[shared.smallButton, styles.button, disabled && styles.disabled]}
+    >
       <Text style={shared.smallButtonText}>{label}</Text>
     </Touchable>
   );
@@ -93,6 +99,7 @@ export function AccentNote({ text }: { readonly text: string }) {
 
 const useStyles = makeStyles(({ colors }) => ({
   button: { alignSelf: 'flex-start' },
+  disabled: { opacity: 0.45 },
   advice: { gap: 12 },
   accented: {
     paddingVertical: 8,

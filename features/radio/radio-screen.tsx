@@ -22,8 +22,10 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
-import { BeaconDetail, BeaconingRow } from './beaconing';
+import { BeaconRows, EmergencyRow } from './beacon-rows';
+import { BeaconingRow } from './beaconing';
 import { CAN_BEACON } from './can-beacon';
 import { useChannelWriter } from './channel-editor';
 import { offeredChannelTypes } from './channel-types';
@@ -38,22 +40,33 @@ export function RadioScreen() {
 
 /** The same beside the open channel. */
 export function RadioListPane() {
+  return <RadioList pane opened={useOpened()} openRow={useRowOpener('radio')} />;
+}
+
+/** The row whose page stands beside the list, by the id of its channel or beacon. */
+interface Opened {
+  readonly channel?: string;
+  readonly beacon?: string;
+  readonly emergency?: boolean;
+}
+
+function useOpened(): Opened {
   const path = usePathname();
-  const { id } = useGlobalSearchParams();
-  const isOfChannel = /^\/(?:radio\/channel|is-filter)(?:\/|$)/.test(path);
-  return <RadioList pane openChannel={isOfChannel ? routeParam(id) : ''} openRow={useRowOpener('radio')} />;
+  const id = routeParam(useGlobalSearchParams().id);
+  if (/^\/(?:radio\/channel|is-filter)(?:\/|$)/.test(path)) return { channel: id };
+  if (path.startsWith('/radio/beacon/')) return { beacon: id };
+  return { emergency: path === '/emergency' };
 }
 
 type OpenRow = (href: Href) => void;
 
 interface RadioListProps {
   readonly pane?: boolean;
-  /** The id of the channel whose page stands beside the list. */
-  readonly openChannel?: string;
+  readonly opened?: Opened;
   readonly openRow?: OpenRow;
 }
 
-function RadioList({ pane = false, openChannel = '', openRow = pushRow }: RadioListProps) {
+function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListProps) {
   const shared = useShared();
   const t = useT();
   const channels = useEngineValue(({ config }) => config.channels);
@@ -71,9 +84,20 @@ function RadioList({ pane = false, openChannel = '', openRow = pushRow }: RadioL
         {CAN_BEACON && <BeaconDetail />}
         <SectionHeading label={t('radio.section.channels')} />
         {channels.map((channel) => (
-          <ListedChannel key={channel.id} channel={channel} selected={channel.id === openChannel} openRow={openRow} />
+          <ListedChannel
+            key={channel.id}
+            channel={channel}
+            selected={channel.id === opened.channel}
+            openRow={openRow}
+          />
         ))}
         <AddChannel openRow={openRow} />
+        {CAN_BEACON && (
+          <>
+            <BeaconRows openBeacon={opened.beacon} openRow={openRow} />
+            <EmergencyRow selected={opened.emergency} onPress={() => openRow('/emergency')} />
+          </>
+        )}
         <ForumLink place="radio" />
       </ScrollView>
     </SettingsPage>
