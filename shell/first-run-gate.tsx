@@ -4,11 +4,14 @@ import { useEngineValue } from '../engine/use-engine';
 import { awaitExperimentControl } from '../foundation/experiments';
 import { Covered } from './full-page';
 
+/** The gallery of building blocks, which only development has, needs no station. */
+const OPEN_BEFORE_SETUP = /^\/(onboarding|gallery)/;
+
 /** Leads whoever has not set the app up yet to the introduction, and hides the screens until that shows. */
 export function FirstRunGate({ children }: { readonly children: ReactNode }) {
   const ready = useEngineValue((engine) => engine.ready);
   const completed = useEngineValue(({ config }) => config.onboardingCompleted);
-  const onOnboarding = usePathname().startsWith('/onboarding');
+  const onOnboarding = OPEN_BEFORE_SETUP.test(usePathname());
   const sent = useRef(false);
   const [deciding, setDeciding] = useState(false);
 
