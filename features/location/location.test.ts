@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { OwnPosition } from '../../engine/features/location';
-import type { LocationFix } from '../../native/location/api';
+import type { AprsLocationModule, LocationFix, WatchedFix } from '../../native/location/api';
 import { DrivenTime, settled } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import type { GpsReceiver } from './gps-receiver';
@@ -135,4 +135,42 @@ test('a GPS receiver goes before the computer’s own position, which fills in f
   expect(seen).toEqual([2, 3, 4, 6]);
   watch.remove();
   expect([receiver.listeners.size, platform.watches]).toEqual([0, 0]);
+});
+
+test.each([
+  ['balanced', { locationServicesEnabled: true, networkAvailable: false }, 'high', false],
+  ['bestForNavigation', { locationServicesEnabled: true, networkAvailable: false }, 'bestForNavigation', false],
+  ['balanced', { locationServicesEnabled: true, networkAvailable: true }, 'balanced', false],
+  ['balanced', { locationServicesEnabled: false, networkAvailable: false }, 'balanced', undefined],
+] as const)('a phone that is asked for "%s" with %o looks for "%s"', async (accuracy, status, asked, dialog) => {
+  const platform = new FakeLocation();
+  platform.getProviderStatus = async () => status;
+  const ask = vi.spyOn(platform, 'getCurrentPosition').mockResolvedValue(fixAt(START, 1, 0));
+  const locator = new Locator({ timing: new DrivenTime(), platform, aprsLocation: null, receiver: () => null });
+  await locator.getCurrentPositionAsync({ accuracy });
+  expect(ask.mock.lastCall).toEqual([{ accuracy: asked, mayShowUserSettingsDialog: dialog }]);
+});
+
+test('a phone without Google Play services is located by the app’s own module', async () => {
+  let tell = (_: WatchedFix) => {};
+  const calls: unknown[][] = [];
+  const aprsLocation: AprsLocationModule = {
+    isPlayServicesAvailable: () => false,
+    getLastKnownPosition: async () => null,
+    getCurrentPosition: async () => fixAt(START, 1, 0),
+    watchPosition: async (...args) => void calls.push(['watch', ...args]),
+    clearWatch: async (...args) => void calls.push(['clear', ...args]),
+    addListener(_event, listener) {
+      tell = listener;
+      return { remove: () => calls.push(['deaf']) };
+    },
+  };
+  const platform = new FakeLocation();
+  const locator = new Locator({ timing: new DrivenTime(), platform, aprsLocation, receiver: () => null });
+  const seen: number[] = [];
+  const watch = await locator.watchPositionAsync({}, ({ coords }) => seen.push(coords.latitude));
+  for (const watchId of [1, 2]) tell({ watchId, fix: fixAt(START, watchId, 0) });
+  watch.remove();
+  expect(seen).toEqual([1]);
+  expect(calls).toEqual([['watch', 1, false, 1000, 0], ['deaf'], ['clear', 1]]);
 });
