@@ -1,6 +1,1 @@
-import { Redirect } from 'expo-router';
-
-/** An address that was mistyped, or is of another version, leads home. */
-export default function NotFoundRoute() {
-  return <Redirect href="/" />;
-}
+export { LeadHome as default } from '../ui/navigation/lead-home';

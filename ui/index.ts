@@ -40,6 +40,7 @@ export {
   useListPane,
   useSplitLayout,
 } from './navigation/frame';
+export { LeadHome, leadHome } from './navigation/lead-home';
 export { NothingSelected } from './navigation/nothing-selected';
 export { useOpenTab, useShowOnMap } from './navigation/open-tab';
 export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } from './navigation/rows';

@@ -6,7 +6,7 @@ import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
-import { makeStyles, routeParam } from '../../ui';
+import { LeadHome, makeStyles, routeParam } from '../../ui';
 import { useActiveThread } from './active-thread';
 import { Composer } from './composer';
 import {
@@ -60,6 +60,7 @@ function Elsewhere({ redirect }: { readonly redirect: RedirectTo | null }) {
   useEffect(() => {
     if (note !== null) noteApp('message', note);
   }, [note]);
+  if (redirect?.href === '/') return <LeadHome />;
   return redirect && <Redirect href={redirect.href} />;
 }
 

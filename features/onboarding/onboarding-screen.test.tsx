@@ -49,7 +49,7 @@ test('the station is set up once, however often the last button is pressed', asy
   });
   expect(station.saves()).toBe(1);
   expect(station.config()).toMatchObject({ callsign: 'N1CALL-9', onboardingCompleted: true });
-  expect(visits).toEqual([{ how: 'replace', to: '/' }]);
+  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
   expect(events).toEqual([
     'denied',
     'completed',
@@ -74,7 +74,7 @@ test('what can’t be saved is not called done, and can be tried again', async (
   expect(events).not.toContain('completed');
   full = false;
   await press('button', 'Done');
-  expect(visits).toEqual([{ how: 'replace', to: '/' }]);
+  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
 });
 
 test('a callsign that doesn’t look like one has to be confirmed; a placeholder is none', async () => {
@@ -129,5 +129,5 @@ test('whoever only looks at it again changes nothing and is not counted', async 
 test('a window that is still asking gives way when another one has set the station up', async () => {
   const station = open();
   await station.change({ callsign: 'N1CALL', onboardingCompleted: true });
-  expect(visits).toEqual([{ how: 'replace', to: '/' }]);
+  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
 });

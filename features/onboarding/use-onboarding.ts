@@ -62,7 +62,7 @@ export function useOnboarding(): Onboarding {
       router.dismissTo('/');
     } else {
       await finishOnboarding(answers, { setHistoryWanted, updateConfig, startBeaconing }, report);
-      router.replace('/');
+      router.dismissTo('/');
     }
   }
 
@@ -110,6 +110,6 @@ function useLeaveWhenSetUpElsewhere(preview: boolean, busy: { readonly current: 
   const completed = useEngineValue(({ config }) => config.onboardingCompleted);
   const [wasCompleted] = useState(completed);
   useEffect(() => {
-    if (completed && !wasCompleted && !preview && !busy.current) router.replace('/');
+    if (completed && !wasCompleted && !preview && !busy.current) router.dismissTo('/');
   }, [completed, wasCompleted, preview, busy]);
 }

@@ -50,5 +50,7 @@ test('a list stands beside the pages that its rows open, and gives way to them i
   await page.goto(new URL('/nowhere', host.address).href);
   await page.getByRole('tab', { name: 'Messages' }).waitFor();
   expect(path()).toBe('/');
+  // Not a second navigator with tabs of its own over the first.
+  expect(await page.locator('#place-messages').count()).toBe(1);
   expect(complaints).toEqual([]);
 });
