@@ -51,7 +51,8 @@ export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
     ),
     [router, groupSsids],
   );
-  const none = rows.length === 0 && emptyText(channel, entry, t);
+  // Of what can't be a callsign the field has said enough.
+  const none = rows.length === 0 && (onWrite || entry.trim() === '') && emptyText(channel, entry, t);
   return (
     <Panel style={styles.panel}>
       <LongList
@@ -62,7 +63,7 @@ export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
         header={
           <>
             {onWrite && <WriteRow channel={channel} entry={entry} onPress={onWrite} />}
-            {suggestions && (rows.length > 0 || channel.id === RADIO_CHANNEL.id) && (
+            {suggestions && (rows.length > 0 || (none && channel.id === RADIO_CHANNEL.id)) && (
               <Text role="heading" aria-level={2} style={styles.heading}>
                 {t(suggestions.heading)}
               </Text>

@@ -9,18 +9,18 @@ import { confirmDialog } from '../../ui';
 export function RetryOfferPrompt(): null {
   const offer = useEngineValue((engine) => engine.retryOffer);
   const answerRetryOffer = useEngineValue((engine) => engine.answerRetryOffer);
-  const latest = useRef(offer);
-  latest.current = offer;
+  const latest = useRef({ offer, answerRetryOffer });
+  latest.current = { offer, answerRetryOffer };
 
   useEffect(() => {
     if (!offer) return;
     const answer = async () => {
       const accepted = await askWhetherToWait(offer);
       // Another window may have answered meanwhile.
-      if (latest.current?.messageId === offer.messageId) await answerRetryOffer(accepted);
+      if (latest.current.offer?.messageId === offer.messageId) await latest.current.answerRetryOffer(accepted);
     };
     detached('retryOffer.answer', answer());
-  }, [offer, answerRetryOffer]);
+  }, [offer]);
 
   return null;
 }
