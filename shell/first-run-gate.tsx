@@ -2,7 +2,10 @@ import { router, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../engine/use-engine';
 import { awaitExperimentControl } from '../foundation/experiments';
-import { Covered } from './full-page';
+import { loadState, saveState } from '../foundation/state-file';
+import { Covered, LoadingView } from './full-page';
+
+const SET_UP_FILE = 'set-up.json';
 
 /** The gallery of building blocks, which only development has, needs no station. */
 const OPEN_BEFORE_SETUP = /^\/(onboarding|gallery)/;
@@ -28,8 +31,23 @@ export function FirstRunGate({ children }: { readonly children: ReactNode }) {
     });
   }, [ready, completed, onOnboarding]);
 
-  const holds = firstRunGateHolds({ needed: ready && !completed, deciding, onOnboarding });
-  return <Covered covered={holds}>{children}</Covered>;
+  const isNew = useNeverSetUp(ready && completed);
+  const starting = useEngineValue((engine) => !engine.ready && engine.error === null);
+  const holds = firstRunGateHolds({ needed: starting ? isNew : ready && !completed, deciding, onOnboarding });
+  return (
+    <Covered covered={holds} notice={<LoadingView />}>
+      {children}
+    </Covered>
+  );
+}
+
+/** The configuration takes a moment to load where the station starts with the page. A file tells at once who is new. */
+function useNeverSetUp(setUp: boolean): boolean {
+  const [isNew] = useState(() => loadState(SET_UP_FILE, (known) => known === true || null) === null);
+  useEffect(() => {
+    if (isNew && setUp) saveState(SET_UP_FILE, true);
+  }, [isNew, setUp]);
+  return isNew;
 }
 
 interface FirstRun {

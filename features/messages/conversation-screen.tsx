@@ -77,7 +77,7 @@ function ConversationPage({ pageKey, conversation, to, highlight }: Conversation
   const state = useConversation(conversation, to);
   const group = useGroupState(conversation);
   const scroll = useRef<FollowingScrollHandle>(null);
-  const openDetail = useMessageOpener();
+  const openDetail = useMessageOpener(conversation.id);
   const [longMessagesOpen, setLongMessagesOpen] = useState(false);
   const openLongMessages = () => setLongMessagesOpen(true);
   // The list says how much is unread, so it has to be read before the messages are.

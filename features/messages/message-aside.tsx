@@ -3,8 +3,8 @@ import { useCallback, useState } from 'react';
 import { useAside, useAsideRoom } from '../../ui';
 import { MessageDetailPage } from './message-detail-page';
 
-/** Opens a message in full: beside its conversation, or over it where there is no room. */
-export function useMessageOpener(): (messageId: string) => void {
+/** Opens a message in full: beside its conversation, or in its place where there is no room. */
+export function useMessageOpener(thread: string): (messageId: string) => void {
   const router = useRouter();
   const hasRoom = useAsideRoom();
   const [open, setOpen] = useState<string | null>(null);
@@ -15,8 +15,8 @@ export function useMessageOpener(): (messageId: string) => void {
   return useCallback(
     (messageId) => {
       if (hasRoom) setOpen(messageId);
-      else router.push({ pathname: '/message/[id]', params: { id: messageId } });
+      else router.push({ pathname: '/message/[id]', params: { id: messageId, thread } });
     },
-    [hasRoom, router],
+    [hasRoom, router, thread],
   );
 }

@@ -20,6 +20,8 @@ export function rowSelection(path: string, params: Readonly<Record<string, unkno
     const threadId = routeParam(params.id) || null;
     return { threadId, net: null, messageId: (threadId && routeParam(params.highlight)) || null };
   }
+  // The page of a message stands in the place of its conversation.
+  if (isWithin('/message', path)) return { threadId: routeParam(params.thread) || null, net: null, messageId: null };
   const net = isWithin('/net', path) ? routeParam(params.group) || null : null;
   return { threadId: null, net, messageId: null };
 }
