@@ -8,7 +8,7 @@ import { confirmDialog, makeStyles, radius, Touchable, useNow, useShared, useThe
 import { CallsignRefusal } from './callsign-refusal';
 
 /** While the station calls for help: whether anybody can hear it, and the way to end it. */
-export function EmergencyActive({ message }: { readonly message: string }) {
+export function EmergencyActive() {
   const styles = useStyles();
   const t = useT();
   const startedAt = useEngineValue(({ config }) => config.emergencyStartedAt);
@@ -26,7 +26,7 @@ export function EmergencyActive({ message }: { readonly message: string }) {
           })}
         </Text>
       </View>
-      <Facts message={message} now={now} />
+      <Facts now={now} />
       <Trouble />
       <StandDown isBlocked={isBlocked} />
     </>
@@ -45,12 +45,12 @@ function secondsSince(time: number, now: number): number {
   return Math.max(0, Math.round((now - time) / 1000));
 }
 
-function Facts({ message, now }: { readonly message: string; readonly now: number }) {
+function Facts({ now }: { readonly now: number }) {
   const shared = useShared();
   const t = useT();
   const facts = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency : null));
   const lastAt = facts?.lastBeaconAt ?? null;
-  const text = message.trim();
+  const text = useEngineValue(({ config }) => config.emergencyText.trim());
   return (
     <View style={shared.block}>
       <Row label={t('emergency.row.sent')} value={facts ? String(facts.beaconCount) : '—'} />

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -15,12 +15,12 @@ const ARMED_MS = 15_000;
 export interface EmergencyArmingProps {
   readonly message: string;
   readonly onChangeMessage: (message: string) => void;
-  /** The button that starts it has appeared, at the end of the page. */
-  readonly onArmed: () => void;
+  /** The button that starts it waits at the end of the page. */
+  readonly onReady: () => void;
 }
 
 /** Before an emergency: what it does, what would carry it, and the two steps that start it. */
-export function EmergencyArming({ message, onChangeMessage, onArmed }: EmergencyArmingProps) {
+export function EmergencyArming({ message, onChangeMessage, onReady }: EmergencyArmingProps) {
   const shared = useShared();
   const styles = useStyles();
   const { colors, type } = useTheme();
@@ -49,7 +49,7 @@ export function EmergencyArming({ message, onChangeMessage, onArmed }: Emergency
         <Carriers />
         <Text style={type.caption}>{t('emergency.exactPosition')}</Text>
       </View>
-      <Activation message={message} onArmed={onArmed} />
+      <Activation message={message} onReady={onReady} />
     </>
   );
 }
@@ -72,68 +72,71 @@ function Carriers() {
   );
 }
 
-function Activation({ message, onArmed }: Pick<EmergencyArmingProps, 'message' | 'onArmed'>) {
+/** Armed by a long press, ready once that is over. */
+type Step = 'resting' | 'armed' | 'ready';
+
+function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' | 'onReady'>) {
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const block = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign));
   const activateEmergency = useEngineValue((engine) => engine.activateEmergency);
-  const [armed, setArmed] = useState(false);
+  const [step, setStep] = useState<Step>('resting');
+  const isArmed = step !== 'resting';
   // Shows only while this face does: once the emergency is active, the beacons tell how they fare.
   const [problem, setProblem] = useState<string | null>(null);
-
-  const cancel = useRef<View>(null);
-  const reveal = useEffectEvent(onArmed);
+  const reveal = useEffectEvent(onReady);
 
   useEffect(() => {
-    if (!armed) return;
-    // The button that was held has gone, and the focus with it.
-    cancel.current?.focus();
-    reveal();
-    const timer = setTimeout(() => setArmed(false), ARMED_MS);
+    if (!isArmed) return;
+    const timer = setTimeout(setStep, ARMED_MS, 'resting');
     return () => clearTimeout(timer);
-  }, [armed]);
+  }, [isArmed]);
+  useEffect(() => {
+    if (step === 'ready') reveal();
+  }, [step]);
 
   async function start() {
-    setArmed(false);
+    setStep('resting');
     setProblem(null);
     setProblem(await activateEmergency(message.trim()));
   }
 
   function arm() {
     hapticWarning();
-    setArmed(true);
+    setStep('armed');
   }
 
   if (block) return <CallsignRefusal block={block} />;
-  if (armed) {
-    return (
-      <View style={styles.steps}>
-        <Touchable ref={cancel} role="button" onPress={() => setArmed(false)} style={[shared.wideButton, styles.step]}>
-          <Text style={shared.wideButtonText}>{t('emergency.armed')}</Text>
-        </Touchable>
-        <Touchable
-          role="button"
-          onPress={() => detached('emergency.activate', start())}
-          style={[shared.wideButton, styles.step, styles.start]}
-        >
-          <Text style={[shared.wideButtonText, styles.startText]}>{t('emergency.start')}</Text>
-        </Touchable>
-        <Text style={type.caption}>{t('emergency.start.help')}</Text>
-      </View>
-    );
-  }
   return (
     <>
-      {problem && (
+      {problem && !isArmed && (
         <View role="alert" style={shared.errorBlock}>
           <Text style={shared.errorText}>{problem}</Text>
         </View>
       )}
       <View style={styles.steps}>
-        <HoldButton label={t('emergency.hold')} heldLabel={t('emergency.holding')} onHeld={arm} />
-        <Text style={type.caption}>{t('emergency.hold.help')}</Text>
+        <HoldButton
+          label={t('emergency.hold')}
+          holdingLabel={t('emergency.holding')}
+          armedLabel={t('emergency.armed')}
+          armed={isArmed}
+          onArm={arm}
+          onLetGo={() => setStep((current) => (current === 'armed' ? 'ready' : current))}
+          onCancel={() => setStep('resting')}
+        />
+        {isArmed && (
+          <Touchable
+            role="button"
+            disabled={step !== 'ready'}
+            onPress={() => detached('emergency.activate', start())}
+            style={[shared.wideButton, styles.start, step !== 'ready' && styles.notYet]}
+          >
+            <Text style={[shared.wideButtonText, styles.startText]}>{t('emergency.start')}</Text>
+          </Touchable>
+        )}
+        <Text style={type.caption}>{t(isArmed ? 'emergency.start.help' : 'emergency.hold.help')}</Text>
       </View>
     </>
   );
@@ -142,7 +145,7 @@ function Activation({ message, onArmed }: Pick<EmergencyArmingProps, 'message' |
 const useStyles = makeStyles(({ colors, stateColors }) => ({
   alarm: { color: stateColors.failed },
   steps: { marginHorizontal: 14, marginTop: 12, gap: 10 },
-  step: { height: 52 },
-  start: { backgroundColor: stateColors.failed, borderColor: stateColors.failed },
+  start: { height: 52, backgroundColor: stateColors.failed, borderColor: stateColors.failed },
   startText: { color: colors.bg },
+  notYet: { opacity: 0.45 },
 }));

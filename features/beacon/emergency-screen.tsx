@@ -25,12 +25,12 @@ export function EmergencyScreen() {
           keyboardShouldPersistTaps="handled"
         >
           {active ? (
-            <EmergencyActive message={message} />
+            <EmergencyActive />
           ) : (
             <EmergencyArming
               message={message}
               onChangeMessage={setMessage}
-              onArmed={() => page.current?.scrollToEnd({ animated: motionOn() })}
+              onReady={() => page.current?.scrollToEnd({ animated: motionOn() })}
             />
           )}
         </ScrollView>

@@ -20,22 +20,46 @@ const later = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
 const button = (name: string) => screen.getByRole('button', { name });
 const press = (name: string) => act(async () => fireEvent.click(button(name)));
 
-async function hold(ms: number): Promise<void> {
-  await act(async () => fireEvent.keyDown(button(HOLD), { key: ' ' }));
-  await later(ms);
+const keyDown = () => act(async () => fireEvent.keyDown(button(HOLD), { key: ' ' }));
+const keyUp = (name: string) => act(async () => fireEvent.keyUp(button(name), { key: ' ' }));
+
+async function arm(): Promise<void> {
+  await keyDown();
+  await later(3000);
+  await keyUp(ARMED);
+  await later(300);
 }
 
 test('only a button that was held for three seconds arms, and not for long', async () => {
   showConfigured(<EmergencyScreen />, {});
-  await hold(2900);
-  await act(async () => fireEvent.keyUp(button('KEEP HOLDING…'), { key: ' ' }));
+  await keyDown();
+  await later(2900);
+  await keyUp('KEEP HOLDING…');
   await later(5000);
-  await hold(3000);
-  expect(document.activeElement).toBe(button(ARMED));
-  await later(14_900);
+  await arm();
+  await later(14_600);
   button(START);
   await later(100);
+  expect(screen.queryByRole('button', { name: START })).toBeNull();
+  await arm();
+  await press(ARMED);
   button(HOLD);
+});
+
+test('the end of the long press neither starts an emergency nor cancels it', async () => {
+  const activateEmergency = vi.fn(async () => null);
+  showConfigured(<EmergencyScreen />, {}, { activateEmergency });
+  const finger = { pointerType: 'touch', isPrimary: true, button: 0 };
+  await act(async () => fireEvent.pointerDown(button(HOLD), finger));
+  await later(3100);
+  await act(async () => fireEvent.pointerUp(button(ARMED), finger));
+  // Where the page has moved meanwhile, a browser gives the click to what is under the finger now.
+  await press(ARMED);
+  await press(START);
+  expect(activateEmergency).not.toHaveBeenCalled();
+  await later(300);
+  await press(START);
+  expect(activateEmergency).toHaveBeenCalledOnce();
 });
 
 test('an emergency starts with its message, and says why when it doesn’t', async () => {
@@ -44,15 +68,15 @@ test('an emergency starts with its message, and says why when it doesn’t', asy
     .mockResolvedValueOnce('Engine is not ready yet.');
   const station = showConfigured(<EmergencyScreen />, {}, { activateEmergency });
   fireEvent.change(screen.getByRole('textbox'), { target: { value: ' 2 aboard ' } });
-  await hold(3000);
+  await arm();
   await press(START);
   screen.getByText('Engine is not ready yet.');
-  await hold(3000);
+  await arm();
   await press(START);
   expect(activateEmergency.mock.lastCall).toEqual(['2 aboard']);
   expect(screen.queryByText('Engine is not ready yet.')).toBeNull();
 
-  await station.change({ emergencyActive: true, emergencyStartedAt: Date.now() });
+  await station.change({ emergencyActive: true, emergencyStartedAt: Date.now(), emergencyText: '2 aboard' });
   screen.getByText('EMERGENCY 2 aboard');
   screen.getByText('nothing sent yet');
   screen.getByText(/^The beacon engine is not running/);

@@ -9,17 +9,20 @@ export async function findPlace(
 ): Promise<LatLon | null> {
   const { measured } = location.place.get();
   if (measured) return measured;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<null>((resolve) => {
-    timer = setTimeout(() => resolve(null), LOCATE_MS);
-  });
   try {
+    // The user may take their time over the system's question.
     const { granted } = await location.askForPermission();
-    return granted ? await Promise.race([location.locate().then(({ coords }) => coords), tooLate]) : null;
+    return granted ? await soon(location.locate().then(({ coords }) => coords)) : null;
   } catch {
     // Whatever the reason, the operator is told to type the coordinates.
     return null;
-  } finally {
-    clearTimeout(timer);
   }
+}
+
+async function soon<Value>(answer: Promise<Value>): Promise<Value | null> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tooLate = new Promise<null>((resolve) => {
+    timer = setTimeout(resolve, LOCATE_MS, null);
+  });
+  return Promise.race([answer, tooLate]).finally(() => clearTimeout(timer));
 }

@@ -4,41 +4,71 @@ import { makeStyles, Touchable, useShared } from '../../ui';
 
 const HOLD_MS = 3000;
 const EMPTY_MS = 150;
+/** A page may still be told of a click after the finger has gone. */
+const CLICK_FOLLOWS_MS = 300;
 
 export interface HoldButtonProps {
   readonly label: string;
-  readonly heldLabel: string;
+  readonly holdingLabel: string;
+  readonly armedLabel: string;
+  readonly armed: boolean;
   /** Called once the button has been held for three seconds. */
-  readonly onHeld: () => void;
+  readonly onArm: () => void;
+  /** The finger that held it has gone: whatever is pressed from now on is meant. */
+  readonly onLetGo: () => void;
+  readonly onCancel: () => void;
 }
 
-/** A button that nobody presses by accident: it fills while it is held, and empties when it is let go too early. */
-export function HoldButton({ label, heldLabel, onHeld }: HoldButtonProps) {
+/**
+ * A button that nobody presses by accident: it fills while it is held, and empties when it is let go too early. It stays
+ * the same button once it is armed, so that the end of the long press falls on it and on nothing that has appeared.
+ */
+export function HoldButton(props: HoldButtonProps) {
+  const { label, holdingLabel, armedLabel, armed, onArm, onLetGo, onCancel } = props;
   const shared = useShared();
   const styles = useStyles();
   const [fill] = useState(() => new Animated.Value(0));
   const [holding, setHolding] = useState(false);
+  const isArmingPress = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  function run(toValue: number, duration: number) {
+  function wait(ms: number, then: () => void) {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(then, ms);
+  }
+
+  function fillTo(toValue: number, duration: number) {
     Animated.timing(fill, { toValue, duration, easing: Easing.linear, useNativeDriver: false }).start();
   }
 
-  function begin() {
-    clearTimeout(timer.current);
+  function pressIn() {
+    if (armed) return;
+    isArmingPress.current = false;
     setHolding(true);
-    run(1, HOLD_MS);
-    timer.current = setTimeout(() => {
-      end();
-      onHeld();
-    }, HOLD_MS);
+    fillTo(1, HOLD_MS);
+    wait(HOLD_MS, () => {
+      isArmingPress.current = true;
+      empty();
+      onArm();
+    });
   }
 
-  function end() {
-    clearTimeout(timer.current);
+  function pressOut() {
+    if (holding) {
+      clearTimeout(timer.current);
+      empty();
+    }
+    if (!isArmingPress.current) return;
+    wait(CLICK_FOLLOWS_MS, () => {
+      isArmingPress.current = false;
+      onLetGo();
+    });
+  }
+
+  function empty() {
     setHolding(false);
-    run(0, EMPTY_MS);
+    fillTo(0, EMPTY_MS);
   }
 
   return (
@@ -47,20 +77,24 @@ export function HoldButton({ label, heldLabel, onHeld }: HoldButtonProps) {
       scaleTo={1}
       // A finger rarely stays still for three seconds.
       pressRetentionOffset={40}
-      onPressIn={begin}
-      onPressOut={end}
-      style={[shared.wideButton, styles.button]}
+      onPressIn={pressIn}
+      onPressOut={pressOut}
+      onPress={() => armed && !isArmingPress.current && onCancel()}
+      style={[shared.wideButton, styles.button, !armed && styles.alarm]}
     >
       <Animated.View
         style={[styles.fill, { width: fill.interpolate({ inputRange: [0, 1], outputRange: ['0%', '100%'] }) }]}
       />
-      <Text style={[shared.wideButtonText, styles.label]}>{holding ? heldLabel : label}</Text>
+      <Text style={[shared.wideButtonText, !armed && styles.alarmText]}>
+        {armed ? armedLabel : holding ? holdingLabel : label}
+      </Text>
     </Touchable>
   );
 }
 
 const useStyles = makeStyles(({ stateColors }) => ({
-  button: { height: 52, overflow: 'hidden', borderColor: stateColors.failed },
+  button: { height: 52, overflow: 'hidden' },
+  alarm: { borderColor: stateColors.failed },
+  alarmText: { color: stateColors.failed },
   fill: { position: 'absolute', left: 0, top: 0, bottom: 0, backgroundColor: stateColors.failedSubtle },
-  label: { color: stateColors.failed },
 }));

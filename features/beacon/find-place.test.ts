@@ -1,0 +1,27 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Published } from '../../seam/service';
+import type { LocationService } from '../location/location-service';
+import { findPlace } from './find-place';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const after = <Value>(seconds: number, value: Value) =>
+  new Promise<Value>((resolve) => setTimeout(resolve, seconds * 1000, value));
+
+test.each([
+  ['a user who thinks about the permission loses nothing by it', 60, 10, { latitude: 47, longitude: 8 }],
+  ['a receiver that finds nothing is given up', 0, 16, null],
+])('%s', async (_, asking, locating, place) => {
+  const found = findPlace({
+    place: new Published({ position: null, measured: null, home: null }),
+    askForPermission: () => after(asking, { granted: true }),
+    locate: () => after(locating, { coords: { latitude: 47, longitude: 8 } }),
+  } as unknown as LocationService);
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect(await found).toEqual(place);
+});
