@@ -19,7 +19,7 @@ export interface OnboardingAnswers {
   readonly symbol: StationSymbol;
   /** The user holds a licence, and the callsign. */
   readonly agreed: boolean;
-  readonly beaconing: boolean | null;
+  readonly beaconing: boolean;
   readonly aprsIs: boolean;
   /** Brings in the messages of the last days. */
   readonly history: boolean | null;
@@ -54,7 +54,7 @@ export function finishPatch(
     ...usageConsent(answers),
     onboardingCompleted: true,
     licenseAgreedAt: Math.floor(now / 1000),
-    beaconing: beaconing === true,
+    beaconing,
     beacons: beacons.map((beacon) => (isPrimaryBeacon(beacon) ? { ...beacon, ...look } : beacon)),
     ...(!aprsIs && {
       channels: channels.map((channel) => (channel.type === 'aprs-is' ? { ...channel, enabled: false } : channel)),

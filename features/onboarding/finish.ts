@@ -15,7 +15,7 @@ export async function finishOnboarding(
 ): Promise<void> {
   const { aprsIs, radio } = answers;
   const history = answers.history === true;
-  const beaconing = answers.beaconing === true;
+  const { beaconing } = answers;
   // What follows is counted, or not, as the user has just decided.
   const { analyticsConsent } = usageConsent(answers);
   if (analyticsConsent) setAnalyticsConsent(analyticsConsent);

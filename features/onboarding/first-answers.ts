@@ -1,6 +1,5 @@
 import { STATION_FEATURES } from '../../engine/station-features';
 import { analyticsDefaultsToOn, analyticsIsConfigured } from '../../foundation/analytics';
-import { CAN_BEACON } from '../radio/can-beacon';
 import type { OnboardingAnswers } from './answers';
 
 const HOUSE = { table: '/', code: '-' };
@@ -11,7 +10,7 @@ export function firstAnswers(): OnboardingAnswers {
     callsign: '',
     symbol: HOUSE,
     agreed: false,
-    beaconing: CAN_BEACON ? true : null,
+    beaconing: true,
     aprsIs: true,
     history: STATION_FEATURES.cloud ? true : null,
     usageData: analyticsIsConfigured() ? analyticsDefaultsToOn() : null,

@@ -46,17 +46,9 @@ export function IdentityStep(props: IdentityStepProps) {
       <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.license')}</Text>
       <Check checked={agreed} label={t('onboarding.identity.agree')} onPress={() => onAgreed(!agreed)} />
 
-      {beaconing !== null && (
-        <>
-          <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.beaconing')}</Text>
-          <Check
-            checked={beaconing}
-            label={t('onboarding.identity.beaconOn')}
-            onPress={() => onBeaconing(!beaconing)}
-          />
-          <Text style={[type.caption, styles.hint]}>{t('onboarding.identity.beaconHint')}</Text>
-        </>
-      )}
+      <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.beaconing')}</Text>
+      <Check checked={beaconing} label={t('onboarding.identity.beaconOn')} onPress={() => onBeaconing(!beaconing)} />
+      <Text style={[type.caption, styles.hint]}>{t('onboarding.identity.beaconHint')}</Text>
     </StepFrame>
   );
 }

@@ -7,7 +7,6 @@ import { cardRow } from './card-row';
 import { playJourney } from './packet-journey';
 import { permissionRows, permissionsSentence } from './permission-rows';
 
-vi.mock('../radio/can-beacon', () => ({ CAN_BEACON: true }));
 vi.mock('../../native/app-permissions', () => import('../../native/app-permissions/index.web'));
 
 beforeEach(() => void vi.useFakeTimers());
@@ -37,8 +36,7 @@ test('the symbol goes to the station’s own beacon; without APRS-IS none of its
 });
 
 test('what nobody was asked is not decided', () => {
-  const patch = finishPatch({ ...ANSWERS, beaconing: null, usageData: null }, DEFAULT_CONFIG, 0);
-  expect(patch.beaconing).toBe(false);
+  const patch = finishPatch({ ...ANSWERS, usageData: null }, DEFAULT_CONFIG, 0);
   expect(patch).not.toHaveProperty('analyticsConsent');
 });
 
@@ -47,10 +45,9 @@ test.each([
   [{ platform: 'android', nearby: false }, 'location notifications background', 'bodyIos'],
   [{ platform: 'ios' }, 'location notifications nearby', 'bodyIos'],
   [{ platform: 'web' }, 'location notifications', 'bodyWeb'],
-  [{ platform: 'web', location: false }, 'notifications', 'bodyOne'],
   [{ platform: 'web', desktop: true }, 'location notifications', 'bodyDesktop'],
 ] as const)('%o is asked for: %s', (place, names, sentence) => {
-  const asked = { desktop: false, location: true, nearby: true, ...place };
+  const asked = { desktop: false, nearby: true, ...place };
   const rows = permissionRows(asked);
   expect(rows.map(({ name }) => name.split('.').at(-1)).join(' ')).toBe(names);
   expect(permissionsSentence(rows.length, asked.desktop)).toBe(`onboarding.permissions.${sentence}`);

@@ -1,10 +1,6 @@
 import { backgroundLink } from '../../engine/background/background-link';
 import { notificationAccess } from '../../engine/notifications/access';
 import { appPermissions } from '../../native/app-permissions';
-import { CAN_BEACON } from '../radio/can-beacon';
-
-/** Nothing but the station's beacons wants to know where it is. */
-export const ASKS_FOR_LOCATION = CAN_BEACON;
 
 /** A question that nobody answers must not keep the next one waiting. */
 const LOCATION_WAIT_MS = 30_000;
@@ -14,7 +10,7 @@ export async function requestOnboardingPermissions(nearby = true): Promise<void>
   // A browser asks about notifications only right after a press.
   const pressCounts = notificationAccess.browserNotificationPermission() !== null;
   if (pressCounts) await settled(notificationAccess.permitNotifications());
-  if (ASKS_FOR_LOCATION) await within(LOCATION_WAIT_MS, settled(appPermissions.askForLocation()));
+  await within(LOCATION_WAIT_MS, settled(appPermissions.askForLocation()));
   if (!pressCounts) await settled(notificationAccess.permitNotifications());
   if (nearby) await settled(appPermissions.askForNearbyDevices());
 }

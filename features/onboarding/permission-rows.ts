@@ -11,8 +11,6 @@ export interface Asked {
   readonly platform: AppFacts['platform'];
   /** In a window of the desktop host. */
   readonly desktop: boolean;
-  /** Something in this build wants to know where the station is. */
-  readonly location: boolean;
   /** A Bluetooth radio may have to be found. */
   readonly nearby: boolean;
 }
@@ -20,10 +18,10 @@ export interface Asked {
 type Place = 'Web' | 'Desktop' | '';
 
 /** What the system will ask, and why, in the order in which it does. */
-export function permissionRows({ platform, desktop, location, nearby }: Asked): readonly PermissionRow[] {
+export function permissionRows({ platform, desktop, nearby }: Asked): readonly PermissionRow[] {
   const place: Place = desktop ? 'Desktop' : platform === 'web' ? 'Web' : '';
   const rows: readonly (PermissionRow | false)[] = [
-    location && { name: 'onboarding.permissions.location', reason: `onboarding.permissions.locationWhy${place}` },
+    { name: 'onboarding.permissions.location', reason: `onboarding.permissions.locationWhy${place}` },
     {
       name: 'onboarding.permissions.notifications',
       reason: desktop
@@ -47,5 +45,5 @@ export function permissionsSentence(count: number, desktop: boolean): MessageKey
   if (desktop) return 'onboarding.permissions.bodyDesktop';
   if (count >= 4) return 'onboarding.permissions.body';
   if (count === 3) return 'onboarding.permissions.bodyIos';
-  return count === 2 ? 'onboarding.permissions.bodyWeb' : 'onboarding.permissions.bodyOne';
+  return 'onboarding.permissions.bodyWeb';
 }

@@ -6,7 +6,6 @@ import { appFacts } from '../../native/app-facts';
 import { makeStyles, useTheme } from '../../ui';
 import type { OnboardingAnswers } from './answers';
 import { SwitchRow } from './choices';
-import { ASKS_FOR_LOCATION } from './permission-requests';
 import { permissionRows, permissionsSentence } from './permission-rows';
 import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
 
@@ -22,7 +21,7 @@ export function PermissionsStep({ usageData, onUsageData, nearby }: PermissionsS
   const { type } = useTheme();
   const t = useT();
   const desktop = isDesktop();
-  const rows = permissionRows({ platform: appFacts.platform, desktop, location: ASKS_FOR_LOCATION, nearby });
+  const rows = permissionRows({ platform: appFacts.platform, desktop, nearby });
   return (
     <StepFrame>
       <Eyebrow>{t('onboarding.step', { n: 3, total: 3 })}</Eyebrow>

@@ -11,23 +11,30 @@ import type { LocationPermission } from '../../native/location/api';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { openAppSettings, openLocationSettings, systemSettingsOpen, useShared, useTheme } from '../../ui';
 import { isPrimaryBeacon, PRIMARY_BEACON_ID } from '../beacon/beacon-profile';
+import { beaconingKind } from './beaconing';
 import { SmallButton } from './device-parts';
 
 /** Why the beacons that should go out don't. */
 export function BeaconDetail() {
   const shared = useShared();
+  const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.error : null));
+  return (
+    <>
+      {error !== null && (
+        <View role="status" style={shared.errorBlock}>
+          <Text style={shared.errorText}>{error}</Text>
+        </View>
+      )}
+      {isDesktop() ? <NoPositionOnComputer /> : <NoPosition />}
+    </>
+  );
+}
+
+function NoPosition() {
+  const shared = useShared();
   const { type } = useTheme();
   const t = useT();
-  const kind = useEngineValue(({ beacon }) => beacon.kind);
-  const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.error : null));
-  if (error !== null) {
-    return (
-      <View role="status" style={shared.errorBlock}>
-        <Text style={shared.errorText}>{error}</Text>
-      </View>
-    );
-  }
-  if (isDesktop()) return <NoPositionOnComputer />;
+  const kind = useEngineValue(beaconingKind);
   if (kind === 'no-permission') return <NoPermission />;
   if (kind === 'location-off') return <LocationOff />;
   if (kind !== 'no-fix') return null;

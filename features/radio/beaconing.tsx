@@ -1,9 +1,11 @@
 import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
+import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { ToggleRow } from '../../ui';
+import { activeBeaconProfiles } from '../beacon/beacon-profile';
 
 /** The switch above all beacons. */
 export function BeaconingRow() {
@@ -28,12 +30,24 @@ export function BeaconingRow() {
   );
 }
 
-function beaconingDetail({ config, beacon, backgroundRunning }: AppEngine): MessageKey {
+/**
+ * A station that looks for its position counts as running, for its other beacons go out. Where there are none, nothing
+ * does before the first fix.
+ */
+export function beaconingKind({ config, beacon }: AppEngine): AppEngine['beacon']['kind'] {
+  if (beacon.kind !== 'running' || beacon.lastLatitude !== null) return beacon.kind;
+  const enabled = activeBeaconProfiles(config.beacons);
+  return enabled.length > 0 && enabled.every(({ source }) => source === 'gps') ? 'no-fix' : 'running';
+}
+
+function beaconingDetail(engine: AppEngine): MessageKey {
+  const { config, backgroundRunning } = engine;
   if (config.callsign.trim() === '') return 'radio.beaconing.noCallsign';
   if (!config.beaconing) return 'radio.beaconing.offStarts';
-  switch (beacon.kind) {
+  switch (beaconingKind(engine)) {
     case 'running':
-      return backgroundRunning ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
+      // The desktop host beacons on when its last window is closed.
+      return backgroundRunning || isDesktop() ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
     case 'no-permission':
       return 'radio.beaconing.noPermissionLong';
     case 'location-off':

@@ -21,7 +21,6 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { CAN_BEACON } from './can-beacon';
 import { ChannelBeaconButton, ReconnectButton } from './link-buttons';
 import { AudioLevelMeter, TncBatteryLine } from './link-readings';
 import { isLoginUnverified, isUp, linkCounters, linkHealth, linkStateWord } from './link-state';
@@ -125,9 +124,7 @@ function ChannelLink({ channel, link }: { readonly channel: Channel; readonly li
       </LinkFacts>
       <View pointerEvents="box-none" style={shared.inlineRow}>
         <ReconnectButton linkId={link.id} />
-        {CAN_BEACON && up && link.canTransmit && (
-          <ChannelBeaconButton channelId={channel.id} onProblem={setBeaconProblem} />
-        )}
+        {up && link.canTransmit && <ChannelBeaconButton channelId={channel.id} onProblem={setBeaconProblem} />}
       </View>
       {beaconProblem && <Text style={shared.errorText}>{beaconProblem}</Text>}
     </>

@@ -9,7 +9,6 @@ import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
 import { IconX, makeStyles, mouseFirst, radius, Touchable, useAppActive, useScreenFocused, useTheme } from '../../ui';
 import { shouldShowBeaconNotice } from '../beacon/beacon-profile';
-import { CAN_BEACON } from './can-beacon';
 import { noLinkNoticeWaits, shouldShowNoLinkNotice } from './no-link';
 
 // What stands under the header of the messages tab while messages can't come in or go out as the user may think.
@@ -49,7 +48,7 @@ export function NoLinkNotice() {
 export function BeaconNotice() {
   const t = useT();
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
-  const wanted = useEngineValue(({ config }) => CAN_BEACON && shouldShowBeaconNotice(config));
+  const wanted = useEngineValue(({ config }) => shouldShowBeaconNotice(config));
   if (!wanted) return null;
   return (
     <Notice

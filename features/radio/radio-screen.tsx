@@ -26,7 +26,6 @@ import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
 import { BeaconRows, EmergencyRow } from './beacon-rows';
 import { BeaconingRow } from './beaconing';
-import { CAN_BEACON } from './can-beacon';
 import { useChannelWriter } from './channel-editor';
 import { offeredChannelTypes } from './channel-types';
 import { ChannelRow, TransportRow } from './link-rows';
@@ -73,15 +72,11 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
   return (
     <SettingsPage title={t('radio.title')} back={!pane} right={<ReconnectAll />}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        {CAN_BEACON && (
-          <>
-            <BeaconingRow />
-            <BeaconNowButton />
-          </>
-        )}
+        <BeaconingRow />
+        <BeaconNowButton />
         <OtherLinks />
         <ConnectionProblem />
-        {CAN_BEACON && <BeaconDetail />}
+        <BeaconDetail />
         <SectionHeading label={t('radio.section.channels')} />
         {channels.map((channel) => (
           <ListedChannel
@@ -92,12 +87,8 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
           />
         ))}
         <AddChannel openRow={openRow} />
-        {CAN_BEACON && (
-          <>
-            <BeaconRows openBeacon={opened.beacon} openRow={openRow} />
-            <EmergencyRow selected={opened.emergency} onPress={() => openRow('/emergency')} />
-          </>
-        )}
+        <BeaconRows openBeacon={opened.beacon} openRow={openRow} />
+        <EmergencyRow selected={opened.emergency} onPress={() => openRow('/emergency')} />
         <ForumLink place="radio" />
       </ScrollView>
     </SettingsPage>

@@ -254,7 +254,6 @@ export const settings = {
   'onboarding.permissions.body': 'Four asks, and what each one is actually for.',
   'onboarding.permissions.bodyIos': 'Three asks, and what each one is actually for.',
   'onboarding.permissions.bodyWeb': 'Two asks, and what each one is actually for.',
-  'onboarding.permissions.bodyOne': 'One ask, and what it is actually for.',
   'onboarding.permissions.location': 'Location',
   'onboarding.permissions.locationWhy':
     'Builds your position beacon and centers the map. Used only while you are on the air.',
