@@ -1,9 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import type { Duplex } from 'node:stream';
-import sirv from 'sirv';
 import type { DesktopHostInfo } from '../foundation/desktop';
+import { fileHeaders, requestedPath } from './answer-file';
 import { CannotStart } from './cannot-start';
 
 export interface Page {
@@ -12,19 +12,45 @@ export interface Page {
   upgrade?(request: IncomingMessage, socket: Duplex): void;
 }
 
-/** The built page: its files, and for every address that a person can open its one document. */
+/**
+ * The built page: its files, and for every address that a person can open its one document. All of it is read at once: a
+ * station runs for weeks, and the next build may replace the folder meanwhile.
+ */
 export function builtPage(folder: string, info: DesktopHostInfo): Page {
   if (!existsSync(join(folder, 'index.html'))) throw new CannotStart(`There is no built page in ${folder}`);
-  const serveFile = sirv(folder, { extensions: [], etag: true, setHeaders: keepNamedByContent });
-  const document = withHostInfo(readFileSync(join(folder, 'index.html'), 'utf8'), info);
+  const files = readFiles(folder);
+  const document = withHostInfo(String(files.get('/index.html')?.body), info);
+  files.delete('/index.html');
   return {
-    answer: (request, response) => serveFile(request, response, () => answerDocument(request, response, document)),
+    answer(request, response) {
+      const file = files.get(requestedPath(request));
+      if (file) response.writeHead(200, file.headers).end(file.body);
+      else answerDocument(request, response, document);
+    },
   };
 }
 
+interface PageFile {
+  readonly headers: Record<string, string>;
+  readonly body: Buffer;
+}
+
+/** By the address that the page asks for. */
+function readFiles(folder: string): Map<string, PageFile> {
+  const entries = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  return new Map(
+    entries.map((entry) => {
+      const path = join(entry.parentPath, entry.name);
+      const address = `/${relative(folder, path).replaceAll(sep, '/')}`;
+      return [address, { headers: { ...fileHeaders(path), ...keptByBrowsers(address) }, body: readFileSync(path) }];
+    }),
+  );
+}
+
 /** The bundle's own files carry a hash of their content in the name, so a browser need never ask for them again. */
-function keepNamedByContent(response: ServerResponse, path: string): void {
-  if (/[.-][0-9a-f]{32}[.@]/.test(path)) response.setHeader('Cache-Control', 'private, max-age=31536000, immutable');
+function keptByBrowsers(address: string): Record<string, string> {
+  const isNamedByContent = /[.-][0-9a-f]{32}[.@]/.test(address);
+  return { 'Cache-Control': isNamedByContent ? 'private, max-age=31536000, immutable' : 'no-cache' };
 }
 
 function answerDocument(request: IncomingMessage, response: ServerResponse, document: string): void {

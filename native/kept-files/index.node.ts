@@ -8,8 +8,13 @@ import type { KeptFiles } from './api';
 /** Where the host shows the kept files to its windows. Nothing else lies in this folder. */
 export const KEPT_FILES_ADDRESS = '/kept/';
 
-export function keptFilesFolder(): string {
-  return join(dataFolder(), 'kept');
+/** Where a file lies that a window names, or null where the name leads elsewhere. */
+export function keptFilePath(path: string): string | null {
+  try {
+    return locate(path);
+  } catch {
+    return null;
+  }
 }
 
 export const keptFiles: KeptFiles = {
@@ -37,5 +42,5 @@ export const keptFiles: KeptFiles = {
 };
 
 function locate(path: string): string {
-  return join(keptFilesFolder(), insideFolder(path));
+  return join(dataFolder(), 'kept', insideFolder(path));
 }
