@@ -160,10 +160,10 @@ function useSend({ conversation, addressee, reload }: ConversationState, sendAs:
       }
       const reason = ownReply.instead
         ? 'not a callsign this device answers as'
-        : 'its messages are filed in the station’s conversation now';
+        : "its messages are filed in the station's conversation now";
       noteApp(
         'message',
-        `reply to ${addressee} typed in the conversation as ${own} (${reason}): sent as ${ownReply.callsign}, and the station’s conversation opened`,
+        `reply to ${addressee} typed in the conversation as ${own} (${reason}): sent as ${ownReply.callsign}, and the station's conversation opened`,
       );
       router.replace(conversationRoute(addressee, groupSsids));
     },

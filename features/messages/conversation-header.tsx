@@ -39,9 +39,10 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   const router = useRouter();
   // In a wide window the list stands beside the conversation.
   const split = useSplitLayout();
-  const { conversation, addressee } = state;
+  const { conversation, addressee, targets } = state;
   const group = useGroupState(conversation);
-  const station = usePeerStation(conversation.kind === 'direct' || conversation.kind === 'service' ? addressee : null);
+  const isStation = conversation.kind === 'direct' || conversation.kind === 'service';
+  const station = usePeerStation(isStation ? addressee : null, targets !== null);
   const [menuOpen, setMenuOpen] = useState(false);
 
   const openGroup = () => router.push(`/settings/message-group/${encodeURIComponent(conversation.peer)}`);
@@ -90,16 +91,14 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   );
 }
 
-/** The station that is written to, or another SSID of it that was heard. */
-function usePeerStation(addressee: string | null): Station | null {
+/** The station that is written to, or another SSID of it that was heard where the conversation joins them. */
+function usePeerStation(addressee: string | null, joinsSsids: boolean): Station | null {
   return useStationsValue(({ stations }) => {
     if (!addressee) return null;
+    const exact = stations.find(({ callsign }) => callsign === addressee);
+    if (exact || !joinsSsids) return exact ?? null;
     const base = baseCallsign(addressee);
-    return (
-      stations.find(({ callsign }) => callsign === addressee) ??
-      stations.find(({ callsign }) => callsign.startsWith(base) && baseCallsign(callsign) === base) ??
-      null
-    );
+    return stations.find(({ callsign }) => callsign.startsWith(base) && baseCallsign(callsign) === base) ?? null;
   });
 }
 

@@ -126,6 +126,23 @@ test('of a long message a part that didn’t arrive is shown and sent again by i
   screen.getByRole('article', { name: 'part 2 of 2, Sent' });
 });
 
+test('whoever sends a group a long message is named like everybody else', async () => {
+  const part = (partIndex: number) =>
+    storedMessage({ peer: 'N2LONG', text: `words (${partIndex}/2)`, threadId: 'group:CLUB' });
+  await openConversation({ id: 'group:CLUB' }, [storedMessage({ threadId: 'group:CLUB' }), part(1), part(2)], {});
+  screen.getByRole('button', { name: 'Show each of the 2 parts' });
+  screen.getByText('N2LONG');
+});
+
+test('messages show though the channel changes before they are read', async () => {
+  const answers: ((messages: readonly Message[]) => void)[] = [];
+  const messagesFor = () => new Promise<readonly Message[]>((answer) => answers.push(answer));
+  const { become } = await openConversation({ id: 'direct:N1PEER' }, [], { messagesFor });
+  await become([]);
+  await act(async () => answers[0]?.([storedMessage({ text: 'read at last' })]));
+  screen.getByText(/read at last/);
+});
+
 test('a link is taken at its word until the list of conversations is there', async () => {
   const { become } = await openConversation({ id: 'direct:Q1ABC-7' }, [], {}, null);
   expect(visits).toEqual([]);

@@ -124,7 +124,7 @@ interface RowProps {
 const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowProps) {
   const t = useT();
   const { item, day, unread, sender } = row;
-  const shared = { routeLabel: routeLabel(row, t), highlighted, onOpenDetail };
+  const shared = { sender, routeLabel: routeLabel(row, t), highlighted, onOpenDetail };
   return (
     <>
       {day !== null && <Divider>{day}</Divider>}
@@ -133,7 +133,7 @@ const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowPr
         {item.kind === 'parts' ? (
           <PartsBubble item={item} {...shared} />
         ) : (
-          <MessageBubble message={item.message} sender={sender} {...shared} />
+          <MessageBubble message={item.message} {...shared} />
         )}
       </Arrival>
     </>

@@ -28,6 +28,7 @@ import { copyAction } from './message-menu';
 
 export interface PartsBubbleProps {
   readonly item: PartsItem;
+  readonly sender?: string | null;
   readonly routeLabel?: string | null;
   readonly highlighted?: boolean;
   readonly onOpenDetail: (messageId: string) => void;
@@ -38,14 +39,14 @@ export const PartsBubble = memo(function PartsBubble(props: PartsBubbleProps) {
   return props.item.first.direction === 'in' ? <ReceivedParts {...props} /> : <SentParts {...props} />;
 });
 
-function ReceivedParts({ item, routeLabel, highlighted, onOpenDetail }: PartsBubbleProps) {
+function ReceivedParts({ item, sender, routeLabel, highlighted, onOpenDetail }: PartsBubbleProps) {
   const styles = useStyles();
   const { clock } = useClock();
   const menu = useHeldMenu();
   const [open, setOpen] = useState(false);
   const { parts, total, first } = item;
   return (
-    <Bubble side="in" routeLabel={routeLabel} highlighted={highlighted} scaleTo={1} {...menu.touch}>
+    <Bubble side="in" sender={sender} routeLabel={routeLabel} highlighted={highlighted} scaleTo={1} {...menu.touch}>
       <JoinedText segments={item.segments} received menu={menu} />
       <ArrivalNote messages={itemMessages(item)} />
       <View style={styles.chips}>

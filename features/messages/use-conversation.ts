@@ -90,14 +90,16 @@ function useMessages(id: string, onNewerInbound: () => void) {
   const newerInbound = useRef(onNewerInbound);
   newerInbound.current = onNewerInbound;
   /** Null while the screen isn't in front: what happens then isn't told when it is again. */
-  const visit = useRef<{ asked: number; heard: ThreadSnapshot | null } | null>(null);
+  const visit = useRef<{ asked: number; answered: number; heard: ThreadSnapshot | null } | null>(null);
 
   const reload = useCallback(() => {
     const during = visit.current;
     if (!during) return;
     const question = ++during.asked;
     const show = (answer: readonly Message[]) => {
-      if (visit.current !== during || question !== during.asked) return;
+      // On a busy channel the next question is always on its way: late is only what is older than what shows.
+      if (visit.current !== during || question < during.answered) return;
+      during.answered = question;
       const before = shown.current;
       const now = keepUnchanged(before, answer) as readonly Message[];
       tell(threadAnnouncements(during.heard, now), t);
@@ -111,7 +113,7 @@ function useMessages(id: string, onNewerInbound: () => void) {
 
   useEffect(() => {
     if (!focused) return;
-    visit.current = { asked: 0, heard: null };
+    visit.current = { asked: 0, answered: 0, heard: null };
     return () => {
       visit.current = null;
     };
