@@ -1,5 +1,5 @@
 import type { Browser, BrowserContextOptions } from 'playwright-core';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { FakeAprsIs } from '../fake-aprs-is';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
@@ -15,10 +15,10 @@ const WINDOW: BrowserContextOptions = { viewport: { width: 1280, height: 800 } }
 const PHONE: BrowserContextOptions = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
 // By mouse it is where the main road begins.
-test.each([
+test.concurrent.for([
   { by: 'keyboard alone', hand: KEYBOARD, context: WINDOW },
   { by: 'finger on a phone', hand: FINGER, context: PHONE },
-])('a new operator sets the station up by $by and hears who writes', async ({ hand, context }) => {
+])('a new operator sets the station up by $by and hears who writes', async ({ hand, context }, { onTestFinished }) => {
   const internet = new FakeAprsIs();
   const host = new DesktopHost();
   await internet.start();

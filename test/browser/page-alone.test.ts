@@ -22,7 +22,7 @@ afterAll(async () => {
 
 const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
-test('a page without a host runs a station of its own, and has it again after a reload', async () => {
+test.concurrent('a page without a host runs a station of its own, and has it again after a reload', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
   await page.goto(address());
@@ -34,7 +34,7 @@ test('a page without a host runs a station of its own, and has it again after a 
   expect(complaints).toEqual([]);
 });
 
-test('one tab has the station; another one can take it over', async () => {
+test.concurrent('one tab has the station; another one can take it over', async () => {
   const context = await browser.newContext();
   const tabs = [await context.newPage(), await context.newPage()] as const;
   const button = (tab: Page, name: string) => tab.getByRole('button', { name });
@@ -46,7 +46,7 @@ test('one tab has the station; another one can take it over', async () => {
   await button(tabs[0], 'Use here').waitFor();
 });
 
-test('a browser that can’t keep the station’s data is told so; one that can’t load its fonts shows it all the same', async () => {
+test.concurrent('a browser that can’t keep the station’s data is told so; one that can’t load its fonts shows it all the same', async () => {
   const [old, plain] = [await browser.newPage(), await browser.newPage()];
   await old.addInitScript(() => Object.assign(StorageManager.prototype, { getDirectory: undefined }));
   await plain.route('**/*.ttf', (font) => font.abort());
