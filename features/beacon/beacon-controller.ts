@@ -82,7 +82,9 @@ export class BeaconController implements EngineBeacons {
     if (stops !== this.stops) return false;
     this.running = true;
     this.schedule ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
-    detached('beacon.firstStep', this.tick());
+    // A station that starts has its beacons ready before its links: those are there by the next step.
+    if (this.deps.hub.list().length === 0) this.report();
+    else detached('beacon.firstStep', this.tick());
     return true;
   }
 
