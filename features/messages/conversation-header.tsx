@@ -24,7 +24,7 @@ import { makersThread } from './conversation';
 import { ConversationMenu } from './conversation-menu';
 import { useGroupState } from './group-state';
 import { STATION_PAGES } from './station-pages';
-import { listedName } from './thread-names';
+import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
 export interface ConversationHeaderProps {
@@ -109,7 +109,7 @@ interface TitleProps {
 
 function Title({ state: { conversation }, station }: TitleProps) {
   const styles = useStyles();
-  const { id, kind, peer, thread } = conversation;
+  const { kind, peer } = conversation;
   if (kind === 'direct' || kind === 'service' || kind === 'packet') {
     return (
       <View role="heading" aria-level={1}>
@@ -119,7 +119,7 @@ function Title({ state: { conversation }, station }: TitleProps) {
   }
   return (
     <Text role="heading" aria-level={1} numberOfLines={1} style={styles.title}>
-      {listedName({ id, kind, peer, displayName: thread?.displayName ?? null }, [])}
+      {conversationName(conversation)}
     </Text>
   );
 }
@@ -151,6 +151,8 @@ function useSubtitle({ conversation }: ConversationState, station: Station | nul
       return thread?.displayName && thread.displayName !== peer
         ? t('thread.header.smsNamed', { number: peer })
         : t('thread.header.sms');
+    case 'net':
+      return t('net.header.via', { group: peer });
     case 'service':
     case 'email':
     case 'packet':

@@ -36,9 +36,9 @@ export function makersThread({ id }: Conversation): 'support' | 'news' | null {
   return appMailThread(id);
 }
 
-/** Everybody on the channel writes there, so each message names its sender. */
+/** Everybody writes there, so each message names its sender. */
 export function hasManySenders({ kind }: Conversation): boolean {
-  return kind === 'group' || kind === 'bulletin';
+  return kind === 'group' || kind === 'bulletin' || kind === 'net';
 }
 
 /** Whether its messages are sent to a station by name, which can acknowledge them. */

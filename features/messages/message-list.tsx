@@ -13,6 +13,7 @@ import { type ConversationRow, conversationRows } from './conversation-rows';
 import { MessageBubble } from './message-bubble';
 import { NewConversationNote } from './new-conversation-note';
 import { PartsBubble } from './parts-bubble';
+import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
 /** More than any window shows. */
@@ -57,7 +58,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
     <View style={styles.area}>
       <FollowingScroll
         ref={scroll}
-        label={addressee}
+        label={conversationName(conversation)}
         contentStyle={styles.content}
         smooth={motion}
         onFollowing={setFollowing}

@@ -3,6 +3,7 @@ import { t } from '../../foundation/language';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { appMailThread, type Thread } from '../../storage';
 import { serviceIdForGroup } from '../nets/group-service';
+import type { Conversation } from './conversation';
 
 type NamedThread = Pick<Thread, 'id' | 'kind' | 'displayName' | 'peer'>;
 
@@ -31,6 +32,11 @@ export function listedName(thread: NamedThread, services: readonly ServiceManife
     givenName(thread) ??
     (peer === 'general' ? t('thread.header.bulletins') : t('thread.header.bulletinsGroup', { group: peer }))
   );
+}
+
+/** The same for one that is open, and may have no record yet. */
+export function conversationName({ id, kind, peer, thread }: Conversation): string {
+  return listedName({ id, kind, peer, displayName: thread?.displayName ?? null }, []);
 }
 
 /** What is asked before a conversation is deleted. */

@@ -1,0 +1,1 @@
+export { NetMessagesScreen as default } from '../../features/messages/conversation-screen';
