@@ -52,7 +52,8 @@ function NoPositionOnComputer() {
   const { type, stateColors } = useTheme();
   const t = useT();
   const { position, measured } = useSnapshot(useStation().location.place);
-  const isStopped = useEngineValue(({ beacon: { kind } }) => kind !== 'off' && kind !== 'running');
+  const kind = useEngineValue(beaconingKind);
+  const isStopped = kind !== 'off' && kind !== 'running';
   const followsGps = useEngineValue(stationFollowsGps);
   if (!isStopped && (!followsGps || position !== null || measured !== null)) return null;
   return (

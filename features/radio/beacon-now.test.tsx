@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RunningBeacon } from '../../engine/features/beaconing';
 import { showConfigured } from '../../test/configured-station';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
+import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
+import { BeaconingRow } from './beaconing';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -38,6 +40,18 @@ test('the next beacon is counted down until the station says something else', as
   screen.getByText(/^Next in 4:02/);
   await later(242);
   screen.getByText('Next one due now, or when you turn');
+});
+
+test.each([
+  ['gps', null, 'On · waiting for a GPS fix, nothing transmitted yet'],
+  ['gps', 48.2, 'On while the app is open'],
+  ['fixed', null, 'On while the app is open'],
+] as const)('a station with a beacon from "%s" that is at latitude %s is %s', (source, lastLatitude, detail) => {
+  const screens = [<BeaconingRow key="switch" />, <BeaconDetail key="detail" />];
+  const beacons = [{ ...HOME, source }];
+  showConfigured(screens, { beaconing: true, beacons }, { beacon: { ...RUNNING, lastLatitude } });
+  screen.getByText(detail);
+  expect(screen.queryByText('Waiting for a GPS fix…') !== null).toBe(detail.includes('waiting'));
 });
 
 test('a station that another device has is taken over before it beacons', async () => {

@@ -1,4 +1,5 @@
 import type { AppEngine } from '../../engine/app-engine';
+import { backgroundLink } from '../../engine/background/background-link';
 import { useEngineValue } from '../../engine/use-engine';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
@@ -40,14 +41,18 @@ export function beaconingKind({ config, beacon }: AppEngine): AppEngine['beacon'
   return enabled.length > 0 && enabled.every(({ source }) => source === 'gps') ? 'no-fix' : 'running';
 }
 
+/** The desktop host does so by itself, phones with a service of theirs, and a browser's page ends with its tab. */
+function goesOnBehind(isWanted: boolean): boolean {
+  return isDesktop() || (backgroundLink.available && isWanted);
+}
+
 function beaconingDetail(engine: AppEngine): MessageKey {
   const { config, backgroundRunning } = engine;
   if (config.callsign.trim() === '') return 'radio.beaconing.noCallsign';
   if (!config.beaconing) return 'radio.beaconing.offStarts';
   switch (beaconingKind(engine)) {
     case 'running':
-      // The desktop host beacons on when its last window is closed.
-      return backgroundRunning || isDesktop() ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
+      return goesOnBehind(backgroundRunning) ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
     case 'no-permission':
       return 'radio.beaconing.noPermissionLong';
     case 'location-off':
