@@ -46,6 +46,9 @@ test('a header shows the best link of each side, and which of them is worth a lo
   const station = showConfigured(<ConnectionStatus />, {});
   const spoken = () => screen.getAllByRole('button').map((cell) => cell.getAttribute('aria-label'));
   expect(spoken()).toEqual(['Radio not connected', 'APRS-IS not connected']);
+  expect(screen.getByRole('button', { name: 'Radio not connected' }).getAttribute('aria-description')).toBe(
+    'Opens Radio',
+  );
   fireEvent.click(screen.getByRole('button', { name: 'APRS-IS not connected' }));
 
   const battery = { batteryMv: 3600, batteryAt: Date.now() };

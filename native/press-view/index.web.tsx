@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
+  type RefObject,
   useEffect,
   useImperativeHandle,
   useLayoutEffect,
@@ -30,6 +31,7 @@ export const PressView: PressViewComponent = ({
   scale,
   pressDelay,
   role,
+  accessibilityHint,
   disabled,
   hitSlop,
   focusable = true,
@@ -48,10 +50,9 @@ export const PressView: PressViewComponent = ({
 
   useImperativeHandle(ref, () => element.current as View, []);
   useEffect(() => () => press.cancel(), [press]);
-  useLayoutEffect(() => {
-    if (role) element.current?.setAttribute('role', role);
-    else element.current?.removeAttribute('role');
-  }, [role]);
+  useAttribute(element, 'role', role);
+  // The UI kit drops hints on pages.
+  useAttribute(element, 'aria-description', accessibilityHint);
 
   return (
     <View
@@ -74,6 +75,13 @@ export const PressView: PressViewComponent = ({
     </View>
   );
 };
+
+function useAttribute(element: RefObject<HTMLElement | null>, name: string, value: string | undefined): void {
+  useLayoutEffect(() => {
+    if (value) element.current?.setAttribute(name, value);
+    else element.current?.removeAttribute(name);
+  }, [element, name, value]);
+}
 
 /** Screens say "selected" of everything; on a page a button is pressed, or leads to the current page. */
 function buttonState(state: { readonly 'aria-selected'?: boolean; readonly 'aria-current'?: unknown }): object {
