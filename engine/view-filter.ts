@@ -59,6 +59,22 @@ export function withChannels(filter: ViewFilter, chosen: readonly string[], conf
   return { ...filter, channels: channels.length === 0 || channels.length === configured.length ? null : channels };
 }
 
+/** While every channel shows, choosing one leaves it alone. */
+export function toggleChannel(filter: ViewFilter, id: string, configured: readonly string[]): ViewFilter {
+  return withChannels(filter, toggled(filter.channels, id), configured);
+}
+
+export function toggleKind(filter: ViewFilter, kind: StationKind): ViewFilter {
+  return { ...filter, kinds: someOf(toggled(filter.kinds, kind), ALL_KINDS.length) };
+}
+
+/** Whether the filter lets everything pass. The default one doesn't: it ends after some hours. */
+export function isNoopViewFilter({ maxAgeMin, origin, ...filter }: ViewFilter): boolean {
+  const { kinds, channels, pinnedOnly, viaIssOnly, hideGlobal } = filter;
+  const open = maxAgeMin === null && origin === 'all' && kinds === null && channels === null;
+  return open && !pinnedOnly && !viaIssOnly && hideGlobal !== true;
+}
+
 export async function loadFilterPrefs(settings: Pick<SettingsStore, 'getJson'>): Promise<FilterPrefs> {
   const stored: unknown = await settings.getJson<unknown>(FILTERS_KEY, {});
   if (!isRecord(stored)) return DEFAULT_FILTER_PREFS;
@@ -95,12 +111,19 @@ function asThreadKinds({ threadKinds, knownThreadKinds }: Readonly<Record<string
   return [...kinds, ...DEFAULT_THREAD_KINDS.filter((kind) => !known.includes(kind) && !kinds.includes(kind))];
 }
 
+/** In the stored order, which is the one they were chosen in. */
 function listOf<T extends string>(stored: unknown, among: readonly T[]): readonly T[] {
-  return Array.isArray(stored) ? among.filter((word) => stored.includes(word)) : [];
+  const words: readonly unknown[] = Array.isArray(stored) ? [...new Set(stored)] : [];
+  return words.filter((word): word is T => among.some((known) => known === word));
 }
 
 function textsOf(stored: unknown): readonly string[] {
   return Array.isArray(stored) ? stored.filter((text) => typeof text === 'string') : [];
+}
+
+function toggled<T>(chosen: readonly T[] | null, one: T): readonly T[] {
+  const others = (chosen ?? []).filter((other) => other !== one);
+  return others.length === chosen?.length || chosen === null ? [...others, one] : others;
 }
 
 function someOf<T>(chosen: readonly T[], all: number): readonly T[] | null {
