@@ -1,0 +1,108 @@
+import type { QueryOperations } from '../../engine/app-engine';
+import { captureCrash } from '../../foundation/crash-reports';
+import { Published } from '../../seam/service';
+import type { PacketCopy, ReceptionGap, StoredPacket } from '../../storage';
+import { mergeWindow, REFRESH_OVERLAP_MS } from './merge-window';
+import { createSerialRefresh, type SerialRefresh } from './serial-refresh';
+
+/** The most packets that a screen holds. */
+export const WINDOW_ROWS = 5000;
+
+/** What is read again in between on a busy feed, where the last minute holds thousands of packets. */
+const SHORT_OVERLAP_MS = 2000;
+
+export type CopiesByPacket = ReadonlyMap<number, readonly PacketCopy[]>;
+
+export interface WindowWanted {
+  readonly maxAgeMin: number | null;
+  /** The packets' later copies are asked for too. */
+  readonly everyCopy: boolean;
+}
+
+export interface WindowContent {
+  /** The newest first; null until they have been read. */
+  readonly rows: readonly StoredPacket[] | null;
+  readonly gaps: readonly ReceptionGap[];
+  readonly copies: CopiesByPacket;
+}
+
+export type WindowSource = Pick<QueryOperations, 'listPackets' | 'listReceptionGaps' | 'copiesFor'>;
+
+/** The newest part of the packet log, for a screen that shows it: read whole once, and then only what may have changed. */
+export class PacketWindow {
+  readonly content = new Published<WindowContent>({ rows: null, gaps: [], copies: new Map() });
+
+  private readonly source: WindowSource;
+  private readonly now: () => number;
+  private loadedAge: number | null = null;
+  /** When the whole last minute is worth reading again. */
+  private rereadAt = 0;
+  private refresh: SerialRefresh<WindowWanted> | null = null;
+
+  constructor(source: WindowSource, now: () => number = Date.now) {
+    this.source = source;
+    this.now = now;
+  }
+
+  start(): void {
+    this.refresh = createSerialRefresh<WindowWanted>(
+      (wanted, current) => this.read(wanted, current),
+      (error) => captureCrash(error, 'nonfatal', { place: 'packets.fetchWindow' }),
+      (a, b) => a.maxAgeMin === b.maxAgeMin,
+    );
+  }
+
+  stop(): void {
+    this.refresh?.dispose();
+  }
+
+  request(wanted: WindowWanted): void {
+    this.refresh?.request(wanted);
+  }
+
+  private async read({ maxAgeMin, everyCopy }: WindowWanted, current: () => boolean): Promise<void> {
+    const cutoff = maxAgeMin === null ? undefined : this.now() - maxAgeMin * 60_000;
+    const rows = await this.readRows(maxAgeMin, cutoff);
+    if (!current()) return;
+    this.loadedAge = maxAgeMin;
+    this.content.update((held) => ({ ...held, rows }));
+
+    const gaps = await this.source.listReceptionGaps({ since: cutoff });
+    if (!current()) return;
+    this.content.update((held) => ({ ...held, gaps }));
+
+    if (!everyCopy) return;
+    const copies = await this.readCopies(rows);
+    if (current()) this.content.update((held) => ({ ...held, copies }));
+  }
+
+  private async readRows(maxAgeMin: number | null, cutoff: number | undefined): Promise<readonly StoredPacket[]> {
+    const limit = WINDOW_ROWS;
+    const held = this.loadedAge === maxAgeMin ? (this.content.get().rows ?? []) : [];
+    const [newest] = held;
+    if (newest) {
+      const now = this.now();
+      const isWhole = now >= this.rereadAt;
+      const overlap = isWhole ? REFRESH_OVERLAP_MS : SHORT_OVERLAP_MS;
+      const since = Math.max(cutoff ?? 0, newest.receivedAt - overlap);
+      const fresh = await this.source.listPackets({ since, limit });
+      // The more there was, the longer until the next time: a millisecond for each packet.
+      if (isWhole) this.rereadAt = now + fresh.length;
+      // On a feed this busy the last minute alone is a whole window.
+      if (fresh.length >= limit) return fresh;
+      const merged = mergeWindow(held, fresh, { since, cutoff, limit });
+      if (merged) return merged;
+    }
+    return this.source.listPackets({ since: cutoff, limit });
+  }
+
+  /** Asks only for packets that have more copies than are held. */
+  private async readCopies(rows: readonly StoredPacket[]): Promise<CopiesByPacket> {
+    const held = this.content.get().copies;
+    const repeated = rows.filter(({ copies = 0 }) => copies > 0);
+    const changed = repeated.filter(({ id, copies }) => held.get(id)?.length !== copies);
+    if (changed.length === 0 && repeated.length === held.size) return held;
+    const fresh = changed.length > 0 ? await this.source.copiesFor(changed.map(({ id }) => id)) : held;
+    return new Map(repeated.map(({ id }) => [id, fresh.get(id) ?? held.get(id) ?? []]));
+  }
+}
