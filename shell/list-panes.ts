@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { ArchivedListPane } from '../features/messages/archived-screen';
 import { ThreadListPane } from '../features/messages/thread-list-screen';
 import { WaitingListPane } from '../features/messages/waiting-screen';
+import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
@@ -11,4 +12,5 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   archived: ArchivedListPane,
   waiting: WaitingListPane,
   radio: RadioListPane,
+  packets: PacketListPane,
 };

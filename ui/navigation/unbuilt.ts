@@ -5,7 +5,6 @@ export const UNBUILT_PLACES: ReadonlySet<NavKey> = new Set([
   'map',
   'stations',
   'services',
-  'packets',
   'ota',
   'nets',
   'dashboard',

@@ -1,0 +1,188 @@
+import { type Href, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useEngineValue, useLinkStatusValue, usePackets } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import { type ReceiveHealth, receiveHealth } from '../../links/receive-health';
+import { type StoredPacket, serializePacketLog } from '../../storage';
+import {
+  BackButton,
+  goBack,
+  IconCheck,
+  IconPlus,
+  makeStyles,
+  radius,
+  SHORT_HEADER,
+  TabTitle,
+  Touchable,
+  useShared,
+  useShortWindow,
+  useTheme,
+} from '../../ui';
+import { captureFileName } from './capture-file-name';
+import { HeaderTools } from './header-tools';
+import type { QuickFilter } from './listed-packets';
+import { writeCaptureToFolder } from './packet-capture';
+import { COMPOSER_PAGES } from './pages';
+
+const NOT_LIVE = {
+  stale: 'packets.stale',
+  reconnecting: 'packets.reconnecting',
+  offline: 'packets.notReceiving',
+} as const satisfies Record<Exclude<ReceiveHealth, 'live'>, string>;
+
+export function PacketsHeader({ stacked }: { readonly stacked: boolean }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const short = useShortWindow();
+  const health = useLinkStatusValue(({ transports }) => receiveHealth(transports));
+  const { packetsLastTenMinutes } = usePackets();
+  const rate = packetsLastTenMinutes / 10;
+  const meta = health === 'live' ? t('packets.rate', { rate: rate.toFixed(rate >= 10 ? 0 : 1) }) : t(NOT_LIVE[health]);
+  return (
+    <View style={[styles.header, short && SHORT_HEADER]}>
+      {stacked && <BackButton onPress={goBack} />}
+      <TabTitle
+        title={t('packets.title')}
+        meta={
+          <Text numberOfLines={short ? 1 : undefined} style={type.caption}>
+            {meta}
+          </Text>
+        }
+      />
+      <HeaderTools />
+    </View>
+  );
+}
+
+export interface QuickFilterChipsProps {
+  readonly offered: readonly QuickFilter[];
+  readonly chosen: QuickFilter;
+  readonly onChoose: (filter: QuickFilter) => void;
+  /** Null while no packet has copies. */
+  readonly everyCopy: boolean | null;
+  readonly onEveryCopy: (on: boolean) => void;
+}
+
+export function QuickFilterChips({ offered, chosen, onChoose, everyCopy, onEveryCopy }: QuickFilterChipsProps) {
+  const styles = useStyles();
+  const shared = useShared();
+  const { colors } = useTheme();
+  const t = useT();
+  return (
+    <View style={styles.chips}>
+      {offered.map((filter) => {
+        const selected = filter === chosen;
+        return (
+          <Touchable
+            key={filter}
+            role="button"
+            aria-selected={selected}
+            onPress={() => onChoose(filter)}
+            style={[shared.chip, selected && shared.chipActive]}
+          >
+            <Text style={[shared.chipText, selected && shared.chipTextActive]}>{t(`packets.filter.${filter}`)}</Text>
+          </Touchable>
+        );
+      })}
+      {everyCopy !== null && (
+        <View style={styles.switch}>
+          <View style={styles.divider} />
+          <Touchable
+            role="switch"
+            aria-checked={everyCopy}
+            onPress={() => onEveryCopy(!everyCopy)}
+            style={[shared.chip, styles.everyCopy]}
+          >
+            {everyCopy && <IconCheck size={11} color={colors.neutral700} />}
+            <Text style={shared.chipText}>{t('packets.everyCopy')}</Text>
+          </Touchable>
+        </View>
+      )}
+    </View>
+  );
+}
+
+export interface ExportButtonProps {
+  readonly packets: readonly StoredPacket[];
+  /** Told what became of it. */
+  readonly onNote: (note: string | null) => void;
+}
+
+/** Writes the packets that the filters leave to a file. */
+export function ExportButton({ packets, onNote }: ExportButtonProps) {
+  const shared = useShared();
+  const t = useT();
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  const [writing, setWriting] = useState(false);
+
+  async function write() {
+    setWriting(true);
+    onNote(null);
+    try {
+      onNote(await writePackets());
+    } catch (error) {
+      onNote(t('packets.exportFailed', { error: error instanceof Error ? error.message : String(error) }));
+    } finally {
+      setWriting(false);
+    }
+  }
+
+  async function writePackets(): Promise<string | null> {
+    const now = Date.now();
+    const proposed = captureFileName(now, callsign, 'filtered');
+    const text = serializePacketLog(packets, { now });
+    const { canceled, error, downloaded, fileName } = await writeCaptureToFolder(proposed, (append) => append(text));
+    if (canceled) return null;
+    if (error !== null) return t('packets.exportFailed', { error });
+    const count = packets.length.toLocaleString();
+    return t(downloaded ? 'packets.exportDownloaded' : 'packets.exportWrote', { count, name: fileName ?? proposed });
+  }
+
+  return (
+    <Touchable
+      role="button"
+      aria-label={t('packets.exportA11y')}
+      disabled={writing || packets.length === 0}
+      onPress={() => void write()}
+      style={[shared.smallButton, (writing || packets.length === 0) && { opacity: 0.45 }]}
+    >
+      <Text style={shared.smallButtonText}>{t(writing ? 'packets.writing' : 'packets.export')}</Text>
+    </Touchable>
+  );
+}
+
+export function ComposeButton() {
+  const styles = useStyles();
+  const t = useT();
+  const router = useRouter();
+  if (!COMPOSER_PAGES) return null;
+  return (
+    <Touchable
+      role="button"
+      aria-label={t('composer.newA11y')}
+      scaleTo={0.9}
+      onPress={() => router.push('/packet-composer' as Href)}
+      style={styles.compose}
+    >
+      <IconPlus size={20} />
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
+  switch: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  divider: { width: 1, height: 20, marginLeft: 4, backgroundColor: colors.border },
+  everyCopy: { flexDirection: 'row', gap: 6 },
+  compose: {
+    width: 36,
+    height: 36,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.control,
+    backgroundColor: colors.brand500,
+  },
+}));

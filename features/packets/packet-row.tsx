@@ -1,0 +1,172 @@
+import type { Href } from 'expo-router';
+import { Text, View } from 'react-native';
+import { decodeWireText, viaIss } from '../../core';
+import { type Translate, useT } from '../../foundation/i18n-provider';
+import type { Channel } from '../../links/channel';
+import { channelTagFor, channelTagsFor } from '../../links/channel-path';
+import { type HandledMark, type PacketCopy, packetProvenance, type StoredPacket } from '../../storage';
+import { fonts, HighlightFrame, makeStyles, ProvenanceBadge, radius, Touchable, useClock } from '../../ui';
+import { copyLine, copyOffsetLabel, heardCount } from './packet-copies';
+
+/** In the order in which rows show them. */
+const MARK_LABELS: readonly (readonly [HandledMark, string])[] = [
+  ['gate-is', '→IS'],
+  ['gate-rf', '→RF'],
+  ['digi', 'DIGI'],
+  ['kiss-tx', 'KISS'],
+];
+
+/** A finger that strays along the list still presses the row that it began on. */
+const PRESS_ROOM = { top: 400, bottom: 400, left: 20, right: 20 };
+
+export interface PacketRowProps {
+  readonly packet: StoredPacket;
+  /** The station's call without SSID. */
+  readonly identity: string;
+  readonly channels: readonly Channel[];
+  readonly highlighted?: boolean;
+  /** To be listed below the packet. */
+  readonly copies: readonly PacketCopy[] | null;
+  readonly selected: boolean;
+  readonly open: (href: Href) => void;
+}
+
+/** One packet as it came: when and by which way, and its whole line. */
+export function PacketRow({ packet, identity, channels, highlighted, copies, selected, open }: PacketRowProps) {
+  const styles = useStyles();
+  const { hour12, clockSeconds } = useClock();
+  const t = useT();
+  const { id, source, receivedAt, isLocalRF } = packet;
+  const own = source.startsWith(identity);
+  const line = brokenAtHops(decodeWireText(packet.raw));
+  const sourceEnd = line.indexOf('>');
+  const facts = rowFacts(packet, channels, t);
+  const { provenance, tags, marks, iss, heard, error } = facts;
+  const marksApart = marks !== '' && tags.includes(' ');
+  const gutter = [styles.gutter, hour12 && styles.wideGutter];
+  const time = clockSeconds(receivedAt);
+
+  return (
+    <Touchable
+      role="button"
+      aria-label={spokenRow(packet, time, facts, t)}
+      aria-current={selected ? 'page' : undefined}
+      wash
+      scaleTo={1}
+      pressRetentionOffset={PRESS_ROOM}
+      onPress={() => open(`/packet/${id}` as Href)}
+      style={[styles.row, own && styles.own, selected && styles.selected]}
+    >
+      <View style={styles.columns}>
+        <View style={gutter}>
+          <Text numberOfLines={1} style={styles.time}>
+            {time}
+          </Text>
+          <View style={styles.marks}>
+            <ProvenanceBadge value={provenance} size={11} />
+            <Text numberOfLines={2} style={styles.tag}>
+              {tags}
+            </Text>
+            {marks !== '' && !marksApart && <Text style={styles.mark}>{marks}</Text>}
+            {iss !== '' && <Text style={styles.mark}>{iss}</Text>}
+          </View>
+          {marksApart && <Text style={styles.mark}>{marks}</Text>}
+          {heard !== '' && <Text style={styles.tag}>{heard}</Text>}
+        </View>
+        <View style={styles.main}>
+          <Text style={[styles.line, !isLocalRF && styles.muted]}>
+            <Text style={[styles.source, own && styles.ownSource]}>{line.slice(0, sourceEnd)}</Text>
+            {line.slice(sourceEnd)}
+          </Text>
+          {error !== '' && <Text style={styles.error}>{error}</Text>}
+        </View>
+      </View>
+      {copies?.map((copy) => (
+        <View key={copy.id} style={styles.columns}>
+          <View style={[gutter, styles.marks]}>
+            <Text style={styles.tag}>{copyOffsetLabel(copy.receivedAt - receivedAt)}</Text>
+            <ProvenanceBadge value={copy.isLocalRF ? 'rf' : 'internet'} size={10} />
+            <Text numberOfLines={1} style={styles.tag}>
+              {channelTagFor(channels, copy.transportId)}
+            </Text>
+          </View>
+          <Text style={[styles.line, styles.main, styles.muted]}>
+            {brokenAtHops(decodeWireText(copyLine(packet, copy)))}
+          </Text>
+        </View>
+      ))}
+      {highlighted && <HighlightFrame />}
+    </Touchable>
+  );
+}
+
+/** Lets a line that is too long break after a hop, where it would otherwise break at the hyphen of a callsign. */
+function brokenAtHops(line: string): string {
+  const payloadAt = line.indexOf(':') + 1;
+  const header = line.slice(0, payloadAt).replaceAll('-', '-\u2060').replace(/[,:]/g, '$&\u200b');
+  return header + line.slice(payloadAt);
+}
+
+function rowFacts(packet: StoredPacket, channels: readonly Channel[], t: Translate) {
+  const { dataTypeId, errors, handled, path } = packet;
+  const heard = heardCount(packet);
+  const [firstError] = errors;
+  const isMicE = dataTypeId === '`' || dataTypeId === "'";
+  return {
+    provenance: packetProvenance(packet),
+    tags: channelTagsFor(channels, packet),
+    marks: MARK_LABELS.filter(([mark]) => handled.includes(mark))
+      .map(([, label]) => label)
+      .join(' '),
+    iss: viaIss(path) ? t('packets.viaIss') : '',
+    heard: heard > 0 ? t('packets.heardTimes', { count: heard }) : '',
+    // The decoder's own words, which are English in every language.
+    error: firstError === undefined ? '' : (isMicE ? 'MIC-E · ' : '') + firstError.toUpperCase(),
+  };
+}
+
+function spokenRow(
+  { source, type, errors }: StoredPacket,
+  time: string,
+  { provenance, tags, marks, iss, heard }: ReturnType<typeof rowFacts>,
+  t: Translate,
+): string {
+  const heardBy = provenance === 'unknown' ? '' : t(`a11y.heard.${provenance}`);
+  return [source, type, time, heardBy, tags, marks, iss, heard, errors[0]].filter(Boolean).join(', ');
+}
+
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
+  row: {
+    paddingHorizontal: 12,
+    paddingVertical: 7,
+    gap: 5,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.dividerSoft,
+  },
+  own: { backgroundColor: colors.brand100 },
+  selected: { backgroundColor: colors.brand200 },
+  columns: { flexDirection: 'row', gap: 10 },
+  gutter: { width: 68 },
+  wideGutter: { width: 86 },
+  time: { ...type.packet, color: colors.neutral700 },
+  marks: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 4 },
+  tag: { fontFamily: fonts.mono, fontSize: 9.5, lineHeight: 13, color: colors.neutral600 },
+  mark: { fontFamily: fonts.monoSemi, fontSize: 9.5, lineHeight: 13, color: colors.brand700 },
+  main: { flex: 1, minWidth: 0 },
+  line: { ...type.packet, overflowWrap: 'anywhere' } as object,
+  muted: { color: colors.neutral700 },
+  source: { fontFamily: fonts.monoSemi, color: colors.text },
+  ownSource: { color: colors.brand700 },
+  error: {
+    alignSelf: 'flex-start',
+    marginTop: 3,
+    paddingHorizontal: 6,
+    paddingVertical: 1,
+    borderRadius: radius.chip,
+    fontFamily: fonts.monoSemi,
+    fontSize: 9,
+    lineHeight: 13,
+    color: stateColors.failed,
+    backgroundColor: stateColors.failedSubtle,
+  },
+}));

@@ -1,0 +1,1 @@
+export { PacketsTab as default } from '../../features/packets/packets-screen';

@@ -1,0 +1,1 @@
+export { PacketLogStacked as default } from '../features/packets/packets-screen';

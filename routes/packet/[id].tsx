@@ -1,0 +1,1 @@
+export { PacketInspectorScreen as default } from '../../features/packets/packet-inspector-screen';
