@@ -26,7 +26,7 @@ function open(changed: Partial<BeaconProfile> = {}, config: Partial<AppConfig> =
 }
 
 const edited = (station: ConfiguredStation) => station.config().beacons[1]!;
-const box = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
+const box = (name: string) => screen.getByLabelText<HTMLInputElement>(name, { selector: 'input' });
 const press = (role: string, name: string | RegExp) =>
   act(async () => fireEvent.click(screen.getByRole(role, { name })));
 
