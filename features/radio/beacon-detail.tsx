@@ -14,6 +14,9 @@ import { isPrimaryBeacon, PRIMARY_BEACON_ID } from '../beacon/beacon-profile';
 import { beaconingKind } from './beaconing';
 import { SmallButton } from './device-parts';
 
+/** Most browsers know by then where they are, so that nobody is told of a trouble that has passed. */
+const BROWSER_LOCATES_MS = 3000;
+
 /** Why the beacons that should go out don't. */
 export function BeaconDetail() {
   const shared = useShared();
@@ -55,7 +58,8 @@ function NoPositionOnComputer() {
   const kind = useEngineValue(beaconingKind);
   const isStopped = kind !== 'off' && kind !== 'running';
   const followsGps = useEngineValue(stationFollowsGps);
-  if (!isStopped && (!followsGps || position !== null || measured !== null)) return null;
+  const isMissing = isStopped || (followsGps && position === null && measured === null);
+  if (!useLasts(isMissing, BROWSER_LOCATES_MS)) return null;
   return (
     <View role="status" style={shared.beaconBlock}>
       <Text style={[type.bodyStrong, isStopped && { color: stateColors.failed }]}>{t('gps.notice.title')}</Text>
@@ -66,6 +70,20 @@ function NoPositionOnComputer() {
       />
     </View>
   );
+}
+
+/** Whether it was so from the start, or has been for a while. */
+function useLasts(isSo: boolean, ms: number): boolean {
+  const [lasts, setLasts] = useState(isSo);
+  useEffect(() => {
+    if (!isSo) {
+      setLasts(false);
+      return;
+    }
+    const timer = setTimeout(() => setLasts(true), ms);
+    return () => clearTimeout(timer);
+  }, [isSo, ms]);
+  return isSo && lasts;
 }
 
 function stationFollowsGps({ config }: AppEngine): boolean {
