@@ -322,9 +322,7 @@ function Errors({ errors }: { readonly errors: readonly string[] }) {
   return (
     <View style={shared.errorBlock}>
       <Text style={type.bodyStrong}>{t('packetDetail.errors')}</Text>
-      {errors.map((error) => (
-        <Text key={error} style={shared.errorText}>{`· ${error}`}</Text>
-      ))}
+      <Text style={shared.errorText}>{errors.map((error) => `· ${error}`).join('\n')}</Text>
       <Text style={type.caption}>{t('packetDetail.errors.note')}</Text>
     </View>
   );

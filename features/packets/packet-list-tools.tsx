@@ -80,7 +80,7 @@ export function QuickFilterChips({ offered, chosen, onChoose, everyCopy, onEvery
             role="button"
             aria-selected={selected}
             onPress={() => onChoose(filter)}
-            style={[shared.chip, selected && shared.chipActive]}
+            style={[shared.chip, styles.chip, selected && shared.chipActive]}
           >
             <Text style={[shared.chipText, selected && shared.chipTextActive]}>{t(`packets.filter.${filter}`)}</Text>
           </Touchable>
@@ -93,7 +93,7 @@ export function QuickFilterChips({ offered, chosen, onChoose, everyCopy, onEvery
             role="switch"
             aria-checked={everyCopy}
             onPress={() => onEveryCopy(!everyCopy)}
-            style={[shared.chip, styles.everyCopy]}
+            style={[shared.chip, styles.chip, styles.everyCopy]}
           >
             {everyCopy && <IconCheck size={11} color={colors.neutral700} />}
             <Text style={shared.chipText}>{t('packets.everyCopy')}</Text>
@@ -173,10 +173,12 @@ export function ComposeButton() {
 
 const useStyles = makeStyles(({ colors }) => ({
   header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
-  switch: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  divider: { width: 1, height: 20, marginLeft: 4, backgroundColor: colors.border },
-  everyCopy: { flexDirection: 'row', gap: 6 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 5 },
+  // On most phones they fit into one line.
+  chip: { paddingHorizontal: 11 },
+  switch: { flexDirection: 'row', alignItems: 'center', gap: 7 },
+  divider: { width: 1, height: 20, marginLeft: 2, backgroundColor: colors.border },
+  everyCopy: { flexDirection: 'row', gap: 5 },
   compose: {
     width: 36,
     height: 36,

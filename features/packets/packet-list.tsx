@@ -98,7 +98,6 @@ export function PacketList({
     selected: selectedPacket,
   });
   useRequests(request, { jump, setSearch, setQuickFilter });
-  useAbsence(focused || pane, jump.end);
 
   const jumpNote = jump.note && t(jump.note);
   const chips = (
@@ -136,7 +135,7 @@ export function PacketList({
       <Note text={exportNote} onDismiss={() => setExportNote(null)} />
       <Note text={jumpNote} onDismiss={jump.dismissNote} />
       <EngineGate ready={ready} error={error}>
-        <Packets items={items} window={content.rows} jump={jump} openRow={openRow} />
+        <Packets shown={focused || pane} items={items} window={content.rows} jump={jump} openRow={openRow} />
       </EngineGate>
     </View>
   );
@@ -198,13 +197,15 @@ const NEAR_TOP = 400;
 const NEAR_END = 1200;
 
 interface PacketsProps {
+  /** The screen is in front, or beside the one that is. */
+  readonly shown: boolean;
   readonly items: readonly ListItem[];
   readonly window: readonly StoredPacket[] | null;
   readonly jump: PacketJump;
   readonly openRow: (href: Href) => void;
 }
 
-function Packets({ items, window, jump, openRow }: PacketsProps) {
+function Packets({ shown, items, window, jump, openRow }: PacketsProps) {
   const styles = useStyles();
   const t = useT();
   const identity = useEngineValue((engine) => engine.identity.call);
@@ -216,7 +217,7 @@ function Packets({ items, window, jump, openRow }: PacketsProps) {
 
   const scrollTo = useCallback((row: number) => setScroll({ row }), []);
   useArrival(jump, items, window !== null, scrollTo);
-  const { anchor, pinned } = jump;
+  const { anchor, pinned, end } = jump;
   const hidden = anchor === null ? 0 : Math.max(0, placeOf(anchor, items) - ROWS_ABOVE_ANCHOR);
   const below = useMemo(() => (hidden === 0 ? items : items.slice(hidden)), [items, hidden]);
 
@@ -234,10 +235,11 @@ function Packets({ items, window, jump, openRow }: PacketsProps) {
     if (fromStart > AT_TOP && fromEnd < NEAR_END && part.items.length < below.length) setPages(part.pages + 1);
   }
 
-  function showNewest() {
-    jump.end();
+  const showNewest = useCallback(() => {
+    end();
     scrollTo(0);
-  }
+  }, [end, scrollTo]);
+  useAbsence(shown, showNewest);
 
   const renderRow = useCallback(
     (item: ListItem) =>
