@@ -11,6 +11,7 @@ export { Group, Panel, PanelDivider } from './containers';
 export { CopyButton } from './copy-button';
 export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
 export { docsUrl } from './docs-url';
+export { useDraft } from './draft';
 export { openExternal } from './external-links';
 export { type ClockFormatters, useClock, useUnits } from './formats';
 export { ForumLink, openForum, useOpenForumLink } from './forum-link';
@@ -70,6 +71,7 @@ export {
   useShortWindow,
   useSidebarNav,
 } from './screen-hooks';
+export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { SettingsPage } from './settings/page';

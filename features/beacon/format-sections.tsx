@@ -1,7 +1,6 @@
 import { trackSettingChanged } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
-import { GroupBody, SettingsGroup, useUnits } from '../../ui';
-import { ChipChoice, optionsHelp } from '../radio/chip-choice';
+import { ChipChoice, GroupBody, optionsHelp, SettingsGroup, useUnits } from '../../ui';
 import { beaconAmbiguity, beaconPrecisionLevels, MICE_BEACON_STATUSES } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
+  ChipChoice,
   FieldHeading,
   GroupBody,
   NavRow,
@@ -12,7 +13,6 @@ import {
   SymbolPicker,
   symbolLabel,
 } from '../../ui';
-import { ChipChoice } from '../radio/chip-choice';
 import { isPrimaryBeacon } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 import { OverlayField } from './overlay-field';

@@ -8,10 +8,10 @@ import {
   makeStyles,
   overlayCharacter,
   overlayTableFor,
+  useDraft,
   useShared,
   useTheme,
 } from '../../ui';
-import { useDraft } from '../radio/draft';
 import type { BeaconSectionProps } from './beacon-writer';
 
 /** The letter or digit on the symbol. It is saved with every keystroke, since the symbol beside it shows it. */

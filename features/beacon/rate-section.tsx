@@ -1,8 +1,7 @@
 import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useUnits } from '../../ui';
-import { ChipChoice } from '../radio/chip-choice';
+import { ChipChoice, GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useUnits } from '../../ui';
 import type { BeaconSectionProps } from './beacon-writer';
 import { DEFAULT_SMART_BEACON, type SmartBeaconSettings } from './smart-beaconing';
 import { NumberField } from './stored-field';

@@ -8,9 +8,17 @@ import {
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { capitals, endEditing, FieldHeading, makeStyles, usePendingEdit, useShared, useTheme } from '../../ui';
+import {
+  capitals,
+  endEditing,
+  FieldHeading,
+  makeStyles,
+  useDraft,
+  usePendingEdit,
+  useShared,
+  useTheme,
+} from '../../ui';
 import { confirmCallsignUse } from '../onboarding/confirm-callsign-use';
-import { useDraft } from '../radio/draft';
 
 /** The callsign that everything is signed with. */
 export function StationCallsignField() {

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
-import { capitals, endEditing, makeStyles, usePendingEdit, useShared, useTheme } from '../../ui';
-import { useDraft } from '../radio/draft';
+import { capitals, endEditing, makeStyles, useDraft, usePendingEdit, useShared, useTheme } from '../../ui';
 import { parseDecimal } from './typed-numbers';
 
 export interface StoredFieldProps extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChangeText'> {

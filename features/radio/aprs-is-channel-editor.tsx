@@ -15,6 +15,7 @@ import { formatHostPort } from '../../links/channel-helpers';
 import type { Buddy } from '../../messaging/buddies';
 import {
   Callsign,
+  ChipChoice,
   endEditing,
   GroupBody,
   makeStyles,
@@ -22,13 +23,12 @@ import {
   ToggleRow,
   Touchable,
   useClock,
+  useDraft,
   usePendingEdit,
   useShared,
   useTheme,
 } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipChoice } from './chip-choice';
-import { useDraft } from './draft';
 import { readPort } from './read-port';
 
 /** A server of APRS-IS, and what it sends to the station. */

@@ -15,9 +15,18 @@ import {
   signalMeterFraction,
 } from '../../links/audio-channel';
 import { modemModePatch } from '../../links/channel-path';
-import { FieldHeading, GroupBody, SettingsGroup, ToggleRow, useShared, useTheme } from '../../ui';
+import {
+  ChipChoice,
+  ChipField,
+  FieldHeading,
+  GroupBody,
+  optionsHelp,
+  SettingsGroup,
+  ToggleRow,
+  useShared,
+  useTheme,
+} from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipChoice, ChipField, optionsHelp } from './chip-choice';
 import { AccentNote, SmallButton } from './device-parts';
 import { useModemReadings } from './use-modem-readings';
 

@@ -9,11 +9,10 @@ import {
   HF_BEACON_MIN_SECONDS,
   parseChannelPathText,
 } from '../../links/channel-path';
-import { CommitTextInput, GroupBody, SettingsGroup, useShared, useTheme } from '../../ui';
+import { ChipChoice, CommitTextInput, GroupBody, SettingsGroup, useShared, useTheme } from '../../ui';
 import { stationPath } from '../beacon/beacon-profile';
 import { useBleReceiveOnly } from './ble-receive-only';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipChoice } from './chip-choice';
 import { AccentNote } from './device-parts';
 
 /** The digipeaters that a radio asks to repeat what the station sends. */

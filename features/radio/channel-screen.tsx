@@ -13,6 +13,7 @@ import {
   setChannelType,
 } from '../../links/channel';
 import {
+  ChipChoice,
   confirmDialog,
   endEditing,
   FieldHeading,
@@ -26,6 +27,7 @@ import {
   SettingsPage,
   ToggleRow,
   Touchable,
+  useDraft,
   usePendingEdit,
   useShared,
   useTheme,
@@ -34,8 +36,6 @@ import { type ChannelEditorProps, type ChannelWriter, useChannelWriter } from '.
 import { CHANNEL_EDITORS } from './channel-editors';
 import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
-import { ChipChoice } from './chip-choice';
-import { useDraft } from './draft';
 import { LinkDiagnosticsSection } from './link-diagnostics-section';
 import { switchChannel } from './switch-channel';
 

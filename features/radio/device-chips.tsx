@@ -3,8 +3,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { chosenSoundDevice } from '../../links/audio-channel';
 import type { DesktopAudioDevice } from '../../links/desktop-modem';
-import { FieldHeading, hapticSelect, type SettingsInfo, useTheme } from '../../ui';
-import { Chip, ChipRow } from './chip-choice';
+import { Chip, ChipRow, FieldHeading, hapticSelect, type SettingsInfo, useTheme } from '../../ui';
 
 export interface ListedChipsProps<Device> {
   /** What is chosen here, for screen readers. */

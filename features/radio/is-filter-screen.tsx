@@ -8,6 +8,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { defaultFilter } from '../../links/aprs-is-filter';
 import { type Channel, channelById, patchChannel } from '../../links/channel';
 import {
+  ChipChoice,
   GroupBody,
   makeStyles,
   radius,
@@ -22,7 +23,6 @@ import {
 } from '../../ui';
 import { EngineGate } from '../messages/engine-gate';
 import { useChannelWriter } from './channel-editor';
-import { ChipChoice } from './chip-choice';
 import { useFlash } from './flash';
 import {
   buildFilter,

@@ -2,9 +2,17 @@ import { Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { kissPortFor, kissPortHint, parseKissPortInput } from '../../links/channel-helpers';
-import { endEditing, FieldHeading, GroupBody, makeStyles, usePendingEdit, useShared, useTheme } from '../../ui';
+import {
+  endEditing,
+  FieldHeading,
+  GroupBody,
+  makeStyles,
+  useDraft,
+  usePendingEdit,
+  useShared,
+  useTheme,
+} from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { useDraft } from './draft';
 import { useLink } from './use-link';
 
 /** Which of a TNC's radios the channel uses. Stands in a settings group. */

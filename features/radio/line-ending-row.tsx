@@ -1,7 +1,6 @@
 import { useT } from '../../foundation/i18n-provider';
-import { GroupBody } from '../../ui';
+import { ChipField, GroupBody } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipField } from './chip-choice';
 
 /** What follows each packet that a tracker gets as text. Stands in a settings group. */
 export function LineEndingRow({ channel, update }: ChannelEditorProps) {

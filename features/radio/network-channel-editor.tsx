@@ -2,19 +2,19 @@ import { Text, TextInput, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { DEFAULT_KISS_TCP_PORT, formatHostPort, parseHostPort } from '../../links/channel-helpers';
 import {
+  ChipField,
   endEditing,
   FieldHeading,
   GroupBody,
   makeStyles,
   SettingsGroup,
   ToggleRow,
+  useDraft,
   usePendingEdit,
   useShared,
   useTheme,
 } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipField } from './chip-choice';
-import { useDraft } from './draft';
 import { KissPortRow } from './kiss-port-row';
 import { readPort } from './read-port';
 import { TxDelayRow } from './tx-delay-row';

@@ -22,7 +22,7 @@ import {
 import { hasPermission, isAvailable, requestPermission } from '../../links/audio-modem';
 import { sameUsbDevice, usbDeviceLabel, usbDeviceStoredName } from '../../links/usb-serial';
 import { appFacts } from '../../native/app-facts';
-import { GroupBody, SettingsGroup, useAppActive, useShared, useTheme } from '../../ui';
+import { ChipField, GroupBody, SettingsGroup, useAppActive, useShared, useTheme } from '../../ui';
 import {
   EffortSection,
   Fx25Section,
@@ -33,7 +33,6 @@ import {
   RecordSection,
 } from './audio-sections';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipField } from './chip-choice';
 import { Cm108PttSettings } from './cm108-ptt-settings';
 import { DeviceField, ListedChips } from './device-chips';
 import { AccentNote, Advice, TextBlock } from './device-parts';

@@ -1,9 +1,8 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { describeTxDelay, TX_DELAY_CHOICES } from '../../links/channel-helpers';
-import { FieldHeading, GroupBody, makeStyles, ToggleRow, useShared, useTheme } from '../../ui';
+import { ChipChoice, FieldHeading, GroupBody, makeStyles, ToggleRow, useShared, useTheme } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { ChipChoice } from './chip-choice';
 
 export interface TxDelayRowProps extends ChannelEditorProps {
   /** The station's own modem keys the radio, so nothing has to be sent to a TNC. */

@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { FieldHeading, hapticSelect, type SettingsInfo, Touchable, useShared } from '../../ui';
+import { hapticSelect } from '../haptics';
+import { Touchable } from '../touchable';
+import { FieldHeading, type SettingsInfo } from './groups';
+import { useShared } from './shared';
 
 export interface ChipOption<Value> {
   readonly value: Value;
