@@ -38,11 +38,18 @@ test('"mine" is the bare call and the own SSID; a filter that can find nothing f
 
 test('whoever reads further down keeps their place while packets come in above', () => {
   const rows = (newest: number) => Array.from({ length: newest }, (_, i) => ({ id: String(newest - i) }));
-  const top = nextPart(NOTHING_SHOWN, rows(1000), { atTop: true, pages: 0 });
+  const filters = {};
+  const top = nextPart(NOTHING_SHOWN, rows(1000), { atTop: true, pages: 0, filters });
   expect([top.items.length, top.growsAtTop]).toEqual([200, false]);
-  const grown = nextPart(top, rows(1010), { atTop: false, pages: 0 });
+  const grown = nextPart(top, rows(1010), { atTop: false, pages: 0, filters });
   expect([grown.items.length, grown.growsAtTop]).toEqual([210, true]);
   expect(grown.items.at(-1)).toEqual(top.items.at(-1));
-  const more = nextPart(grown, rows(1010), { atTop: false, pages: 1 });
+  const more = nextPart(grown, rows(1010), { atTop: false, pages: 1, filters });
   expect([more.items.length, more.growsAtTop]).toEqual([410, false]);
+
+  // The end of the window passes by the reader.
+  const cut = rows(1020).slice(0, 300);
+  const kept = nextPart(more, cut, { atTop: false, pages: 1, filters });
+  expect(kept.items).toEqual(rows(1020).slice(0, 420));
+  expect(nextPart(kept, cut, { atTop: false, pages: 1, filters: {} }).items).toEqual(cut);
 });

@@ -91,7 +91,7 @@ export function PacketList({
     () => quickFilterChoice(chosenFilter, content.rows, hasRadio),
     [chosenFilter, content.rows, hasRadio],
   );
-  const { packets, items } = useListedPackets(content, jump, {
+  const { packets, items, filters } = useListedPackets(content, jump, {
     quickFilter,
     search,
     everyCopy,
@@ -135,7 +135,14 @@ export function PacketList({
       <Note text={exportNote} onDismiss={() => setExportNote(null)} />
       <Note text={jumpNote} onDismiss={jump.dismissNote} />
       <EngineGate ready={ready} error={error}>
-        <Packets shown={focused || pane} items={items} window={content.rows} jump={jump} openRow={openRow} />
+        <Packets
+          shown={focused || pane}
+          items={items}
+          filters={filters}
+          window={content.rows}
+          jump={jump}
+          openRow={openRow}
+        />
       </EngineGate>
     </View>
   );
@@ -200,12 +207,13 @@ interface PacketsProps {
   /** The screen is in front, or beside the one that is. */
   readonly shown: boolean;
   readonly items: readonly ListItem[];
+  readonly filters: unknown;
   readonly window: readonly StoredPacket[] | null;
   readonly jump: PacketJump;
   readonly openRow: (href: Href) => void;
 }
 
-function Packets({ shown, items, window, jump, openRow }: PacketsProps) {
+function Packets({ shown, items, filters, window, jump, openRow }: PacketsProps) {
   const styles = useStyles();
   const t = useT();
   const identity = useEngineValue((engine) => engine.identity.call);
@@ -222,7 +230,10 @@ function Packets({ shown, items, window, jump, openRow }: PacketsProps) {
   const below = useMemo(() => (hidden === 0 ? items : items.slice(hidden)), [items, hidden]);
 
   const before = useRef<ShownPart<ListItem>>(NOTHING_SHOWN);
-  const part = useMemo(() => nextPart(before.current, below, { atTop: near === 'top', pages }), [below, near, pages]);
+  const part = useMemo(
+    () => nextPart(before.current, below, { atTop: near === 'top', pages, filters }),
+    [below, near, pages, filters],
+  );
   useLayoutEffect(() => {
     before.current = part;
   }, [part]);
@@ -250,7 +261,7 @@ function Packets({ shown, items, window, jump, openRow }: PacketsProps) {
       ),
     [identity, channels, openRow],
   );
-  const isWhole = part.items.length === below.length;
+  const isWhole = part.items.length >= below.length;
   return (
     <>
       {(anchor !== null || pinned) && <AnchorBanner jump={jump} hidden={hidden} onPress={showNewest} />}

@@ -19,6 +19,8 @@ export interface ListedPackets {
   readonly packets: readonly StoredPacket[];
   /** The same with the gaps between them. */
   readonly items: readonly ListItem[];
+  /** Another object once the operator asks for other packets. */
+  readonly filters: unknown;
 }
 
 export function useListedPackets(
@@ -49,7 +51,12 @@ export function useListedPackets(
     before.current = listItems(before.current, { packets, gaps: silent, copies: shownCopies, highlighted, selected });
     return before.current;
   }, [packets, silent, everyCopy, copies, highlighted, selected]);
-  return { packets, items };
+  const viewFilter = useEngineValue((engine) => engine.viewFilter);
+  const filters = useMemo(
+    () => ({ viewFilter, quickFilter, search, pinned }),
+    [viewFilter, quickFilter, search, pinned],
+  );
+  return { packets, items, filters };
 }
 
 const NO_STATIONS: readonly Station[] = [];
