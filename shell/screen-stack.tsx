@@ -1,5 +1,8 @@
 import { Stack } from 'expo-router';
+import type { ReactNode } from 'react';
+import { FocusPlace } from '../native/focus-place';
 import { useMotion } from '../ui/motion';
+import { useScreenFocused } from '../ui/screen-hooks';
 import { useTheme } from '../ui/theme';
 
 /** All screens: the tabs at the bottom, everything else over them. */
@@ -8,6 +11,7 @@ export function ScreenStack() {
   const motion = useMotion();
   return (
     <Stack
+      screenLayout={({ children }) => <StackedScreen>{children}</StackedScreen>}
       screenOptions={({ route }) => ({
         headerShown: false,
         contentStyle: { backgroundColor: colors.bg },
@@ -16,4 +20,8 @@ export function ScreenStack() {
       })}
     />
   );
+}
+
+function StackedScreen({ children }: { readonly children: ReactNode }) {
+  return <FocusPlace inFront={useScreenFocused()}>{children}</FocusPlace>;
 }

@@ -42,6 +42,7 @@ test('a list stands beside the pages that its rows open, and gives way to them i
   expect(await row.isVisible()).toBe(false);
   await page.getByRole('button', { name: 'Back' }).click();
   await row.waitFor();
+  await expect.poll(() => row.evaluate((element) => element === document.activeElement)).toBe(true);
 
   // Whatever a link leads to has the tabs below it.
   await page.goto(new URL(address, host.address).href);

@@ -1,0 +1,4 @@
+import type { FocusPlaceComponent } from './api';
+
+/** The systems of phones keep the place by themselves. */
+export const FocusPlace: FocusPlaceComponent = ({ children }) => children;
