@@ -32,6 +32,7 @@ export interface SettingsGroupProps {
 /** A card of rows that belong together. */
 export function SettingsGroup({ title, detail, accessory, info, children }: SettingsGroupProps) {
   const shared = useShared();
+  const styles = useStyles();
   const { type } = useTheme();
   const rows = Children.toArray(children);
   const headed = Boolean(title || detail);
@@ -41,7 +42,11 @@ export function SettingsGroup({ title, detail, accessory, info, children }: Sett
         {headed && (
           <View style={shared.groupHeader}>
             <View style={shared.groupTitleRow}>
-              {title ? <Title text={title} style={type.bodyStrong} /> : null}
+              {title ? (
+                <Text role="heading" aria-level={2} style={[type.bodyStrong, styles.shrinks]}>
+                  {title}
+                </Text>
+              ) : null}
               <TitleInfo title={title ?? ''} info={info} />
               {accessory}
             </View>
@@ -62,11 +67,6 @@ export function SettingsGroup({ title, detail, accessory, info, children }: Sett
 /** Texts and fields inside a group. */
 export function GroupBody({ children }: { readonly children?: ReactNode }) {
   return <View style={useShared().groupBody}>{children}</View>;
-}
-
-function Title({ text, style }: { readonly text: string; readonly style: object }) {
-  const styles = useStyles();
-  return <Text style={[style, styles.shrinks]}>{text}</Text>;
 }
 
 export function TitleInfo({ title, info }: { readonly title: string; readonly info?: SettingsInfo }) {
@@ -90,7 +90,7 @@ export function FieldHeading({ label, info, strong = false }: FieldHeadingProps)
   const { type } = useTheme();
   return (
     <View style={styles.field}>
-      <Title text={label} style={strong ? type.bodyStrong : type.caption} />
+      <Text style={[strong ? type.bodyStrong : type.caption, styles.shrinks]}>{label}</Text>
       <TitleInfo title={label} info={info} />
     </View>
   );
