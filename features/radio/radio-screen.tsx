@@ -6,12 +6,14 @@ import { trackEvent } from '../../foundation/analytics';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import type { MessageKey } from '../../i18n/catalog';
 import { addChannel, type Channel, type ChannelType, channelProblem } from '../../links/channel';
 import {
   ActionSheet,
   ForumLink,
   IconPlus,
   NothingSelected,
+  onComputer,
   pushRow,
   routeParam,
   SectionHeading,
@@ -181,15 +183,19 @@ function AddChannel({ openRow }: { readonly openRow: OpenRow }) {
         subtitle={t('radio.addChannel.subtitle')}
         actions={offeredChannelTypes().map((type) => ({
           label: t(`channel.type.${type}`),
-          detail: t(
-            type === 'audio' && isDesktop() ? 'channel.type.audio.detail.desktop' : `channel.type.${type}.detail`,
-          ),
+          detail: t(typeDetail(type)),
           onPress: () => detached('radio.addChannel', add(type)),
         }))}
         onClose={() => setChoosing(false)}
       />
     </>
   );
+}
+
+function typeDetail(type: ChannelType): MessageKey {
+  if (type === 'audio' && isDesktop()) return 'channel.type.audio.detail.desktop';
+  if (type === 'usb' && onComputer()) return 'channel.type.usb.detail.computer';
+  return `channel.type.${type}.detail`;
 }
 
 function channelHref(id: string): Href {

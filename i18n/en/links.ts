@@ -10,6 +10,7 @@ export const links = {
   'channel.type.ble.detail': 'A BLE TNC or LoRa APRS tracker: Mobilinkd TNC4 in LE mode, B.B. Link',
   'channel.type.usb': 'USB TNC',
   'channel.type.usb.detail': 'A KISS TNC on an OTG cable',
+  'channel.type.usb.detail.computer': 'A KISS TNC on a USB cable',
   'channel.type.audio': 'Audio modem',
   'channel.type.audio.detail': 'No TNC: a cable from the phone to the radio',
   'channel.type.network': 'Network TNC',
