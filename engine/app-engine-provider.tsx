@@ -16,7 +16,7 @@ export interface AppEngineProviderProps {
 
 /** Gives the screens below it the engine, wherever it runs. */
 export function AppEngineProvider({ services, link, children }: AppEngineProviderProps) {
-  const [engine] = useState(() => windowEngine(services, WINDOW_FEATURES));
+  const [engine] = useState(() => windowEngine(services, WINDOW_FEATURES, link));
   useEffect(() => link.subscribe(() => link.get().kind === 'attached' && engine.renew()), [link, engine]);
   return (
     <EngineContext value={engine}>

@@ -5,6 +5,7 @@ import { NO_FEATURES } from './features';
 import { stateAtStart, viewsAtStart } from './holdings';
 import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
+import { ATTACHED } from './window-engine';
 
 type Shown = Partial<AppEngine>;
 type ShownViews = {
@@ -49,6 +50,7 @@ export function stillEngine(shown: Shown = {}, views: ShownViews = {}): StillEng
     packets: new Published({ ...viewsAtStart.packets, ...views.packets }),
     linkStatus: new Published({ ...viewsAtStart.linkStatus, ...views.linkStatus }),
     blocked: new Published({ ...viewsAtStart.blocked, ...views.blocked }),
+    link: ATTACHED,
     show(changed) {
       shown = { ...shown, ...changed };
       record = complete(shown);

@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react';
+import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
 import { useSnapshot, useSnapshotPart } from '../seam/use-snapshot';
 import type { AppEngine, BlockedView, LinkStatusView, PacketsView, StationsView, ThreadsView } from './app-engine';
@@ -13,6 +14,7 @@ export interface WindowEngine {
   readonly packets: Snapshot<PacketsView>;
   readonly linkStatus: Snapshot<LinkStatusView>;
   readonly blocked: Snapshot<BlockedView>;
+  readonly link: Snapshot<StationLink>;
 }
 
 export const EngineContext = createContext<WindowEngine | null>(null);
@@ -59,6 +61,11 @@ export function useLinkStatus(): LinkStatusView {
 
 export function useBlocked(): BlockedView {
   return useSnapshot(useWindowEngine('useBlocked').blocked);
+}
+
+/** Whether the window has lost its station: all that it shows is then as it was. */
+export function useStationLost(): boolean {
+  return useSnapshot(useWindowEngine('useStationLost').link).kind === 'lost';
 }
 
 function useWindowEngine(reader: string): WindowEngine {

@@ -1,5 +1,6 @@
 import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
 import { t } from '../foundation/language';
+import type { StationLink } from '../seam/attach';
 import { Published, type Snapshot } from '../seam/service';
 import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOperations } from './app-engine';
 import { canCarry } from './can-carry';
@@ -21,8 +22,11 @@ interface AttachedEngine extends WindowEngine {
   renew(): void;
 }
 
+/** Of a window that shares a runtime with its station. */
+export const ATTACHED: Snapshot<StationLink> = new Published<StationLink>({ kind: 'attached' });
+
 /** Makes of the station's services what screens hold. The operations are made once and keep their identity. */
-export function windowEngine(services: EngineServices, features: WindowFeatures): AttachedEngine {
+export function windowEngine(services: EngineServices, features: WindowFeatures, link = ATTACHED): AttachedEngine {
   const { engine: service } = services;
   const { state, threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...distant } = service;
 
@@ -76,7 +80,7 @@ export function windowEngine(services: EngineServices, features: WindowFeatures)
     },
   };
   const renew = () => operations.set(withNewIdentity({ ...distant, ...window }));
-  return { engine, threads, stations, packets, linkStatus, blocked, renew };
+  return { engine, threads, stations, packets, linkStatus, blocked, link, renew };
 }
 
 function withNewIdentity<Operations extends object>(operations: Operations): Operations {

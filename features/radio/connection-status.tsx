@@ -1,7 +1,7 @@
 import { type Href, router } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Animated, StyleSheet, Text, View } from 'react-native';
-import { useLinkStatus } from '../../engine/use-engine';
+import { useLinkStatus, useStationLost } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
   fonts,
@@ -19,14 +19,18 @@ import { internetSide, type LinkSide, radioSide } from './link-sides';
 
 export const LINK_FLASH_MS = 220;
 
+/** A window that has lost its station can vouch for no link. */
+const UNKNOWN = { link: null, state: 'off', batteryLow: false, stale: false } as const;
+
 /** Whether the station reaches a radio and the internet, in the corner of a screen's header. */
 export function ConnectionStatus() {
   const styles = useStyles();
   const theme = useTheme();
   const t = useT();
   const { transports } = useLinkStatus();
-  const radio = radioSide(transports);
-  const internet = internetSide(transports);
+  const lost = useStationLost();
+  const radio = { ...radioSide(transports), ...(lost && UNKNOWN) };
+  const internet = { ...internetSide(transports), ...(lost && UNKNOWN) };
   const radioOnAir = radio.state === 'connected';
   const internetOnAir = internet.state === 'connected';
   const radioRx = useFlashOnRise(radio.framesReceived, radioOnAir);
