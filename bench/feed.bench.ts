@@ -1,15 +1,24 @@
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
+import { loadavg } from 'node:os';
 import { performance } from 'node:perf_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
+import { WebSocket, WebSocketServer } from 'ws';
 import { DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
 import { NO_BACKGROUND_LINK } from '../engine/background/api';
 import { Engine } from '../engine/engine';
+import type { EngineServices } from '../engine/engine-service';
 import { NO_FEATURES } from '../engine/features';
 import { NO_NOTIFICATIONS } from '../engine/notifications/api';
+import { engineServices } from '../engine/services-for-window';
 import { systemTiming } from '../foundation/timing';
 import { AprsIsTransport } from '../links/aprs-is';
 import { defaultChannel } from '../links/channel';
 import { appFront } from '../native/app-front';
+import { attachToStation } from '../seam/attach';
+import { serveWindow } from '../seam/serve-window';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
 import { FakeAprsIs } from '../test/fake-aprs-is';
@@ -17,44 +26,89 @@ import { nodeLineStream } from '../test/node-streams';
 import { traffic } from '../test/traffic';
 
 const DATABASE = 'feed-bench.db';
-const PACKETS_A_SECOND = 1000;
+const PACKETS_A_SECOND = Number(process.env.PACKETS_A_SECOND ?? 1000);
 const SECONDS = Number(process.env.SECONDS ?? 20);
 const BEAT_MS = 10;
 
-/** A station on the world-wide feed: whether it keeps up, how late its timers are, and whether its memory grows. */
+/**
+ * A station on the world-wide feed with a window attached: whether it keeps up, how late its timers are, and whether its
+ * memory grows. The server and the window have threads of their own, so that this one measures the station alone.
+ */
 export default async function (): Promise<void> {
-  const server = new FakeAprsIs();
-  await server.start();
-  const engine = await startStation(server.port);
-  while (server.logins.length === 0) await sleep(10);
+  if (isMainThread) await measureStation();
+  else if (workerData === 'server') await beServer();
+  else await beWindow(workerData);
+}
 
+async function measureStation(): Promise<void> {
+  const server = new Worker(new URL(import.meta.url), { workerData: 'server' });
+  const [port] = await once(server, 'message');
+  const engine = await startStation(port);
+  const windows = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  await once(windows, 'listening');
+  windows.on('connection', (socket) => serveWindow(socket, (gone) => engineServices(engine.holdings, gone)));
+  const window = new Worker(new URL(import.meta.url), { workerData: (windows.address() as AddressInfo).port });
+  await once(window, 'message');
+
+  let repeats = 0;
+  engine.holdings.hub!.onRepeatHeard(() => repeats++);
   const lateness = watchTimers();
   const busy = performance.eventLoopUtilization();
-  const memory = [heapMb()];
+  const memory: number[] = [];
+  const measuring = setInterval(() => memory.push(heapMb()), (SECONDS * 1000) / 10);
+  server.postMessage('begin');
+  const [said] = await once(server, 'message');
+  clearInterval(measuring);
+  const { utilization } = performance.eventLoopUtilization(busy);
+  await engine.holdings.messaging!.settle();
+
+  const { framesReceived } = engine.holdings.hub!.get('is') as AprsIsTransport;
+  const filed = await engine.holdings.store!.packets.count();
+  console.log(`${said} packets sent in ${SECONDS} s, ${framesReceived} of them readable`);
+  console.log(`${filed} filed, ${repeats} were repeats, ${framesReceived - filed - repeats} lost`);
+  console.log(`the station is busy for ${Math.round(utilization * 100)} % of the time`);
+  console.log(`its timers are late by ${describe(lateness())}`);
+  console.log(`its heap in ten steps: ${memory.join(', ')} MB`);
+  window.postMessage('end');
+  const [{ changes, late, heap }] = await once(window, 'message');
+  console.log(`the window took ${changes} changes; its timers are late by ${late}; its heap: ${heap} MB`);
+  const [load] = loadavg();
+  console.log(`the machine's load was ${load!.toFixed(1)}`);
+  await engine.stop();
+  windows.close();
+  await Promise.all([server.terminate(), window.terminate()]);
+}
+
+async function beServer(): Promise<void> {
+  const server = new FakeAprsIs();
+  await server.start();
+  parentPort!.postMessage(server.port);
+  await once(parentPort!, 'message');
   const feed = traffic(1);
   const start = performance.now();
+  const all = SECONDS * PACKETS_A_SECOND;
   let said = 0;
-  while (said < SECONDS * PACKETS_A_SECOND) {
-    const due = Math.min(((performance.now() - start) * PACKETS_A_SECOND) / 1000, SECONDS * PACKETS_A_SECOND);
-    for (; said < due; said++) server.say(`${feed.next().value!.line}`);
-    if (said / PACKETS_A_SECOND >= memory.length * 10) memory.push(heapMb());
+  while (said < all) {
+    const due = Math.min(((performance.now() - start) * PACKETS_A_SECOND) / 1000, all);
+    for (; said < due; said++) server.say(feed.next().value.line);
     await sleep(BEAT_MS);
   }
   await sleep(500);
-  await engine.holdings.messaging!.settle();
-  const { framesReceived } = engine.holdings.hub!.get('is') as AprsIsTransport;
-  const { utilization } = performance.eventLoopUtilization(busy);
-  const times = lateness();
-  console.log(
-    `${said} packets sent, ${framesReceived} readable, ${await engine.holdings.store!.packets.count()} filed`,
-  );
-  console.log(`the station is busy for ${Math.round(utilization * 100)} % of the time`);
-  console.log(
-    `timers are late by ${times.at(Math.floor(times.length * 0.99))} ms in one of 100 cases, at most ${times.at(-1)} ms`,
-  );
-  console.log(`heap every 10 s: ${memory.join(', ')} MB`);
-  await engine.stop();
-  await server.stop();
+  parentPort!.postMessage(said);
+}
+
+async function beWindow(port: number): Promise<void> {
+  const { services } = await attachToStation<EngineServices>(async () => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}`);
+    await once(socket, 'open');
+    return socket;
+  }, new AbortController().signal);
+  let changes = 0;
+  services.engine.stations.subscribe(() => changes++);
+  const lateness = watchTimers();
+  parentPort!.postMessage('attached');
+  await once(parentPort!, 'message');
+  parentPort!.postMessage({ changes, late: describe(lateness()), heap: heapMb() });
 }
 
 async function startStation(port: number): Promise<Engine> {
@@ -77,6 +131,8 @@ async function startStation(port: number): Promise<Engine> {
     database: DATABASE,
   });
   await engine.booted;
+  const link = engine.holdings.hub!.get('is') as AprsIsTransport;
+  while (link.loginState !== 'verified') await sleep(BEAT_MS);
   return engine;
 }
 
@@ -92,6 +148,10 @@ function watchTimers(): () => readonly number[] {
     clearInterval(timer);
     return times.sort((a, b) => a - b);
   };
+}
+
+function describe(times: readonly number[]): string {
+  return `${times.at(Math.floor(times.length * 0.99))} ms in one of 100 cases, at most ${times.at(-1)} ms`;
 }
 
 function heapMb(): number {

@@ -249,3 +249,23 @@ test('after a restart goes on with what was not finished, and lets go of what th
   expect(messaging.awaitingAck().map(({ id }) => id)).toEqual(['sms', 'stopped']);
   expect([messaging.applyServerAck(ack), messaging.applyServerAck(ack)]).toEqual([true, false]);
 });
+
+test('packets that came in together are filed together, but for the one that the store refuses', async () => {
+  const { messaging, links, store, time, eventsOf } = await newStation();
+  const commits: number[] = [];
+  const ingestAll = store.ingestAll.bind(store);
+  store.ingestAll = async (heard) => {
+    commits.push(heard.length);
+    if (heard.some(({ packet }) => packet.status === 'poison')) throw new Error('not taken');
+    return ingestAll(heard);
+  };
+  const say = (text: string) => links.is.hear(`N1PEER>APRS:>${text}`, time.now());
+  for (const text of ['one', 'two', 'three']) say(text);
+  await messaging.settle();
+  expect(commits).toEqual([3]);
+  for (const text of ['four', 'poison', 'five']) say(text);
+  await messaging.settle();
+  const statuses = (await store.packets.list()).map(({ raw }) => raw.slice(raw.indexOf('>', 8) + 1)).toReversed();
+  expect(statuses).toEqual(['one', 'two', 'three', 'four', 'five']);
+  expect(eventsOf('error')).toMatchObject([{ error: { message: 'not taken' } }]);
+});

@@ -4,6 +4,7 @@ import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
 import { carryProblem } from './carry-problems';
 import type { DeliveryTracker, DeliveryTrackerEvent, HeldTo, StopOutcome, TrackedMessage } from './delivery-tracker';
+import { HeardPackets } from './heard-packets';
 import { MessageIdAllocator } from './message-ids';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
 import type {
@@ -54,6 +55,7 @@ export class MessagingService {
   private readonly witness: Witness;
   private readonly listeners = new ListenerSet<[MessagingEvent]>();
   private subscriptions: readonly Unsubscribe[] = [];
+  private readonly heard: HeardPackets;
 
   constructor({ store, hub, tracker, config, now, onDirectedQuery = () => {} }: MessagingDeps) {
     const ids = new MessageIdAllocator(store.settings, now);
@@ -64,6 +66,11 @@ export class MessagingService {
     this.retrier = new Retrier(this.context, transmitter);
     this.witness = new Witness(this.context);
     this.receiver = new Receiver(this.context, this.witness, onDirectedQuery);
+    this.heard = new HeardPackets({
+      write: (file) => this.write(file),
+      handle: (copies) => this.receiver.handleFrames(copies),
+      ownCalls: () => store.ownCalls(),
+    });
   }
 
   /** Listens to the links and takes up the messages that an earlier run left unfinished. */
@@ -72,7 +79,7 @@ export class MessagingService {
     const { hub, tracker, ids } = this.context;
     const { receiver } = this;
     this.subscriptions = [
-      hub.onFrame(({ frame, provenance }) => this.write(() => receiver.handleFrame(frame, provenance[0]!))),
+      hub.onFrame(({ frame, provenance }) => this.heard.add({ frame, meta: provenance[0]! })),
       hub.onProvenance(({ arrival, provenance }) => this.write(() => receiver.handleCopy(arrival, provenance))),
       hub.onRepeatHeard(({ provenance, ...copy }) =>
         this.write(() => receiver.handleCopy(copy, [...provenance, copy.meta])),
@@ -87,11 +94,13 @@ export class MessagingService {
   async stop(): Promise<void> {
     for (const unsubscribe of this.subscriptions) unsubscribe();
     this.subscriptions = [];
+    this.heard.hurry();
     await this.context.writes.empty();
   }
 
   /** Resolves when the store holds everything that has happened so far. */
   settle(): Promise<void> {
+    this.heard.hurry();
     return this.context.writes.settled();
   }
 

@@ -9,9 +9,16 @@ import {
   parseLine,
   parsePacket,
 } from '../core';
-import { dedupKey, type FrameMeta, type Provenance } from '../links/transport';
+import { dedupKey, type Provenance } from '../links/transport';
 import type { HeardCopy } from '../links/transport-hub';
-import { GROUP_THREAD_PREFIX, type HandledMark, type IngestResult, type Message, parseThreadId } from '../storage';
+import {
+  GROUP_THREAD_PREFIX,
+  type HandledMark,
+  type HeardPacket,
+  type IngestResult,
+  type Message,
+  parseThreadId,
+} from '../storage';
 import { acknowledgesAs } from './messaging-config';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
@@ -21,6 +28,8 @@ import type { Witness } from './witness';
 const SERVER_TRANSPORT_ID = 'server';
 /** Whoever sent a message longer ago has given up waiting for its acknowledgement. */
 const SERVER_ACK_WINDOW_MS = 86_400_000;
+/** A longer transaction would keep others waiting who read. */
+const FILED_TOGETHER = 50;
 const ACK_REPEAT_GAP_MS = 5_000;
 const ANSWERED_MEMORY_MS = 300_000;
 
@@ -38,22 +47,43 @@ export class Receiver {
     this.onDirectedQuery = onDirectedQuery;
   }
 
-  /** Takes the first copy of a packet. */
-  async handleFrame(frame: Frame, meta: FrameMeta): Promise<void> {
-    const { receivedAt, fromCapture = false, watched = !fromCapture } = meta;
-    const packet = parsePacket(frame, receivedAt);
-    const via = meta.isLocalRF ? 'rf' : 'is';
-    if (!fromCapture) {
-      this.context.tracker.observe(packet, via);
-      this.witness.observe(packet, via);
+  /** Takes the first copies of packets that came in together. */
+  async handleFrames(copies: readonly HeardCopy[]): Promise<void> {
+    for (let start = 0; start < copies.length; start += FILED_TOGETHER) {
+      const heard = copies.slice(start, start + FILED_TOGETHER).map(({ frame, meta }) => {
+        return { frame, meta, packet: parsePacket(frame, meta.receivedAt) };
+      });
+      for (const { packet, meta } of heard) {
+        if (meta.fromCapture) continue;
+        const via = meta.isLocalRF ? 'rf' : 'is';
+        this.context.tracker.observe(packet, via);
+        this.witness.observe(packet, via);
+      }
+      const filed = await this.file(heard);
+      for (const [place, copy] of heard.entries()) {
+        const result = filed[place];
+        if (result) await this.handleFiled(copy, copy.packet, result);
+      }
     }
-    let filed: IngestResult;
+  }
+
+  /** Null stands for a packet that couldn't be filed. It doesn't take along those that came with it. */
+  private async file(heard: readonly HeardPacket[]): Promise<readonly (IngestResult | null)[]> {
     try {
-      filed = await this.context.store.ingest(packet, meta);
+      return await this.context.store.ingestAll(heard);
     } catch (error) {
-      reportError(this.context, 'ingesting packet', error);
-      return;
+      if (heard.length === 1) {
+        reportError(this.context, 'ingesting packet', error);
+        return [null];
+      }
+      const filed: (IngestResult | null)[] = [];
+      for (const packet of heard) filed.push(...(await this.file([packet])));
+      return filed;
     }
+  }
+
+  private async handleFiled({ frame, meta }: HeardCopy, packet: Packet, filed: IngestResult): Promise<void> {
+    const { receivedAt, fromCapture = false, watched = !fromCapture } = meta;
     if (filed.emergency && watched) {
       this.context.emit({ type: 'emergency', callsign: filed.emergency.callsign, receivedAt });
     }
@@ -66,7 +96,8 @@ export class Receiver {
     if (isNew && !fromCapture && message.text.startsWith('?')) {
       void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
     }
-    this.context.emit({ type: 'inbound', message, notify: isNew && watched, receivedVia: fromCapture ? null : via });
+    const receivedVia = fromCapture ? null : meta.isLocalRF ? 'rf' : 'is';
+    this.context.emit({ type: 'inbound', message, notify: isNew && watched, receivedVia });
   }
 
   /** Takes a further copy of a packet, together with the records of all its copies. */

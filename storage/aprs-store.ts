@@ -58,6 +58,11 @@ export interface AprsStoreOptions {
   readonly extraIdentities?: readonly IdentityPattern[];
 }
 
+export interface HeardPacket {
+  readonly packet: Packet;
+  readonly meta: CopyMeta;
+}
+
 export interface IngestResult {
   readonly packetId: number;
   /** The station that this packet moved into an emergency. */
@@ -202,25 +207,19 @@ export class AprsStore {
 
   /** Files one packet that was heard or sent, with all that follows from it. */
   ingest(packet: Packet, meta: CopyMeta): Promise<IngestResult> {
+    return this.db.transaction((transaction) => this.file(this.within(transaction), packet, meta));
+  }
+
+  /**
+   * Files packets that came in together, all of them or none. Every commit writes a dozen pages, mostly the same ones, so
+   * this costs a busy station half as much time and half the writing or less.
+   */
+  ingestAll(heard: readonly HeardPacket[]): Promise<readonly IngestResult[]> {
     return this.db.transaction(async (transaction) => {
       const stores = this.within(transaction);
-      const packetId = await stores.packets.append(packet, meta);
-      const { emergencyTransition } = await stores.stations.apply(packet, meta, packetId);
-      await stores.objects.apply(packet, meta);
-      await stores.telemetry.apply(packet, meta);
-      await stores.coverage.apply(packet, meta, this.names.identities);
-      const filed: IngestResult = emergencyTransition
-        ? { packetId, emergency: { callsign: formatCallsign(packet.frame.source) } }
-        : { packetId };
-
-      const recipient = this.messageRecipient(packet, meta.transportId);
-      // A blocked station stays in the log and on the map; only its messages are refused.
-      if (!recipient || this.blocks.isBlocked(packet.frame.source)) return filed;
-      const inbound = await stores.messages.recordInbound(packet, meta, recipient.identity, packetId, {
-        separateThread: recipient.extra,
-        group: recipient.group,
-      });
-      return inbound ? { ...filed, inbound } : filed;
+      const filed: IngestResult[] = [];
+      for (const { packet, meta } of heard) filed.push(await this.file(stores, packet, meta));
+      return filed;
     });
   }
 
@@ -440,5 +439,25 @@ export class AprsStore {
     options: PacketLogExportOptions,
   ): Promise<PacketLogExportResult> {
     return exportPacketLog(this.db, write, options);
+  }
+
+  private async file(stores: StoresWithin, packet: Packet, meta: CopyMeta): Promise<IngestResult> {
+    const packetId = await stores.packets.append(packet, meta);
+    const { emergencyTransition } = await stores.stations.apply(packet, meta, packetId);
+    await stores.objects.apply(packet, meta);
+    await stores.telemetry.apply(packet, meta);
+    await stores.coverage.apply(packet, meta, this.names.identities);
+    const filed: IngestResult = emergencyTransition
+      ? { packetId, emergency: { callsign: formatCallsign(packet.frame.source) } }
+      : { packetId };
+
+    const recipient = this.messageRecipient(packet, meta.transportId);
+    // A blocked station stays in the log and on the map; only its messages are refused.
+    if (!recipient || this.blocks.isBlocked(packet.frame.source)) return filed;
+    const inbound = await stores.messages.recordInbound(packet, meta, recipient.identity, packetId, {
+      separateThread: recipient.extra,
+      group: recipient.group,
+    });
+    return inbound ? { ...filed, inbound } : filed;
   }
 }

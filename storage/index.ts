@@ -3,6 +3,7 @@ export {
   AprsStore,
   type AprsStoreOptions,
   type AprsStoreStats,
+  type HeardPacket,
   type HistoryAck,
   type IngestResult,
   type RetentionPolicy,

@@ -2,10 +2,10 @@ import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
 
-/** Some 1,000 pages of the journal, at the dozen that filing a packet writes. */
-const COMMITS_PER_CHECKPOINT = 64;
+/** Some 1,000 pages of the journal at the most: filing a packet takes ten statements and writes a dozen pages. */
+const STATEMENTS_PER_CHECKPOINT = 640;
 /** A program that only looks something up needs no second thread. */
-const COMMITS_BEFORE_FIRST = 500;
+const STATEMENTS_BEFORE_FIRST = 300;
 
 // A text, so that the bundled program needs no second file.
 const PROGRAM = `
@@ -17,7 +17,11 @@ const PROGRAM = `
       database.close();
       parentPort.close();
     } else {
-      database.pragma('wal_checkpoint(PASSIVE)');
+      // What is written meanwhile needs another turn. SQLite begins the journal anew only once all of it was taken.
+      for (let turn = 0; turn < 5; turn++) {
+        const [{ log, checkpointed }] = database.pragma('wal_checkpoint(PASSIVE)');
+        if (checkpointed === log) break;
+      }
       parentPort.postMessage('done');
     }
   });
@@ -30,17 +34,17 @@ const PROGRAM = `
 export class Checkpointer {
   private readonly path: string;
   private thread: { readonly worker: Worker; readonly ended: Promise<unknown> } | undefined;
-  private commits = -COMMITS_BEFORE_FIRST;
+  private statements = -STATEMENTS_BEFORE_FIRST;
   private isBusy = false;
 
   constructor(path: string) {
     this.path = path;
   }
 
-  committed(): void {
-    this.commits++;
-    if (this.commits < COMMITS_PER_CHECKPOINT || this.isBusy) return;
-    this.commits = 0;
+  wrote({ isCommitted }: { readonly isCommitted: boolean }): void {
+    this.statements++;
+    if (!isCommitted || this.statements < STATEMENTS_PER_CHECKPOINT || this.isBusy) return;
+    this.statements = 0;
     this.isBusy = true;
     this.thread ??= this.start();
     this.thread.worker.postMessage('checkpoint');

@@ -26,7 +26,7 @@ const KEPT_STATEMENTS = 300;
 const PAGES_WITHOUT_CHECKPOINTER = 8000;
 
 /** The longest that a chain of statements keeps timers and sockets waiting. */
-const LONGEST_RUN_MS = 20;
+const LONGEST_RUN_MS = 10;
 
 interface KeptStatement {
   readonly statement: Statement;
@@ -87,7 +87,7 @@ class BetterSqliteFile implements SqliteFile {
   private afterWriting(sql: string): void {
     // SQLite prepares a kept statement anew when a table has changed, perhaps with other columns.
     if (/^\s*(?:ALTER|CREATE|DROP)\b/i.test(sql)) this.statements.clear();
-    if (!this.database.inTransaction) this.checkpointer.committed();
+    this.checkpointer.wrote({ isCommitted: !this.database.inTransaction });
   }
 
   private prepare(sql: string): KeptStatement {

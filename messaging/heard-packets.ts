@@ -1,0 +1,68 @@
+import type { Frame } from '../core';
+import type { HeardCopy } from '../links/transport-hub';
+
+/** How long a packet waits for others, so that one commit files them all. Screens show it no later for that. */
+const GATHER_MS = 250;
+
+export interface HeardPacketsDeps {
+  /** Queues a write behind all others. */
+  readonly write: (file: () => Promise<void>) => void;
+  readonly handle: (copies: readonly HeardCopy[]) => Promise<void>;
+  /** Without SSIDs, in capitals. */
+  readonly ownCalls: () => readonly string[];
+}
+
+/**
+ * The packets between being heard and being filed. A busy station hears dozens of them a second, and filing each by
+ * itself would write the same pages of the database again and again.
+ */
+export class HeardPackets {
+  private readonly deps: HeardPacketsDeps;
+  private waiting: HeardCopy[] = [];
+  private isHurried = false;
+  private endGathering: () => void = () => {};
+
+  constructor(deps: HeardPacketsDeps) {
+    this.deps = deps;
+  }
+
+  add(copy: HeardCopy): void {
+    this.waiting.push(copy);
+    const [first] = this.waiting;
+    if (first === copy) this.deps.write(() => this.file());
+    // The timers of a hidden page run late, but the next packet comes on time.
+    const isOverdue = copy.meta.receivedAt - first!.meta.receivedAt > GATHER_MS;
+    if (isOverdue || this.isMessageToUs(copy.frame)) this.hurry();
+  }
+
+  /** Somebody waits until all is filed. */
+  hurry(): void {
+    this.isHurried = true;
+    this.endGathering();
+  }
+
+  private async file(): Promise<void> {
+    if (!this.isHurried) await this.gather();
+    const { waiting } = this;
+    this.waiting = [];
+    this.isHurried = false;
+    await this.deps.handle(waiting);
+  }
+
+  /** Its sender waits as well. */
+  private isMessageToUs({ payload }: Frame): boolean {
+    const call = /^:([^-: ]+)/.exec(payload)?.[1];
+    return call !== undefined && this.deps.ownCalls().includes(call.toUpperCase());
+  }
+
+  private async gather(): Promise<void> {
+    await new Promise<void>((resolve) => {
+      const timer = setTimeout(resolve, GATHER_MS);
+      this.endGathering = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+    this.endGathering = () => {};
+  }
+}
