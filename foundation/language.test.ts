@@ -62,7 +62,8 @@ test('a setting that is none follows the device', () => {
   expect(getLanguage()).toBe('ja');
   process.env.LANGUAGE = 'fr_CA:en';
   applyLanguageSetting('PT-BR');
-  expect(getLanguage()).toBe('fr');
+  // French has little more than dates yet.
+  expect(getLanguage()).toBe('en');
 });
 
 test.each(LANGUAGE_CODES)('%s takes the values that English takes', (code) => {

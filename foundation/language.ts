@@ -121,10 +121,19 @@ export function labelCase(language: string): 'none' | 'uppercase' {
 
 export function deviceLanguage(): LanguageCode {
   try {
-    return matchLanguage(localeFacts.preferredLocales().map((locale) => locale.tag));
+    const language = matchLanguage(localeFacts.preferredLocales().map((locale) => locale.tag));
+    return isTranslated(language) ? language : 'en';
   } catch {
     return 'en';
   }
+}
+
+/**
+ * A catalog that has little more than dates and distances would mix two languages on every screen. Until the rest is
+ * there a device gets English, and the language only whoever chooses it.
+ */
+function isTranslated(language: LanguageCode): boolean {
+  return Object.keys(CATALOGS[language]).length > Object.keys(CATALOGS.en).length / 2;
 }
 
 export function languageName(code: LanguageCode): string {
