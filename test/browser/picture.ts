@@ -9,7 +9,7 @@ export default async function takePicture(): Promise<void> {
   await server.start();
   const [internet] = DEFAULT_CONFIG.channels.filter(({ type }) => type === 'aprs-is');
   const channel = { ...internet!, enabled: true, isTransmit: true, isHost: '127.0.0.1', isPort: server.port };
-  await host.configure({ callsign: 'N1CALL', channels: [channel] });
+  await host.configure({ callsign: 'N1CALL', channels: [channel], beaconNoticeDismissed: true });
   const [browser] = await Promise.all([openBrowser(), host.start()]);
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 }, deviceScaleFactor: 1.5 });
   await page.goto(host.address);
