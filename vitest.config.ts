@@ -19,6 +19,7 @@ export default defineConfig({
           name: 'station',
           environment: 'node',
           include: ['**/*.test.ts'],
+          setupFiles: ['test/station-setup.ts'],
           exclude: ['**/node_modules/**', 'test/browser/**'],
         },
       },

@@ -86,7 +86,7 @@ export class Queries implements QueriesModule {
     const { store, modules } = this.engine;
     if (!store) return 0;
     const deleted = await store.packets.prune(this.engine.now());
-    modules.views.refresh();
+    modules.views.refreshAll();
     return deleted;
   }
 

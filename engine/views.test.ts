@@ -38,6 +38,19 @@ test('what has not changed stays the same object, and a burst of changes is read
   end();
 });
 
+test('an emptied packet log counts no packets of the last minutes', async () => {
+  const station = await startDrivenStation();
+  running.push(station);
+  await station.connected();
+  await station.hearOnAir('Q1ABC>APRS:!4903.50N/07201.75W-');
+  await station.time.advance(180_000);
+  await station.hearOnAir('Q2ABC>APRS:!4903.50N/07201.75W-');
+  expect(station.window.packets.get().packetsLastTenMinutes).toBe(2);
+  await station.app.clearPacketLog();
+  await station.shown();
+  expect(station.window.packets.get().packetsLastTenMinutes).toBe(0);
+});
+
 test('an open conversation hears of an older message that has come further, and of nothing else', async () => {
   const station = await startDrivenStation();
   running.push(station);

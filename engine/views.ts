@@ -8,6 +8,7 @@ import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
 import { linkStatusRow } from './link-status';
 import type { ViewsModule } from './modules';
+import { RecentCount } from './recent-count';
 import { pruneToRetention } from './retention';
 import { spanText } from './span-text';
 
@@ -50,6 +51,7 @@ export class Views implements ViewsModule {
   private onScreen: Reading['onScreen'] = [];
   private stations: HeardList<Station> | null = null;
   private objects: HeardList<AprsObject> | null = null;
+  private packetCount: RecentCount | null = null;
 
   // What rides on the readings.
   private keptAt = 0;
@@ -80,12 +82,14 @@ export class Views implements ViewsModule {
         return objects.map(ambiguityCentre);
       },
     });
+    this.packetCount = new RecentCount((since, until) => store.packets.count({ since, until }));
     this.engine.detach('views.read', () => this.readNow());
   }
 
   refreshAll(): void {
     this.stations?.forget();
     this.objects?.forget();
+    this.packetCount?.forget();
     this.refresh();
   }
 
@@ -135,7 +139,7 @@ export class Views implements ViewsModule {
     const until = this.engine.now();
     const packets = await store.packets.list({ until, limit: PACKETS_SHOWN });
     if (!wanted()) return null;
-    const packetsLastTenMinutes = await store.packets.count({ since: now - TEN_MINUTES_MS, until });
+    const packetsLastTenMinutes = (await this.packetCount?.read(now - TEN_MINUTES_MS, until)) ?? 0;
     if (!wanted()) return null;
     const archivedCount = await store.messages.archivedCount();
     if (!wanted()) return null;

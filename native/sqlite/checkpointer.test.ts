@@ -2,13 +2,33 @@ import { existsSync, statSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { databasePath, sqlite } from './index.node';
 
+vi.unmock('./checkpointer');
+
 test('a busy file takes in its journal while it is open, and closes without one', async () => {
   const path = databasePath('busy.db');
   const file = await sqlite.open('busy.db');
   await file.exec('PRAGMA journal_mode = WAL');
   await file.exec('CREATE TABLE texts (text TEXT)');
-  for (let row = 0; row < 1000; row++) await file.run('INSERT INTO texts VALUES (?)', ['x'.repeat(500)]);
+  for (let row = 0; row < 2000; row++) await file.run('INSERT INTO texts VALUES (?)', ['x'.repeat(500)]);
   await vi.waitFor(() => expect(statSync(path).size).toBeGreaterThan(100_000), { timeout: 5000 });
   await file.close();
   expect(existsSync(`${path}-wal`)).toBe(false);
+});
+
+test('statements keep their order while the journal is taken in, and timers run', async () => {
+  const file = await sqlite.open('order.db');
+  await file.exec('PRAGMA journal_mode = WAL');
+  await file.exec('CREATE TABLE texts (id INTEGER PRIMARY KEY, text TEXT)');
+  let turns = 0;
+  const timer = setInterval(() => turns++, 1);
+  const counts: Promise<unknown>[] = [];
+  for (let row = 1; row <= 4000; row++) {
+    void file.run('INSERT INTO texts VALUES (?, ?)', [row, 'x'.repeat(500)]);
+    if (row % 100 === 0) counts.push(file.all('SELECT max(id) AS last, count(*) AS count FROM texts', []));
+  }
+  const expected = counts.map((_, index) => [{ last: (index + 1) * 100, count: (index + 1) * 100 }]);
+  expect(await Promise.all(counts)).toEqual(expected);
+  expect(turns).toBeGreaterThan(0);
+  clearInterval(timer);
+  await file.close();
 });

@@ -2,10 +2,8 @@ import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
 
-/** Some 1,000 pages of the journal at the most: filing a packet takes ten statements and writes a dozen pages. */
-const STATEMENTS_PER_CHECKPOINT = 640;
-/** A program that only looks something up needs no second thread. */
-const STATEMENTS_BEFORE_FIRST = 300;
+/** Up to 2,000 pages of the journal: filing a packet takes ten statements and writes a dozen pages. */
+const STATEMENTS_PER_CHECKPOINT = 1500;
 
 // A text, so that the bundled program needs no second file.
 const PROGRAM = `
@@ -16,26 +14,28 @@ const PROGRAM = `
     if (message === 'stop') {
       database.close();
       parentPort.close();
-    } else {
-      // What is written meanwhile needs another turn. SQLite begins the journal anew only once all of it was taken.
-      for (let turn = 0; turn < 5; turn++) {
-        const [{ log, checkpointed }] = database.pragma('wal_checkpoint(PASSIVE)');
-        if (checkpointed === log) break;
-      }
-      parentPort.postMessage('done');
+      return;
     }
+    try {
+      database.pragma(message);
+    } catch {
+      // The disk is full, perhaps. What is in the journal is safe there, and the next turn may take it.
+    }
+    parentPort.postMessage('done');
   });
 `;
 
 /**
- * Node.js only: takes what was written from the journal into the database file. That waits for the disk, 15 to 40 ms at
- * a time and longer than everything else about filing packets, so it has a thread of its own.
+ * Node.js only: takes what was written from the journal into the database file. That waits for the disk, 15 to 60 ms at
+ * a time and longer than everything else about filing packets, so it has a thread of its own. A commit meanwhile would
+ * wait for the disk as well, and all timers and links with it, so the file is to be left alone until then.
  */
 export class Checkpointer {
+  /** Ends when the file may be used again; null when it may. */
+  underWay: Promise<void> | null = null;
   private readonly path: string;
   private thread: { readonly worker: Worker; readonly ended: Promise<unknown> } | undefined;
-  private statements = -STATEMENTS_BEFORE_FIRST;
-  private isBusy = false;
+  private statements = 0;
 
   constructor(path: string) {
     this.path = path;
@@ -43,11 +43,13 @@ export class Checkpointer {
 
   wrote({ isCommitted }: { readonly isCommitted: boolean }): void {
     this.statements++;
-    if (!isCommitted || this.statements < STATEMENTS_PER_CHECKPOINT || this.isBusy) return;
-    this.statements = 0;
-    this.isBusy = true;
-    this.thread ??= this.start();
-    this.thread.worker.postMessage('checkpoint');
+    if (isCommitted && this.statements >= STATEMENTS_PER_CHECKPOINT) void this.make('wal_checkpoint(PASSIVE)');
+  }
+
+  /** Runs a pragma that makes a checkpoint. */
+  make(pragma: string): Promise<void> {
+    this.underWay ??= this.run(pragma);
+    return this.underWay;
   }
 
   async stop(): Promise<void> {
@@ -58,15 +60,22 @@ export class Checkpointer {
     await ended;
   }
 
+  private async run(pragma: string): Promise<void> {
+    this.statements = 0;
+    this.thread ??= this.start();
+    const { worker, ended } = this.thread;
+    worker.ref();
+    worker.postMessage(pragma);
+    const done = new Promise((resolve) => worker.once('message', resolve));
+    // Without the thread the journal grows until SQLite itself makes a checkpoint, in the thread that writes.
+    await Promise.race([done, ended]);
+    worker.unref();
+    this.underWay = null;
+  }
+
   private start(): { worker: Worker; ended: Promise<unknown> } {
     const driver = createRequire(import.meta.url).resolve('better-sqlite3');
     const worker = new Worker(PROGRAM, { eval: true, workerData: { driver, path: this.path } });
-    worker.on('message', () => {
-      this.isBusy = false;
-    });
-    // Without the thread the journal grows until SQLite itself makes a checkpoint, in the thread that writes.
-    const ended = once(worker, 'exit').catch(() => undefined);
-    worker.unref();
-    return { worker, ended };
+    return { worker, ended: once(worker, 'exit').catch(() => undefined) };
   }
 }

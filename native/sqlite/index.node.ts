@@ -47,11 +47,13 @@ class BetterSqliteFile implements SqliteFile {
   }
 
   async exec(sql: string): Promise<void> {
+    if (this.checkpointer.underWay) await this.checkpointer.underWay;
     this.database.exec(sql);
     this.afterWriting(sql);
   }
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
+    if (this.checkpointer.underWay) await this.checkpointer.underWay;
     const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
     this.afterWriting(sql);
     await letOthersIn();
@@ -59,12 +61,19 @@ class BetterSqliteFile implements SqliteFile {
   }
 
   async all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
+    if (this.checkpointer.underWay) await this.checkpointer.underWay;
+    const [, checkpoint] = /^PRAGMA (wal_checkpoint\b.*)/.exec(sql) ?? [];
+    if (checkpoint) {
+      await this.checkpointer.make(checkpoint);
+      return [];
+    }
     const rows = this.rowsOf(sql, params);
     await letOthersIn();
     return rows;
   }
 
   async close(): Promise<void> {
+    if (this.checkpointer.underWay) await this.checkpointer.underWay;
     this.statements.clear();
     await this.checkpointer.stop();
     this.database.close();

@@ -1,0 +1,12 @@
+import { vi } from 'vitest';
+
+// A checkpoint takes real time, which goes by unseen where a test drives the clock.
+vi.mock('../native/sqlite/checkpointer', () => {
+  class Checkpointer {
+    readonly underWay = null;
+    wrote(): void {}
+    async make(): Promise<void> {}
+    async stop(): Promise<void> {}
+  }
+  return { Checkpointer };
+});
