@@ -26,7 +26,7 @@ const KEPT_STATEMENTS = 300;
 const PAGES_WITHOUT_CHECKPOINTER = 8000;
 
 /** The longest that a chain of statements keeps timers and sockets waiting. */
-const LONGEST_RUN_MS = 10;
+const LONGEST_RUN_MS = 5;
 
 interface KeptStatement {
   readonly statement: Statement;
