@@ -4,7 +4,7 @@ import { loadavg } from 'node:os';
 import { performance } from 'node:perf_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
-import { WebSocket, WebSocketServer } from 'ws';
+import { WebSocketServer } from 'ws';
 import { DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
 import { NO_BACKGROUND_LINK } from '../engine/background/api';
@@ -21,6 +21,7 @@ import { attachToStation } from '../seam/attach';
 import { serveWindow } from '../seam/serve-window';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
+import { openSocket } from '../test/attached-window';
 import { FakeAprsIs } from '../test/fake-aprs-is';
 import { nodeLineStream } from '../test/node-streams';
 import { traffic } from '../test/traffic';
@@ -98,11 +99,7 @@ async function beServer(): Promise<void> {
 }
 
 async function beWindow(port: number): Promise<void> {
-  const { services } = await attachToStation<EngineServices>(async () => {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}`);
-    await once(socket, 'open');
-    return socket;
-  }, new AbortController().signal);
+  const { services } = await attachToStation<EngineServices>(() => openSocket(port), new AbortController().signal);
   let changes = 0;
   services.engine.stations.subscribe(() => changes++);
   const lateness = watchTimers();

@@ -1,13 +1,14 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import Database from 'better-sqlite3';
-import { WebSocket, WebSocketServer } from 'ws';
+import { WebSocketServer } from 'ws';
 import { CommandTable } from '../host/command-table';
 import { databaseCommands } from '../host/commands/database';
 import { databasePath } from '../native/sqlite/index.node';
 import { attachToStation } from '../seam/attach';
 import { serveWindow } from '../seam/serve-window';
 import { Published, type Snapshot } from '../seam/service';
+import { openSocket } from '../test/attached-window';
 
 interface StationRow {
   readonly callsign: string;
@@ -71,11 +72,7 @@ async function windowOverSocket(): Promise<void> {
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   const attach = (closed: AbortController) =>
-    attachToStation<{ list: ListService }>(async () => {
-      const socket = new WebSocket(`ws://127.0.0.1:${port}`);
-      await once(socket, 'open');
-      return socket;
-    }, closed.signal);
+    attachToStation<{ list: ListService }>(() => openSocket(port), closed.signal);
 
   for (const title of ['the first window, code still cold', 'the next one']) {
     const closed = new AbortController();

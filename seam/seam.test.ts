@@ -1,7 +1,8 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
-import { WebSocket, WebSocketServer } from 'ws';
+import { WebSocketServer } from 'ws';
+import { openSocket } from '../test/attached-window';
 import { type Attachment, attachToStation } from './attach';
 import { serveWindow } from './serve-window';
 import { Announced, type Events, Published, type Snapshot } from './service';
@@ -85,11 +86,7 @@ async function startStation(): Promise<TestStation> {
 async function openWindow(station: TestStation): Promise<Attachment<{ radio: RadioService }>> {
   const closed = new AbortController();
   closing.push(() => closed.abort());
-  return attachToStation(async () => {
-    const socket = new WebSocket(`ws://127.0.0.1:${station.port}`);
-    await once(socket, 'open');
-    return socket;
-  }, closed.signal);
+  return attachToStation(() => openSocket(station.port), closed.signal);
 }
 
 test('a window holds the state from the start and follows it, and keeps what has not changed', async () => {
@@ -183,8 +180,7 @@ test('a window that loses its station says so, and attaches again by itself', as
 test('whoever speaks another language is shown out, and the station goes on', async () => {
   const station = await startStation();
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-  const stranger = new WebSocket(`ws://127.0.0.1:${station.port}`);
-  await once(stranger, 'open');
+  const stranger = await openSocket(station.port);
   stranger.send('{"$":"nonsense"}');
   await once(stranger, 'close');
   await expect((await openWindow(station)).services.radio.send('73')).resolves.toBe('sent 73');

@@ -16,11 +16,8 @@ export async function attachWindow<S extends Services<S>>(
   server.on('connection', (socket) => serveWindow(socket, servicesFor));
   await once(server, 'listening');
   const closing = new AbortController();
-  const attachment = await attachToStation<S>(async () => {
-    const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
-    await once(socket, 'open');
-    return socket;
-  }, closing.signal);
+  const { port } = server.address() as AddressInfo;
+  const attachment = await attachToStation<S>(() => openSocket(port), closing.signal);
   return {
     ...attachment,
     async close() {
@@ -28,4 +25,11 @@ export async function attachWindow<S extends Services<S>>(
       await new Promise((closed) => server.close(closed));
     },
   };
+}
+
+/** A socket like a browser's, where what one message sets off is done before the next one is told. */
+export async function openSocket(port: number): Promise<WebSocket> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}`, { allowSynchronousEvents: false });
+  await once(socket, 'open');
+  return socket;
 }
