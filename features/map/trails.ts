@@ -1,0 +1,131 @@
+import type { AppEngine } from '../../engine/app-engine';
+import { detached } from '../../foundation/detached';
+import { type Station, segmentTrack, type TrackOrigin, type TrackPoint } from '../../storage';
+
+/** Where stations have been, by callsign, the oldest position first. Those that stood still have no trail. */
+export type StationTrails = ReadonlyMap<string, readonly TrackPoint[]>;
+
+export const NO_TRAILS: StationTrails = new Map();
+
+export const TRAIL_REFRESH_MS = 15_000;
+/** How far trails reach back while the filter has no limit: 6 hours. */
+export const TRAIL_FALLBACK_WINDOW_MS = 21_600_000;
+const EMPTY_MAP_RETRY_MS = 1500;
+
+type LonLat = readonly [longitude: number, latitude: number];
+
+export interface TrailFeatureSet {
+  readonly geojson: { readonly type: 'FeatureCollection'; readonly features: readonly TrailFeature[] };
+  /** The lines that a tap can hit. */
+  readonly paths: readonly TrailPath[];
+}
+
+export interface TrailPath {
+  readonly callsign: string;
+  readonly segments: readonly (readonly LonLat[])[];
+}
+
+interface TrailFeature {
+  readonly type: 'Feature';
+  /** The opacity of a station that fades. */
+  readonly properties: { readonly callsign: string; readonly o?: number };
+  readonly geometry:
+    | { readonly type: 'MultiLineString'; readonly coordinates: TrailPath['segments'] }
+    | { readonly type: 'MultiPoint'; readonly coordinates: readonly LonLat[] };
+}
+
+/** A line for each stretch that a station can have gone, and a dot for each report. Null when there is nothing to draw. */
+export function buildTrailFeatures(
+  trails: StationTrails,
+  fades?: ReadonlyMap<string, number> | null,
+): TrailFeatureSet | null {
+  const features: TrailFeature[] = [];
+  const paths: TrailPath[] = [];
+  for (const [callsign, points] of trails) {
+    if (points.length < 2) continue;
+    const opacity = fades?.get(callsign);
+    const properties = opacity === undefined ? { callsign } : { callsign, o: opacity };
+    const segments = segmentTrack(points)
+      .filter((segment) => segment.length > 1)
+      .map((segment) => segment.map(lonLat));
+    if (segments.length > 0) {
+      features.push({ type: 'Feature', properties, geometry: { type: 'MultiLineString', coordinates: segments } });
+      paths.push({ callsign, segments });
+    }
+    features.push({
+      type: 'Feature',
+      properties,
+      geometry: { type: 'MultiPoint', coordinates: points.map(lonLat) },
+    });
+  }
+  return features.length === 0 ? null : { geojson: { type: 'FeatureCollection', features }, paths };
+}
+
+function lonLat({ longitude, latitude }: TrackPoint): LonLat {
+  return [longitude, latitude];
+}
+
+export interface TrailSource {
+  /** The stations that the map shows at the moment of the call. */
+  readonly shownStations: () => readonly Station[];
+  readonly stationTracks: AppEngine['stationTracks'];
+  readonly windowMs: number;
+  readonly origin: TrackOrigin;
+  readonly onTrails: (trails: StationTrails) => void;
+}
+
+/** Keeps the trails of the shown stations up, until the function that it answers is called. */
+export function followTrails({ shownStations, stationTracks, windowMs, origin, onTrails }: TrailSource): () => void {
+  // Most stations never move. Who had no trail and still stands there has none now: nobody needs to look it up.
+  const resting = new Map<string, Pick<Station, 'latitude' | 'longitude'>>();
+  let trails = NO_TRAILS;
+  let retry: ReturnType<typeof setTimeout> | null = null;
+  let stopped = false;
+
+  function isResting({ callsign, latitude, longitude }: Station): boolean {
+    const stood = resting.get(callsign);
+    return stood !== undefined && stood.latitude === latitude && stood.longitude === longitude;
+  }
+
+  async function load() {
+    const stations = shownStations();
+    if (stations.length === 0) {
+      retry ??= setTimeout(() => {
+        retry = null;
+        start();
+      }, EMPTY_MAP_RETRY_MS);
+      return;
+    }
+    const asked = stations.filter((station) => !isResting(station)).map(({ callsign }) => callsign);
+    const found = await stationTracks(asked, Date.now() - windowMs, origin);
+    if (stopped) return;
+    for (const station of stations) {
+      if (found.has(station.callsign)) resting.delete(station.callsign);
+      else if (station.latitude !== null) resting.set(station.callsign, station);
+    }
+    trails = keepTrails(trails, found);
+    onTrails(trails);
+  }
+
+  const start = () => detached('map.trails', load());
+  start();
+  const timer = setInterval(start, TRAIL_REFRESH_MS);
+  return () => {
+    stopped = true;
+    clearInterval(timer);
+    if (retry !== null) clearTimeout(retry);
+  };
+}
+
+/** The very same map when nobody has moved, so that nothing is drawn anew. */
+function keepTrails(before: StationTrails, now: StationTrails): StationTrails {
+  const isSame =
+    before.size === now.size &&
+    [...now].every(([callsign, points]) => {
+      const known = before.get(callsign);
+      return (
+        known?.length === points.length && known[0]?.at === points[0]?.at && known.at(-1)?.at === points.at(-1)?.at
+      );
+    });
+  return isSame ? before : now;
+}
