@@ -1,0 +1,28 @@
+import type { AprsObject, Station } from '../../storage';
+import type { LngLat } from './map-geometry';
+
+/** One thing on the map that a tap can pick. */
+export type MapTarget =
+  | { readonly kind: 'station'; readonly station: Station }
+  | { readonly kind: 'object'; readonly object: AprsObject }
+  /** A station by a place where it has been. */
+  | { readonly kind: 'trail'; readonly station: Station; readonly at: LngLat };
+
+/** Two targets with the same key are the same. */
+export function targetKey(target: MapTarget): string {
+  switch (target.kind) {
+    case 'station':
+      return `sta:${target.station.callsign}`;
+    case 'object':
+      return `obj:${target.object.name}`;
+    case 'trail':
+      return `trl:${target.station.callsign}`;
+  }
+}
+
+/** Null for a station or object that has told no position. */
+export function targetPosition(target: MapTarget): LngLat | null {
+  if (target.kind === 'trail') return target.at;
+  const { latitude, longitude } = target.kind === 'object' ? target.object : target.station;
+  return latitude === null || longitude === null ? null : [longitude, latitude];
+}

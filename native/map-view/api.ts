@@ -1,0 +1,127 @@
+import type { ComponentType, ReactNode, Ref } from 'react';
+
+export type LngLat = readonly [longitude: number, latitude: number];
+
+export type Geometry =
+  | { readonly type: 'Point'; readonly coordinates: LngLat }
+  | { readonly type: 'MultiPoint' | 'LineString'; readonly coordinates: readonly LngLat[] }
+  | { readonly type: 'MultiLineString' | 'Polygon'; readonly coordinates: readonly (readonly LngLat[])[] };
+
+export interface Feature {
+  readonly type: 'Feature';
+  readonly properties: Readonly<Record<string, unknown>>;
+  readonly geometry: Geometry;
+}
+
+export interface FeatureCollection {
+  readonly type: 'FeatureCollection';
+  readonly features: readonly Feature[];
+}
+
+/** A layer in the words of the MapLibre style specification. */
+export interface StyleLayer {
+  readonly id: string;
+  readonly type: 'background' | 'circle' | 'fill' | 'heatmap' | 'line' | 'raster' | 'symbol';
+  readonly source?: string;
+  readonly filter?: unknown;
+  readonly minzoom?: number;
+  readonly maxzoom?: number;
+  readonly layout?: Readonly<Record<string, unknown>>;
+  readonly paint?: Readonly<Record<string, unknown>>;
+}
+
+/** What lies under everything else. */
+export interface MapStyle {
+  readonly version: 8;
+  readonly glyphs?: string;
+  readonly sprite?: string;
+  readonly sources: Readonly<Record<string, unknown>>;
+  readonly layers: readonly StyleLayer[];
+  readonly metadata?: Readonly<Record<string, unknown>>;
+}
+
+export interface RasterTiles {
+  readonly tiles: readonly string[];
+  readonly tileSize: number;
+  readonly maxzoom: number;
+  readonly attribution: string;
+}
+
+/** A source with the layers that draw it, lowest first. One whose data is the same object is left as it is. */
+export interface MapOverlay {
+  readonly id: string;
+  readonly data: FeatureCollection | RasterTiles;
+  readonly layers: readonly StyleLayer[];
+}
+
+/** A view that stands on the map at a place. */
+export interface MapMarker {
+  readonly id: string;
+  readonly at: LngLat;
+  readonly anchor: 'center' | 'bottom';
+  readonly view: ReactNode;
+}
+
+export interface MapCamera {
+  readonly center: LngLat;
+  readonly zoom: number;
+  /** In degrees clockwise from north. */
+  readonly bearing: number;
+}
+
+export interface MapCameraMove extends Partial<MapCamera> {
+  readonly durationMs: number;
+}
+
+export interface MapViewHandle {
+  /** Fails when the map is gone. */
+  easeTo(move: MapCameraMove): Promise<void>;
+}
+
+export interface MapViewProps {
+  readonly ref?: Ref<MapViewHandle>;
+  readonly style: MapStyle;
+  /** In drawing order, lowest first; all of them lie over the style's own layers. */
+  readonly overlays: readonly MapOverlay[];
+  readonly markers?: readonly MapMarker[];
+  /** Addresses of the pictures that layers name, each 48 pixels wide. */
+  readonly images: Readonly<Record<string, string>>;
+  /** Where the camera starts. It moves there again when this changes. */
+  readonly home: Pick<MapCamera, 'center' | 'zoom'>;
+  readonly label: string;
+  readonly onPress?: (at: LngLat) => void;
+  readonly onLongPress?: (at: LngLat) => void;
+  /** The user has taken the map in hand. */
+  readonly onGrab?: () => void;
+  /** The camera has come to rest. */
+  readonly onSettle?: (camera: MapCamera) => void;
+  readonly onLoad?: () => void;
+  /** The basemap can't be had; the overlays are drawn all the same. */
+  readonly onLoadFailure?: () => void;
+}
+
+export type MapView = ComponentType<MapViewProps>;
+
+/** What the map view has fetched and keeps for the next time. */
+export interface MapTileCache {
+  /** Tiles are asked for anew before they are used again. */
+  invalidate(): Promise<void>;
+  clear(): Promise<void>;
+}
+
+export interface MapLogEntry {
+  readonly level: string;
+  readonly message: string;
+}
+
+export interface MapModule {
+  readonly MapView: MapView;
+  readonly tileCache: MapTileCache;
+  /** Follows what the map view writes into its log; answers how to stop that. */
+  followLog(listener: (entry: MapLogEntry) => void): () => void;
+}
+
+export interface MapProbe {
+  /** Null where the build or the device has no map. The first answer holds for as long as the app runs. */
+  maplibre(): MapModule | null;
+}
