@@ -1,0 +1,214 @@
+import type { ReactNode } from 'react';
+import { ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import {
+  Chip,
+  ChipChoice,
+  ChipRow,
+  CloseButton,
+  hapticSelect,
+  IconCheck,
+  makeStyles,
+  radius,
+  Touchable,
+  useTheme,
+} from '../../ui';
+import type { MapCanvasProps } from './map-canvas';
+import {
+  MAP_COVERAGE_OPTIONS,
+  MAP_FOLLOW_OPTIONS,
+  MAP_LAYER_OPTIONS,
+  MAP_MARK_SIZE_OPTIONS,
+  MAP_THEME_OPTIONS,
+  type MapLayers,
+  type MapOption,
+} from './map-options';
+
+export const LAYER_PANEL_WIDTH = 232;
+
+interface LayerPanelProps {
+  readonly map: MapCanvasProps;
+  readonly maxHeight: number;
+  readonly style: StyleProp<ViewStyle>;
+  readonly onClose: () => void;
+}
+
+/** What the map shows, how it looks and what it follows. */
+export function LayerPanel({ map, maxHeight, style, onClose }: LayerPanelProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const { followSource = 'gps', mapAppearance = 'auto', mapTextSize = 'normal', mapSymbolSize = 'normal' } = map;
+  return (
+    <View role="dialog" aria-label={t('map.a11y.layers')} style={[styles.panel, { maxHeight }, style]}>
+      <View style={styles.header}>
+        <Text style={[type.sectionLabel, styles.title]}>{t('map.followPanel')}</Text>
+        <CloseButton onPress={onClose} />
+      </View>
+      <View style={styles.follow}>
+        <Options
+          label={t('map.followPanel')}
+          options={MAP_FOLLOW_OPTIONS}
+          value={followSource}
+          onChange={map.onFollowSourceChange}
+        />
+        <Text style={type.caption}>{t('map.followPanel.note')}</Text>
+      </View>
+      <ScrollView style={styles.rest} contentContainerStyle={styles.restContent} persistentScrollbar>
+        <Section label={t('map.themePanel')}>
+          <Options
+            label={t('map.themePanel')}
+            options={MAP_THEME_OPTIONS}
+            value={mapAppearance}
+            onChange={map.onMapAppearanceChange}
+          />
+        </Section>
+        <Section label={t('map.textSizePanel')}>
+          <Options
+            label={t('map.textSizePanel')}
+            options={MAP_MARK_SIZE_OPTIONS}
+            value={mapTextSize}
+            onChange={map.onMapTextSizeChange}
+          />
+        </Section>
+        <Section label={t('map.symbolSizePanel')}>
+          <Options
+            label={t('map.symbolSizePanel')}
+            options={MAP_MARK_SIZE_OPTIONS}
+            value={mapSymbolSize}
+            onChange={map.onMapSymbolSizeChange}
+          />
+        </Section>
+        <Section label={t('map.layersPanel')}>
+          {MAP_LAYER_OPTIONS.filter(({ value }) => !map.lockedLayers?.has(value)).map((option) => (
+            <View key={option.value}>
+              <LayerRow option={option} shown={map.layers[option.value]} onToggle={map.onToggleLayer} />
+              {option.value === 'coverage' && map.layers.coverage && <CoverageChips map={map} />}
+            </View>
+          ))}
+        </Section>
+      </ScrollView>
+    </View>
+  );
+}
+
+function Section({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <View style={styles.section}>
+      <Text style={type.sectionLabel}>{label}</Text>
+      {children}
+    </View>
+  );
+}
+
+interface OptionsProps<Value> {
+  readonly label: string;
+  readonly options: readonly MapOption<Value>[];
+  readonly value: Value;
+  readonly onChange: (value: Value) => void;
+}
+
+function Options<Value extends string>({ options, ...choice }: OptionsProps<Value>) {
+  const t = useT();
+  return <ChipChoice {...choice} options={options.map(({ value, label }) => ({ value, label: t(label) }))} />;
+}
+
+interface LayerRowProps {
+  readonly option: MapOption<keyof MapLayers>;
+  readonly shown: boolean;
+  readonly onToggle: (layer: keyof MapLayers) => void;
+}
+
+function LayerRow({ option: { value, label, note }, shown, onToggle }: LayerRowProps) {
+  const styles = useStyles();
+  const { colors, type } = useTheme();
+  const t = useT();
+
+  function toggle() {
+    hapticSelect();
+    onToggle(value);
+  }
+
+  return (
+    <Touchable role="checkbox" aria-checked={shown} aria-label={t(label)} wash onPress={toggle} style={styles.row}>
+      <View style={[styles.box, shown && styles.ticked]}>
+        {shown && <IconCheck size={13} strokeWidth={3} color={colors.onBrand} />}
+      </View>
+      <View style={styles.words}>
+        <Text style={type.bodyStrong} numberOfLines={1}>
+          {t(label)}
+        </Text>
+        {note && <Text style={type.caption}>{t(note)}</Text>}
+      </View>
+    </Touchable>
+  );
+}
+
+/** Whose coverage shows: one digipeater's, the own station's, or everybody's. */
+function CoverageChips({ map }: { readonly map: MapCanvasProps }) {
+  const t = useT();
+  const { coverageFocus, coverageScope = 'mine', onCoverageFocusChange, onCoverageScopeChange } = map;
+  return (
+    <ChipRow label={t('map.coveragePanel')}>
+      {coverageFocus && <Chip label={coverageFocus.digi} chosen onPress={() => onCoverageFocusChange?.(null)} />}
+      {MAP_COVERAGE_OPTIONS.map(({ value, label }) => (
+        <Chip
+          key={value}
+          label={t(label)}
+          chosen={!coverageFocus && coverageScope === value}
+          onPress={() => {
+            onCoverageFocusChange?.(null);
+            onCoverageScopeChange(value);
+          }}
+        />
+      ))}
+    </ChipRow>
+  );
+}
+
+const useStyles = makeStyles(({ colors, shadowMd }) => ({
+  panel: {
+    position: 'absolute',
+    width: LAYER_PANEL_WIDTH,
+    borderRadius: radius.card,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.mapPanel,
+    overflow: 'hidden',
+    ...shadowMd,
+  },
+  header: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 14, paddingTop: 12, paddingBottom: 8 },
+  title: { flex: 1 },
+  follow: {
+    gap: 6,
+    paddingHorizontal: 14,
+    paddingBottom: 12,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.dividerSoft,
+  },
+  rest: { flexShrink: 1 },
+  restContent: { paddingHorizontal: 14, paddingBottom: 10 },
+  section: { gap: 7, paddingTop: 12 },
+  row: {
+    flexDirection: 'row',
+    gap: 10,
+    paddingVertical: 6,
+    marginHorizontal: -6,
+    paddingHorizontal: 6,
+    borderRadius: 8,
+  },
+  box: {
+    width: 19,
+    height: 19,
+    marginTop: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 5,
+    borderWidth: 1.5,
+    borderColor: colors.neutral500,
+  },
+  ticked: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
+  words: { flex: 1, minWidth: 0 },
+}));

@@ -1,0 +1,91 @@
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import { stationProvenance } from '../../storage';
+import { CloseButton, makeStyles, ProvenanceBadge, radius, SymbolGlyph, Touchable, useTheme } from '../../ui';
+import { type MapTarget, targetKey } from './map-target';
+
+interface StackPickerProps {
+  readonly targets: readonly MapTarget[];
+  readonly onChoose: (target: MapTarget) => void;
+  readonly onClose: () => void;
+}
+
+/** Lists what lies under a tap too close together to tell what was meant. */
+export function StackPicker({ targets, onChoose, onClose }: StackPickerProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const count = targets.length;
+  const title = t(targets.every(({ kind }) => kind === 'trail') ? 'map.stack.trails' : 'map.stack.stacked', { count });
+  return (
+    <View style={StyleSheet.absoluteFill}>
+      <Pressable style={styles.backdrop} onPress={onClose} accessible={false} tabIndex={-1} aria-hidden />
+      <View role="dialog" aria-label={title} style={styles.panel}>
+        <View style={styles.header}>
+          <Text style={[type.sectionLabel, styles.title]}>{title}</Text>
+          <CloseButton onPress={onClose} />
+        </View>
+        <ScrollView style={styles.list} bounces={false}>
+          {targets.map((target) => (
+            <TargetRow key={targetKey(target)} target={target} onPress={() => onChoose(target)} />
+          ))}
+        </ScrollView>
+      </View>
+    </View>
+  );
+}
+
+function TargetRow({ target, onPress }: { readonly target: MapTarget; readonly onPress: () => void }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const { symbol, name, provenance } =
+    target.kind === 'object'
+      ? { symbol: target.object.symbol, name: target.object.name, provenance: null }
+      : {
+          symbol: target.station.symbol,
+          name: target.station.callsign,
+          provenance: stationProvenance(target.station),
+        };
+  return (
+    <Touchable role="button" wash onPress={onPress} style={styles.row}>
+      <SymbolGlyph table={symbol?.table} code={symbol?.code ?? ''} size={24} spoken />
+      <View style={styles.words}>
+        <Text style={type.callsign} numberOfLines={1}>
+          {name}
+        </Text>
+        <Text style={type.caption}>{t(`map.stack.${target.kind}`)}</Text>
+      </View>
+      {provenance && <ProvenanceBadge value={provenance} size={10} />}
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, shadowLg }) => ({
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: colors.scrim, ...({ cursor: 'default' } as object) },
+  panel: {
+    position: 'absolute',
+    left: 28,
+    right: 28,
+    top: '26%',
+    maxWidth: 420,
+    marginHorizontal: 'auto',
+    borderRadius: radius.card,
+    backgroundColor: colors.surfaceRaised,
+    overflow: 'hidden',
+    ...shadowLg,
+  },
+  header: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 16, paddingVertical: 12 },
+  title: { flex: 1 },
+  list: { maxHeight: 264 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    borderTopWidth: 1,
+    borderTopColor: colors.dividerSoft,
+  },
+  words: { flex: 1, minWidth: 0 },
+}));
