@@ -1,0 +1,281 @@
+import type { MapMarkSize } from '../../config/app-config';
+import type { Feature, FeatureCollection, StyleLayer } from '../../native/map-view/api';
+import type { AprsObject, Station } from '../../storage';
+import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
+import type { MapLayers } from './map-options';
+import type { StationFades } from './station-fades';
+import { symbolImageRef } from './symbol-images';
+
+/** Stations and objects as the map's marks, and how marks, trails and the own position are drawn. */
+
+export interface MarkerFeatureSet {
+  readonly geojson: FeatureCollection;
+  /** The names of the pictures that the marks use. */
+  readonly needed: readonly string[];
+}
+
+export const NO_FEATURES: FeatureCollection = { type: 'FeatureCollection', features: [] };
+const NO_MARKERS: MarkerFeatureSet = { geojson: NO_FEATURES, needed: [] };
+
+/** Takes only stations and objects that have a position. */
+export function buildMarkerFeatures(
+  stations: readonly Station[],
+  objects: readonly AprsObject[],
+  layers: Pick<MapLayers, 'stations' | 'objects'>,
+  fades?: StationFades,
+): MarkerFeatureSet {
+  const features: Feature[] = [];
+  const needed = new Set<string>();
+
+  function add({ longitude, latitude, symbol }: Station | AprsObject, properties: Record<string, unknown>) {
+    const images = symbolImageRef(symbol?.code, symbol?.table);
+    if (images) {
+      properties.icon = images.icon;
+      needed.add(images.icon);
+    } else {
+      properties.plain = 'yes';
+    }
+    if (images?.overlay) {
+      properties.overlay = images.overlay;
+      needed.add(images.overlay);
+    }
+    features.push({
+      type: 'Feature',
+      properties,
+      geometry: { type: 'Point', coordinates: [longitude!, latitude!] },
+    });
+  }
+
+  if (layers.objects) {
+    for (const object of sortedBy(objects, ({ name }) => name)) add(object, { kind: 'object', label: object.name });
+  }
+  if (layers.stations) {
+    for (const station of sortedBy(stations, ({ callsign }) => callsign)) {
+      const properties: Record<string, unknown> = { kind: 'station', label: station.callsign };
+      if (station.micEStatus === 'Emergency') properties.alert = 'emergency';
+      const opacity = fades?.get(station.callsign);
+      if (opacity !== undefined) properties.o = opacity;
+      add(station, properties);
+    }
+  }
+  if (features.length === 0) return NO_MARKERS;
+  return { geojson: { type: 'FeatureCollection', features }, needed: [...needed].sort() };
+}
+
+function sortedBy<T>(items: readonly T[], nameOf: (item: T) => string): readonly T[] {
+  return items.toSorted((a, b) => {
+    const nameA = nameOf(a);
+    const nameB = nameOf(b);
+    if (nameA === nameB) return 0;
+    return nameA < nameB ? -1 : 1;
+  });
+}
+
+export interface MarkerSizing {
+  /** Of the symbols, in points. */
+  readonly iconPt: number;
+  /** What the pictures are scaled by. */
+  readonly iconSize: number;
+  readonly labelPt: number;
+  readonly labelFont: string;
+  readonly haloWidth: number;
+  /** From the middle of the symbol down to its label. */
+  readonly labelOffsetEm: number;
+}
+
+export const MARKER_ICON_PT = 26;
+const PICTURE_PX = 48;
+export const MARKER_ICON_SIZE = MARKER_ICON_PT / PICTURE_PX;
+
+const SYMBOL_SCALES: Readonly<Record<MapMarkSize, number>> = { normal: 1, large: 1.3, largest: 1.6 };
+const LABELS: Readonly<Record<MapMarkSize, Pick<MarkerSizing, 'labelPt' | 'labelFont' | 'haloWidth'>>> = {
+  normal: { labelPt: 10, labelFont: 'Noto Sans Regular', haloWidth: 1.6 },
+  large: { labelPt: 14, labelFont: 'Noto Sans Medium', haloWidth: 2.2 },
+  largest: { labelPt: 18, labelFont: 'Noto Sans Medium', haloWidth: 2.6 },
+};
+
+export function markerSizing(textSize: MapMarkSize, symbolSize: MapMarkSize): MarkerSizing {
+  const iconPt = MARKER_ICON_PT * SYMBOL_SCALES[symbolSize];
+  const label = LABELS[textSize];
+  return { iconPt, iconSize: iconPt / PICTURE_PX, ...label, labelOffsetEm: (iconPt / 2 + 2) / label.labelPt };
+}
+
+export const NORMAL_SIZING = markerSizing('normal', 'normal');
+
+export const LABEL_MIN_ZOOM = 9;
+export const TRAIL_DOT_MIN_ZOOM = 9;
+export const TRAIL_LABEL_MIN_ZOOM = 11;
+export const TRAIL_COLOR = '#ec3013';
+export const TRAIL_DOT_COLOR: Readonly<Record<Scheme, string>> = { light: '#9c1f0a', dark: '#ff8f70' };
+
+export const OVERLAY_SOURCES = {
+  markers: 'markers',
+  trails: 'trails',
+  ownAccuracy: 'own-accuracy',
+  ownPosition: 'own-position',
+} as const;
+
+export const FADE_EXPRESSION = ['coalesce', ['get', 'o'], 1];
+
+export type MarkerColors = Pick<ColorRoles, 'text' | 'mapHalo' | 'neutral400'> & Pick<StateColors, 'failed' | 'sent'>;
+
+export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL_SIZING): readonly StyleLayer[] {
+  const source = OVERLAY_SOURCES.markers;
+  const isStation = ['==', ['get', 'kind'], 'station'];
+  const isObject = ['==', ['get', 'kind'], 'object'];
+  const picture = (name: 'icon' | 'overlay') => ({
+    'icon-image': ['get', name],
+    'icon-size': sizing.iconSize,
+    'icon-anchor': 'center',
+    'icon-allow-overlap': true,
+    'icon-ignore-placement': true,
+  });
+  return [
+    {
+      id: 'markers-emergency',
+      type: 'circle',
+      source,
+      filter: ['==', ['get', 'alert'], 'emergency'],
+      paint: {
+        'circle-radius': sizing.iconPt / 2 + 6,
+        'circle-color': 'rgba(0,0,0,0)',
+        'circle-stroke-width': 3,
+        'circle-stroke-color': colors.failed,
+      },
+    },
+    {
+      id: 'markers-plain',
+      type: 'circle',
+      source,
+      filter: ['has', 'plain'],
+      paint: {
+        'circle-radius': sizing.iconPt / 2,
+        'circle-color': colors.neutral400,
+        'circle-opacity': FADE_EXPRESSION,
+      },
+    },
+    {
+      id: 'markers-object-icons',
+      type: 'symbol',
+      source,
+      filter: ['all', isObject, ['has', 'icon']],
+      layout: picture('icon'),
+    },
+    {
+      id: 'markers-station-icons',
+      type: 'symbol',
+      source,
+      filter: ['all', isStation, ['has', 'icon']],
+      layout: picture('icon'),
+      paint: { 'icon-opacity': FADE_EXPRESSION },
+    },
+    {
+      id: 'markers-overlays',
+      type: 'symbol',
+      source,
+      filter: ['has', 'overlay'],
+      layout: picture('overlay'),
+      paint: { 'icon-opacity': FADE_EXPRESSION },
+    },
+    {
+      id: 'markers-labels',
+      type: 'symbol',
+      source,
+      minzoom: LABEL_MIN_ZOOM,
+      layout: {
+        'text-field': ['get', 'label'],
+        'text-font': [sizing.labelFont],
+        'text-size': sizing.labelPt,
+        'text-anchor': 'top',
+        'text-offset': [0, sizing.labelOffsetEm],
+        'text-allow-overlap': true,
+        'text-ignore-placement': true,
+      },
+      paint: {
+        'text-color': colors.text,
+        'text-halo-color': colors.mapHalo,
+        'text-halo-width': sizing.haloWidth,
+        'text-opacity': FADE_EXPRESSION,
+      },
+    },
+  ];
+}
+
+export function ownPositionLayers({ sent, mapHalo }: MarkerColors): readonly StyleLayer[] {
+  return [
+    {
+      id: 'own-accuracy-fill',
+      type: 'fill',
+      source: OVERLAY_SOURCES.ownAccuracy,
+      paint: { 'fill-color': sent, 'fill-opacity': 0.1 },
+    },
+    {
+      id: 'own-accuracy-outline',
+      type: 'line',
+      source: OVERLAY_SOURCES.ownAccuracy,
+      paint: { 'line-color': sent, 'line-width': 1, 'line-opacity': 0.45 },
+    },
+    {
+      id: 'own-position-dot',
+      type: 'circle',
+      source: OVERLAY_SOURCES.ownPosition,
+      paint: { 'circle-radius': 7, 'circle-color': sent, 'circle-stroke-width': 3, 'circle-stroke-color': mapHalo },
+    },
+  ];
+}
+
+export function trailLayers(
+  scheme: Scheme,
+  colors: MarkerColors,
+  sizing: MarkerSizing = NORMAL_SIZING,
+): readonly StyleLayer[] {
+  const source = OVERLAY_SOURCES.trails;
+  return [
+    {
+      id: 'trails-line',
+      type: 'line',
+      source,
+      filter: ['==', '$type', 'LineString'],
+      layout: { 'line-cap': 'round', 'line-join': 'round' },
+      paint: { 'line-color': TRAIL_COLOR, 'line-width': 3, 'line-opacity': ['*', 0.85, FADE_EXPRESSION] },
+    },
+    {
+      id: 'trails-points',
+      type: 'circle',
+      source,
+      filter: ['==', '$type', 'Point'],
+      minzoom: TRAIL_DOT_MIN_ZOOM,
+      paint: {
+        'circle-radius': 3.5,
+        'circle-color': TRAIL_DOT_COLOR[scheme],
+        'circle-opacity': ['*', 0.9, FADE_EXPRESSION],
+      },
+    },
+    {
+      id: 'trails-labels',
+      type: 'symbol',
+      source,
+      filter: ['==', '$type', 'LineString'],
+      minzoom: TRAIL_LABEL_MIN_ZOOM,
+      layout: {
+        'symbol-placement': 'line',
+        'text-field': ['get', 'callsign'],
+        'text-font': [sizing.labelFont],
+        'text-size': sizing.labelPt,
+        'text-offset': [0, -0.9],
+        'symbol-spacing': 220,
+        'text-rotation-alignment': 'map',
+        'text-pitch-alignment': 'viewport',
+      },
+      paint: {
+        'text-color': TRAIL_DOT_COLOR[scheme],
+        'text-halo-color': colors.mapHalo,
+        'text-halo-width': sizing.haloWidth,
+      },
+    },
+  ];
+}
+
+export function layersOf(layers: readonly StyleLayer[], source: string): readonly StyleLayer[] {
+  return layers.filter((layer) => layer.source === source);
+}
