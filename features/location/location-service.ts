@@ -15,6 +15,10 @@ export interface StationPlace {
 /** What screens ask about the position of their station. */
 export interface LocationService {
   readonly place: Snapshot<StationPlace>;
+  /** Who feeds the position while somebody follows it: a receiver of its own, or the beacons, which hold it already. */
+  readonly source: Snapshot<'gps' | 'beacon' | null>;
+  /** Keeps the position new, until the function that it answers is called or the window has gone. */
+  follow(): Promise<() => Promise<void>>;
   permission(): Promise<LocationPermission>;
   /** Has the system ask the user, unless they have answered. */
   askForPermission(): Promise<LocationPermission>;

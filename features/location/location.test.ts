@@ -33,6 +33,26 @@ test('the receiver runs once for all who follow the station, and not at all whil
   expect([phone.watches, feature.positionSource()]).toEqual([0, null]);
 });
 
+test('a window follows the station until it has seen enough, or has gone', async () => {
+  const phone = new FakeLocation();
+  const { forBeacons, serviceFor } = locationIn(new DrivenTime(), phone);
+  const closing = new AbortController();
+  const service = serviceFor(closing.signal);
+  const end = await service.follow();
+  await settled();
+  expect([phone.watches, service.source.get()]).toEqual([1, 'gps']);
+  forBeacons.setBeaconFixSource(true);
+  expect(service.source.get()).toBe('beacon');
+  forBeacons.setBeaconFixSource(false);
+
+  await end();
+  expect([phone.watches, service.source.get()]).toEqual([0, null]);
+  await service.follow();
+  await settled();
+  closing.abort();
+  expect([phone.watches, service.source.get()]).toEqual([0, null]);
+});
+
 test.each([
   ['a receiver that tells no movement', 10, 100, 5, {}, { course: 90, speedKnots: 19.4 }],
   ['two fixes within a second', 1, 100, 5, { heading: 0 }, { course: 0, speedKnots: 0 }],

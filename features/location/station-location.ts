@@ -1,6 +1,7 @@
 import type { LocationFeature } from '../../engine/features/location';
 import { systemTiming } from '../../foundation/timing';
 import { aprsLocation, platformLocation } from '../../native/location';
+import { Published } from '../../seam/service';
 import type { BeaconLocation } from '../beacon/beacon-gps';
 import { FixCache } from './fix-cache';
 import { LentBrowsers } from './lent-browsers';
@@ -27,6 +28,8 @@ export function createStationLocation({ platform, ...sources }: StationLocationS
   const locator = new Locator({ ...sources, platform: platform ?? browsers });
   const cache = new FixCache({ locator, now });
   const own = new OwnPositionSource({ locator, cache, now });
+  const source = new Published(own.positionSource());
+  own.onPositionSourceChange(() => source.set(own.positionSource()));
   return {
     feature: {
       startDesktopGps() {},
@@ -45,6 +48,15 @@ export function createStationLocation({ platform, ...sources }: StationLocationS
     },
     serviceFor: (gone) => ({
       place: cache.place,
+      source,
+      async follow() {
+        const end = own.subscribePosition(() => {});
+        gone.addEventListener('abort', end, { once: true });
+        return async () => {
+          gone.removeEventListener('abort', end);
+          end();
+        };
+      },
       permission: () => locator.getForegroundPermissionsAsync(),
       async askForPermission() {
         const permission = await locator.requestForegroundPermissionsAsync();
