@@ -1,0 +1,102 @@
+import type { AprsObject, Station, TrackPoint } from '../../storage';
+import type { CameraRequest, FocusRequest } from './map-camera';
+import type { LngLat } from './map-geometry';
+
+/** The one thing that the map's sheet is about. */
+export type MapSelection =
+  | {
+      readonly kind: 'station';
+      readonly station: Station;
+      /** Where it has been, the oldest first; null until it is known. */
+      readonly track: readonly TrackPoint[] | null;
+      readonly point: TrackPoint | null;
+      /** The packet whose point is to be selected once the track is there. */
+      readonly wantedPacket: number | null;
+    }
+  | { readonly kind: 'object'; readonly object: AprsObject }
+  /** A place that was pressed long. */
+  | { readonly kind: 'place'; readonly at: LngLat };
+
+/** How much of the sheet shows: its head, its content, or all the screen of it. */
+export type SheetHeight = 'peek' | 'open' | 'full';
+
+export interface MapState {
+  readonly selection: MapSelection | null;
+  readonly sheet: SheetHeight;
+  /** Counts how often the sheet was asked to show the selected point. */
+  readonly showPoint: number;
+  readonly focus: FocusRequest | null;
+  readonly camera: CameraRequest | null;
+}
+
+export const NOTHING_SELECTED: MapState = {
+  selection: null,
+  sheet: 'peek',
+  showPoint: 0,
+  focus: null,
+  camera: null,
+};
+
+/** Takes the map from one state to the next. */
+export type MapChange = (state: MapState) => MapState;
+
+export function selectStation(station: Station, wantedPacket: number | null = null): MapChange {
+  return select({ kind: 'station', station, track: null, point: null, wantedPacket });
+}
+
+/** Also closes the sheet, with null. The next selection keeps the sheet's height. */
+export function select(selection: MapSelection | null): MapChange {
+  return (state) => ({ ...state, selection, sheet: selection ? state.sheet : 'peek' });
+}
+
+export function setSheet(sheet: SheetHeight): MapChange {
+  return (state) => ({ ...state, sheet });
+}
+
+/** Null lets the station go on without a point. */
+export function selectPoint(point: TrackPoint | null): MapChange {
+  return (state) => {
+    const { selection } = state;
+    return selection?.kind === 'station' ? { ...state, selection: { ...selection, point } } : state;
+  };
+}
+
+/** The same from the map, where the sheet then turns to the point. */
+export function showPoint(point: TrackPoint): MapChange {
+  return (state) => ({ ...selectPoint(point)(state), showPoint: state.showPoint + 1 });
+}
+
+export function focusOn(target: Omit<FocusRequest, 'token'>): MapChange {
+  return (state) => ({ ...state, focus: { ...target, token: (state.focus?.token ?? 0) + 1 } as FocusRequest });
+}
+
+export function moveCamera(center: LngLat, zoom: number): MapChange {
+  return (state) => ({ ...state, camera: { center, zoom, token: (state.camera?.token ?? 0) + 1 } });
+}
+
+/** The answer to a question for a station's track, which may be another one's than that selected by now. */
+export function takeTrack(callsign: string, track: readonly TrackPoint[]): MapChange {
+  return (state) => {
+    const { selection } = state;
+    if (selection?.kind !== 'station' || selection.station.callsign !== callsign) return state;
+    const { wantedPacket, point } = selection;
+    const wanted = wantedPacket === null ? undefined : track.find(({ packetId }) => packetId === wantedPacket);
+    if (!wanted) {
+      const kept = track.find(({ at }) => at === point?.at) ?? null;
+      return { ...state, selection: { ...selection, track, point: kept, wantedPacket: null } };
+    }
+    const shown = showPoint(wanted)({ ...state, selection: { ...selection, track, wantedPacket: null } });
+    // The packet's own position may lie beside the point by what the sender left out of it.
+    const { focus } = state;
+    const isElsewhere =
+      focus && 'station' in focus && focus.at && !(focus.at[0] === wanted.longitude && focus.at[1] === wanted.latitude);
+    return isElsewhere ? focusOn({ station: focus.station, at: [wanted.longitude, wanted.latitude] })(shown) : shown;
+  };
+}
+
+/** Closes the last thing that was opened over the map; null when nothing is. */
+export function stepBack(state: MapState): MapState | null {
+  const { selection } = state;
+  if (!selection) return null;
+  return selection.kind === 'station' && selection.point ? selectPoint(null)(state) : select(null)(state);
+}

@@ -1,0 +1,35 @@
+import { Published } from '../../seam/service';
+
+/** How far the panel of a wide window was dragged from its place at the top right. */
+export interface PanelOffset {
+  readonly x: number;
+  readonly y: number;
+}
+
+export const PANEL_WIDTH = 380;
+export const PANEL_INSET = 16;
+export const PANEL_HOME: PanelOffset = { x: 0, y: 0 };
+/** So much of the panel stays above the map's lower edge. */
+export const PANEL_KEEP_VISIBLE = 96;
+
+/** The same for every sheet, until the window is closed. */
+export const panelOffset = new Published<PanelOffset>(PANEL_HOME);
+
+export interface PanelArea {
+  readonly width: number;
+  readonly height: number;
+  readonly panelWidth: number;
+  readonly inset: number;
+}
+
+/** Keeps the panel on the map: it moves left and down from its place, until it meets the other side. */
+export function clampPanelOffset(offset: PanelOffset, { width, height, panelWidth, inset }: PanelArea): PanelOffset {
+  if (width <= 0 || height <= 0) return offset;
+  const left = Math.max(0, width - panelWidth - 2 * inset);
+  const down = Math.max(0, height - inset - PANEL_KEEP_VISIBLE);
+  return { x: between(-left, offset.x, 0), y: between(0, offset.y, down) };
+}
+
+function between(least: number, value: number, most: number): number {
+  return Math.min(most, Math.max(least, value));
+}
