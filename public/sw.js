@@ -2,8 +2,10 @@
 
 const READY = 'aprs-notify-ready';
 const CLICK = 'aprs-notify-click';
+/** A browser lets a click bring a page to the front for a second at most. */
+const ANSWER_MS = 500;
 
-/** The click that has opened a page, until that page can listen. */
+/** The last click that no page has taken, until one can listen. */
 let unheard = null;
 
 self.addEventListener('install', () => self.skipWaiting());
@@ -24,16 +26,21 @@ self.addEventListener('message', ({ data, source }) => {
 
 async function tell(click) {
   const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  const page =
-    pages.find(({ focused }) => focused) ??
-    pages.find(({ visibilityState }) => visibilityState === 'visible') ??
-    pages[0];
-  if (page) {
-    page.postMessage(click);
-    // A button does its work without the page.
-    if (!click.action) await page.focus();
-    return;
-  }
-  unheard = click;
-  await self.clients.openWindow('/');
+  const taker = await takerOf(click, pages);
+  if (!taker) unheard = click;
+  if (pages.length === 0) await self.clients.openWindow('/');
+  // A button does its work without the page.
+  else if (!click.action) await (taker ?? pages[0]).focus();
+}
+
+/** Of several tabs one runs the station, and only that one answers. A page that is still loading can't yet. */
+function takerOf(click, pages) {
+  return new Promise((found) => {
+    for (const page of pages) {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => found(page);
+      page.postMessage(click, [port2]);
+    }
+    setTimeout(() => found(null), pages.length > 0 ? ANSWER_MS : 0);
+  });
 }

@@ -35,11 +35,11 @@ export interface PushTokens {
   /** Null when the platform gives none. */
   token(): Promise<string | null>;
   watch(listener: (token: string) => void): Unsubscribe;
-  /** Runs the task of this name for every push. */
-  registerTask(name: string): Promise<void>;
+  /** Has the task of this name run for every push. False where that can't be had. */
+  registerTask(name: string): Promise<boolean>;
 }
 
-export const NO_PUSH: PushTokens = { token: async () => null, watch: () => () => {}, async registerTask() {} };
+export const NO_PUSH: PushTokens = { token: async () => null, watch: () => () => {}, registerTask: async () => false };
 
 type Unsubscribe = () => void;
 

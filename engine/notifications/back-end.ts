@@ -1,3 +1,4 @@
+import type { Timing } from '../../foundation/timing';
 import type { PushTokens, ScreenRoute } from './api';
 import type { ChannelId, NotificationCategory, NotificationChannel } from './channels';
 
@@ -38,6 +39,18 @@ export interface NotificationRequest {
   readonly category?: NotificationCategory;
   /** When to show it; now unless given. */
   readonly at?: number;
+}
+
+export type NamedRequest = NotificationRequest & { readonly identifier: string };
+
+/** Names requests that have no identifier by their time, also two of the same moment, which both are to be seen. */
+export function requestNames(timing: Pick<Timing, 'now'>): (request: NotificationRequest) => NamedRequest {
+  let last = 0;
+  return (request) => {
+    if (request.identifier !== undefined) return { ...request, identifier: request.identifier };
+    last = Math.max(last + 1, timing.now());
+    return { ...request, identifier: String(last) };
+  };
 }
 
 export interface NotificationResponse {

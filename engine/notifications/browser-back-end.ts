@@ -1,14 +1,8 @@
 import { noteApp } from '../../foundation/app-log';
 import { systemTiming, type Timing } from '../../foundation/timing';
 import { NO_PUSH } from './api';
-import type { NotificationBackend } from './back-end';
-import {
-  describeClick,
-  type NamedRequest,
-  startBrowserWorker,
-  workerNotificationData,
-  workerNotificationOptions,
-} from './browser-worker';
+import { type NamedRequest, type NotificationBackend, requestNames } from './back-end';
+import { startBrowserWorker, workerNotificationData, workerNotificationOptions } from './browser-worker';
 import { createDesktopSchedule } from './desktop-schedule';
 import { PageNotifications } from './page-notifications';
 import { createResponseRelay } from './response-relay';
@@ -22,11 +16,8 @@ export function isPhoneBrowser(userAgent: string): boolean {
 
 /** The notifications of a page that runs the station itself. */
 export function browserNotifications(timing: Timing = systemTiming): NotificationBackend {
-  const relay = createResponseRelay({
-    timing,
-    onDropped: (response) =>
-      noteApp('notify', `a notification ${describeClick(response)} went unanswered: the app was not ready in time`),
-  });
+  const relay = createResponseRelay(timing);
+  const withName = requestNames(timing);
   const onPage = new PageNotifications(relay.deliver);
   const starting = startBrowserWorker(relay.deliver);
   const worker = () => Promise.race([starting, after(timing, WORKER_START_WAIT_MS)]);
@@ -73,7 +64,7 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
     // Browsers want to be asked after a click; the screens do that.
     askPermission: async () => false,
     async scheduleNotification(request) {
-      const named = { ...request, identifier: request.identifier ?? String(timing.now()) };
+      const named = withName(request);
       if (request.at === undefined) await show(named, false);
       else schedule.add({ ...named, at: request.at });
     },

@@ -1,22 +1,22 @@
 import { noteApp } from '../../foundation/app-log';
 import { t } from '../../foundation/language';
+import { tabLockState } from '../../native/tab-lock';
 import {
   asNotificationData,
   DEFAULT_ACTION,
+  type NamedRequest,
   type NotificationData,
-  type NotificationRequest,
   type NotificationResponse,
 } from './back-end';
+import { describeClick } from './response-relay';
 
-/** The page's service worker, which also keeps map tiles. */
+/** The page's service worker. */
 export const NOTIFY_WORKER_URL = '/sw.js';
 export const NOTIFY_ICON = '/icons/icon-192.png';
 
 // What the page and its worker say to each other.
 const WORKER_READY = 'aprs-notify-ready';
 const WORKER_CLICK = 'aprs-notify-click';
-
-export type NamedRequest = NotificationRequest & { readonly identifier: string };
 
 /** What a notification carries inside the browser. */
 interface CarriedData {
@@ -76,9 +76,10 @@ export async function startBrowserWorker(
 ): Promise<ServiceWorkerRegistration | null> {
   const container = navigator.serviceWorker as ServiceWorkerContainer | undefined;
   if (!container) return null;
-  container.addEventListener('message', ({ data }) => {
+  container.addEventListener('message', ({ data, ports }) => {
     const response = workerClickResponse(data);
-    if (!response) return;
+    if (!response || isStationElsewhere()) return;
+    ports[0]?.postMessage('taken');
     if (response.opened) noteApp('notify', `a notification ${describeClick(response)} opened the app: no tab was open`);
     onClick(response);
   });
@@ -95,6 +96,8 @@ export async function startBrowserWorker(
   }
 }
 
-export function describeClick({ actionIdentifier }: NotificationResponse): string {
-  return actionIdentifier === DEFAULT_ACTION ? 'click' : `button ${actionIdentifier}`;
+/** Every tab hears of a click. A page that is only starting may well be the one that the click has opened. */
+function isStationElsewhere(): boolean {
+  const state = tabLockState();
+  return state !== 'held' && state !== 'waiting';
 }

@@ -4,10 +4,11 @@ import { NO_PUSH } from './api';
 import {
   asNotificationData,
   DEFAULT_ACTION,
+  type NamedRequest,
   type NotificationBackend,
   type NotificationData,
-  type NotificationRequest,
   type NotificationResponse,
+  requestNames,
 } from './back-end';
 import { createDesktopSchedule } from './desktop-schedule';
 
@@ -15,7 +16,8 @@ export const DESKTOP_PUSH_TOKEN = 'desktop';
 
 /** The desktop host's notifications. It shows them and tells of clicks; everything else is done here. */
 export function desktopNotifications(timing: Timing = systemTiming): NotificationBackend {
-  const show = (request: NotificationRequest & { readonly identifier: string }) =>
+  const withName = requestNames(timing);
+  const show = (request: NamedRequest) =>
     invoke('notify', { title: request.title, body: request.body ?? '', data: desktopToastData(request) });
   const schedule = createDesktopSchedule({ timing, show });
   const isAllowed = async () => (await invoke('notification_permission')) === 'granted';
@@ -24,7 +26,7 @@ export function desktopNotifications(timing: Timing = systemTiming): Notificatio
     readPermission: isAllowed,
     askPermission: isAllowed,
     async scheduleNotification(request) {
-      const named = { ...request, identifier: request.identifier ?? String(timing.now()) };
+      const named = withName(request);
       const { at } = request;
       if (at === undefined) await show(named);
       else if (Number.isFinite(at)) schedule.add({ ...named, at });
@@ -41,7 +43,7 @@ export function desktopNotifications(timing: Timing = systemTiming): Notificatio
       return () => void subscription.then((end) => end());
     },
     async setBadgeCount() {},
-    push: { ...NO_PUSH, token: async () => DESKTOP_PUSH_TOKEN },
+    push: { ...NO_PUSH, token: async () => DESKTOP_PUSH_TOKEN, registerTask: async () => true },
   };
 }
 

@@ -1,11 +1,11 @@
 import type { TimerHandle, Timing } from '../../foundation/timing';
-import type { NotificationRequest } from './back-end';
+import type { NamedRequest } from './back-end';
 
 export const DESKTOP_SCHEDULE_TICK_MS = 30_000;
 /** A reminder that comes later than this, after the computer slept, says nothing any more. */
 export const DESKTOP_SCHEDULE_GRACE_MS = 300_000;
 
-export type TimedRequest = NotificationRequest & { readonly identifier: string; readonly at: number };
+export type TimedRequest = NamedRequest & { readonly at: number };
 
 export interface DesktopScheduleDeps {
   readonly timing: Timing;

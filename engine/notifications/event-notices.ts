@@ -24,7 +24,9 @@ type EventNotices = Pick<
 /** Tells of everything that isn't a message. */
 export function eventNotices(poster: Poster): EventNotices {
   const { settings, presented } = poster.backend;
-  const dismiss = (identifier: string) => poster.attempt(async () => presented?.dismiss(identifier));
+  const dismiss = async (identifier: string) => {
+    await poster.attempt(async () => presented?.dismiss(identifier));
+  };
   const fileOffer = (transferId: string) => `file-offer:${transferId}`;
   const packetCall = (callId: number) => `packet-call:${callId}`;
   return {

@@ -39,7 +39,7 @@ type MessageNotices = Pick<
 export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): MessageNotices {
   const { presented } = poster.backend;
   const shown = new ShownMessages(presented, timing);
-  // The notification of the first part is there before a later one looks for it.
+  // The notification of the first part is there before a later one looks for it, or whoever has read the thread.
   const inbound = new TaskQueue();
 
   async function postInbound(message: Message, notice: InboundNotice): Promise<void> {
@@ -54,7 +54,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
       // Where nothing can be updated silently, the alert for the first part has to do.
       if (!presented) return;
     }
-    await poster.post({
+    const isPosted = await poster.tryPost({
       identifier,
       title,
       body,
@@ -67,7 +67,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
       },
       channel: isUpdate ? 'message-parts' : 'messages',
     });
-    if (!isUpdate) shown.remember(identifier);
+    if (isPosted && !isUpdate) shown.remember(identifier);
   }
 
   return {
@@ -93,6 +93,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
       }),
     dismissThread: async (threadId) => {
       if (!presented || threadId === '') return;
+      await inbound.settled();
       await poster.attempt(async () => {
         const ofThread = (await presented.list()).filter(({ data }) => data.threadId === threadId);
         await Promise.all(ofThread.map(({ identifier }) => presented.dismiss(identifier)));

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readAppLog } from '../../foundation/app-log';
 import type { Message } from '../../storage';
 import { DrivenTime } from '../../test/driven-time';
 import { NO_PUSH, type NotificationTap } from './api';
@@ -9,7 +10,9 @@ import {
   type NotificationResponse,
   type ResponseListener,
 } from './back-end';
+import { createDesktopSchedule } from './desktop-schedule';
 import { createNotifications } from './notifications';
+import { createResponseRelay } from './response-relay';
 
 /** A phone's notifications; `tellsWhatIsShown` false makes it a desktop. */
 class FakeSystem implements NotificationBackend {
@@ -18,6 +21,7 @@ class FakeSystem implements NotificationBackend {
   readonly planned = new Map<string, NotificationRequest>();
   readonly channels: string[] = [];
   refusesChannels = false;
+  refusesPosts = false;
   readonly push = NO_PUSH;
   readonly presented: NotificationBackend['presented'];
   private readonly listeners = new Set<ResponseListener>();
@@ -47,6 +51,7 @@ class FakeSystem implements NotificationBackend {
 
   async scheduleNotification(request: NotificationRequest): Promise<void> {
     await null;
+    if (this.refusesPosts) throw new Error('not now');
     const identifier = request.identifier ?? `post ${this.posts.length}`;
     if (request.at !== undefined) {
       this.planned.set(identifier, request);
@@ -100,6 +105,10 @@ test('the parts of a long message share a notification, which alerts again once 
   expect(phone.shown.size).toBe(0);
   await later('in:3', 'one two three');
   expect(phone.posts.at(-1)).toMatchObject({ channel: 'messages', body: 'one two three', data: { messageId: 'in:1' } });
+
+  // Somebody reads the conversation while its next notification is on the way.
+  await Promise.all([later('in:4', 'one two three four'), notifications.dismissThread('direct:Q1ABC')]);
+  expect(phone.shown.size).toBe(0);
 });
 
 test('a desktop, which can’t say what is shown, alerts once in half an hour for such a message', async () => {
@@ -107,7 +116,11 @@ test('a desktop, which can’t say what is shown, alerts once in half an hour fo
   const notifications = createNotifications(desktop, time);
   const post = (later: boolean) =>
     notifications.notifyInboundMessage(part('in:1', 'one'), { parts: { key: 'in:1', text: 'one', later } });
+  desktop.refusesPosts = true;
   await post(false);
+  desktop.refusesPosts = false;
+  await post(true);
+  expect(desktop.posts).toHaveLength(1);
   time.sleep(1_799_999);
   await post(true);
   expect(desktop.posts).toHaveLength(1);
@@ -159,6 +172,50 @@ test.each<[string, Partial<NotificationResponse>, unknown[]]>([
   notifications.onDeliveryAction((action, messageId) => answers.push(`${action} ${messageId}`));
   expect(phone.click(response)).toBe(1);
   expect(answers).toEqual(expected);
+});
+
+test('a click waits for whoever can answer it, and for a minute only', async () => {
+  const relay = createResponseRelay(time);
+  const click = (identifier: string) => relay.deliver({ actionIdentifier: 'retry-now', identifier, data: {} });
+  const taken: string[] = [];
+  relay.add(() => false);
+  click('first');
+  click('second');
+  await time.advance(59_000);
+  const end = relay.add(({ identifier }) => taken.push(identifier) > 0);
+  click('third');
+  end();
+  click('fourth');
+  await time.advance(60_000);
+  relay.add(({ identifier }) => taken.push(identifier) > 0);
+  expect(taken).toEqual(['second', 'third']);
+  expect(readAppLog().at(-1)).toContain(
+    'a notification button retry-now went unanswered: the app was not ready in time',
+  );
+  expect(time.waits).toEqual([]);
+});
+
+test('reminders that nobody else keeps come in time, or not at all once they are five minutes late', async () => {
+  const log: string[] = [];
+  const schedule = createDesktopSchedule({
+    timing: time,
+    show: async ({ identifier }) => log.push(identifier),
+    onDropped: ({ identifier }, latenessMs) => log.push(`${identifier} ${latenessMs} ms late`),
+  });
+  const start = time.now();
+  const add = (identifier: string, inMs: number) =>
+    schedule.add({ identifier, at: start + inMs, title: '', data: {}, channel: 'iss-passes' });
+  add('just in time', -300_000);
+  add('too late', -300_001);
+  add('moved', 1000);
+  add('moved', 60_000);
+  add('cancelled', 30_000);
+  schedule.cancel('cancelled');
+  await time.advance(59_999);
+  expect(log).toEqual(['just in time', 'too late 300001 ms late']);
+  await time.advance(1);
+  expect(log.at(-1)).toBe('moved');
+  expect(time.waits).toEqual([]);
 });
 
 test('a phone that refuses a channel is asked again, and shows the message all the same', async () => {

@@ -1,5 +1,5 @@
-import { DEFAULT_ACTION, type NotificationResponse } from './back-end';
-import { type NamedRequest, NOTIFY_ICON } from './browser-worker';
+import { DEFAULT_ACTION, type NamedRequest, type NotificationResponse } from './back-end';
+import { NOTIFY_ICON } from './browser-worker';
 
 /** Notifications that a page shows by itself. They can't have buttons, and end with the page. */
 export class PageNotifications {

@@ -1,14 +1,17 @@
 import { requireOptionalNativeModule } from 'expo';
 import type * as Expo from 'expo-notifications';
 import { t } from '../../foundation/language';
+import { systemTiming } from '../../foundation/timing';
 import type { PushTokens } from './api';
 import {
   asNotificationData,
   type NotificationBackend,
   type NotificationRequest,
+  type NotificationResponse,
   type NotificationSettings,
 } from './back-end';
 import { CONSOLE_CHANNEL_NAME, type NotificationChannel } from './channels';
+import { createResponseRelay } from './response-relay';
 
 type ExpoNotifications = typeof Expo;
 
@@ -27,6 +30,14 @@ export function phoneNotifications(): NotificationBackend | null {
 }
 
 function backendOver(expo: ExpoNotifications): NotificationBackend {
+  const relay = createResponseRelay(systemTiming);
+  expo.addNotificationResponseReceivedListener((response) => relay.deliver(responseOf(response)));
+  // The click that started the app came before anybody could listen.
+  const first = expo.getLastNotificationResponse();
+  if (first) {
+    expo.clearLastNotificationResponse();
+    relay.deliver(responseOf(first));
+  }
   return {
     settings: settingsOver(expo),
     readPermission: async () => (await expo.getPermissionsAsync()).granted,
@@ -48,23 +59,21 @@ function backendOver(expo: ExpoNotifications): NotificationBackend {
         })),
       dismiss: expo.dismissNotificationAsync,
     },
-    addResponseListener(listener) {
-      const subscription = expo.addNotificationResponseReceivedListener(
-        ({ actionIdentifier, userText, notification: { request } }) => {
-          listener({
-            actionIdentifier,
-            ...(userText !== undefined && { userText }),
-            identifier: request.identifier,
-            data: asNotificationData(request.content.data),
-          });
-        },
-      );
-      return () => subscription.remove();
-    },
+    addResponseListener: relay.add,
     async setBadgeCount(count) {
       await expo.setBadgeCountAsync(count);
     },
     push: pushOver(expo),
+  };
+}
+
+function responseOf({ actionIdentifier, userText, notification }: Expo.NotificationResponse): NotificationResponse {
+  const { identifier, content } = notification.request;
+  return {
+    actionIdentifier,
+    ...(userText !== undefined && { userText }),
+    identifier,
+    data: asNotificationData(content.data),
   };
 }
 
@@ -137,9 +146,11 @@ function pushOver(expo: ExpoNotifications): PushTokens {
       });
       return () => subscription.remove();
     },
-    async registerTask(name) {
-      await expo.registerTaskAsync(name);
-    },
+    registerTask: (name) =>
+      expo.registerTaskAsync(name).then(
+        () => true,
+        () => false,
+      ),
   };
 }
 

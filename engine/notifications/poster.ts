@@ -16,27 +16,31 @@ export class Poster {
   async setup(): Promise<boolean> {
     if (this.isSetUp) return true;
     const { settings } = this.backend;
-    await this.attempt(async () => {
-      if (settings) await createChannels(settings);
-      this.isSetUp = true;
-    });
+    if (!settings || (await this.attempt(() => createChannels(settings)))) this.isSetUp = true;
     return this.isSetUp;
   }
 
   async post(request: NotificationRequest): Promise<void> {
-    await this.setup();
-    await this.attempt(() => this.backend.scheduleNotification(request));
+    await this.tryPost(request);
   }
 
-  /** The log says it once: whatever is refused today is refused at every message. */
-  async attempt(task: () => Promise<unknown>): Promise<void> {
+  /** Answers whether the platform took it. */
+  async tryPost(request: NotificationRequest): Promise<boolean> {
+    await this.setup();
+    return this.attempt(() => this.backend.scheduleNotification(request));
+  }
+
+  /** Answers whether it worked. The log says it once: whatever is refused today is refused at every message. */
+  async attempt(task: () => Promise<unknown>): Promise<boolean> {
     try {
       await task();
       this.lastFailure = null;
+      return true;
     } catch (error) {
       const failure = error instanceof Error ? error.message : String(error);
       if (failure !== this.lastFailure) noteApp('notify', `refused by the system: ${failure}`);
       this.lastFailure = failure;
+      return false;
     }
   }
 }

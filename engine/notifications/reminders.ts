@@ -3,7 +3,7 @@ import { t } from '../../foundation/language';
 import { TaskQueue } from '../../messaging/task-queue';
 import type { IssPass } from '../features/passes-and-nets';
 import type { Notifications } from './api';
-import type { NotificationRequest } from './back-end';
+import type { TimedRequest } from './desktop-schedule';
 import type { Poster } from './poster';
 
 type Reminders = Pick<
@@ -15,8 +15,6 @@ type Reminders = Pick<
   | 'scheduleListedNetReminders'
   | 'cancelListedNetReminders'
 >;
-
-type Reminder = NotificationRequest & { readonly identifier: string; readonly at: number };
 
 const MINUTE_MS = 60_000;
 
@@ -61,7 +59,7 @@ export function reminders(poster: Poster): Reminders {
   };
 }
 
-function passAlert({ riseAt, setAt, maxElevation, maxAzimuth }: IssPass, lead: number): Reminder {
+function passAlert({ riseAt, setAt, maxElevation, maxAzimuth }: IssPass, lead: number): TimedRequest {
   return {
     identifier: `iss-pass:${riseAt}:${lead}`,
     title: t('notify.issPass.title', { minutes: lead }),
@@ -92,7 +90,7 @@ class Plan {
     return this.replace([], 0);
   }
 
-  replace(reminders: readonly Reminder[], now: number): Promise<void> {
+  replace(reminders: readonly TimedRequest[], now: number): Promise<void> {
     const { backend } = this.poster;
     return this.changes.run(async () => {
       await this.poster.setup();

@@ -1,13 +1,9 @@
+import { noteApp } from '../../foundation/app-log';
 import type { Timing } from '../../foundation/timing';
-import type { NotificationResponse, ResponseListener } from './back-end';
+import { DEFAULT_ACTION, type NotificationResponse, type ResponseListener } from './back-end';
 
-export const RELAY_HOLD_MS = 60_000;
-export const RELAY_RETRY_MS = 1_000;
-
-export interface ResponseRelayDeps {
-  readonly timing: Timing;
-  readonly onDropped?: (response: NotificationResponse) => void;
-}
+const RELAY_HOLD_MS = 60_000;
+const RELAY_RETRY_MS = 1_000;
 
 /** Holds a click until the app is ready for it: it may be the click that opened the app. */
 export interface ResponseRelay {
@@ -15,7 +11,7 @@ export interface ResponseRelay {
   deliver(response: NotificationResponse): void;
 }
 
-export function createResponseRelay({ timing, onDropped }: ResponseRelayDeps): ResponseRelay {
+export function createResponseRelay(timing: Timing): ResponseRelay {
   const listeners = new Set<ResponseListener>();
   let held: { readonly response: NotificationResponse; readonly since: number } | null = null;
   let willRetry = false;
@@ -42,7 +38,7 @@ export function createResponseRelay({ timing, onDropped }: ResponseRelayDeps): R
         held = null;
       } else if (timing.now() - since >= RELAY_HOLD_MS) {
         held = null;
-        onDropped?.(response);
+        noteApp('notify', `a notification ${describeClick(response)} went unanswered: the app was not ready in time`);
       } else {
         retryLater();
       }
@@ -62,4 +58,8 @@ export function createResponseRelay({ timing, onDropped }: ResponseRelayDeps): R
       retryLater();
     },
   };
+}
+
+export function describeClick({ actionIdentifier }: NotificationResponse): string {
+  return actionIdentifier === DEFAULT_ACTION ? 'click' : `button ${actionIdentifier}`;
 }

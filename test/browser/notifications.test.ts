@@ -1,6 +1,7 @@
 import type { Browser, BrowserContext, Page, Worker } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Notifications, NotificationTap } from '../../engine/notifications/api';
+import type { TabLock } from '../../native/tab-lock/api';
 import { openBrowser } from './browser';
 import { type ModulePage, serveModules } from './module-page';
 
@@ -8,18 +9,22 @@ declare global {
   var notifications: Notifications;
   var taps: NotificationTap[];
   var showStationNotices: () => void;
+  var holdTabLock: TabLock['holdTabLock'];
+  var tabLockState: TabLock['tabLockState'];
+  var onTabLockChange: TabLock['onTabLockChange'];
 }
 
 const PAGE = `
   import { createNotifications } from './engine/notifications/notifications';
   import { platformNotifications } from './engine/notifications/platform';
   import { showStationNotices } from './engine/notifications/window-notices';
+  import { holdTabLock, onTabLockChange, tabLockState } from './native/tab-lock';
   // Nobody looks at this page.
   document.hasFocus = () => false;
   globalThis.taps = [];
   globalThis.notifications = createNotifications(platformNotifications());
   notifications.onTap((tap) => taps.push(tap));
-  globalThis.showStationNotices = showStationNotices;
+  Object.assign(globalThis, { showStationNotices, holdTabLock, tabLockState, onTabLockChange });
 `;
 
 let browser: Browser;
@@ -75,6 +80,27 @@ test('a page tells of a message while nobody looks, and a click leads there, als
   const next = await open();
   await next.waitForFunction(() => taps.length > 0);
   expect(await next.evaluate(() => taps)).toEqual([{ threadId: 'direct:two', route: null }]);
+});
+
+test('two emergencies of one moment are both told, and a click goes to the tab that runs the station', async () => {
+  const station = await open();
+  await station.evaluate(() => holdTabLock(async () => {}));
+  const other = await open();
+  await other.evaluate(() => {
+    void holdTabLock(async () => {});
+    return new Promise<void>((elsewhere) => {
+      onTabLockChange(() => tabLockState() === 'elsewhere' && elsewhere());
+    });
+  });
+  const shown = await station.evaluate(async () => {
+    await Promise.all(['Q1ABC', 'Q2ABC'].map((callsign) => notifications.notifyEmergency(callsign)));
+    return (await (await navigator.serviceWorker.ready).getNotifications()).length;
+  });
+  expect(shown).toBe(2);
+  const [worker] = context.serviceWorkers();
+  await click(worker!);
+  await station.waitForFunction(() => taps.length > 0, null, { polling: 100 });
+  expect(await other.evaluate(() => taps)).toEqual([]);
 });
 
 test('a window shows what its host can’t get the system to show, and tells the host of the click', async () => {
