@@ -1,4 +1,3 @@
-import { t } from '../../foundation/language';
 import type { LocationFix } from '../features/location';
 
 /** Why a phone has to keep the station running behind the screen. */
@@ -48,6 +47,11 @@ export interface BackgroundLink {
   requestIgnoreBatteryOptimizations(): Promise<void>;
 }
 
+export const NO_BACKGROUND_BEACONS = {
+  ok: false,
+  reason: 'This build does not include background beaconing yet — it needs a rebuilt APK.',
+} as const;
+
 export const NO_BACKGROUND_LINK: BackgroundLink = {
   available: false,
   canHoldGps: false,
@@ -61,7 +65,7 @@ export const NO_BACKGROUND_LINK: BackgroundLink = {
   startError: () => null,
   holdEngineTimers() {},
   onTick: () => () => {},
-  startBeaconing: async () => ({ ok: false, reason: t('background.unavailable') }),
+  startBeaconing: async () => NO_BACKGROUND_BEACONS,
   async stopBeaconing() {},
   beaconArmed: false,
   setFixHandler() {},

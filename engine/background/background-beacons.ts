@@ -1,7 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import type { BackgroundLinkModule } from '../../native/background-link/api';
 import type { LocationFix } from '../features/location';
-import type { BackgroundLink } from './api';
+import { type BackgroundLink, NO_BACKGROUND_BEACONS } from './api';
 import type { ServiceReasons } from './service-reasons';
 
 type FixHandler = (fix: LocationFix) => Promise<void>;
@@ -20,9 +20,7 @@ export class BackgroundBeacons {
   }
 
   async start(): ReturnType<BackgroundLink['startBeaconing']> {
-    if (!this.reasons.canHoldGps) {
-      return { ok: false, reason: 'This build does not include background beaconing yet — it needs a rebuilt APK.' };
-    }
+    if (!this.reasons.canHoldGps) return NO_BACKGROUND_BEACONS;
     const reason = (await this.reasons.set('beacon', true)) ?? this.reasons.gpsRefusal;
     if (reason !== null) {
       this.armed = false;
