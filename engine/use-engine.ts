@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
-import { useSnapshot, useSnapshotPart } from '../seam/use-snapshot';
+import { useSnapshot, useSnapshotPart, useSnapshotWhile } from '../seam/use-snapshot';
 import type { AppEngine, BlockedView, LinkStatusView, PacketsView, StationsView, ThreadsView } from './app-engine';
 
 export type { AppEngine };
@@ -49,6 +49,11 @@ export function useThreads(): ThreadsView {
 
 export function useStations(): StationsView {
   return useSnapshot(useWindowEngine('useStations').stations);
+}
+
+/** The same for a screen that may be covered by another: what it shows then stays as it was. */
+export function useStationsWhile(looking: boolean): StationsView {
+  return useSnapshotWhile(useWindowEngine('useStationsWhile').stations, looking);
 }
 
 export function usePackets(): PacketsView {

@@ -19,3 +19,15 @@ export function useSnapshotPart<T, Part>(snapshot: Snapshot<T>, read: (state: T)
   };
   return useSyncExternalStore(snapshot.subscribe, current, current);
 }
+
+/** The newest state while somebody looks. Else it stays as it was, and nothing is drawn for what comes in. */
+export function useSnapshotWhile<T>(snapshot: Snapshot<T>, looking: boolean): T {
+  const held = useRef<T | undefined>(undefined);
+  const current = () => {
+    if (looking || held.current === undefined) held.current = snapshot.get();
+    return held.current;
+  };
+  return useSyncExternalStore(looking ? snapshot.subscribe : never, current, current);
+}
+
+const never = () => () => {};

@@ -6,6 +6,7 @@ import { BeaconControl } from './beacon-control';
 import { ControlButton } from './control-button';
 import { CONTROL_GAP, CONTROLS_TOP, controlColumns } from './control-columns';
 import { LayerPanel } from './layer-panel';
+import { useMapArea } from './map-area';
 import type { MapControlsProps } from './map-canvas';
 
 /** A turn of the map that nobody sees needs no way back. */
@@ -14,17 +15,20 @@ const NORTH_DEGREES = 0.5;
 /** The buttons at the foot of the map, and the panel that one of them opens. */
 export function MapControls(props: MapControlsProps) {
   const { map, size, panelOpen, onPanelOpenChange } = props;
-  const height = size?.height ?? null;
+  const { covered } = useMapArea();
+  const height = size && size.height - covered.bottom;
   const controls = useControls(props);
-  const { sizes, right, bottom, width } = controlColumns(controls.length, height);
-  const panelHeight = sizes.length > 1 && height !== null ? height - bottom - CONTROLS_TOP : tallPanel(height ?? 640);
+  const { sizes, right, width, ...columns } = controlColumns(controls.length, height);
+  const bottom = columns.bottom + covered.bottom;
+  const panelHeight =
+    sizes.length > 1 && height !== null ? height - columns.bottom - CONTROLS_TOP : tallPanel(height ?? 640);
   return (
     <>
       {panelOpen && (
         <LayerPanel
           map={map}
           maxHeight={panelHeight}
-          style={{ right: right + width + CONTROL_GAP, bottom }}
+          style={{ right: right + width + CONTROL_GAP + covered.right, bottom }}
           onClose={() => onPanelOpenChange(false)}
         />
       )}

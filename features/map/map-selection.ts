@@ -22,6 +22,8 @@ export type SheetHeight = 'peek' | 'open' | 'full';
 
 export interface MapState {
   readonly selection: MapSelection | null;
+  /** Counts the selections, of which two may be the same station. */
+  readonly selections: number;
   readonly sheet: SheetHeight;
   /** Counts how often the sheet was asked to show the selected point. */
   readonly showPoint: number;
@@ -31,6 +33,7 @@ export interface MapState {
 
 export const NOTHING_SELECTED: MapState = {
   selection: null,
+  selections: 0,
   sheet: 'peek',
   showPoint: 0,
   focus: null,
@@ -46,7 +49,12 @@ export function selectStation(station: Station, wantedPacket: number | null = nu
 
 /** Also closes the sheet, with null. The next selection keeps the sheet's height. */
 export function select(selection: MapSelection | null): MapChange {
-  return (state) => ({ ...state, selection, sheet: selection ? state.sheet : 'peek' });
+  return (state) => ({
+    ...state,
+    selection,
+    selections: state.selections + 1,
+    sheet: selection ? state.sheet : 'peek',
+  });
 }
 
 export function setSheet(sheet: SheetHeight): MapChange {
@@ -66,8 +74,10 @@ export function showPoint(point: TrackPoint): MapChange {
   return (state) => ({ ...selectPoint(point)(state), showPoint: state.showPoint + 1 });
 }
 
-export function focusOn(target: Omit<FocusRequest, 'token'>): MapChange {
-  return (state) => ({ ...state, focus: { ...target, token: (state.focus?.token ?? 0) + 1 } as FocusRequest });
+type WithoutToken<Request> = Request extends unknown ? Omit<Request, 'token'> : never;
+
+export function focusOn(target: WithoutToken<FocusRequest>): MapChange {
+  return (state) => ({ ...state, focus: { ...target, token: (state.focus?.token ?? 0) + 1 } });
 }
 
 export function moveCamera(center: LngLat, zoom: number): MapChange {

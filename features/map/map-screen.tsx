@@ -1,0 +1,243 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { type LayoutChangeEvent, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
+import { useSnapshot } from '../../seam/use-snapshot';
+import { hasMoved, type Station } from '../../storage';
+import { makeStyles, useFullBleed, useNow, useScreenFocused, useSplitLayout } from '../../ui';
+import { ambiguityBox } from '../beacon/ambiguity';
+import { useBeaconHeld } from '../radio/beacon-now';
+import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
+import { initialView, isBetterView } from './initial-view';
+import { type MapArea, MapAreaContext } from './map-area';
+import { MapCanvas, type SettledView } from './map-canvas';
+import type { LngLat } from './map-geometry';
+import { MapHeader } from './map-header';
+import {
+  type MapChange,
+  type MapState,
+  NOTHING_SELECTED,
+  select,
+  selectStation,
+  showPoint,
+  takeTrack,
+} from './map-selection';
+import { MapSheets } from './map-sheets';
+import { PANEL_INSET, PANEL_WIDTH } from './panel-offset';
+import { lngLatOf, shownOnMap } from './shown-stations';
+import { StationList } from './station-list';
+import { TRAIL_FALLBACK_WINDOW_MS } from './trails';
+import { useMapOpenings } from './use-map-openings';
+import { useMapSettings } from './use-map-settings';
+import { useOriginPositions } from './use-origin-positions';
+import { knownPlace, type OwnLocation, useOwnLocation } from './use-own-location';
+import { useStationTrails } from './use-station-trails';
+
+const NO_TRACK: readonly never[] = [];
+
+/** The station's world on a map. */
+export function MapScreen({ standalone = false }: { readonly standalone?: boolean }) {
+  useFullBleed();
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  const looking = useScreenFocused();
+  const wide = useSplitLayout();
+  const settings = useMapSettings();
+  const filter = useEngineValue(({ viewFilter }) => viewFilter);
+  const beaconNow = useEngineValue((engine) => engine.beaconNow);
+  const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
+  const beaconHeld = useBeaconHeld();
+
+  const heard = useStationsWhile(looking);
+  const shown = useShown(looking);
+  const own = useOwnLocation(looking);
+  const [following, setFollowing] = useState(false);
+  const followTarget = useFollowTarget(own);
+
+  const [state, change] = useState(NOTHING_SELECTED);
+  const { selection } = state;
+  const stationIndex = useMemo(() => new Map(heard.stations.map((one) => [one.callsign, one])), [heard.stations]);
+  const station =
+    selection?.kind === 'station' ? (stationIndex.get(selection.station.callsign) ?? selection.station) : null;
+  useSelectedTrack(state, station, change);
+  const object =
+    selection?.kind === 'object'
+      ? (heard.objects.find(({ name }) => name === selection.object.name) ?? selection.object)
+      : null;
+  const track =
+    selection?.kind === 'station' && selection.track && hasMoved(selection.track) ? selection.track : NO_TRACK;
+  const ambiguityArea = useMemo(() => ambiguityBox(station ?? object ?? NOWHERE), [station, object]);
+
+  const { view, keepView, onViewSettled } = useInitialView(heard.stations);
+  const ready = useEngineValue((engine) => engine.ready);
+  useMapOpenings({
+    content: ready ? { stations: heard.stations, shownObjects: shown.objects } : null,
+    state,
+    change,
+    onOpening: keepView,
+  });
+
+  const trails = useStationTrails({
+    enabled: settings.layers.trails,
+    active: looking,
+    stations: shown.stations,
+    stationTracks: useEngineValue((engine) => engine.stationTracks),
+    windowMs: filter.maxAgeMin === null ? TRAIL_FALLBACK_WINDOW_MS : filter.maxAgeMin * 60_000,
+    origin: filter.origin,
+  });
+
+  const [area, onLayout] = useArea(wide, selection !== null);
+  const selectOnMap = useCallback((picked: Station) => change(selectStation(picked)), []);
+  const sheets = <MapSheets state={state} change={change} station={station} object={object} />;
+  return (
+    <MapAreaContext value={area}>
+      <View style={[styles.screen, { paddingTop: insets.top }]}>
+        <MapHeader
+          standalone={standalone}
+          shown={shown.stations.length + shown.objects.length}
+          following={following}
+          source={own.source}
+        />
+        <View style={styles.map} onLayout={onLayout}>
+          <MapCanvas
+            {...settings}
+            stations={shown.stations}
+            objects={shown.objects}
+            stationIndex={stationIndex}
+            maxAgeMin={filter.maxAgeMin}
+            centre={view.centre}
+            zoom={view.zoom}
+            onViewSettled={onViewSettled}
+            showUserLocation={own.allowed}
+            userPosition={own.position}
+            following={following}
+            followTarget={following ? followTarget : null}
+            onFollowingChange={setFollowing}
+            originLinks={shown.originLinks}
+            originFilter={filter.origin}
+            trails={trails}
+            track={track}
+            selectedPoint={selection?.kind === 'station' ? selection.point : null}
+            onSelectTrackPoint={(point) => change(showPoint(point))}
+            ambiguityArea={ambiguityArea}
+            pin={selection?.kind === 'place' ? selection.at : null}
+            onLongPressMap={(at) => change(select({ kind: 'place', at }))}
+            onSelect={selectOnMap}
+            onSelectObject={(picked) => change(select({ kind: 'object', object: picked }))}
+            onPressEmpty={() => change(select(null))}
+            focusRequest={state.focus}
+            cameraRequest={state.camera}
+            sheetExpanded={!wide && state.sheet !== 'peek'}
+            onBeaconNow={hasCallsign ? beaconNow : null}
+            beaconHeld={beaconHeld}
+            fallback={<StationList onSelect={selectOnMap} />}
+          />
+          {wide && sheets}
+        </View>
+        {!wide && sheets}
+      </View>
+    </MapAreaContext>
+  );
+}
+
+const NOWHERE = { latitude: null, longitude: null, ambiguity: null };
+
+/** What the filter lets onto the map. Those that have been quiet for too long leave it also while nothing comes in. */
+function useShown(looking: boolean) {
+  const heard = useStationsWhile(looking);
+  const viewFilter = useEngineValue((engine) => engine.viewFilter);
+  const viaIssStations = useEngineValue((engine) => engine.viaIssStations);
+  const stationPositions = useEngineValue((engine) => engine.stationPositions);
+  const origins = useOriginPositions({ looking, stations: heard.stations, stationPositions, filter: viewFilter });
+  const minute = Math.floor(useNow(looking) / 60_000);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: time passes
+  return useMemo(
+    () => shownOnMap(heard, { viewFilter, viaIssStations }, origins, Date.now()),
+    [heard, viewFilter, viaIssStations, origins, minute],
+  );
+}
+
+function useFollowTarget({ position }: OwnLocation): LngLat | null {
+  const followsBeacon = useEngineValue(({ config }) => config.mapFollowSource === 'beacon');
+  const sent = useEngineValue(({ beacon }) =>
+    beacon.kind === 'running'
+      ? lngLatOf({ latitude: beacon.lastSentLatitude, longitude: beacon.lastSentLongitude })
+      : null,
+  );
+  return useMemo(() => (followsBeacon ? sent : position && lngLatOf(position)), [followsBeacon, sent, position]);
+}
+
+/** Where the selected station has been, asked for again whenever it has moved. */
+function useSelectedTrack({ selections }: MapState, station: Station | null, change: (change: MapChange) => void) {
+  const stationTrack = useEngineValue((engine) => engine.stationTrack);
+  const maxAgeMin = useEngineValue(({ viewFilter }) => viewFilter.maxAgeMin);
+  const { callsign = null, lastPositionAt = null } = station ?? {};
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may bring another track
+  useEffect(() => {
+    if (callsign === null) return;
+    let isWanted = true;
+    async function load(of: string) {
+      const track = await stationTrack(of);
+      if (isWanted) change(takeTrack(of, track));
+    }
+    detached('map.track', load(callsign));
+    return () => {
+      isWanted = false;
+    };
+  }, [callsign, selections, maxAgeMin, lastPositionAt, stationTrack]);
+}
+
+/** Where the map starts. As long as nobody has moved it, it goes to a better place once one is known. */
+function useInitialView(stations: readonly Station[]) {
+  const { location } = useStation();
+  const place = useSnapshot(location.place);
+  const identity = useEngineValue((engine) => engine.identity);
+  const [view, setView] = useState(() => initialView(knownPlace(place), stations, identity));
+  const [isKept, setKept] = useState(false);
+  if (!isKept && view.rank !== 'own') {
+    const now = initialView(knownPlace(place), stations, identity);
+    if (isBetterView(now, view)) setView(now);
+  }
+  const keepView = useCallback(() => setKept(true), []);
+  const onViewSettled = useCallback(
+    ({ center: [longitude, latitude] }: SettledView) => {
+      const moved = Math.max(Math.abs(longitude - view.centre[0]), Math.abs(latitude - view.centre[1]));
+      if (moved > STARTING_DEGREES) setKept(true);
+    },
+    [view],
+  );
+  return { view, keepView, onViewSettled };
+}
+
+/** The camera comes to rest a rounding error beside where it was sent. */
+const STARTING_DEGREES = 0.001;
+
+const CLOSED_SHEET_HEIGHT = 104;
+
+function useArea(wide: boolean, hasSheet: boolean): [MapArea, (event: LayoutChangeEvent) => void] {
+  const [size, setSize] = useState({ width: 0, height: 0 });
+  const area = useMemo(
+    () => ({
+      ...size,
+      wide,
+      controls: wide ? CONTROL_SIZE + CONTROL_GAP : 0,
+      covered: {
+        bottom: hasSheet && !wide ? CLOSED_SHEET_HEIGHT : 0,
+        right: hasSheet && wide ? PANEL_WIDTH + PANEL_INSET : 0,
+      },
+    }),
+    [size, wide, hasSheet],
+  );
+  const onLayout = useCallback(({ nativeEvent: { layout } }: LayoutChangeEvent) => {
+    const { width, height } = layout;
+    setSize((before) => (before.width === width && before.height === height ? before : { width, height }));
+  }, []);
+  return [area, onLayout];
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  screen: { flex: 1, backgroundColor: colors.bg },
+  map: { flex: 1, overflow: 'hidden' },
+}));

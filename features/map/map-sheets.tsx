@@ -1,0 +1,69 @@
+import { type Href, useRouter } from 'expo-router';
+import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import type { AprsObject, Station } from '../../storage';
+import { newBeaconProfileAt } from '../beacon/beacon-profile';
+import type { LngLat } from './map-geometry';
+import { type MapChange, type MapState, select, selectPoint, setSheet } from './map-selection';
+import { ObjectSheet } from './object-sheet';
+import { PlaceSheet } from './place-sheet';
+import { StationSheet } from './station-sheet';
+
+interface MapSheetsProps {
+  readonly state: MapState;
+  readonly change: (change: MapChange) => void;
+  /** The selected station or object as it was last heard. */
+  readonly station: Station | null;
+  readonly object: AprsObject | null;
+}
+
+/** The sheet of what is selected on the map, if anything is. */
+export function MapSheets({ state, change, station, object }: MapSheetsProps) {
+  const createAt = useCreateAt();
+  const { selection, sheet, showPoint } = state;
+  const controls = {
+    height: sheet,
+    onHeightChange: (height: typeof sheet) => change(setSheet(height)),
+    onClose: () => change(select(null)),
+  };
+  if (selection?.kind === 'station' && station) {
+    return (
+      <StationSheet
+        key={station.callsign}
+        {...controls}
+        station={station}
+        selectedPoint={selection.point}
+        onSelectPoint={(point) => change(selectPoint(point))}
+        showPoint={showPoint}
+      />
+    );
+  }
+  if (selection?.kind === 'object' && object) return <ObjectSheet key={object.name} {...controls} object={object} />;
+  if (selection?.kind !== 'place') return null;
+  const { at } = selection;
+  return (
+    <PlaceSheet
+      at={at}
+      onPick={(kind) => {
+        change(select(null));
+        detached('map.addBeacon', createAt(at, kind));
+      }}
+      onClose={controls.onClose}
+    />
+  );
+}
+
+/** Adds a beacon for a place, switched off, and opens its editor. */
+function useCreateAt() {
+  const router = useRouter();
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  return async ([longitude, latitude]: LngLat, kind: 'position' | 'object') => {
+    let id = '';
+    await updateConfig(({ beacons }) => {
+      const profile = newBeaconProfileAt(beacons, { latitude, longitude }, kind);
+      id = profile.id;
+      return { beacons: [...beacons, profile] };
+    });
+    router.push(`/radio/beacon/${id}` as Href);
+  };
+}

@@ -1,0 +1,50 @@
+import { useEffect, useState } from 'react';
+import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
+import { useSnapshot } from '../../seam/use-snapshot';
+import type { StationPlace } from '../location/location-service';
+
+export interface OwnLocation {
+  /** Whether the map may show it. */
+  readonly allowed: boolean;
+  readonly position: OwnPosition | CachedFix | GeoPoint | null;
+  readonly source: 'gps' | 'beacon' | null;
+}
+
+/** Where the station is, followed while somebody looks. The first map of a window asks for the permission. */
+export function useOwnLocation(looking: boolean): OwnLocation {
+  const { location } = useStation();
+  const place = useSnapshot(location.place);
+  const source = useSnapshot(location.source);
+  const [allowed, setAllowed] = useState(false);
+  useEffect(() => {
+    let isWanted = true;
+    async function ask() {
+      const permission = await location.permission();
+      const { granted } =
+        permission.granted || !permission.canAskAgain ? permission : await location.askForPermission();
+      if (isWanted && granted) setAllowed(true);
+    }
+    // A device without a position shows the map without one.
+    ask().catch(() => undefined);
+    return () => {
+      isWanted = false;
+    };
+  }, [location]);
+  useEffect(() => {
+    if (!looking || !allowed) return;
+    const following = location.follow();
+    return () =>
+      detached(
+        'map.stopFollowing',
+        following.then((end) => end()),
+      );
+  }, [location, looking, allowed]);
+  return { allowed, position: allowed ? knownPlace(place) : null, source: looking ? source : null };
+}
+
+/** The newest point that is known, of any age and source. */
+export function knownPlace({ position, measured, home }: StationPlace): OwnLocation['position'] {
+  return position ?? measured ?? home;
+}
