@@ -54,8 +54,10 @@ test.each<[string, string, () => WindowEngine]>([
   expect(await app.copiesFor([packets.get().packets[0]!.id])).toEqual(new Map());
   expect(await app.statistics()?.totals()).toMatchObject({ messagesReceived: expect.any(Number) });
   expect(await app.worldCache()?.recentPoints(0, 10)).toEqual([]);
+  const backup = await app.exportBackup();
+  expect(await app.applyBackup(backup!, { mode: 'merge' })).toMatchObject({ messagesInserted: 0, issues: [] });
+  await until(() => app.canCarry(peer, 'hello'));
 
   await app.updateConfig(({ messageRetryAttempts }) => ({ messageRetryAttempts: messageRetryAttempts === 3 ? 6 : 3 }));
-  expect(app.canCarry(peer, 'hello')).toBe(true);
   expect(engine.get().send).toBe(app.send);
 });

@@ -257,7 +257,7 @@ export async function importBackup(
   options: BackupImportOptions,
 ): Promise<BackupImportResult> {
   const result = await context.db.transaction(async (transaction) => {
-    const counts = new ImportCounts();
+    const counts = nothingImported();
     const { sections = {} } = options;
     if (sections.settings !== false) await importSettings(context.settings.bound(transaction), file, options, counts);
     if (sections.messages !== false) await importConversations(transaction, file, options, counts);
@@ -270,16 +270,22 @@ export async function importBackup(
   return result;
 }
 
-class ImportCounts implements BackupImportResult {
-  settingsApplied = 0;
-  settingsSkipped = 0;
-  threadsInserted = 0;
-  threadsUpdated = 0;
-  messagesInserted = 0;
-  messagesSkipped = 0;
-  blockedInserted = 0;
-  coverageApplied = 0;
-  readonly issues: BackupIssue[] = [];
+type ImportCounts = { -readonly [Count in Exclude<keyof BackupImportResult, 'issues'>]: number } & {
+  readonly issues: BackupIssue[];
+};
+
+function nothingImported(): ImportCounts {
+  return {
+    settingsApplied: 0,
+    settingsSkipped: 0,
+    threadsInserted: 0,
+    threadsUpdated: 0,
+    messagesInserted: 0,
+    messagesSkipped: 0,
+    blockedInserted: 0,
+    coverageApplied: 0,
+    issues: [],
+  };
 }
 
 async function importSettings(
