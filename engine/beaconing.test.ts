@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../config/app-config';
 import { type DrivenStation, startDrivenStation } from '../test/driven-station';
 import { type BeaconStatus, noBeacons } from './features/beaconing';
@@ -71,6 +71,18 @@ test.each([
   // A position that was typed in serves as well.
   beacons.emergencyProblem = null;
   expect(await station.app.activateEmergency('')).toBeNull();
+});
+
+test('a full disk holds back neither the call for help nor the end of beaconing', async () => {
+  const beacons = new FakeBeacons();
+  await beacons.start();
+  const { settings } = station.engine.holdings.store!;
+  vi.spyOn(settings, 'setJson').mockRejectedValue(new Error('disk is full'));
+  await expect(station.app.activateEmergency('broken leg')).rejects.toThrow('disk is full');
+  expect(beacons.calls).toEqual(['start', 'emergency']);
+  await expect(station.app.deactivateEmergency()).rejects.toThrow('disk is full');
+  await expect(station.app.stopBeaconing()).rejects.toThrow('disk is full');
+  expect(beacons.calls.slice(2)).toEqual(['all clear', 'clear', 'stop', 'stop']);
 });
 
 test('without a callsign of one’s own there is no emergency', async () => {

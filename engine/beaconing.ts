@@ -1,3 +1,5 @@
+import type { ConfigPatch } from '../config/app-config';
+import { parseCallsign } from '../core';
 import { beaconingOnPatch } from '../features/beacon/beacon-profile';
 import { t } from '../foundation/language';
 import { transmitRefusal } from '../links/guarded-hub';
@@ -31,8 +33,16 @@ export class Beaconing implements BeaconingModule {
   }
 
   async stopBeaconing(): Promise<void> {
-    await this.engine.modules.configuration.updateConfig({ beaconing: false });
-    if (!this.engine.config.emergencyActive) await this.endBeacons();
+    await this.change({ beaconing: false }, async () => {
+      if (!this.engine.config.emergencyActive) await this.endBeacons();
+    });
+  }
+
+  resume(): void {
+    const { beacons, config } = this.engine;
+    const isOn = (config.beaconing || config.emergencyActive) && parseCallsign(config.callsign) !== null;
+    if (isOn) this.engine.detach('engine.restoreBeaconing', () => beacons?.start({ prompt: false }));
+    else if (beacons?.isRunning) this.engine.detach('engine.endBeaconing', () => this.endBeacons());
   }
 
   async beaconNow(options?: BeaconNowOptions): Promise<string | null> {
@@ -41,46 +51,62 @@ export class Beaconing implements BeaconingModule {
   }
 
   async activateEmergency(text: string): Promise<string | null> {
-    const { lease, hub, modules, config } = this.engine;
+    const { lease, hub, config } = this.engine;
     const refusal = transmitRefusal(config);
     if (refusal !== null) return refusal;
     lease?.emergency();
     hub?.setTransmitHold(null);
-    await modules.configuration.updateConfig({
-      emergencyActive: true,
-      emergencyStartedAt: this.engine.now(),
-      emergencyText: text,
-    });
+    const emergency = { emergencyActive: true, emergencyStartedAt: this.engine.now(), emergencyText: text };
+    return this.change(emergency, () => this.callForHelp());
+  }
 
+  /** An all-clear that can't be sent leaves the emergency on: others would go on searching. */
+  async deactivateEmergency(): Promise<void> {
     const { beacons } = this.engine;
+    await beacons?.emergencyStandDown();
+    await this.change({ emergencyActive: false }, async () => {
+      beacons?.clearEmergency();
+      if (!this.engine.config.beaconing) await this.endBeacons();
+    });
+  }
+
+  async setBackgroundRunning(on: boolean): Promise<string | null> {
+    const { background, features } = this.engine;
+    if (on && !background.available) return t('background.unavailable');
+    features.reports.trackSettingChanged('background_running', on ? 'on' : 'off');
+    await this.change({ backgroundRunning: on }, async () => {
+      if (!on) await this.endBackgroundRunning();
+    });
+    return null;
+  }
+
+  /** The change holds at once, also when a full disk can't keep it: what it means on the air doesn't wait for that. */
+  private async change<T>(patch: ConfigPatch, act: () => Promise<T>): Promise<T> {
+    let answer: T;
+    try {
+      await this.engine.modules.configuration.updateConfig(patch);
+    } finally {
+      answer = await act();
+    }
+    return answer;
+  }
+
+  private async callForHelp(): Promise<string | null> {
+    const { beacons, state } = this.engine;
     if (!beacons) return t('engine.notReady');
     const isRunning = await beacons.start({ prompt: true });
-    const { kind } = this.engine.state.get().beacon;
+    const { kind } = state.get().beacon;
     const problem = await beacons.emergencyNow();
     if (isRunning || problem === null) return problem;
     return t(kind === 'location-off' ? 'engine.locationOff' : 'engine.locationPermissionNeeded');
   }
 
-  /** An all-clear that can't be sent leaves the emergency on: others would go on searching. */
-  async deactivateEmergency(): Promise<void> {
-    const { beacons, modules } = this.engine;
-    await beacons?.emergencyStandDown();
-    await modules.configuration.updateConfig({ emergencyActive: false });
-    beacons?.clearEmergency();
-    if (!this.engine.config.beaconing) await this.endBeacons();
-  }
-
-  async setBackgroundRunning(on: boolean): Promise<string | null> {
-    const { background, beacons, modules, features } = this.engine;
-    if (on && !background.available) return t('background.unavailable');
-    features.reports.trackSettingChanged('background_running', on ? 'on' : 'off');
-    await modules.configuration.updateConfig({ backgroundRunning: on });
-    if (on) return null;
+  private async endBackgroundRunning(): Promise<void> {
+    const { background, beacons } = this.engine;
     await background.stopBeaconing();
     beacons?.releaseBackground();
     await background.setServiceReason('receive', false);
     this.engine.publish({ backgroundLinkError: null });
-    return null;
   }
 
   private async endBeacons(): Promise<void> {
