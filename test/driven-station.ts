@@ -115,7 +115,7 @@ export class DrivenStation {
   async shown(): Promise<void> {
     await this.engine.holdings.messaging?.settle();
     await this.time.advance(500);
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    await this.engine.holdings.modules.views.readNow();
   }
 
   private async arrives(send: () => void): Promise<void> {
