@@ -58,6 +58,7 @@ export class Threads implements ThreadsModule {
   // The threads on screen
 
   onScreen(): readonly string[] {
+    for (const gone of this.screens.keys()) if (gone.aborted) this.screens.delete(gone);
     return [...new Set([...this.screens.values()].flat())];
   }
 
@@ -66,7 +67,6 @@ export class Threads implements ThreadsModule {
   }
 
   screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'] {
-    gone.addEventListener('abort', () => this.screens.delete(gone));
     return async (threads) => {
       if (!gone.aborted) this.screens.set(gone, typeof threads === 'string' ? [threads] : (threads ?? []));
     };
