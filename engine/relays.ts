@@ -59,9 +59,9 @@ export class Relays implements RelaysModule {
   }
 
   async resendRelay(messageId: string): Promise<void> {
-    const { store, config, modules } = this.engine;
+    const { store, messaging, config, modules } = this.engine;
     const relay = await store?.messages.getMessage(messageId);
-    if (!store || relay?.origin !== 'relay') return;
+    if (!store || !messaging || relay?.origin !== 'relay') return;
     const { id, peer, own } = relay;
     const isOwn = isOwnIdentity(config, own);
     const tail = isOwn ? '' : `, as the station: this device does not answer as ${own} now`;
