@@ -32,7 +32,7 @@ export class Account implements AccountModule {
     engine.every(CHECK_EVERY_MS, 'account.check', () => this.checkAgain());
     engine.whileRunning(
       engine.front.watch((inFront) => {
-        if (!inFront || Math.abs(engine.now() - this.checkedAt) < CHECK_IN_FRONT_MS) return;
+        if (!inFront || this.wasCheckedLately()) return;
         engine.detach('account.check', () => this.checkAgain());
       }),
     );
@@ -155,6 +155,12 @@ export class Account implements AccountModule {
     const answer = await this.refreshAccount();
     const device = answer.status === 'signed-in' ? answer.devices.find(({ current }) => current) : undefined;
     if (device && !this.engine.stopped.aborted) await this.setDeviceName(device.name);
+  }
+
+  /** Screens check as well, and note what they were told. */
+  private wasCheckedLately(): boolean {
+    const { account } = this.engine.modules.installAccount;
+    return Math.abs(this.engine.now() - Math.max(this.checkedAt, account.checkedAt)) < CHECK_IN_FRONT_MS;
   }
 
   private async checkAgain(): Promise<void> {
