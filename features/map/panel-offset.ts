@@ -25,9 +25,9 @@ export interface PanelArea {
 /** Keeps the panel on the map: it moves left and down from its place, until it meets the other side. */
 export function clampPanelOffset(offset: PanelOffset, { width, height, panelWidth, inset }: PanelArea): PanelOffset {
   if (width <= 0 || height <= 0) return offset;
-  const left = Math.max(0, width - panelWidth - 2 * inset);
+  const left = Math.min(0, panelWidth + 2 * inset - width);
   const down = Math.max(0, height - inset - PANEL_KEEP_VISIBLE);
-  return { x: between(-left, offset.x, 0), y: between(0, offset.y, down) };
+  return { x: between(left, offset.x, 0), y: between(0, offset.y, down) };
 }
 
 function between(least: number, value: number, most: number): number {

@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
+import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
+import { controlColumns } from './control-columns';
+import { NOTHING_SELECTED, selectStation, setSheet, stepBack, takeTrack } from './map-selection';
+import { objectPackets } from './object-path';
+import { clampPanelOffset } from './panel-offset';
+import { carryOut, type MapParameters, mapOpenings } from './route-parameters';
+import { shownOnMap } from './shown-stations';
+import { buildTrailFeatures, followTrails, type StationTrails, TRAIL_REFRESH_MS } from './trails';
+
+const NOW = Date.UTC(2026, 0, 1);
+
+function station(callsign: string, latitude: number | null = 48, longitude: number | null = 16): Station {
+  return {
+    callsign,
+    latitude,
+    longitude,
+    symbol: null,
+    ambiguity: null,
+    lastHeardAt: NOW,
+    heardRF: true,
+    heardInternet: true,
+    heardOn: [],
+    speed: null,
+    isWeather: false,
+    pinned: false,
+  } as unknown as Station;
+}
+
+function point(minutes: number, latitude: number, longitude = 16, packetId: number | null = null): TrackPoint {
+  const unknown = { course: null, speed: null, altitude: null, ambiguity: null, reportedAt: null };
+  return { ...unknown, at: NOW + minutes * 60_000, latitude, longitude, packetId };
+}
+
+test('controls stand in one column where it fits, and else in several, the right ones full', () => {
+  expect(controlColumns(7, 500)).toEqual({ sizes: [7], right: 12, bottom: 48, width: 42 });
+  expect(controlColumns(7, 300)).toEqual({ sizes: [2, 5], right: 40, bottom: 12, width: 92 });
+  expect(controlColumns(3, 20).sizes).toEqual([1, 1, 1]);
+});
+
+test('a dragged panel stays on the map', () => {
+  const panel = { panelWidth: 380, inset: 16 };
+  const clamp = (x: number, y: number, width: number, height: number) =>
+    clampPanelOffset({ x, y }, { ...panel, width, height });
+  expect(clamp(-9999, 9999, 1000, 800)).toEqual({ x: -588, y: 688 });
+  expect(clamp(9, -9, 1000, 800)).toEqual({ x: 0, y: 0 });
+  expect(clamp(-50, 50, 300, 100)).toEqual({ x: 0, y: 0 });
+  expect(clamp(-50, 50, 0, 0)).toEqual({ x: -50, y: 50 });
+});
+
+test('while only the radio counts, stations stand where they are, with a line from where the radio heard them', () => {
+  const heard = {
+    stations: [station('NEAR'), station('FAR'), station('UNHEARD'), station('NOWHERE', null)],
+    objects: [],
+  };
+  const filter = { viewFilter: { ...DEFAULT_VIEW_FILTER, origin: 'rf' as const }, viaIssStations: new Set<string>() };
+  const origins = new Map([
+    ['NEAR', point(0, 48 + 59 / 110_540)],
+    ['FAR', point(0, 48 + 61 / 110_540)],
+    ['NOWHERE', point(0, 48)],
+  ]);
+  const shown = shownOnMap(heard, filter, origins, NOW);
+  expect(shown.stations.map(({ callsign }) => callsign)).toEqual(['NEAR', 'FAR']);
+  expect(shown.originLinks.map(({ callsign }) => callsign)).toEqual(['FAR']);
+});
+
+test('a trail breaks where nobody can have gone, and shows the reports all the same', () => {
+  const trails: StationTrails = new Map([
+    ['MOVES', [point(0, 48), point(10, 48.01), point(11, 52), point(20, 52.01)]],
+    ['JUMPS', [point(0, 48), point(1, 52)]],
+    ['STANDS', [point(0, 48)]],
+  ]);
+  const { geojson, paths } = buildTrailFeatures(trails, new Map([['MOVES', 0.5]]))!;
+  expect(geojson.features.map(({ geometry, properties }) => [geometry.type, properties])).toEqual([
+    ['MultiLineString', { callsign: 'MOVES', o: 0.5 }],
+    ['MultiPoint', { callsign: 'MOVES', o: 0.5 }],
+    ['MultiPoint', { callsign: 'JUMPS' }],
+  ]);
+  expect(paths.map(({ callsign, segments }) => [callsign, segments.length])).toEqual([['MOVES', 2]]);
+  expect(buildTrailFeatures(new Map([['STANDS', [point(0, 48)]]]))).toBeNull();
+});
+
+test('an object is looked for as its senders write it', async () => {
+  const asked: string[] = [];
+  const found = [{ path: 'WIDE1-1' }] as readonly StoredPacket[];
+  const listPackets = async ({ rawContains = '' } = {}) => {
+    asked.push(rawContains);
+    return rawContains === ')Zürich' ? found : [];
+  };
+  expect(await objectPackets(listPackets, { name: 'Zürich', owner: 'N1CALL' }, 1)).toBe(found);
+  expect(asked).toEqual([';ZÃ¼rich  ', ')ZÃ¼rich', ';Zürich   ', ')Zürich']);
+});
+
+// Openings and the selection
+
+const OBJECT = { name: 'Rest 3', latitude: 48, longitude: 16 } as AprsObject;
+const HEARD = { stations: [station('N1CALL-9'), station('N2CALL', null)], shownObjects: [OBJECT] };
+
+function opened(parameters: MapParameters) {
+  const changes = mapOpenings(parameters).map((opening) => carryOut(opening, HEARD));
+  return changes.reduce(
+    (state, change) => change?.(state) ?? state,
+    selectStation(station('BEFORE'))(NOTHING_SELECTED),
+  );
+}
+
+test.each<[string, MapParameters, object]>([
+  [
+    'a station',
+    { focus: 'n1call-9', at: '5' },
+    { selection: { kind: 'station' }, focus: { station: HEARD.stations[0] } },
+  ],
+  [
+    'a station without a place',
+    { focus: 'N2CALL', at: '5' },
+    { selection: { station: { callsign: 'BEFORE' } }, focus: null },
+  ],
+  [
+    'a packet of a station that is forgotten',
+    { focus: 'GONE', at: '5', packet: '7@5', lat: '48', lon: '16' },
+    { selection: null, camera: { center: [16, 48], zoom: 14 } },
+  ],
+  [
+    'an object',
+    { object: 'Rest 3', at: '5', packet: '7@5' },
+    { selection: { object: OBJECT }, focus: { object: OBJECT } },
+  ],
+  [
+    'an object with a packet of an earlier opening',
+    { object: 'Rest 3', at: '6', packet: '7@5' },
+    { selection: { station: { callsign: 'BEFORE' } } },
+  ],
+  [
+    'the space station',
+    { issLat: '-10.5', issLon: '170', issAt: '5' },
+    { selection: null, camera: { center: [170, -10.5], zoom: 2.6 } },
+  ],
+  [
+    'no place at all',
+    { issLat: 'x', issLon: '170', issAt: '5' },
+    { selection: { station: { callsign: 'BEFORE' } }, camera: null },
+  ],
+])('opens on %s', (_, parameters, expected) => {
+  expect(opened(parameters)).toMatchObject(expected);
+});
+
+test('a packet leads to its own point of the track, and each press of back to the step before', () => {
+  const track = [point(0, 48, 16, 6), point(1, 48.1, 16, 7)];
+  const asked = opened({ focus: 'N1CALL-9', at: '5', packet: '7@5', lat: '48.1001', lon: '16' });
+  expect(takeTrack('N2CALL', track)(asked)).toBe(asked);
+
+  const shown = takeTrack('N1CALL-9', track)(asked);
+  expect(shown).toMatchObject({ selection: { point: track[1] }, showPoint: 1, focus: { at: [16, 48.1], token: 2 } });
+  const longer = takeTrack('N1CALL-9', [...track, point(2, 48.2)])(shown);
+  expect(longer).toMatchObject({ selection: { point: track[1] }, showPoint: 1 });
+
+  const withoutPoint = stepBack(setSheet('full')(longer))!;
+  expect(withoutPoint).toMatchObject({ selection: { station: { callsign: 'N1CALL-9' }, point: null }, sheet: 'full' });
+  const closed = stepBack(withoutPoint)!;
+  expect([closed.selection, closed.sheet, stepBack(closed)]).toEqual([null, 'peek', null]);
+});
+
+// Trails that are followed
+
+beforeEach(() => void vi.useFakeTimers({ now: NOW }));
+afterEach(() => void vi.useRealTimers());
+
+test('trails are kept up, and who stands still is asked about only once', async () => {
+  let shown: readonly Station[] = [];
+  const moving = [point(0, 48), point(1, 48.1)];
+  const asked: (readonly string[])[] = [];
+  const told: StationTrails[] = [];
+  const stop = followTrails({
+    shownStations: () => shown,
+    async stationTracks(callsigns) {
+      asked.push(callsigns);
+      return new Map(callsigns.includes('MOVES') ? [['MOVES', [...moving]]] : []);
+    },
+    windowMs: 1,
+    origin: 'all',
+    onTrails: (trails) => void told.push(trails),
+  });
+  shown = [station('MOVES'), station('STANDS')];
+  await vi.advanceTimersByTimeAsync(1500);
+  await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
+  shown = [station('MOVES'), station('STANDS', 48.5)];
+  await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
+  stop();
+  await vi.advanceTimersByTimeAsync(2 * TRAIL_REFRESH_MS);
+  expect(asked).toEqual([['MOVES', 'STANDS'], ['MOVES'], ['MOVES', 'STANDS']]);
+  expect(new Set(told).size).toBe(1);
+});
