@@ -1,8 +1,16 @@
+import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { getDefaultConfig } from 'expo/metro-config.js';
 
 const config = getDefaultConfig(import.meta.dirname);
 
-// SQLite comes to browsers as WebAssembly.
-config.resolver.assetExts.push('wasm');
+// SQLite comes to browsers as WebAssembly, the map's letters as web fonts.
+config.resolver.assetExts.push('wasm', 'woff2');
+
+// The map draws in a worker, which a page loads by an address of its own.
+const WORKER = 'maplibre-gl-worker.mjs';
+const packaged = join(import.meta.dirname, 'node_modules/maplibre-gl/dist', WORKER);
+const served = join(import.meta.dirname, 'public', WORKER);
+if (!existsSync(served) || !readFileSync(served).equals(readFileSync(packaged))) copyFileSync(packaged, served);
 
 export default config;

@@ -6,6 +6,9 @@
 /** The back-end's base address. A build without one works by itself. */
 export const API_BASE_URL: string = process.env.EXPO_PUBLIC_API_BASE_URL ?? '';
 
+/** Without one, nobody receives what users write to the makers. */
+export const HAS_BACK_END: boolean = API_BASE_URL !== '';
+
 /** Where usage statistics go; empty where none are collected. */
 export const ANALYTICS_ENDPOINT: string = process.env.EXPO_PUBLIC_ANALYTICS_ENDPOINT ?? '';
 
@@ -16,6 +19,22 @@ export const DOCS_BASE_URL: string = process.env.EXPO_PUBLIC_DOCS_BASE_URL ?? ''
 export const FORUM_ORIGIN: string = process.env.EXPO_PUBLIC_FORUM_ORIGIN ?? '';
 
 export const SUPPORT_EMAIL: string = process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? '';
+
+/** Web sites that tell more about a station: one that knows licence holders, and one that watches APRS. */
+export const CALLSIGN_DATABASE: string = process.env.EXPO_PUBLIC_CALLSIGN_DATABASE ?? 'https://www.qrz.com';
+export const APRS_LOOKUP_SITE: string = process.env.EXPO_PUBLIC_APRS_LOOKUP_SITE ?? '';
+
+/** Where the back-end lists the map files that there are: a whole address. */
+export const MAP_MANIFEST_URL: string = process.env.EXPO_PUBLIC_MAP_MANIFEST_URL ?? '';
+
+/** The host of the map files that this version knows from the start, without a slash at the end. */
+export const MAP_FILES_URL: string = process.env.EXPO_PUBLIC_MAP_FILES_URL ?? '';
+
+/** A service that draws the map while the map file can't be reached: the address of its TileJSON, with the key in it. */
+export const HOSTED_MAP_URL: string = process.env.EXPO_PUBLIC_HOSTED_MAP_URL ?? '';
+
+/** The host of the weather radar's tiles, without a slash at the end. */
+export const RADAR_TILES_URL: string = process.env.EXPO_PUBLIC_RADAR_TILES_URL ?? '';
 
 /** "1" in a phone build that people install without a store, as they do until there is a build for one. */
 export const SIDELOAD_SETTING: string = process.env.EXPO_PUBLIC_SIDELOAD ?? '1';

@@ -59,7 +59,17 @@ async function buildHost(folder) {
   });
 }
 
-const WITHOUT_SOURCES = new Set(['node_modules', 'build', 'dist', 'coverage', 'test', 'bench', 'scripts']);
+const WITHOUT_SOURCES = new Set([
+  'node_modules',
+  'build',
+  'dist',
+  'coverage',
+  'test',
+  'bench',
+  'scripts',
+  // Building the page puts it there.
+  'public/maplibre-gl-worker.mjs',
+]);
 
 /** Every file that may end up in the page or the host. */
 function sourceFiles(folder = '') {

@@ -1,5 +1,13 @@
 import type { AprsObject, Station } from '../../storage';
-import type { LngLat } from './map-geometry';
+import {
+  cosOfDegrees,
+  type LngLat,
+  METRES_PER_DEGREE_EAST,
+  METRES_PER_DEGREE_NORTH,
+  metresPerPoint,
+  zoomForResolution,
+} from './map-geometry';
+import type { MapTarget } from './map-target';
 
 /** Brings a station or object into the part of the map that the sheet leaves free. Carried out once for each token. */
 export type FocusRequest =
@@ -23,4 +31,58 @@ export interface CanvasView {
 export interface CanvasSize {
   readonly width: number;
   readonly height: number;
+}
+
+/** How much of the map's height the sheet covers. */
+export const SHEET_SHARE = { collapsed: 0.2, expanded: 0.62 } as const;
+
+const FIT_MARGIN_PT = 48;
+/** Routes that reach further than this much of a zoom out are left to the user. */
+const FIT_MAX_ZOOM_OUT = 1.25;
+
+/** What a request wants to see; null for a station or object without a position. */
+export function focusTarget(request: FocusRequest): MapTarget {
+  if ('object' in request) return { kind: 'object', object: request.object };
+  const { station, at } = request;
+  return at ? { kind: 'trail', station, at } : { kind: 'station', station };
+}
+
+/** Where the camera has to look for a place to stand in the middle of what the sheet leaves free. */
+export function liftedCenter(place: LngLat, view: Omit<CanvasView, 'center'>, height: number, share: number): LngLat {
+  const [longitude, latitude] = place;
+  const metres = ((height * share) / 2) * metresPerPoint(view.zoom, latitude);
+  const downwards = ((view.bearing + 180) * Math.PI) / 180;
+  return [
+    longitude + (Math.sin(downwards) * metres) / (METRES_PER_DEGREE_EAST * cosOfDegrees(latitude)),
+    latitude + (Math.cos(downwards) * metres) / METRES_PER_DEGREE_NORTH,
+  ];
+}
+
+/** The view that shows all of these lines, or null when the camera had better stay where it is. */
+export function fittedView(
+  lines: readonly (readonly LngLat[])[],
+  view: CanvasView,
+  { width, height }: CanvasSize,
+  share: number,
+): Pick<CanvasView, 'center' | 'zoom'> | null {
+  const points = lines.flat();
+  const [west, east] = rangeOf(points.map(([longitude]) => longitude));
+  const [south, north] = rangeOf(points.map(([, latitude]) => latitude));
+  const latitude = (south + north) / 2;
+  const roomAcross = width - 2 * FIT_MARGIN_PT;
+  const roomAlong = height * (1 - share) - 2 * FIT_MARGIN_PT;
+  if (points.length === 0 || roomAcross <= 0 || roomAlong <= 0) return null;
+
+  const across = (east - west) * METRES_PER_DEGREE_EAST * cosOfDegrees(latitude);
+  const along = (north - south) * METRES_PER_DEGREE_NORTH;
+  const resolution = Math.max(across / roomAcross, along / roomAlong);
+  const wanted = resolution === 0 ? view.zoom : zoomForResolution(resolution, latitude);
+  if (wanted < view.zoom - FIT_MAX_ZOOM_OUT) return null;
+  const zoom = Math.min(wanted, view.zoom);
+  const middle: LngLat = [(west + east) / 2, latitude];
+  return { center: liftedCenter(middle, { zoom, bearing: view.bearing }, height, share), zoom };
+}
+
+function rangeOf(values: readonly number[]): readonly [lowest: number, highest: number] {
+  return [Math.min(...values), Math.max(...values)];
 }

@@ -1,14 +1,33 @@
-import type { ReactNode } from 'react';
-import { View } from 'react-native';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import type { AppConfig } from '../../config/app-config';
 import type { AppEngine } from '../../engine/app-engine';
 import type { ViewFilter } from '../../engine/view-filter';
-import type { FeatureCollection } from '../../native/map-view/api';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { maplibre } from '../../native/map-view';
+import type { FeatureCollection, MapModule } from '../../native/map-view/api';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
+import { SchemeProvider, useTheme } from '../../ui';
+import { THEMES } from '../../ui/theme';
+import { basemapSource } from '../basemap/basemap-source';
+import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { BeaconHeld } from '../radio/beacon-now';
+import { BasemapBanner } from './basemap-banner';
+import { useCanvasOverlays } from './canvas-overlays';
 import type { CameraRequest, CanvasSize, CanvasView, FocusRequest } from './map-camera';
+import { MapControls } from './map-controls';
 import type { LngLat } from './map-geometry';
-import type { MapLayers } from './map-options';
+import { type MapLayers, resolveMapScheme } from './map-options';
+import { buildMarkerFeatures, markerSizing } from './markers';
+import { PendingPin } from './pending-pin';
+import { SosButton } from './sos-button';
+import { StackPicker } from './stack-picker';
+import { resolveSymbolImages } from './symbol-images';
+import { buildTrailFeatures } from './trails';
+import { useCanvasCamera } from './use-canvas-camera';
+import { useMapTaps } from './use-map-taps';
+import { useStationFades } from './use-station-fades';
 
 /** From where a station was last placed by the chosen origin, radio or internet, to where it is now. */
 export interface OriginLink {
@@ -120,6 +139,105 @@ export interface MapControlsProps {
 }
 
 /** The stations and everything else on the map, with its controls over it. */
-export function MapCanvas({ fallback }: MapCanvasProps) {
-  return <View style={{ flex: 1 }}>{fallback}</View>;
+export function MapCanvas(props: MapCanvasProps) {
+  const module = maplibre();
+  return module ? <DrawnMap module={module} map={props} /> : props.fallback;
 }
+
+function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; readonly map: MapCanvasProps }) {
+  const { stations, objects = NOTHING, layers, maxAgeMin = null, trails, pin, showSos = false } = map;
+  const t = useT();
+  const { scheme: appScheme, labelCase } = useTheme();
+  const scheme = resolveMapScheme(map.mapAppearance ?? 'auto', appScheme);
+  const theme = THEMES[scheme][labelCase];
+  const style = useBasemapStyle(scheme);
+
+  const sizing = useMemo(
+    () => markerSizing(map.mapTextSize ?? 'normal', map.mapSymbolSize ?? 'normal'),
+    [map.mapTextSize, map.mapSymbolSize],
+  );
+  const fades = useStationFades(stations, layers.fade, maxAgeMin);
+  const { stations: showsStations, objects: showsObjects } = layers;
+  const markers = useMemo(
+    () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }, fades),
+    [stations, objects, showsStations, showsObjects, fades],
+  );
+  const trailFeatures = useMemo(
+    () => (layers.trails && trails ? buildTrailFeatures(trails, fades) : null),
+    [layers.trails, trails, fades],
+  );
+  const overlays = useCanvasOverlays(map, { theme, sizing, markers, trails: trailFeatures });
+  const images = useSymbolImages(markers.needed);
+
+  const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
+  const { press, longPress, stack, choose, closeStack } = useMapTaps(map, camera, trailFeatures);
+  const [panelOpen, setPanelOpen] = useState(false);
+  const [failed, setFailed] = useState(false);
+  const [instance, setInstance] = useState(0);
+
+  function retry() {
+    setFailed(false);
+    basemapSource.reprobe();
+    setInstance((count) => count + 1);
+  }
+
+  return (
+    <View style={styles.canvas} onLayout={({ nativeEvent }) => layOut(nativeEvent.layout)}>
+      <SchemeProvider scheme={scheme}>
+        <MapView
+          key={instance}
+          ref={camera.handle}
+          style={style}
+          overlays={overlays}
+          images={images}
+          markers={pin ? [{ id: 'pending-pin', at: pin, anchor: 'bottom', view: <PendingPin /> }] : NOTHING}
+          home={home}
+          label={t('map.screenTitle')}
+          onPress={press}
+          onLongPress={longPress}
+          onGrab={() => {
+            if (map.following) map.onFollowingChange?.(false);
+          }}
+          onSettle={settle}
+          onLoad={() => setFailed(false)}
+          onLoadFailure={() => setFailed(true)}
+        />
+      </SchemeProvider>
+      {failed && <BasemapBanner onRetry={retry} />}
+      {stack && <StackPicker targets={stack} onChoose={choose} onClose={closeStack} />}
+      {showSos && <SosButton />}
+      <MapControls
+        map={map}
+        view={view}
+        size={size}
+        panelOpen={panelOpen}
+        onPanelOpenChange={setPanelOpen}
+        onZoomIn={() => camera.zoomIn()}
+        onZoomOut={() => camera.zoomOut()}
+        onNorthUp={() => camera.northUp()}
+      />
+    </View>
+  );
+}
+
+const NOTHING: readonly never[] = [];
+
+/** Where the pictures lie that the marks need. Those that are there stay until the new ones have come. */
+function useSymbolImages(needed: readonly string[]): Readonly<Record<string, string>> {
+  const [images, setImages] = useState<Readonly<Record<string, string>>>({});
+  const names = needed.join(' ');
+  useEffect(() => {
+    let isWanted = true;
+    async function load() {
+      const resolved = await resolveSymbolImages(names === '' ? [] : names.split(' '));
+      if (isWanted) setImages(resolved);
+    }
+    detached('map.symbols', load());
+    return () => {
+      isWanted = false;
+    };
+  }, [names]);
+  return images;
+}
+
+const styles = StyleSheet.create({ canvas: { flex: 1, overflow: 'hidden' } });

@@ -3,9 +3,16 @@ import type { ComponentType, ReactNode, Ref } from 'react';
 export type LngLat = readonly [longitude: number, latitude: number];
 
 export type Geometry =
-  | { readonly type: 'Point'; readonly coordinates: LngLat }
-  | { readonly type: 'MultiPoint' | 'LineString'; readonly coordinates: readonly LngLat[] }
-  | { readonly type: 'MultiLineString' | 'Polygon'; readonly coordinates: readonly (readonly LngLat[])[] };
+  | Shape<'Point', LngLat>
+  | Shape<'MultiPoint', readonly LngLat[]>
+  | Shape<'LineString', readonly LngLat[]>
+  | Shape<'MultiLineString', readonly (readonly LngLat[])[]>
+  | Shape<'Polygon', readonly (readonly LngLat[])[]>;
+
+interface Shape<Type, Coordinates> {
+  readonly type: Type;
+  readonly coordinates: Coordinates;
+}
 
 export interface Feature {
   readonly type: 'Feature';
@@ -100,28 +107,25 @@ export interface MapViewProps {
   readonly onLoadFailure?: () => void;
 }
 
-export type MapView = ComponentType<MapViewProps>;
+export interface MapLogEntry {
+  readonly level: string;
+  readonly message: string;
+}
 
 /** What the map view has fetched and keeps for the next time. */
 export interface MapTileCache {
   /** Tiles are asked for anew before they are used again. */
   invalidate(): Promise<void>;
   clear(): Promise<void>;
-}
-
-export interface MapLogEntry {
-  readonly level: string;
-  readonly message: string;
-}
-
-export interface MapModule {
-  readonly MapView: MapView;
-  readonly tileCache: MapTileCache;
-  /** Follows what the map view writes into its log; answers how to stop that. */
+  /** Follows what the map view says about its work; answers how to stop that. */
   followLog(listener: (entry: MapLogEntry) => void): () => void;
 }
 
-export interface MapProbe {
-  /** Null where the build or the device has no map. The first answer holds for as long as the app runs. */
-  maplibre(): MapModule | null;
+export interface MapModule {
+  readonly MapView: ComponentType<MapViewProps>;
+  /** Null on pages: there the browser keeps what was fetched. */
+  readonly tileCache: MapTileCache | null;
 }
+
+/** Null where the build or the device has no map. The first answer holds for as long as the app runs. */
+export type MapProbe = () => MapModule | null;

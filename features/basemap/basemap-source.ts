@@ -1,0 +1,139 @@
+import { noteApp } from '../../foundation/app-log';
+import { HOSTED_MAP_URL } from '../../foundation/build-settings';
+import { detached } from '../../foundation/detached';
+import { Published } from '../../seam/service';
+import { cachedManifest, DEFAULT_MANIFEST, type MapManifest, refreshManifest } from './map-manifest';
+import { within } from './within';
+
+/** Where every map of the app gets its basemap from: chosen once, for all of them. */
+
+export interface BasemapChoice {
+  readonly source: 'planet' | 'hosted' | 'none';
+  /** Why the map file was not used; null when it was. */
+  readonly planetWhy: string | null;
+  /** Why the hosted service was not used; null when it was, or wasn't needed. */
+  readonly hostedWhy: string | null;
+  /** Whether this build knows of a hosted service. */
+  readonly hostedBuiltIn: boolean;
+}
+
+const PROBE_TIMEOUT_MS = 4000;
+const MAGIC = 'PMTiles';
+
+export class BasemapSource {
+  /** The address of the online source; empty where there is none. */
+  readonly onlineUrl = new Published(planetAddress(DEFAULT_MANIFEST));
+  /** Grows whenever the maps have to load their style again. */
+  readonly epoch = new Published(0);
+  private readonly hostedUrl: string;
+  private noted: BasemapChoice['source'] | null = null;
+  private hasChosen = false;
+  /** The newest choice; what an earlier one finds out is no longer wanted. */
+  private newest = 0;
+
+  constructor(hostedUrl = HOSTED_MAP_URL) {
+    this.hostedUrl = hostedUrl;
+  }
+
+  /** Chooses, unless that was done. */
+  begin(): void {
+    if (this.hasChosen) return;
+    this.hasChosen = true;
+    this.reprobe();
+  }
+
+  /** Chooses anew, as after a failure. */
+  reprobe(): void {
+    this.hasChosen = true;
+    detached('basemap.source', this.chooseTwice());
+  }
+
+  reload(): void {
+    this.epoch.update((epoch) => epoch + 1);
+  }
+
+  /** With the manifest at hand, and again when the back-end has another. */
+  private async chooseTwice(): Promise<void> {
+    const choice = ++this.newest;
+    const refreshed = refreshManifest();
+    const known = await cachedManifest();
+    await this.choose(known, choice);
+    const fresh = await refreshed;
+    if (fresh.online.planetUrl !== known.online.planetUrl) await this.choose(fresh, choice);
+  }
+
+  private async choose(manifest: MapManifest, choice: number): Promise<void> {
+    const planet = planetAddress(manifest);
+    if (planet === '' && this.hostedUrl === '') return;
+    const planetWhy = planet === '' ? 'this build names none' : await probePmtiles(manifest.online.planetUrl);
+    const hostedWhy = planetWhy === null || this.hostedUrl === '' ? null : await probeTilejson(this.hostedUrl);
+    if (choice !== this.newest) return;
+    const isHosted = planetWhy !== null && this.hostedUrl !== '' && hostedWhy === null;
+    const source = planetWhy === null ? 'planet' : isHosted ? 'hosted' : 'none';
+    this.note({ source, planetWhy, hostedWhy, hostedBuiltIn: this.hostedUrl !== '' });
+    // Without an answer from either, the map draws what it keeps of the map file.
+    this.onlineUrl.set(isHosted ? this.hostedUrl : planet);
+  }
+
+  private note(choice: BasemapChoice): void {
+    const line = sourceNote(choice, this.noted);
+    this.noted = choice.source;
+    if (line !== null) noteApp('map', line);
+  }
+}
+
+export const basemapSource = new BasemapSource();
+
+function planetAddress({ online }: MapManifest): string {
+  return online.planetUrl && `pmtiles://${online.planetUrl}`;
+}
+
+/** The line for the log; null while nothing worth one has changed. */
+export function sourceNote(choice: BasemapChoice, previous: BasemapChoice['source'] | null): string | null {
+  const { source, planetWhy, hostedWhy, hostedBuiltIn } = choice;
+  if (source === previous) return null;
+  if (source === 'planet') return previous === null ? null : 'basemap: our map file answers again';
+  const planet = `basemap: our map file did not answer (${planetWhy ?? 'no answer'})`;
+  if (source === 'hosted') return `${planet}; drawing from the hosted fallback`;
+  const hosted = hostedBuiltIn
+    ? `the hosted fallback did not either (${hostedWhy ?? 'no answer'})`
+    : 'this build has no hosted fallback';
+  return `${planet} and ${hosted}; showing what is already stored`;
+}
+
+/** Null when the file answers with its first bytes. */
+async function probePmtiles(address: string): Promise<string | null> {
+  try {
+    return await within(PROBE_TIMEOUT_MS, async (signal) => {
+      const response = await fetch(address, { headers: { Range: 'bytes=0-6' }, cache: 'no-store', signal });
+      if (!response.ok) return `HTTP ${response.status}`;
+      return (await beginning(response)) === MAGIC ? null : 'not a map file';
+    });
+  } catch (error) {
+    return unanswered(error, PROBE_TIMEOUT_MS);
+  }
+}
+
+/** A server that doesn't know ranges sends the map of the whole world, so only the first of it is read. */
+async function beginning(response: Response): Promise<string> {
+  const reader = response.body?.getReader();
+  const bytes = reader ? (await reader.read()).value : new Uint8Array(await response.arrayBuffer());
+  return String.fromCharCode(...(bytes ?? []).slice(0, MAGIC.length));
+}
+
+/** Null when the service answers. Its address holds a key, so a failure's own words are left out. */
+async function probeTilejson(address: string): Promise<string | null> {
+  try {
+    const response = await within(PROBE_TIMEOUT_MS, (signal) => fetch(address, { signal }));
+    return response.ok ? null : `HTTP ${response.status}`;
+  } catch {
+    return 'no answer';
+  }
+}
+
+/** Why a request got no answer, in a few words. */
+export function unanswered(error: unknown, timeoutMs: number): string {
+  if (error instanceof Error && error.name === 'AbortError') return `no answer in ${Math.round(timeoutMs / 1000)} s`;
+  const text = (error instanceof Error ? error.message : String(error)).replace(/\s+/g, ' ').trim();
+  return text === '' ? 'no answer' : `no answer: ${text.slice(0, 80)}`;
+}

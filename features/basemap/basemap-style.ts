@@ -1,0 +1,49 @@
+import { layers as basemapLayers, namedFlavor } from '@protomaps/basemaps';
+import type { MapStyle, StyleLayer } from '../../native/map-view/api';
+import type { Scheme } from '../../ui/theme';
+
+/** A region whose map lies on this device. */
+export interface RegionSource {
+  readonly id: string;
+  readonly url: string;
+}
+
+const ONLINE_SOURCE = 'protomaps';
+
+/** The published layers for these tiles. */
+const LAYERS: Readonly<Record<Scheme, readonly StyleLayer[]>> = {
+  light: basemapLayers(ONLINE_SOURCE, namedFlavor('light'), { lang: 'en' }) as readonly StyleLayer[],
+  dark: basemapLayers(ONLINE_SOURCE, namedFlavor('dark'), { lang: 'en' }) as readonly StyleLayer[],
+};
+
+export interface BasemapParts {
+  readonly scheme: Scheme;
+  /** Empty where there is nothing to draw online. */
+  readonly onlineUrl: string;
+  readonly regions: readonly RegionSource[];
+  /** Another one makes every map load its style again. */
+  readonly epoch: number;
+}
+
+/** The regions lie over the map of the whole world, a later one over an earlier one. */
+export function buildStyle({ scheme, onlineUrl, regions, epoch }: BasemapParts): MapStyle {
+  const ground = LAYERS[scheme].filter(({ type }) => type === 'background');
+  const drawn = LAYERS[scheme].filter(({ type }) => type !== 'background');
+  const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
+  const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
+  return {
+    version: 8,
+    glyphs: 'asset://basemap/fonts/{fontstack}/{range}.pbf',
+    sprite: `asset://basemap/sprites/${scheme}`,
+    sources: {
+      ...(onlineUrl && { [ONLINE_SOURCE]: online }),
+      ...Object.fromEntries(regional.map(({ name, url }) => [name, { type: 'vector', url }])),
+    },
+    layers: [
+      ...ground,
+      ...(onlineUrl ? drawn : []),
+      ...regional.flatMap(({ name }) => drawn.map((layer) => ({ ...layer, id: `${name}/${layer.id}`, source: name }))),
+    ],
+    ...(epoch !== 0 && { metadata: { 'aprs:epoch': epoch } }),
+  };
+}

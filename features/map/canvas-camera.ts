@@ -1,0 +1,104 @@
+import type { MapCameraMove, MapViewHandle } from '../../native/map-view/api';
+import {
+  type CameraRequest,
+  type CanvasSize,
+  type CanvasView,
+  type FocusRequest,
+  fittedView,
+  focusTarget,
+  liftedCenter,
+  SHEET_SHARE,
+} from './map-camera';
+import { mapCommand } from './map-command';
+import type { LngLat } from './map-geometry';
+import { type MapTarget, targetPosition } from './map-target';
+
+const FOLLOW_ZOOM = 11;
+const FOCUS_ZOOM = 14;
+/** A request may be made together with the map, which then has no size yet. */
+const LAYOUT_WAIT_MS = 400;
+
+/** Moves the map by itself: to what is chosen or asked for, after the own position, and around new routes. */
+export class CanvasCamera {
+  /** The map view that carries the moves out. */
+  readonly handle: { current: MapViewHandle | null } = { current: null };
+  /** The view that the map last came to rest at. */
+  view: CanvasView;
+  size: CanvasSize | null = null;
+  sheetExpanded = false;
+  private isFollowing = false;
+  private waiting: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(view: CanvasView) {
+    this.view = view;
+  }
+
+  /** Brings a target into the middle of what the sheet leaves free. */
+  lift(target: MapTarget, zoom?: number): void {
+    const place = targetPosition(target);
+    const height = this.size?.height ?? 0;
+    if (!place || height <= 0) return;
+    const center = liftedCenter(place, { ...this.view, zoom: zoom ?? this.view.zoom }, height, this.sheetShare());
+    this.ease('map.centre', zoom === undefined ? { center, durationMs: 350 } : { center, zoom, durationMs: 500 });
+  }
+
+  focus(request: FocusRequest): void {
+    const target = focusTarget(request);
+    if (targetPosition(target)) this.whenLaidOut(() => this.lift(target, Math.max(this.view.zoom, FOCUS_ZOOM)));
+  }
+
+  goTo({ center, zoom }: CameraRequest): void {
+    this.whenLaidOut(() => this.ease('map.request', { center, zoom, durationMs: 600 }));
+  }
+
+  /** Goes there at once, then along with every new position. Null while there is none. */
+  follow(target: LngLat | null): void {
+    if (!target) return;
+    const first = { center: target, zoom: Math.max(this.view.zoom, FOLLOW_ZOOM), durationMs: 450 };
+    this.ease('map.follow', this.isFollowing ? { center: target, durationMs: 1200 } : first);
+    this.isFollowing = true;
+  }
+
+  stopFollowing(): void {
+    this.isFollowing = false;
+  }
+
+  fit(lines: readonly (readonly LngLat[])[]): void {
+    const fitted = this.size && fittedView(lines, this.view, this.size, this.sheetShare());
+    if (fitted) this.ease('map.fit', { ...fitted, durationMs: 500 });
+  }
+
+  zoomIn(): void {
+    this.ease('map.zoomIn', { zoom: this.view.zoom + 1, durationMs: 200 });
+  }
+
+  zoomOut(): void {
+    this.ease('map.zoomOut', { zoom: this.view.zoom - 1, durationMs: 200 });
+  }
+
+  northUp(): void {
+    this.ease('map.north', { center: this.view.center, bearing: 0, durationMs: 300 });
+  }
+
+  /** Forgets a request that still waits. */
+  cancel(): void {
+    clearTimeout(this.waiting);
+  }
+
+  private whenLaidOut(move: () => void): void {
+    this.cancel();
+    if (this.size && this.handle.current) move();
+    else this.waiting = setTimeout(move, LAYOUT_WAIT_MS);
+  }
+
+  private sheetShare(): number {
+    return this.sheetExpanded ? SHEET_SHARE.expanded : SHEET_SHARE.collapsed;
+  }
+
+  private ease(place: string, move: MapCameraMove): void {
+    mapCommand(place, () => {
+      if (!this.handle.current) throw new Error('The map’s ref is null, wait for the map');
+      return this.handle.current.easeTo(move);
+    });
+  }
+}

@@ -1,0 +1,277 @@
+import { useEffect, useMemo, useState } from 'react';
+import { RADAR_TILES_URL } from '../../foundation/build-settings';
+import type { Feature, FeatureCollection, Geometry, MapOverlay, StyleLayer } from '../../native/map-view/api';
+import { segmentTrack, type TrackPoint } from '../../storage';
+import type { Theme } from '../../ui/theme';
+import type { MapCanvasProps, OriginLink, UserPosition } from './map-canvas';
+import { circleRing, type LngLat } from './map-geometry';
+import {
+  LABEL_MIN_ZOOM,
+  layersOf,
+  type MarkerFeatureSet,
+  type MarkerSizing,
+  markerLayers,
+  OVERLAY_SOURCES,
+  ownPositionLayers,
+  trailLayers,
+} from './markers';
+import type { TrailFeatureSet } from './trails';
+
+/** Everything that the map draws over its ground, the lowest first. What has no overlay below is still to be built. */
+const DRAW_ORDER = [
+  'radar',
+  'map-grid',
+  'origin-links',
+  'rf-range',
+  'coverage',
+  'ambiguity',
+  'trails',
+  'track',
+  'digi-paths',
+  'track-selected',
+  'own-accuracy',
+  'own-position',
+  'packet-pulses',
+  'world-dots',
+  'world',
+  'ota-estimates',
+  'markers',
+  'iss',
+] as const;
+
+type Overlays = Partial<Readonly<Record<(typeof DRAW_ORDER)[number], MapOverlay | null>>>;
+
+interface Drawn {
+  /** The theme of the map, which may differ from the app's. */
+  readonly theme: Theme;
+  readonly sizing: MarkerSizing;
+  readonly markers: MarkerFeatureSet;
+  readonly trails: TrailFeatureSet | null;
+}
+
+export function useCanvasOverlays(
+  map: MapCanvasProps,
+  { theme, sizing, markers, trails }: Drawn,
+): readonly MapOverlay[] {
+  const colors = useMemo(() => ({ ...theme.colors, ...theme.stateColors }), [theme]);
+  const ownLayers = useMemo(() => ownPositionLayers(colors), [colors]);
+  const own = (map.showUserLocation && map.userPosition) || null;
+  const overlays: Overlays = {
+    radar: useRadar(map.layers.radar),
+    'origin-links': useOriginLinks(map, theme),
+    ambiguity: useAmbiguity(map.ambiguityArea ?? null),
+    trails: useOverlay(
+      OVERLAY_SOURCES.trails,
+      trails?.geojson ?? null,
+      useMemo(() => trailLayers(theme.scheme, colors, sizing), [theme, colors, sizing]),
+    ),
+    track: useTrack(map.track, theme),
+    'track-selected': useSelectedPoint(map.selectedPoint ?? null, theme),
+    'own-accuracy': useOverlay(
+      OVERLAY_SOURCES.ownAccuracy,
+      useMemo(() => accuracyArea(own), [own]),
+      useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownAccuracy), [ownLayers]),
+    ),
+    'own-position': useOverlay(
+      OVERLAY_SOURCES.ownPosition,
+      useMemo(() => own && collection(feature('Point', [own.longitude, own.latitude])), [own]),
+      useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
+    ),
+    markers: useOverlay(
+      OVERLAY_SOURCES.markers,
+      markers.geojson,
+      useMemo(() => markerLayers(colors, sizing), [colors, sizing]),
+    ),
+  };
+  return DRAW_ORDER.flatMap((name) => overlays[name] ?? []);
+}
+
+function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonly StyleLayer[]): MapOverlay | null {
+  return useMemo(() => data && { id, data, layers }, [id, data, layers]);
+}
+
+const RADAR_PERIOD_MS = 300_000;
+const RADAR_CLOCK_MS = 60_000;
+
+/** A new source for each period, so that its tiles are fetched anew. */
+function useRadar(isOn: boolean): MapOverlay | null {
+  const [epoch, setEpoch] = useState(radarEpoch);
+  useEffect(() => {
+    if (!isOn) return;
+    setEpoch(radarEpoch());
+    const timer = setInterval(() => setEpoch(radarEpoch()), RADAR_CLOCK_MS);
+    return () => clearInterval(timer);
+  }, [isOn]);
+  return useMemo(() => {
+    if (!isOn || RADAR_TILES_URL === '') return null;
+    const id = `radar-${epoch}`;
+    const tiles = `${RADAR_TILES_URL}/cache/tile.py/1.0.0/nexrad-n0q-900913/{z}/{x}/{y}.png?ts=${epoch}`;
+    return {
+      id,
+      data: { tiles: [tiles], tileSize: 256, maxzoom: 10, attribution: 'NEXRAD via Iowa Environmental Mesonet' },
+      layers: [{ id: `${id}-raster`, type: 'raster', source: id, paint: { 'raster-opacity': 0.5 } }],
+    };
+  }, [isOn, epoch]);
+}
+
+function radarEpoch(): number {
+  return Math.floor(Date.now() / RADAR_PERIOD_MS);
+}
+
+/** In the colour of the other origin: the map shows where one of them placed a station, the line leads to the other's. */
+function useOriginLinks(
+  { originLinks, originFilter }: MapCanvasProps,
+  { colors, provColors }: Theme,
+): MapOverlay | null {
+  const color = originFilter === 'rf' ? provColors.internet : provColors.rf;
+  const data = useMemo(
+    () => (originLinks?.length ? collection(...originLinks.flatMap(linkFeatures)) : null),
+    [originLinks],
+  );
+  const layers = useMemo((): readonly StyleLayer[] => {
+    const source = 'origin-links';
+    return [
+      {
+        id: 'origin-links-line',
+        type: 'line',
+        source,
+        layout: { 'line-cap': 'round' },
+        paint: { 'line-color': color, 'line-width': 1.4, 'line-opacity': 0.75, 'line-dasharray': [2, 2.5] },
+      },
+      {
+        id: 'origin-links-end',
+        type: 'circle',
+        source,
+        filter: ['==', '$type', 'Point'],
+        paint: {
+          'circle-radius': 3.2,
+          'circle-color': TRANSPARENT,
+          'circle-stroke-width': 1.4,
+          'circle-stroke-color': color,
+          'circle-stroke-opacity': 0.85,
+        },
+      },
+      {
+        id: 'origin-links-label',
+        type: 'symbol',
+        source,
+        filter: ['==', '$type', 'LineString'],
+        minzoom: LABEL_MIN_ZOOM,
+        layout: {
+          'symbol-placement': 'line-center',
+          'text-field': ['get', 'callsign'],
+          'text-font': ['Noto Sans Regular'],
+          'text-size': 9.5,
+        },
+        paint: { 'text-color': color, 'text-halo-color': colors.mapHalo, 'text-halo-width': 1.6 },
+      },
+    ];
+  }, [color, colors]);
+  return useOverlay('origin-links', data, layers);
+}
+
+function linkFeatures({ callsign, from, to }: OriginLink): readonly Feature[] {
+  return [feature('LineString', [from, to], { callsign }), feature('Point', from, { callsign })];
+}
+
+const TRANSPARENT = 'rgba(0,0,0,0)';
+const AMBIGUITY_COLOR = '#e6007e';
+const AMBIGUITY_LAYERS: readonly StyleLayer[] = [
+  {
+    id: 'ambiguity-fill',
+    type: 'fill',
+    source: 'ambiguity',
+    paint: { 'fill-color': AMBIGUITY_COLOR, 'fill-opacity': 0.12 },
+  },
+  {
+    id: 'ambiguity-outline',
+    type: 'line',
+    source: 'ambiguity',
+    paint: { 'line-color': AMBIGUITY_COLOR, 'line-width': 2, 'line-opacity': 0.9 },
+  },
+];
+
+/** A closed ring has at least four positions. */
+function useAmbiguity(area: readonly LngLat[] | null): MapOverlay | null {
+  const data = useMemo(() => (area && area.length >= 4 ? collection(feature('Polygon', [area])) : null), [area]);
+  return useOverlay('ambiguity', data, AMBIGUITY_LAYERS);
+}
+
+function useTrack(track: readonly TrackPoint[], { colors }: Theme): MapOverlay | null {
+  const data = useMemo(() => trackFeatures(track), [track]);
+  const layers = useMemo(
+    (): readonly StyleLayer[] => [
+      {
+        id: 'track-line',
+        type: 'line',
+        source: 'track',
+        filter: ['==', '$type', 'LineString'],
+        layout: { 'line-cap': 'round', 'line-join': 'round' },
+        paint: { 'line-color': colors.brand500, 'line-width': 4.5, 'line-opacity': 0.95 },
+      },
+      {
+        id: 'track-points',
+        type: 'circle',
+        source: 'track',
+        filter: ['==', '$type', 'Point'],
+        paint: {
+          'circle-radius': 5.5,
+          'circle-color': colors.brand600,
+          'circle-stroke-width': 1.5,
+          'circle-stroke-color': colors.mapHalo,
+        },
+      },
+    ],
+    [colors],
+  );
+  return useOverlay('track', data, layers);
+}
+
+export function trackFeatures(track: readonly TrackPoint[]): FeatureCollection | null {
+  const segments = segmentTrack(track).filter((segment) => segment.length > 1);
+  if (segments.length === 0) return null;
+  const lines = segments.map((segment) => segment.map(placeOf));
+  return collection(feature('MultiLineString', lines), feature('MultiPoint', track.map(placeOf)));
+}
+
+function useSelectedPoint(point: TrackPoint | null, { colors }: Theme): MapOverlay | null {
+  const data = useMemo(() => point && collection(feature('Point', placeOf(point))), [point]);
+  const layers = useMemo(
+    (): readonly StyleLayer[] => [
+      {
+        id: 'track-selected-ring',
+        type: 'circle',
+        source: 'track-selected',
+        paint: {
+          'circle-radius': 11,
+          'circle-color': TRANSPARENT,
+          'circle-stroke-width': 2.5,
+          'circle-stroke-color': colors.brand500,
+        },
+      },
+    ],
+    [colors],
+  );
+  return useOverlay('track-selected', data, layers);
+}
+
+function accuracyArea(own: UserPosition | null): FeatureCollection | null {
+  if (!own?.accuracy || own.accuracy < 0) return null;
+  return collection(feature('Polygon', [circleRing(own.latitude, own.longitude, own.accuracy)]));
+}
+
+function placeOf({ longitude, latitude }: TrackPoint): LngLat {
+  return [longitude, latitude];
+}
+
+function feature<Type extends Geometry['type']>(
+  type: Type,
+  coordinates: Extract<Geometry, { readonly type: Type }>['coordinates'],
+  properties: Feature['properties'] = {},
+): Feature {
+  return { type: 'Feature', properties, geometry: { type, coordinates } as Geometry };
+}
+
+function collection(...features: readonly Feature[]): FeatureCollection {
+  return { type: 'FeatureCollection', features };
+}

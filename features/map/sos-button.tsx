@@ -1,0 +1,42 @@
+import { router } from 'expo-router';
+import { Text } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import { fonts, makeStyles, radius, Touchable } from '../../ui';
+import { CONTROL_SIZE } from './control-columns';
+
+/** Opens the emergency screen from the map. */
+export function SosButton() {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <Touchable
+      role="button"
+      aria-label={t('map.sos.a11y')}
+      hitSlop={6}
+      onPress={() => router.push('/emergency')}
+      style={styles.button}
+    >
+      <Text style={styles.text} allowFontScaling={false}>
+        {t('map.sos')}
+      </Text>
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, stateColors, shadowSm }) => ({
+  button: {
+    position: 'absolute',
+    left: 12,
+    bottom: 48,
+    width: CONTROL_SIZE,
+    height: CONTROL_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.control,
+    borderWidth: 2,
+    borderColor: stateColors.failed,
+    backgroundColor: colors.mapPanel,
+    ...shadowSm,
+  },
+  text: { fontFamily: fonts.heading, fontSize: 13, color: stateColors.failed },
+}));

@@ -1,0 +1,82 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { MapCamera } from '../../native/map-view/api';
+import { CanvasCamera } from './canvas-camera';
+import type { CanvasSize, CanvasView } from './map-camera';
+import type { MapCanvasProps } from './map-canvas';
+
+const START_ZOOM = 11;
+
+interface CanvasCameraState {
+  readonly camera: CanvasCamera;
+  readonly home: Pick<MapCamera, 'center' | 'zoom'>;
+  readonly view: CanvasView;
+  readonly size: CanvasSize | null;
+  readonly settle: (view: CanvasView) => void;
+  readonly layOut: (size: CanvasSize) => void;
+}
+
+/** Has the camera do what the screen asks for. */
+export function useCanvasCamera(map: MapCanvasProps): CanvasCameraState {
+  const { centre, zoom = START_ZOOM, sheetExpanded = false, following = false, followTarget = null } = map;
+  const { focusRequest, cameraRequest, digiPaths = NO_PATHS, onViewSettled } = map;
+  const [view, setView] = useState<CanvasView>({ center: centre, zoom, bearing: 0 });
+  const [size, setSize] = useState<CanvasSize | null>(null);
+  const [camera] = useState(() => new CanvasCamera(view));
+
+  useEffect(() => {
+    camera.sheetExpanded = sheetExpanded;
+  }, [camera, sheetExpanded]);
+  useEffect(() => () => camera.cancel(), [camera]);
+
+  const settled = useRef(onViewSettled);
+  useEffect(() => {
+    settled.current = onViewSettled;
+  });
+  useEffect(() => {
+    if (size) settled.current?.({ center: view.center, zoom: view.zoom, width: size.width, height: size.height });
+  }, [view, size]);
+
+  // A request is carried out once, however often the screen is drawn with it.
+  const focusToken = focusRequest?.token;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the token stands for the request
+  useEffect(() => {
+    if (focusRequest) camera.focus(focusRequest);
+  }, [camera, focusToken]);
+  const cameraToken = cameraRequest?.token;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the token stands for the request
+  useEffect(() => {
+    if (cameraRequest) camera.goTo(cameraRequest);
+  }, [camera, cameraToken]);
+
+  useEffect(() => {
+    if (following) camera.follow(followTarget);
+    else camera.stopFollowing();
+  }, [camera, following, followTarget]);
+
+  const hasPaths = digiPaths.length > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other routes in place of some are no reason to move
+  useEffect(() => {
+    if (hasPaths) camera.fit(digiPaths.map(({ points }) => points));
+  }, [camera, hasPaths]);
+
+  // A fix that comes in again some metres further is no new place to begin at.
+  const longitude = Number(centre[0].toFixed(4));
+  const latitude = Number(centre[1].toFixed(4));
+  return {
+    camera,
+    home: useMemo(() => ({ center: [longitude, latitude], zoom }), [longitude, latitude, zoom]),
+    view,
+    size,
+    settle(next) {
+      camera.view = next;
+      setView(next);
+    },
+    layOut({ width, height }) {
+      if (camera.size?.width === width && camera.size.height === height) return;
+      camera.size = { width, height };
+      setSize(camera.size);
+    },
+  };
+}
+
+const NO_PATHS: NonNullable<MapCanvasProps['digiPaths']> = [];

@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { hapticHold } from '../../ui';
+import type { CanvasCamera } from './canvas-camera';
+import type { MapCanvasProps } from './map-canvas';
+import type { LngLat } from './map-geometry';
+import { targetsAt, trackPointAt, trailsAt } from './map-hits';
+import type { MapTarget } from './map-target';
+import type { TrailFeatureSet } from './trails';
+
+interface MapTaps {
+  readonly press: (at: LngLat) => void;
+  readonly longPress: (at: LngLat) => void;
+  /** What lies under the last tap, while it isn't clear what was meant. */
+  readonly stack: readonly MapTarget[] | null;
+  readonly choose: (target: MapTarget) => void;
+  readonly closeStack: () => void;
+}
+
+/** What a finger on the map means. */
+export function useMapTaps(map: MapCanvasProps, camera: CanvasCamera, trails: TrailFeatureSet | null): MapTaps {
+  const [stack, setStack] = useState<readonly MapTarget[] | null>(null);
+
+  function choose(target: MapTarget) {
+    setStack(null);
+    camera.lift(target);
+    if (target.kind === 'object') map.onSelectObject?.(target.object);
+    else map.onSelect(target.station);
+  }
+
+  function offer(targets: readonly MapTarget[]) {
+    const [target, ...others] = targets;
+    if (target && others.length === 0) choose(target);
+    else setStack(targets);
+  }
+
+  function press(at: LngLat) {
+    setStack(null);
+    const tap = { at, zoom: camera.view.zoom };
+    const { stations, objects = [], layers, originLinks, stationIndex = new Map(), track, onSelectTrackPoint } = map;
+    const hits = targetsAt(tap, { stations, objects, layers, originLinks: originLinks ?? [], stationIndex });
+    const trackHit = onSelectTrackPoint && trackPointAt(tap, track);
+    if (trackHit && trackHit.metres < hits.metres) {
+      onSelectTrackPoint(trackHit.point);
+      return;
+    }
+    const targets = hits.targets.length > 0 ? hits.targets : trailsAt(tap, trails?.paths ?? [], stations);
+    if (targets.length > 0) offer(targets);
+    else map.onPressEmpty();
+  }
+
+  function longPress(at: LngLat) {
+    if (!map.onLongPressMap) return;
+    hapticHold();
+    map.onLongPressMap(at);
+  }
+
+  return { press, longPress, stack, choose, closeStack: () => setStack(null) };
+}

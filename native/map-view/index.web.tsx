@@ -1,0 +1,87 @@
+import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { detached } from '../../foundation/detached';
+import type { MapMarker, MapModule, MapProbe, MapViewProps } from './api';
+import type { PageMap } from './page-map';
+
+/** In the words of the phones' map view, so that one rule knows them both. */
+const GONE = 'The map’s ref is null, wait for the map';
+
+function MapView(props: MapViewProps) {
+  const { ref, style, overlays, markers = [], images, home } = props;
+  const container = useRef<HTMLDivElement>(null);
+  const [map, setMap] = useState<PageMap | null>(null);
+  const newest = useRef(props);
+  useEffect(() => {
+    newest.current = props;
+  });
+
+  useEffect(() => {
+    let made: PageMap | null = null;
+    let isGone = false;
+    async function begin() {
+      // A megabyte that the other screens can do without.
+      const { PageMap } = await import('./page-map');
+      if (isGone) return;
+      made = new PageMap(container.current!, { ...newest.current, events: () => newest.current });
+      setMap(made);
+    }
+    detached('map.begin', begin());
+    return () => {
+      isGone = true;
+      made?.remove();
+      setMap(null);
+    };
+  }, []);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      async easeTo(move) {
+        if (!map) throw new Error(GONE);
+        map.easeTo(move);
+      },
+    }),
+    [map],
+  );
+  useEffect(() => map?.setStyle(style), [map, style]);
+  useEffect(() => map?.setOverlays(overlays), [map, overlays]);
+  useEffect(() => map?.setImages(images), [map, images]);
+  const [longitude, latitude] = home.center;
+  useEffect(
+    () => map?.setHome({ center: [longitude, latitude], zoom: home.zoom }),
+    [map, longitude, latitude, home.zoom],
+  );
+
+  return (
+    <>
+      <div ref={container} style={{ position: 'absolute', inset: 0 }} />
+      {map && markers.map((marker) => <PlacedView key={marker.id} map={map} marker={marker} />)}
+    </>
+  );
+}
+
+function PlacedView({ map, marker }: { readonly map: PageMap; readonly marker: MapMarker }) {
+  const [element] = useState(() => document.createElement('div'));
+  const { at, anchor } = marker;
+  const [longitude, latitude] = at;
+  useEffect(
+    () => map.place(element, { at: [longitude, latitude], anchor }),
+    [map, element, longitude, latitude, anchor],
+  );
+  return createPortal(marker.view, element);
+}
+
+let found: MapModule | null | undefined;
+
+export const maplibre: MapProbe = () => {
+  if (found === undefined) found = canDraw() ? { MapView, tileCache: null } : null;
+  return found;
+};
+
+/** Browsers whose graphics are switched off have no WebGL. */
+function canDraw(): boolean {
+  const context = document.createElement('canvas').getContext('webgl2');
+  context?.getExtension('WEBGL_lose_context')?.loseContext();
+  return !!context;
+}

@@ -1,0 +1,265 @@
+import { dequal } from 'dequal';
+import {
+  type AddLayerObject,
+  addProtocol,
+  type GeoJSONSource,
+  Map as GlMap,
+  type MapOptions,
+  type MapTouchEvent,
+  Marker,
+  type Style,
+  setWorkerUrl,
+} from 'maplibre-gl';
+import { Protocol } from 'pmtiles';
+import type {
+  FeatureCollection,
+  MapCameraMove,
+  MapMarker,
+  MapOverlay,
+  MapStyle,
+  MapViewProps,
+  RasterTiles,
+} from './api';
+import { PAGE_FONTS } from './page-fonts';
+
+/** The build puts it beside the page. */
+setWorkerUrl('/maplibre-gl-worker.mjs');
+addProtocol('pmtiles', new Protocol().tile);
+
+type GlStyle = Exclude<MapOptions['style'], string | null | undefined>;
+type GlSource = Parameters<Style['addSource']>[1];
+
+/** Where the phones' files lie that come with the app. */
+const PACKAGED = 'asset://';
+
+/** A finger that rests this long presses long, unless it strays. */
+const HOLD_MS = 500;
+const HOLD_PX = 8;
+
+export interface PageMapStart {
+  readonly style: MapStyle;
+  readonly home: MapViewProps['home'];
+  readonly label: string;
+  /** The newest ones, for each event anew. */
+  readonly events: () => PageMapEvents;
+}
+
+type PageMapEvents = Pick<MapViewProps, 'onPress' | 'onLongPress' | 'onGrab' | 'onSettle' | 'onLoad' | 'onLoadFailure'>;
+
+/** One map on the page. It is told what to show and changes only what differs. */
+export class PageMap {
+  private readonly map: GlMap;
+  private readonly events: PageMapStart['events'];
+  private style: MapStyle;
+  private overlays: readonly MapOverlay[] = [];
+  private images: MapViewProps['images'] = {};
+  /** What of the overlays and images the map has. */
+  private readonly drawn = new Map<string, MapOverlay>();
+  private readonly loadedImages = new Map<string, string>();
+  private isReady = false;
+  private isGone = false;
+
+  constructor(container: HTMLElement, { style, home, label, events }: PageMapStart) {
+    this.events = events;
+    this.style = style;
+    this.map = new GlMap({
+      container,
+      style: forPage(style),
+      center: [...home.center],
+      zoom: home.zoom,
+      // Distances on the screen are worked out as seen from straight above.
+      maxPitch: 0,
+      attributionControl: { compact: true },
+      locale: { 'Map.Title': label },
+    });
+    this.map.on('style.load', () => this.begin());
+    this.map.on('error', (event) => this.fail(event));
+    this.map.on('sourcedata', ({ sourceId, sourceDataType }) => {
+      if (sourceDataType === 'metadata' && this.isOfBasemap(sourceId)) this.events().onLoad?.();
+    });
+    this.map.on('moveend', () => {
+      const { lng, lat } = this.map.getCenter();
+      const camera = { center: [lng, lat] as const, zoom: this.map.getZoom(), bearing: this.map.getBearing() };
+      this.events().onSettle?.(camera);
+    });
+    this.map.on('movestart', ({ originalEvent }) => {
+      if (originalEvent) this.events().onGrab?.();
+    });
+    this.listenForPresses();
+  }
+
+  setStyle(style: MapStyle): void {
+    if (style === this.style) return;
+    this.style = style;
+    this.map.setStyle(forPage(style), {
+      transformStyle: (previous, next) => {
+        if (!previous) return next;
+        const isOurs = (source: unknown) => this.drawn.has(String(source));
+        const sources = Object.entries(previous.sources).filter(([id]) => isOurs(id));
+        const layers = previous.layers.filter((layer) => 'source' in layer && isOurs(layer.source));
+        return {
+          ...next,
+          sources: { ...next.sources, ...Object.fromEntries(sources) },
+          layers: [...next.layers, ...layers],
+        };
+      },
+    });
+  }
+
+  setOverlays(overlays: readonly MapOverlay[]): void {
+    this.overlays = overlays;
+    if (this.isReady) this.draw();
+  }
+
+  setImages(images: MapViewProps['images']): void {
+    this.images = images;
+    if (this.isReady) this.loadImages();
+  }
+
+  setHome({ center, zoom }: MapViewProps['home']): void {
+    this.map.jumpTo({ center: [...center], zoom, bearing: 0 });
+  }
+
+  easeTo({ center, durationMs, ...move }: MapCameraMove): void {
+    this.map.easeTo({ ...move, ...(center && { center: [...center] }), duration: durationMs });
+  }
+
+  /** Stands an element on the map; answers how to take it away. */
+  place(element: HTMLElement, { at, anchor }: Pick<MapMarker, 'at' | 'anchor'>): () => void {
+    const marker = new Marker({ element, anchor }).setLngLat([...at]).addTo(this.map);
+    return () => marker.remove();
+  }
+
+  remove(): void {
+    this.isGone = true;
+    this.map.remove();
+  }
+
+  /** A new style brings none of what was drawn over the old one, unless the map could turn one into the other. */
+  private begin(): void {
+    this.isReady = true;
+    for (const id of this.drawn.keys()) if (!this.map.getSource(id)) this.drawn.delete(id);
+    for (const name of this.loadedImages.keys()) if (!this.map.hasImage(name)) this.loadedImages.delete(name);
+    this.draw();
+    this.loadImages();
+    const isWhole = !Object.values(this.style.sources).some((source) => Object.hasOwn(source as object, 'url'));
+    if (isWhole) this.events().onLoad?.();
+  }
+
+  private draw(): void {
+    const wanted = new Set(this.overlays.map(({ id }) => id));
+    for (const overlay of this.drawn.values()) if (!wanted.has(overlay.id)) this.erase(overlay);
+    // From the top down, since a layer is put below one that is there already.
+    let above: string | undefined;
+    for (const overlay of this.overlays.toReversed()) {
+      this.drawOne(overlay, above);
+      above = overlay.layers[0]?.id ?? above;
+    }
+  }
+
+  private drawOne(overlay: MapOverlay, above: string | undefined): void {
+    const { id, data, layers } = overlay;
+    const before = this.drawn.get(id);
+    this.drawn.set(id, overlay);
+    if (!before) this.map.addSource(id, sourceOf(data));
+    else if (before.data !== data && 'type' in data) void this.map.getSource<GeoJSONSource>(id)?.setData(geoJson(data));
+    if (before?.layers === layers) return;
+
+    const known = new Map(before?.layers.map((layer) => [layer.id, layer]));
+    let next = above;
+    for (const layer of layers.toReversed()) {
+      if (!dequal(known.get(layer.id), layer)) {
+        if (known.has(layer.id)) this.map.removeLayer(layer.id);
+        this.map.addLayer(layer as AddLayerObject, next);
+      }
+      known.delete(layer.id);
+      next = layer.id;
+    }
+    for (const name of known.keys()) this.map.removeLayer(name);
+  }
+
+  private erase({ id, layers }: MapOverlay): void {
+    for (const layer of layers) this.map.removeLayer(layer.id);
+    this.map.removeSource(id);
+    this.drawn.delete(id);
+  }
+
+  private loadImages(): void {
+    for (const [name, address] of Object.entries(this.images)) {
+      if (this.loadedImages.get(name) === address) continue;
+      this.loadedImages.set(name, address);
+      void this.loadImage(name, address);
+    }
+  }
+
+  private async loadImage(name: string, address: string): Promise<void> {
+    try {
+      const { data } = await this.map.loadImage(address);
+      if (this.isGone || this.map.hasImage(name)) return;
+      this.map.addImage(name, data);
+    } catch {
+      // The marker keeps its label, and the next list of pictures asks again.
+      this.loadedImages.delete(name);
+    }
+  }
+
+  private isOfBasemap(source: string | undefined): boolean {
+    return source !== undefined && Object.hasOwn(this.style.sources, source);
+  }
+
+  private fail(event: object): void {
+    const { sourceId, tile } = event as { readonly sourceId?: string; readonly tile?: unknown };
+    // A tile that is missing is asked for again when it comes into view; without its source the basemap has none at all.
+    if (!tile && this.isOfBasemap(sourceId)) this.events().onLoadFailure?.();
+  }
+
+  private listenForPresses(): void {
+    let held: ReturnType<typeof setTimeout> | undefined;
+    let wasHeld = false;
+    const letGo = () => clearTimeout(held);
+
+    this.map.on('touchstart', ({ lngLat, point, originalEvent }: MapTouchEvent) => {
+      letGo();
+      wasHeld = false;
+      if (originalEvent.touches.length > 1) return;
+      held = setTimeout(() => {
+        wasHeld = true;
+        this.events().onLongPress?.([lngLat.lng, lngLat.lat]);
+      }, HOLD_MS);
+      const stray = (event: MapTouchEvent) => {
+        if (event.point.dist(point) <= HOLD_PX && event.originalEvent.touches.length === 1) return;
+        letGo();
+        this.map.off('touchmove', stray);
+      };
+      this.map.on('touchmove', stray);
+    });
+    this.map.on('touchend', letGo);
+    this.map.on('touchcancel', letGo);
+
+    // Browsers turn a long touch into a right click, and some into a click once the finger leaves.
+    this.map.on('contextmenu', ({ lngLat, originalEvent }) => {
+      if ((originalEvent as PointerEvent).pointerType === 'touch') return;
+      this.events().onLongPress?.([lngLat.lng, lngLat.lat]);
+    });
+    this.map.on('click', ({ lngLat }) => {
+      if (wasHeld) wasHeld = false;
+      else this.events().onPress?.([lngLat.lng, lngLat.lat]);
+    });
+  }
+}
+
+/** Phones read fonts and sprites from the app's package; a page has them beside it, and draws letters by itself. */
+function forPage({ glyphs: _, sprite, ...style }: MapStyle): GlStyle {
+  const address = sprite?.replace(PACKAGED, `${location.origin}/`);
+  return { ...style, ...(address && { sprite: address }), 'font-faces': PAGE_FONTS } as unknown as GlStyle;
+}
+
+function sourceOf(data: FeatureCollection | RasterTiles): GlSource {
+  if ('type' in data) return { type: 'geojson', data: geoJson(data) };
+  return { ...data, type: 'raster', tiles: [...data.tiles] };
+}
+
+/** The same record; the map's own type allows changing it, which it doesn't do. */
+function geoJson(data: FeatureCollection): Exclude<Parameters<GeoJSONSource['setData']>[0], string> {
+  return data as unknown as Exclude<Parameters<GeoJSONSource['setData']>[0], string>;
+}

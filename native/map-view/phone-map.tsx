@@ -1,0 +1,116 @@
+import {
+  Camera,
+  type CameraRef,
+  GeoJSONSource,
+  Images,
+  Layer,
+  type LayerProps,
+  LogManager,
+  Marker,
+  Map as NativeMap,
+  OfflineManager,
+  RasterSource,
+} from '@maplibre/maplibre-react-native';
+import { useImperativeHandle, useMemo, useRef } from 'react';
+import { View } from 'react-native';
+import type { LngLat, MapModule, MapOverlay, MapViewProps, StyleLayer } from './api';
+
+export const phoneMap: MapModule = {
+  MapView,
+  tileCache: {
+    invalidate: () => OfflineManager.invalidateAmbientCache(),
+    clear: () => OfflineManager.clearAmbientCache(),
+    followLog(listener) {
+      LogManager.onLog((entry) => {
+        listener(entry);
+        return false;
+      });
+      LogManager.start();
+      return () => LogManager.stop();
+    },
+  },
+};
+
+function MapView(props: MapViewProps) {
+  const { ref, style, overlays, markers = [], images, home, label } = props;
+  const { onPress, onLongPress, onGrab, onSettle, onLoad, onLoadFailure } = props;
+  const camera = useRef<CameraRef>(null);
+  // Where the last move ended: the native camera doesn't know how to keep its centre while it turns.
+  const center = useRef<LngLat>(home.center);
+  const styleText = useMemo(() => JSON.stringify(style), [style]);
+  const [longitude, latitude] = home.center;
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      async easeTo({ durationMs, ...move }) {
+        if (!camera.current) throw new Error('The camera’s ref is null, wait for the map');
+        const [longitude, latitude] = move.center ?? center.current;
+        await camera.current.setStop({ ...move, center: [longitude, latitude], duration: durationMs, easing: 'ease' });
+      },
+    }),
+    [],
+  );
+
+  return (
+    <NativeMap
+      style={{ flex: 1 }}
+      mapStyle={styleText}
+      touchPitch={false}
+      compass={false}
+      logo={false}
+      accessibilityLabel={label}
+      onPress={({ nativeEvent }) => onPress?.(nativeEvent.lngLat)}
+      onLongPress={({ nativeEvent }) => onLongPress?.(nativeEvent.lngLat)}
+      onRegionWillChange={({ nativeEvent }) => {
+        if (nativeEvent.userInteraction && !nativeEvent.animated) onGrab?.();
+      }}
+      onRegionDidChange={({ nativeEvent }) => {
+        center.current = nativeEvent.center;
+        onSettle?.({ center: nativeEvent.center, zoom: nativeEvent.zoom, bearing: nativeEvent.bearing });
+      }}
+      onDidFinishLoadingMap={onLoad}
+      onDidFailLoadingMap={onLoadFailure}
+    >
+      <Camera
+        // A camera takes its first view once.
+        key={`${longitude.toFixed(4)} ${latitude.toFixed(4)} ${home.zoom}`}
+        ref={camera}
+        initialViewState={{ center: [longitude, latitude], zoom: home.zoom }}
+      />
+      <Images images={images} />
+      {overlays.map((overlay, index) => (
+        <Overlay key={overlay.id} overlay={overlay} above={overlays[index + 1]?.layers[0]?.id} />
+      ))}
+      {markers.map(({ id, at, anchor, view }) => (
+        <Marker key={id} id={id} lngLat={[...at]} anchor={anchor}>
+          <View>{view}</View>
+        </Marker>
+      ))}
+    </NativeMap>
+  );
+}
+
+/** A layer that comes late would lie on top of all others, so each is told which one it belongs below. */
+function Overlay({ overlay, above }: { readonly overlay: MapOverlay; readonly above: string | undefined }) {
+  const { id, data, layers } = overlay;
+  const text = useMemo(() => ('type' in data ? JSON.stringify(data) : ''), [data]);
+  const drawn = layers.map((layer) => <Layer key={layer.id} {...layerProps(layer)} beforeId={above} />);
+  if ('type' in data) {
+    return (
+      <GeoJSONSource id={id} data={text}>
+        {drawn}
+      </GeoJSONSource>
+    );
+  }
+  return (
+    <RasterSource id={id} {...data} tiles={[...data.tiles]}>
+      {drawn}
+    </RasterSource>
+  );
+}
+
+/** The library's own type knows each kind of layer with all its properties. */
+function layerProps(layer: StyleLayer): LayerProps {
+  return layer as LayerProps;
+}
