@@ -201,6 +201,15 @@ test('connecting twice opens one stream, and a closed link ignores one that open
   expect(streams[0]?.isOpen).toBe(false);
 });
 
+test('a TNC that never lets go of its port holds up nobody who works on the links', async () => {
+  const link = linkWith({}, { close: () => new Promise(() => {}) });
+  await link.connect();
+  const closing = link.close();
+  await time.advance(10_000);
+  await closing;
+  expect(link.state).toBe('closed');
+});
+
 let opening: () => Promise<void> = async () => {};
 
 function linkWith(options: KissTransportOptions, abilities: Partial<ByteStream> = {}): KissTransport {

@@ -24,6 +24,9 @@ export const DEFAULT_RECONNECT_POLICY: ReconnectPolicy = {
 /** A link that stayed up this long works: after its loss the waits start from the shortest one again. */
 export const LINK_PROVEN_MS = 30_000;
 
+/** A radio that was switched off at the wrong moment may never let go of its port. */
+const CLOSING_MS = 5000;
+
 /** How long to wait before a reconnect; the first one is attempt 1. */
 export function reconnectDelay(policy: ReconnectPolicy, attempt: number, random: () => number = Math.random): number {
   const wait = policy.initialDelayMs * policy.backoffFactor ** Math.max(0, attempt - 1);
@@ -79,11 +82,18 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
 
   protected abstract listenTo(stream: Stream): Unsubscribe;
 
+  /** A stream that is stuck is left behind after a while: whoever works on the links, or ends the station, waits. */
   async close(): Promise<void> {
     this.closing = true;
     this.cancelReconnect();
     this.endLink();
-    await this.dropStream();
+    await new Promise<void>((resolve) => {
+      const tooLate = this.timing.setTimeout(resolve, CLOSING_MS);
+      void this.dropStream().finally(() => {
+        this.timing.clearTimeout(tooLate);
+        resolve();
+      });
+    });
     // Somebody may have connected again meanwhile.
     if (this.closing) this.setState('closed');
   }
