@@ -69,11 +69,15 @@ function count(engine: Holdings, metric: StatMetric): void {
   engine.store?.statistics.note(metric, 1, engine.now());
 }
 
+// A packet that can't be logged was passed on all the same, so whoever did it needn't know.
+
 function noteHandled(engine: Holdings): IgateDeps['noteHandled'] {
-  return async (frame, mark, receivedAt) => (await engine.messaging?.noteHandled(frame, mark, receivedAt)) ?? null;
+  return async (frame, mark, receivedAt) => {
+    const noted = engine.messaging?.noteHandled(frame, mark, receivedAt);
+    return (await noted?.catch(() => null)) ?? null;
+  };
 }
 
-/** A packet that can't be logged was passed on all the same, so whoever did it needn't know. */
 async function logTransmitted(
   { store, modules }: Holdings,
   frame: Frame,

@@ -48,7 +48,7 @@ test('a gateway runs while it is switched on and keeps its counts when its setti
   await station.hearOnAir('Q1ABC>APRS:>after');
   expect(station.app.igate.counters.toInternet).toBe(0);
   await until(() => !station.internet.comments.at(-1)?.includes('Q7FRIEND'));
-  expect(calls).toEqual(['start Q0OWN false', 'change Q0OWN false', 'Q1ABC>APRS:>now', 'change Q0OWN true', 'stop']);
+  expect(calls).toEqual(['start Q0OWN false', 'Q1ABC>APRS:>now', 'change Q0OWN true', 'stop']);
 });
 
 test('a packet call is announced while nobody looks, and what is said in it is filed once', async () => {

@@ -30,7 +30,7 @@ interface GatewayWiring<Settings, Runtime extends GatewayRuntime<Settings>> {
   readonly hold: (runtime: Runtime | null) => void;
   /** What screens see while it doesn't run. */
   readonly idle: Partial<EngineState>;
-  /** It began, ended, or has other settings. */
+  /** It began or ended, or its settings changed. */
   readonly changed?: () => void;
 }
 
@@ -116,38 +116,34 @@ export class Runtimes implements RuntimesModule {
     wiring: GatewayWiring<Settings, Runtime>,
   ): void {
     const { engine } = this;
-    const { settings, isOn, hold, changed } = wiring;
-    let runtime: Runtime | null = null;
-    const settingsNow = () => {
-      const { config } = engine;
-      return { config: settings(config), stationCallsign: config.callsign, channels: config.channels };
+    const { settings, isOn, build, hold, idle, changed } = wiring;
+    let running: Runtime | null = null;
+    const end = () => {
+      const ended = running;
+      running = null;
+      hold(null);
+      ended?.stop();
+      engine.publish(idle);
     };
-    engine.follow(
-      ({ config }) => [isOn(settings(config))],
-      () => {
-        if (!isOn(settings(engine.config))) return undefined;
-        const started = wiring.build();
-        runtime = started;
-        hold(started);
-        started.start(settingsNow());
-        changed?.();
-        return () => {
-          runtime = null;
-          hold(null);
-          started.stop();
-          engine.publish(wiring.idle);
-          if (!engine.stopped.aborted) changed?.();
-        };
-      },
-    );
     engine.follow(
       ({ config }) => [settings(config), config.callsign, config.channels],
       () => {
-        runtime?.reconfigure(settingsNow());
-        if (runtime) changed?.();
+        const { config } = engine;
+        const now = { config: settings(config), stationCallsign: config.callsign, channels: config.channels };
+        if (!isOn(now.config)) {
+          end();
+        } else if (running) {
+          running.reconfigure(now);
+        } else {
+          running = build();
+          hold(running);
+          running.start(now);
+        }
+        changed?.();
         return undefined;
       },
     );
+    engine.whileRunning(end);
   }
 
   private configureTerminal(): undefined {
