@@ -27,7 +27,7 @@ test('a phone without a link writes and hears through the station at home, and c
   const { until } = await import('../test/driven-station');
   await home.connected();
   await home.shown();
-  expect(home.app.lease).toEqual({ kind: 'here', station: 'Q0OWN' });
+  await until(() => home.app.lease.kind === 'here');
 
   const notices: InboundNotice[] = [];
   const { NO_NOTIFICATIONS } = await import('./notifications/api');

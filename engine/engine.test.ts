@@ -105,14 +105,25 @@ test('only a link whose own settings have changed is built anew', async () => {
   expect(channelById(station.app.config.channels, IS_CHANNEL)?.enabled).toBe(false);
 });
 
-test('of a burst of changes to the links only the last is carried out', async () => {
+test('of the changes that come in while the links are worked on only the last is carried out', async () => {
   const station = await start();
   await station.connected();
-  const logins = () => station.internet.logins.length;
-  const before = logins();
+  const logins = () => station.internet.logins.map(({ name }) => name.split('-')[0]);
+  const { modules, store } = station.engine.holdings;
+  let finishWork = () => {};
+  const working = modules.configuration.linkQueue.exclusive(
+    () =>
+      new Promise<void>((resolve) => {
+        finishWork = resolve;
+      }),
+  );
   const calls = ['Q0ONE', 'Q0TWO', 'Q0THREE', 'Q0FOUR'];
-  await Promise.all(calls.map((callsign) => station.app.updateConfig({ callsign })));
-  await station.connected();
-  await until(() => logins() > before);
-  expect(station.internet.logins.slice(before).map(({ name }) => name.split('-')[0])).toEqual(['Q0FOUR']);
+  const changes = calls.map((callsign) => station.app.updateConfig({ callsign }));
+  await until(() => station.app.config.callsign === 'Q0FOUR');
+  // The database answers in turn, so by then all four are saved and wait for the links.
+  await store?.settings.get('any');
+  finishWork();
+  await Promise.all([working, ...changes]);
+  await until(() => logins().length > 1);
+  expect(logins()).toEqual(['Q0OWN', 'Q0FOUR']);
 });
