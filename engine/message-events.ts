@@ -107,11 +107,10 @@ export class MessageEvents {
     if (via === 'is' || via === 'both') store?.statistics.note('messagesSentIs', 1, now);
   }
 
-  private error({ error, messageId, context, ...event }: Failure): void {
+  private error({ error, messageId, ...event }: Failure): void {
     const text = error.message;
     const blocked = event.blocked === true;
     if (messageId === undefined) {
-      if (this.engine.state.get().sendError?.text !== text) noteApp('message', `${context}: ${text}`);
       this.showError({ text, threadId: null, blocked });
       this.endTrouble();
       this.endTrouble = this.engine.after(TROUBLE_SHOWN_MS, () => {

@@ -119,7 +119,7 @@ export class ReceiveHealth implements ReceiveHealthModule {
     const { missedMessages, front } = engine;
     if (!missedMessages) return;
     engine.detach('missedMessages.listening', () => reportListening(engine, isLive));
-    const staleAfter = front.isInFront() ? CATCH_UP_IN_FRONT_MS : CATCH_UP_BEHIND_MS;
+    const staleAfter = front.isBehind() ? CATCH_UP_BEHIND_MS : CATCH_UP_IN_FRONT_MS;
     engine.detach('missedMessages.catchUp', () => missedMessages.catchUpIfStale(staleAfter));
     const hearsOnline = links.some(
       (link) => link.kind === 'aprs-is' && link.state === 'connected' && !isLineStale(link),
