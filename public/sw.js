@@ -26,8 +26,8 @@ self.addEventListener('message', ({ data, source }) => {
 
 async function tell(click) {
   const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  unheard = click;
   const taker = await takerOf(click, pages);
-  if (!taker) unheard = click;
   if (pages.length === 0) await self.clients.openWindow('/');
   // A button does its work without the page.
   else if (!click.action) await (taker ?? pages[0]).focus();
@@ -38,7 +38,10 @@ function takerOf(click, pages) {
   return new Promise((found) => {
     for (const page of pages) {
       const { port1, port2 } = new MessageChannel();
-      port1.onmessage = () => found(page);
+      port1.onmessage = () => {
+        unheard = null;
+        found(page);
+      };
       page.postMessage(click, [port2]);
     }
     setTimeout(() => found(null), pages.length > 0 ? ANSWER_MS : 0);
