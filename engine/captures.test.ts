@@ -1,17 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { PacketLogEntry } from '../storage';
-import { type DrivenStation, type DrivenStationOptions, startDrivenStation, until } from '../test/driven-station';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
-async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
-  const station = await startDrivenStation(options);
-  running.push(station);
-  return station;
-}
+import { until } from '../test/driven-station';
+import { startStation } from '../test/start-station';
 
 const RECORDED_AT = Date.UTC(2020, 0, 1);
 
@@ -22,7 +12,7 @@ function capture(packets: number, broken = 0): PacketLogEntry[] {
 }
 
 test('a capture is filed with the times at which it was heard, until it ends or somebody stops it', async () => {
-  const station = await start();
+  const station = await startStation();
   const progress: number[] = [];
   const onProgress = (done: number) => void progress.push(done);
   expect(await station.app.importCapture([])).toMatchObject({ error: 'That capture has no packets in it.' });
@@ -46,7 +36,7 @@ test('a capture is filed with the times at which it was heard, until it ends or 
 });
 
 test('there is one recording at a time, and links that are built anew end it', async () => {
-  const station = await start();
+  const station = await startStation();
   const replay = () => station.app.startReplay(capture(10), { speed: 1, label: 'last year' });
   expect(await replay()).toBeNull();
   expect(station.app.replay).toMatchObject({ label: 'last year', total: 10 });
@@ -62,7 +52,7 @@ test('there is one recording at a time, and links that are built anew end it', a
 });
 
 test('what a backup brings holds at once, and the next change of a list keeps it', async () => {
-  const station = await start();
+  const station = await startStation();
   const { app } = station;
   await app.watchStations(['Q1OLD'], 'net', 'CQ');
   await app.updateConfig({ units: 'metric' });

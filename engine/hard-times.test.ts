@@ -1,34 +1,17 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { attachWindow } from '../test/attached-window';
-import {
-  DrivenFront,
-  type DrivenStation,
-  type DrivenStationOptions,
-  startDrivenStation,
-  until,
-} from '../test/driven-station';
+import { DrivenFront, until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 import { engineServices } from './services-for-window';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;
 
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
-async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
-  const station = await startDrivenStation(options);
-  running.push(station);
-  await station.connected();
-  return station;
-}
-
 test.each([
   ['back', -DAY],
   ['ahead', DAY],
 ])('a clock that is set %s by a day holds up neither messages nor packets', async (_, jump) => {
-  const station = await start();
+  const station = await startConnectedStation();
   const { radio, time } = station;
   const beacon = 'Q2ABC>APRS:!4903.50N/07201.75W-';
   const question = 'Q1ABC>APRS::Q0OWN    :are you there?{7';
@@ -59,7 +42,7 @@ test.each([
   const front = new DrivenFront();
   front.workBehind = workBehind;
   const config = { messageRetrySeconds: 60, messageRetryAttempts: 3, retryWhenHeard: 'always' } as const;
-  const station = await start({ config, surroundings: { front } });
+  const station = await startConnectedStation({ config, surroundings: { front } });
   const { radio, time, app } = station;
   const messaging = station.engine.holdings.messaging!;
   const pass = async (minutes: number) => {
@@ -93,7 +76,7 @@ test.each([
 });
 
 test('without any link the station says so, keeps what is to be sent, and sends it when a link is back', async () => {
-  const station = await start();
+  const station = await startConnectedStation();
   const { internet, radio, time, app } = station;
   const links = () => station.window.linkStatus.get().transports;
   const isConnected = ({ state }: { readonly state: string }) => state === 'connected';

@@ -1,13 +1,9 @@
-import { afterEach, expect, test } from 'vitest';
-import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
+import { expect, test } from 'vitest';
+import { until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 import { NO_SERVICES_FEATURE, type ServiceManifest, type ServicesFeature } from './features/services';
 import { NO_ON_THE_AIR, type OnTheAirFeature } from './features/small-features';
 import { type InboundNotice, NO_NOTIFICATIONS } from './notifications/api';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
 
 const weather = {
   id: 'wxbot',
@@ -39,13 +35,11 @@ const onTheAir: OnTheAirFeature = {
 test('a notice says what a message is about, and none comes for what the user expects anyway', async () => {
   const notices: InboundNotice[] = [];
   const notifyInboundMessage = async (_message: unknown, notice: InboundNotice) => void notices.push(notice);
-  const station = await startDrivenStation({
+  const station = await startConnectedStation({
     config: { qrxAutoPull: true, extraIdentities: [{ callsign: 'Q0OWN-5', ack: true, mergeThreads: true }] },
     features: { services, onTheAir },
     surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyInboundMessage } },
   });
-  running.push(station);
-  await station.connected();
   const noticeOf = async (from: string, text: string, to = 'Q0OWN') => {
     const count = notices.length;
     await station.hearOnAir(`${from}>APRS::${to.padEnd(9)}:${text}`);

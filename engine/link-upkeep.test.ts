@@ -1,32 +1,15 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { defaultChannel } from '../links/channel';
 import type { KissTransport } from '../links/kiss-transport';
 import { noteLinkFacts } from '../links/radio-identity';
-import {
-  type DrivenStation,
-  type DrivenStationOptions,
-  IS_CHANNEL,
-  RADIO_CHANNEL,
-  startDrivenStation,
-  until,
-} from '../test/driven-station';
+import { IS_CHANNEL, RADIO_CHANNEL, until } from '../test/driven-station';
+import { startStation } from '../test/start-station';
 import { NO_NOTIFICATIONS } from './notifications/api';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
-async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
-  const station = await startDrivenStation(options);
-  running.push(station);
-  return station;
-}
 
 test('the operator hears once that the battery of a TNC is low, and again after it was charged', async () => {
   const notices: unknown[] = [];
   const notifyTncBattery = async (...notice: readonly unknown[]) => void notices.push(notice);
-  const station = await start({ surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyTncBattery } } });
+  const station = await startStation({ surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyTncBattery } } });
   const radio = station.engine.holdings.hub!.get(RADIO_CHANNEL) as KissTransport;
   for (const millivolts of [3700, 3600, 3580, 3700, 3749, 3590, 3750, 3500]) {
     radio.batteryMv = millivolts;
@@ -39,7 +22,7 @@ test('the operator hears once that the battery of a TNC is low, and again after 
 });
 
 test('one link is dialled again by itself, and all of them when none is named', async () => {
-  const station = await start();
+  const station = await startStation();
   await station.connected();
   const links = () => station.engine.holdings.hub!.list();
   const before = links();
@@ -53,7 +36,7 @@ test('one link is dialled again by itself, and all of them when none is named', 
 
 test('what a radio tells of itself over Bluetooth LE is remembered without a new link to it', async () => {
   const channel = { ...defaultChannel('ble', { enabled: true }), id: 'hand', name: 'Handheld' };
-  const station = await start({ config: { channels: [channel] } });
+  const station = await startStation({ config: { channels: [channel] } });
   const [link] = station.engine.holdings.hub!.list();
   noteLinkFacts('hand', { service: 'kiss', companyId: 76 });
   await until(() => station.app.config.channels[0]?.bleCompanyId === 76);

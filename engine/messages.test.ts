@@ -1,18 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
-import { type DrivenStation, type DrivenStationOptions, startDrivenStation, until } from '../test/driven-station';
+import { expect, test } from 'vitest';
+import { type DrivenStation, until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 import { type InboundNotice, NO_NOTIFICATIONS } from './notifications/api';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
-async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
-  const station = await startDrivenStation(options);
-  running.push(station);
-  await station.connected();
-  return station;
-}
 
 /** What the station has sent by radio, each packet once. */
 function onAir({ radio }: DrivenStation): readonly string[] {
@@ -28,7 +17,7 @@ test('a message is acknowledged where it came from, filed, and told to the user 
     notifyInboundMessage: async ({ text }: { readonly text: string }, notice: InboundNotice) =>
       void notices.push([text, notice]),
   };
-  const station = await start({ surroundings: { notifications } });
+  const station = await startConnectedStation({ surroundings: { notifications } });
   await station.hearOnAir('Q1ABC>APRS,WIDE1-1::Q0OWN    :are you there?{07');
   expect(onAir(station)).toEqual(['Q1ABC    :ack07']);
   await until(() => notices.length === 1);
@@ -48,7 +37,7 @@ test('a message is acknowledged where it came from, filed, and told to the user 
 });
 
 test('a message is repeated on time until it is acknowledged, also after a restart in between', async () => {
-  const first = await start({ config: SHORT_LADDER });
+  const first = await startConnectedStation({ config: SHORT_LADDER });
   const sentAt = first.time.now();
   await first.app.send('Q1ABC', 'on my way');
   const { id } = (await first.app.messagesFor('direct:Q1ABC'))[0]!;
@@ -59,7 +48,7 @@ test('a message is repeated on time until it is acknowledged, also after a resta
   // 10 seconds and what chance adds, though the station looks for due messages only every 5 seconds.
   expect(await first.app.deliveryDetail(id)).toMatchObject({ lastSentAt: sentAt + 12_500 });
 
-  const second = await start({ database: first.database });
+  const second = await startConnectedStation({ database: first.database });
   await second.time.advance(5_000);
   await until(() => onAir(second).length === 1);
   expect(onAir(second)).toEqual([copy]);
@@ -72,7 +61,7 @@ test('a message is repeated on time until it is acknowledged, also after a resta
 });
 
 test('a message that nobody answered goes out again when its station is heard', async () => {
-  const station = await start({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
   await station.app.send('Q1ABC-7', 'call me');
   await station.time.advance(120_000);
   await station.shown();
@@ -90,7 +79,7 @@ test('a message that nobody answered goes out again when its station is heard', 
 });
 
 test('what a recording brings is shown, and nothing is sent because of it', async () => {
-  const station = await start({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
   await station.app.send('Q1ABC', 'first');
   await station.time.advance(120_000);
   await station.app.send('Q2ABC', 'second');
@@ -118,7 +107,7 @@ test('what a recording brings is shown, and nothing is sent because of it', asyn
 });
 
 test('queries are answered when the operator allows it, and not too often', async () => {
-  const station = await start();
+  const station = await startConnectedStation();
   const ask = async (from: string, text: string, to = 'Q0OWN') => {
     await station.hearOnAir(`${from}>APRS,Q5DIG*::${to.padEnd(9)}:${text}`);
     await until(() => station.app.stationQueries[0]?.query === text);

@@ -1,13 +1,9 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { readAppLog } from '../foundation/app-log';
-import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
+import { until } from '../test/driven-station';
+import { startStation } from '../test/start-station';
 import { type NetsDirectory, type NetsFeature, NO_NETS } from './features/passes-and-nets';
 import { NO_NOTIFICATIONS } from './notifications/api';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
 
 test('reminders follow the chosen nets, also when the list of nets comes late', async () => {
   let planned: readonly string[] | null = null;
@@ -31,8 +27,7 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
     },
   };
   const earlier = readAppLog().length;
-  const station = await startDrivenStation({ features: { nets }, surroundings: { notifications } });
-  running.push(station);
+  const station = await startStation({ features: { nets }, surroundings: { notifications } });
   const list = () => answer({ fetchedAt: station.time.now(), nets: [] });
 
   await station.app.updateConfig({ netReminderSlugs: ['friday', 'gone'] });

@@ -1,28 +1,13 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { readAppLog } from '../foundation/app-log';
 import { defaultChannel } from '../links/channel';
-import {
-  type DrivenStation,
-  type DrivenStationOptions,
-  IS_CHANNEL,
-  startDrivenStation,
-  until,
-} from '../test/driven-station';
+import { type DrivenStation, IS_CHANNEL, until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 
 const MINUTE = 60_000;
 const ONLINE_ONLY = [{ ...defaultChannel('aprs-is', { enabled: true }), id: IS_CHANNEL, name: 'Internet' }];
 
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
-async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
-  const station = await startDrivenStation({ config: { channels: ONLINE_ONLY }, ...options });
-  running.push(station);
-  await station.connected();
-  return station;
-}
+const start = () => startConnectedStation({ config: { channels: ONLINE_ONLY } });
 
 /** What the log says of the link from now on, without the times. */
 function logOfLink(): () => readonly string[] {

@@ -1,33 +1,16 @@
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { DEFAULT_MESSAGE_GROUPS } from '../config/message-settings';
 import type { Message } from '../storage';
-import {
-  type DrivenStation,
-  type DrivenStationOptions,
-  RADIO_CHANNEL,
-  startDrivenStation,
-  until,
-} from '../test/driven-station';
+import { type DrivenStation, RADIO_CHANNEL, until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 import type { StationLease } from './features/cloud';
 import { type ConversationAction, NO_NOTIFICATIONS } from './notifications/api';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
-async function start(options?: DrivenStationOptions): Promise<DrivenStation> {
-  const station = await startDrivenStation(options);
-  running.push(station);
-  await station.connected();
-  return station;
-}
 
 const newest = async (station: DrivenStation, threadId: string): Promise<Message | undefined> =>
   (await station.app.messagesFor(threadId)).at(-1);
 
 test('each way of sending numbers, addresses and routes its messages as the air expects it', async () => {
-  const station = await start({ config: { longMessageStations: { Q1ABC: 'on' } } });
+  const station = await startConnectedStation({ config: { longMessageStations: { Q1ABC: 'on' } } });
   const sends: readonly [() => Promise<void>, string, Partial<Message>][] = [
     [() => station.app.send('Q1ABC', 'x'.repeat(68)), 'direct:Q1ABC', { text: 'x'.repeat(68), partTotal: null }],
     [() => station.app.send('Q2ABC', 'y'.repeat(68)), 'direct:Q2ABC', { partTotal: 2 }],
@@ -46,7 +29,7 @@ test('each way of sending numbers, addresses and routes its messages as the air 
 });
 
 test('a check-in of a net that counts radio alone stays on the radio, however often it is sent', async () => {
-  const station = await start();
+  const station = await startConnectedStation();
   await station.app.send('Q1NET', 'good evening', { held: { heldTo: 'rf', slug: 'evening-net' } });
   const first = (await newest(station, 'direct:Q1NET'))!;
   await station.engine.holdings.messaging!.stopSending(first.id);
@@ -62,7 +45,7 @@ test('a check-in of a net that counts radio alone stays on the radio, however of
 });
 
 test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {
-  const station = await start();
+  const station = await startConnectedStation();
   const { messages } = station.engine.holdings.store!;
   const sendAgain = async (state: 'failed' | 'rejected', requestAck: boolean) => {
     const peer = `Q1${state.slice(0, 3).toUpperCase()}${requestAck ? 'N' : 'U'}`;
@@ -81,7 +64,7 @@ test('sending again keeps the number of a message that may still be answered, an
 });
 
 test('a message that only the device on the air can carry is left to it', async () => {
-  const station = await start();
+  const station = await startConnectedStation();
   const { holdings } = station.engine;
   holdings.lease = { current: { kind: 'elsewhere' } } as StationLease;
   await station.app.send('Q1ABC', 'this one can go from here');
@@ -110,7 +93,7 @@ test('a reply typed into a notification goes out like one from the conversation,
       return () => {};
     },
   };
-  const station = await start({ surroundings: { notifications } });
+  const station = await startConnectedStation({ surroundings: { notifications } });
   await station.hearOnAir('Q1ABC-7>APRS::Q0OWN    :lunch?{07');
   await station.hearOnAir('Q1ABC-7>APRS::BLN1     :fair on Sunday');
   expect(station.window.threads.get().unread).toBe(2);

@@ -1,17 +1,11 @@
-import { afterEach, expect, test } from 'vitest';
-import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
+import { expect, test } from 'vitest';
+import { until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 import { fixedLocation } from './features/location';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
 
 test('the server is asked for those whom the operator looks after, and for what is near', async () => {
   const location = fixedLocation();
-  const station = await startDrivenStation({ features: { location } });
-  running.push(station);
-  await station.connected();
+  const station = await startConnectedStation({ features: { location } });
   const filter = () => station.internet.comments.at(-1) ?? '';
 
   await station.app.watchStations(['q1abc', 'Q2ABC-5'], 'net', 'CQ');
@@ -32,15 +26,11 @@ test('the server is asked for those whom the operator looks after, and for what 
 });
 
 test('each install has a login name of its own, keeps it, and changes it when somebody else has it', async () => {
-  const first = await startDrivenStation();
-  running.push(first);
-  await first.connected();
+  const first = await startConnectedStation();
   const name = first.internet.logins[0]!.name;
   expect(name).toMatch(/^Q0OWN-[A-Z][A-Z0-9]$/);
 
-  const again = await startDrivenStation({ database: first.database });
-  running.push(again);
-  await again.connected();
+  const again = await startConnectedStation({ database: first.database });
   expect(again.internet.logins[0]!.name).toBe(name);
 
   const { serverFilter } = again.engine.holdings.modules;

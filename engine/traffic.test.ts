@@ -1,17 +1,11 @@
-import { afterEach, expect, test } from 'vitest';
-import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
-
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
+import { expect, test } from 'vitest';
+import { until } from '../test/driven-station';
+import { startConnectedStation } from '../test/start-station';
 
 test('every packet counts once, and as heard by radio as soon as a radio has heard it', async () => {
-  const station = await startDrivenStation();
-  running.push(station);
+  const station = await startConnectedStation();
   // The store has begun to count by the real clock.
   station.time.sleep(Date.now() - station.time.now());
-  await station.connected();
   await station.hearOnline('Q1ABC>APRS,Q5DIG*,qAR,Q6GATE:>hello');
   await station.hearOnline('Q2ABC>APRS,TCPIP*,qAC,T2FAKE:>hello');
   await station.hearOnAir('Q1ABC>APRS,Q5DIG*:>hello');

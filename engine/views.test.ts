@@ -1,16 +1,9 @@
-import { afterEach, expect, test } from 'vitest';
-import { type DrivenStation, startDrivenStation } from '../test/driven-station';
+import { expect, test } from 'vitest';
+import { startConnectedStation } from '../test/start-station';
 import { HeardList } from './heard-list';
 
-const running: DrivenStation[] = [];
-afterEach(async () => {
-  await Promise.all(running.splice(0).map((station) => station.stop()));
-});
-
 test('what has not changed stays the same object, and a burst of changes is read once', async () => {
-  const station = await startDrivenStation();
-  running.push(station);
-  await station.connected();
+  const station = await startConnectedStation();
   await station.hearOnAir('Q1ABC>APRS:!4903.50N/07201.75W-');
   await station.hearOnAir('Q2ABC>APRS:;LEADER   *092345z4903.50N/07201.75W>');
   await station.hearOnAir('Q3ABC>APRS:!49  .  N/072  .  W-somewhere in here');
@@ -39,9 +32,7 @@ test('what has not changed stays the same object, and a burst of changes is read
 });
 
 test('an emptied packet log counts no packets of the last minutes', async () => {
-  const station = await startDrivenStation();
-  running.push(station);
-  await station.connected();
+  const station = await startConnectedStation();
   await station.hearOnAir('Q1ABC>APRS:!4903.50N/07201.75W-');
   await station.time.advance(180_000);
   await station.hearOnAir('Q2ABC>APRS:!4903.50N/07201.75W-');
@@ -52,9 +43,7 @@ test('an emptied packet log counts no packets of the last minutes', async () => 
 });
 
 test('an open conversation hears of an older message that has come further, and of nothing else', async () => {
-  const station = await startDrivenStation();
-  running.push(station);
-  await station.connected();
+  const station = await startConnectedStation();
   await station.app.setActiveThread('direct:Q1ABC');
   await station.app.send('Q1ABC', 'first');
   await station.app.send('Q1ABC', 'second');
