@@ -1,6 +1,7 @@
 import { noteApp } from '../foundation/app-log';
 import { API_BASE_URL } from '../foundation/build-settings';
 import { t } from '../foundation/language';
+import { asError } from '../links/as-error';
 import { appFacts } from '../native/app-facts';
 import type { HistoryState } from './app-engine';
 import type { AccountAnswer, SyncChoice, SyncChoices, SyncStatus } from './features/cloud';
@@ -146,7 +147,7 @@ export class Account implements AccountModule {
         auth: () => modules.installAccount.installAuth(),
       });
     } catch (error) {
-      return { status: 'error', message: error instanceof Error ? error.message : String(error) };
+      return { status: 'error', message: asError(error).message };
     }
   }
 

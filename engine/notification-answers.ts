@@ -1,4 +1,5 @@
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../links/as-error';
 import { notificationReply, replyStation } from '../messaging/thread-routes';
 import type { Holdings } from './holdings';
 
@@ -61,7 +62,7 @@ async function reply(engine: Holdings, threadId: string, typed: string): Promise
     noteApp('message', `reply to ${recipient} from its notification${identity}, sent the Messages screen's way`);
     await modules.sending.send(to, text, as === null ? {} : { as });
   } catch (error) {
-    refused(error instanceof Error ? error.message : String(error));
+    refused(asError(error).message);
     throw error;
   } finally {
     await modules.threads.markRead(threadId);

@@ -1,6 +1,7 @@
 import { isOwnIdentity } from '../config/identities';
 import { formatCallsign, parseCallsign } from '../core';
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../links/as-error';
 import type { MessagingService } from '../messaging/messaging-service';
 import { RELAY_NOACK_SUFFIX, relayHeldTo } from '../messaging/relay-ids';
 import { type AprsStore, type Message, wireTextFor } from '../storage';
@@ -169,7 +170,7 @@ export class Relays implements RelaysModule {
       this.sentCount++;
       return 'sent';
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = asError(error).message;
       // The first part of a message takes the place of its request, so without the request there is a message.
       if (await store.messages.getMessage(id)) {
         noteApp('message', `relay ${id} to ${peer} not sent, left for the next pass: ${reason}`);

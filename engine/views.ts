@@ -1,5 +1,6 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import { keepUnchanged } from '../seam/keep-unchanged';
 import type { AprsObject, AprsStore, Message, Station, Thread } from '../storage';
@@ -242,7 +243,7 @@ export class Views implements ViewsModule {
 
   /** Said once; a full disk fails every reading. */
   private noteFailure(what: string, error: unknown): void {
-    const failure = `${what}: ${error instanceof Error ? error.message : String(error)}`;
+    const failure = `${what}: ${asError(error).message}`;
     if (failure !== this.lastFailure && !this.engine.stopped.aborted) noteApp('app', failure);
     this.lastFailure = failure;
   }
