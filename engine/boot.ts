@@ -1,11 +1,9 @@
 import { CONFIG_KEY, isConfigured } from '../config/app-config';
 import { APP_TOCALL } from '../config/app-tocall';
 import { loadConfig, saveConfig } from '../config/load-config';
-import { formatCallsign, ISS_DIGI_CALLS, parseCallsign, viaIss } from '../core';
+import { formatCallsign, ISS_DIGI_CALLS, viaIss } from '../core';
 import { noteApp } from '../foundation/app-log';
 import { API_BASE_URL } from '../foundation/build-settings';
-import { setFeatureFlagAuth } from '../foundation/feature-flags';
-import { setForumHandoffAuth } from '../foundation/forum-handoff';
 import { reportInstallReferrer } from '../foundation/install-referrer';
 import { applyLanguageSetting } from '../foundation/language';
 import { linkLogName } from '../foundation/link-journal';
@@ -20,7 +18,6 @@ import { MessagingService } from '../messaging/messaging-service';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
 import type { Holdings } from './holdings';
-import { installFacts } from './install-facts';
 import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
 import { startUpkeep, updateLinkLists } from './upkeep';
 import { loadUserServices } from './user-services';
@@ -139,19 +136,7 @@ async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
   if (install) {
     await install.load();
     engine.publish({ installId: install.installId });
-    const introduce = () => {
-      setFeatureFlagAuth(() => install.authHeaders());
-      setForumHandoffAuth(auth);
-    };
-    if (install.registered) introduce();
-    else {
-      engine.detach('install.register', async () => {
-        const registered = await install.ensure(installFacts());
-        if (!registered || engine.stopped.aborted) return;
-        engine.publish({ installId: registered.installId });
-        introduce();
-      });
-    }
+    engine.detach('install.register', () => modules.installAccount.register(install));
   }
   engine.detach('install.referrer', () => reportInstallReferrer(store.settings));
 
@@ -221,11 +206,8 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
 
   background.setFixHandler((fix) => modules.eventRouting.backgroundFix(fix));
   engine.detach('background.retire', () => background.retireLegacyTask());
-  const { config } = engine;
-  if ((config.beaconing || config.emergencyActive) && parseCallsign(config.callsign)) {
-    engine.detach('engine.restoreBeaconing', () => beacons.start({ prompt: false }));
-  }
-  if (isConfigured(config)) await modules.receiveHealth.resume();
+  modules.beaconing.resume();
+  if (isConfigured(engine.config)) await modules.receiveHealth.resume();
 }
 
 /** A link that is gone leaves no journal behind. */

@@ -1,8 +1,9 @@
-import { setForumHandoffSignedIn } from '../foundation/forum-handoff';
+import { setFeatureFlagAuth } from '../foundation/feature-flags';
+import { setForumHandoffAuth, setForumHandoffSignedIn } from '../foundation/forum-handoff';
 import { isRecord } from '../foundation/json';
 import { flushOutbox } from '../messaging/feedback-outbox';
 import type { AprsStore } from '../storage';
-import type { AccountAnswer, AuthHeaders } from './features/cloud';
+import type { AccountAnswer, AuthHeaders, InstallIdentity } from './features/cloud';
 import type { Holdings } from './holdings';
 import { installFacts } from './install-facts';
 import type { InstallAccountModule } from './modules';
@@ -29,16 +30,25 @@ export class InstallAccount implements InstallAccountModule {
     setForumHandoffSignedIn(this.account.signedIn);
   }
 
+  async register(install: InstallIdentity): Promise<boolean> {
+    if (!install.registered) {
+      const registered = await install.ensure(installFacts());
+      if (!registered) return false;
+      this.engine.publish({ installId: registered.installId });
+    }
+    if (!this.engine.stopped.aborted) {
+      setFeatureFlagAuth(() => install.authHeaders());
+      setForumHandoffAuth(() => (install.registered ? install.authHeaders() : null));
+    }
+    return true;
+  }
+
   async installAuth(): Promise<AuthHeaders | null> {
     const { installIdentity: install } = this.engine;
     if (!install) return null;
     const sinceFailure = Math.abs(this.engine.now() - this.checkFailedAt);
     if (install.registered && sinceFailure >= CHECK_AGAIN_MS) await this.check(install);
-    if (!install.registered) {
-      const registered = await install.ensure(installFacts());
-      if (!registered) return null;
-      this.engine.publish({ installId: registered.installId });
-    }
+    if (!install.registered && !(await this.register(install))) return null;
     return install.authHeaders();
   }
 

@@ -21,6 +21,7 @@ import type {
   ThreadOperations,
 } from './app-engine';
 import type { BeaconSent } from './features/beaconing';
+import type { InstallIdentity } from './features/cloud';
 import type { DigipeaterRuntime, IgateRuntime, KissServerRuntime } from './features/gateways';
 import type { LocationFix } from './features/location';
 import type { PacketTerminalRuntime, PacketTranscript } from './features/packet-terminal';
@@ -149,6 +150,8 @@ export interface InstallAccountModule
   extends EngineModule,
     Pick<ProviderOperations, 'installAuth' | 'noteAccount' | 'flushFeedback'> {
   restoreAccount(store: AprsStore): Promise<void>;
+  /** Lets features and the forum speak as this install, registered now if need be. False when that failed. */
+  register(install: InstallIdentity): Promise<boolean>;
   readonly account: { readonly signedIn: boolean /** 0 when it never was. */; readonly checkedAt: number };
 }
 
@@ -276,7 +279,10 @@ export interface CapturesModule extends CaptureOperations {
 }
 
 /** beaconing.ts */
-export interface BeaconingModule extends EngineModule, BeaconingOperations {}
+export interface BeaconingModule extends EngineModule, BeaconingOperations {
+  /** The configuration was read from the store: beacons go out, or end, as it says. Nobody is asked for anything. */
+  resume(): void;
+}
 
 /** account.ts */
 export interface AccountModule extends EngineModule, AccountOperations {
