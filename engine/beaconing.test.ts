@@ -85,6 +85,17 @@ test('a full disk holds back neither the call for help nor the end of beaconing'
   expect(beacons.calls.slice(2)).toEqual(['all clear', 'clear', 'stop', 'stop']);
 });
 
+test('a station beacons again when a restored backup says so', async () => {
+  const beacons = new FakeBeacons();
+  await beacons.start();
+  await station.app.startBeaconing();
+  const backup = await station.app.exportBackup();
+  await station.app.stopBeaconing();
+  await station.app.applyBackup(backup!, { mode: 'restore' });
+  expect(station.app.config.beaconing).toBe(true);
+  expect(beacons.calls).toEqual(['start', 'stop', 'start']);
+});
+
 test('without a callsign of one’s own there is no emergency', async () => {
   const beacons = new FakeBeacons();
   await beacons.start({ callsign: 'N0CALL-7' });

@@ -3,6 +3,7 @@ import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
 import { deviceRegion } from '../foundation/usage-queue';
+import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID, ReplayTransport } from '../links/replay';
 import type { MessagingService } from '../messaging/messaging-service';
 import {
@@ -63,7 +64,7 @@ export class Captures implements CapturesModule {
         await onProgress?.(done, capture.length);
       }
     } catch (error) {
-      return nothingImported(error instanceof Error ? error.message : String(error));
+      return nothingImported(asError(error).message);
     } finally {
       if (this.playing === capture) this.end();
       // What was recorded long ago is not among the latest.
@@ -96,7 +97,7 @@ export class Captures implements CapturesModule {
       await this.play(replay);
     } catch (error) {
       if (this.playing === replay) this.end();
-      return error instanceof Error ? error.message : String(error);
+      return asError(error).message;
     }
     this.engine.publish({ replay: { label, total: entries.length, speed, startedAt: this.engine.now() } });
     this.engine.modules.views.refresh();
@@ -164,7 +165,7 @@ export class Captures implements CapturesModule {
 
   /** Everything that the station remembers of its settings comes from the store again. */
   private async takeOver(store: AprsStore): Promise<void> {
-    const { modules, features, beacons, composedPackets, config: previous } = this.engine;
+    const { modules, features, composedPackets, config: previous } = this.engine;
     const config = await loadConfig(store.settings, deviceRegion());
     this.engine.publishConfig(config);
     await readKeptLists(this.engine, store);
@@ -180,7 +181,7 @@ export class Captures implements CapturesModule {
 
     if (await loadUserServices(this.engine, store)) modules.account.syncSettingsSoon();
     await modules.account.recallDeviceName();
-    if (beacons?.isRunning) this.engine.detach('engine.beaconsChanged', () => beacons.start({ prompt: false }));
+    modules.beaconing.resume();
     modules.views.refresh();
   }
 
