@@ -1,6 +1,8 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { CommandTable } from '../command-table';
 import { databaseCommands } from './database';
+
+vi.unmock('../../native/sqlite/checkpointer');
 
 const table = new CommandTable();
 table.add(databaseCommands());
@@ -29,6 +31,17 @@ test('opening an open name rolls back what the lost station had begun', async ()
   expect(await query('SELECT count(*) AS n FROM heard')).toEqual([{ n: 1 }]);
   await execute('BEGIN IMMEDIATE');
   await execute('ROLLBACK');
+});
+
+test('opening a name that is being closed waits for the end of that', async () => {
+  // From its first checkpoint on, a file takes a moment to close.
+  await query('PRAGMA wal_checkpoint(TRUNCATE)');
+  await execute('BEGIN IMMEDIATE');
+  const closed = invoke('db_close', { name });
+  await invoke('db_open', { name });
+  await execute('DELETE FROM heard');
+  await closed;
+  expect(await query('SELECT count(*) AS n FROM heard')).toEqual([{ n: 0 }]);
 });
 
 test('a name that leads out of the data directory opens nothing, and windows get no SQL at all', async () => {

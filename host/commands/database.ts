@@ -1,4 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '../../foundation/base64';
+import { TaskQueue } from '../../messaging/task-queue';
 import { sqlite } from '../../native/sqlite';
 import type { SqliteFile, SqlRow, SqlValue } from '../../native/sqlite/api';
 import { type Arguments, type CommandGroup, forStation } from '../command';
@@ -6,6 +7,8 @@ import { type Arguments, type CommandGroup, forStation } from '../command';
 /** The station's databases, addressed by name alone. Bytes cross as `{ bytes: Base64 }` in both directions. */
 export function databaseCommands(): CommandGroup {
   const files = new Map<string, Promise<SqliteFile>>();
+  /** A file takes a moment to close, and whoever opened it meanwhile would find it locked. */
+  const closings = new TaskQueue();
 
   async function fileOf(args: Arguments): Promise<SqliteFile> {
     const name = args.text('name');
@@ -14,10 +17,10 @@ export function databaseCommands(): CommandGroup {
     return file;
   }
 
-  async function close(name: string): Promise<void> {
+  function close(name: string): Promise<void> {
     const file = files.get(name);
     files.delete(name);
-    await (await file)?.close();
+    return closings.run(async () => (await file)?.close());
   }
 
   return {
@@ -43,6 +46,7 @@ export function databaseCommands(): CommandGroup {
 
     async stop() {
       for (const name of [...files.keys()]) await close(name);
+      await closings.settled();
     },
   };
 }
