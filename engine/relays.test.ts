@@ -84,6 +84,17 @@ test('the device that is on the air sends what the others wrote, each message by
   expect(lease.current).toEqual(HERE);
 });
 
+test('a message that its writer deletes while those before it go out stays unsent', async () => {
+  await startWithLease();
+  await writeRelay('here', 'Q1ABC', 'first');
+  const second = await writeRelay('here', 'Q2ABC', 'second');
+  const { messaging, modules } = station.engine.holdings;
+  messaging!.onEvent(() => void station.app.deleteMessage(second));
+  await modules.relays.pass();
+  expect(await station.app.messagesFor('direct:Q1ABC')).toMatchObject([{ text: 'first', origin: null }]);
+  expect(await station.app.messagesFor('direct:Q2ABC')).toEqual([]);
+});
+
 test('it acknowledges what another device has received since it holds the station, once', async () => {
   const lease = await startWithLease();
   const { relays } = station.engine.holdings.modules;

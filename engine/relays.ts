@@ -137,6 +137,8 @@ export class Relays implements RelaysModule {
       if (this.engine.now() - relay.createdAt > RELAY_MAX_AGE_MS) continue;
       const isOurs = relay.id.startsWith(`out:${store.installId}:`);
       if (!isOurs && this.leaseKind !== 'here') continue;
+      // While the ones before it were sent, the user may have deleted it, or another device may have sent it.
+      if (!(await store.messages.getMessage(relay.id))) continue;
       const reason = messaging.carryProblem(relay.peer, wireTextFor(relay), relayHeldTo(relay.id));
       if (reason === null) {
         if ((await this.sendRelay(relay, store, messaging)) === 'sent') sent++;
