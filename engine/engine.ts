@@ -43,11 +43,11 @@ export class Engine {
     const { holdings } = this;
     const { location, updates } = holdings.features;
     const endPulse = updates.pulseDesktopBundle();
-    location.startDesktopGps();
-    holdings.detach('location.warm', () => location.warmLocation());
-    followState(holdings);
-    introduceToCrashReports(holdings);
     try {
+      location.startDesktopGps();
+      holdings.detach('location.warm', () => location.warmLocation());
+      followState(holdings);
+      introduceToCrashReports(holdings);
       await previousStopped;
       if (holdings.stopped.aborted) return;
       this.store = await openStore(holdings, this.database);
