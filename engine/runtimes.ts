@@ -84,15 +84,15 @@ export class Runtimes implements RuntimesModule {
         idle: { digipeater: IDLE_DIGIPEATER },
       });
     }
+    engine.follow(
+      ({ config }) => [config.packetIncomingCalls, config.callsign],
+      () => this.configureTerminal(),
+    );
     this.whileFeatureOn('packet', () =>
       runPacketTerminal(engine, (runtime) => {
         this.terminal = runtime;
         this.configureTerminal();
       }),
-    );
-    engine.follow(
-      ({ config }) => [config.packetIncomingCalls, config.callsign],
-      () => this.configureTerminal(),
     );
     if (kissServer) {
       this.runGateway({
