@@ -1,4 +1,5 @@
 import { connect, type Socket } from 'node:net';
+import { promisify } from 'node:util';
 import { bytesToBase64 } from '../../foundation/base64';
 import { type CommandGroup, type EmitEvent, forStation } from '../command';
 
@@ -33,10 +34,10 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
       tcp_connect: forStation((args) =>
         open(args.text('host'), args.integer('port', 1, 65535), args.integer('timeoutMs', 1, 600_000)),
       ),
-      tcp_write: forStation((args) => {
+      tcp_write: forStation(async (args) => {
         const socket = sockets.get(args.integer('id', 1, lastId));
         if (!socket) throw new Error('the connection is closed');
-        socket.write(args.bytes('data'));
+        await promisify<void>((done) => socket.write(args.bytes('data'), done))();
       }),
       tcp_close: forStation((args) => {
         sockets.get(args.integer('id', 1, lastId))?.destroy();
