@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '../../foundation/build-settings';
+import { isDesktop } from '../../foundation/desktop';
 import { compassPoint, type UnitSet } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import type { MobileApproach } from '../features/stations';
@@ -42,7 +43,7 @@ export function eventNotices(poster: Poster): EventNotices {
     notifyEmergency: (callsign) =>
       poster.post({
         title: t('notify.emergency.title', { callsign }),
-        body: t('notify.emergency.body', { callsign }),
+        body: t(isDesktop() ? 'notify.emergency.body.computer' : 'notify.emergency.body', { callsign }),
         data: { route: { pathname: '/station/[callsign]', params: { callsign } } },
         channel: 'emergency',
       }),

@@ -42,6 +42,7 @@ export const shell = {
   'notify.reply.hint': 'Reply to {peer}',
   'notify.emergency.title': 'EMERGENCY — {callsign}',
   'notify.emergency.body': '{callsign} is transmitting a Mic-E emergency. Tap to see where.',
+  'notify.emergency.body.computer': '{callsign} is transmitting a Mic-E emergency. Click to see where.',
   'notify.channel.radioFiles': 'Files by radio',
   'notify.fileOffer.title': '{from} wants to send you a file',
   'notify.fileOffer.body': '{name}, {size}. Open Files to accept or decline.',
