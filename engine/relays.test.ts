@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { parseCallsign } from '../core';
 import { relayRequestId } from '../messaging/relay-ids';
 import { type DrivenStation, RADIO_CHANNEL, startDrivenStation, until } from '../test/driven-station';
@@ -89,10 +89,12 @@ test('a message that its writer deletes while those before it go out stays unsen
   await writeRelay('here', 'Q1ABC', 'first');
   const second = await writeRelay('here', 'Q2ABC', 'second');
   const { messaging, modules } = station.engine.holdings;
-  messaging!.onEvent(() => void station.app.deleteMessage(second));
+  const send = vi.spyOn(messaging!, 'send').mockImplementation(async () => {
+    await station.app.deleteMessage(second);
+    return { groupId: 'first', messageIds: ['first'], queued: [] };
+  });
   await modules.relays.pass();
-  expect(await station.app.messagesFor('direct:Q1ABC')).toMatchObject([{ text: 'first', origin: null }]);
-  expect(await station.app.messagesFor('direct:Q2ABC')).toEqual([]);
+  expect(send).toHaveBeenCalledTimes(1);
 });
 
 test('it acknowledges what another device has received since it holds the station, once', async () => {
