@@ -56,9 +56,10 @@ export class Account implements AccountModule {
 
   syncSettingsSoon(): void {
     this.cancelSync();
-    this.cancelSync = this.engine.after(SYNC_DELAY_MS, () =>
-      this.engine.detach('settings.sync', () => this.syncSettingsNow()),
-    );
+    this.cancelSync = this.engine.after(SYNC_DELAY_MS, () => {
+      // The sync status tells when it failed, and the next occasion tries again.
+      this.syncSettingsNow().catch(() => undefined);
+    });
   }
 
   registerMissedSoon(): void {
