@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
-import { fonts, makeStyles, radius, Touchable } from '../../ui';
+import { fonts, makeStyles, mouseFirst, radius, Touchable } from '../../ui';
 import { CONTROL_SIZE } from './control-columns';
 
 interface ControlButtonProps {
@@ -22,7 +22,8 @@ export function ControlButton({ label, name, toggled, accent = false, onPress }:
       aria-label={name}
       aria-selected={toggled}
       scaleTo={0.92}
-      hitSlop={6}
+      // A finger may miss by a little; under a mouse, the buttons would light up beyond their edges.
+      hitSlop={mouseFirst() ? 0 : 6}
       onPress={onPress}
       style={({ pressed }) => [styles.button, accent && styles.accent, pressed && styles.pressed]}
     >

@@ -2,13 +2,12 @@ import type { ReactNode } from 'react';
 import { ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import {
-  Chip,
-  ChipChoice,
-  ChipRow,
   CloseButton,
+  fonts,
   hapticSelect,
   IconCheck,
   makeStyles,
+  mouseFirst,
   radius,
   Touchable,
   useTheme,
@@ -110,9 +109,53 @@ interface OptionsProps<Value> {
   readonly onChange: (value: Value) => void;
 }
 
-function Options<Value extends string>({ options, ...choice }: OptionsProps<Value>) {
+function Options<Value extends string>({ label, options, value: chosen, onChange }: OptionsProps<Value>) {
   const t = useT();
-  return <ChipChoice {...choice} options={options.map(({ value, label }) => ({ value, label: t(label) }))} />;
+  return (
+    <Chips label={label}>
+      {options.map(({ value, label }) => (
+        <Chip key={value} label={t(label)} chosen={value === chosen} onPress={() => onChange(value)} />
+      ))}
+    </Chips>
+  );
+}
+
+function Chips({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <View role="radiogroup" aria-label={label} style={useStyles().chips}>
+      {children}
+    </View>
+  );
+}
+
+interface ChipProps {
+  readonly label: string;
+  readonly chosen: boolean;
+  readonly onPress: () => void;
+}
+
+/** Narrower than those of settings, so that three stand in one line. */
+function Chip({ label, chosen, onPress }: ChipProps) {
+  const styles = useStyles();
+
+  function press() {
+    hapticSelect();
+    onPress();
+  }
+
+  return (
+    <Touchable
+      role="radio"
+      aria-checked={chosen}
+      hitSlop={mouseFirst() ? 0 : 4}
+      onPress={press}
+      style={[styles.chip, chosen && styles.chosen]}
+    >
+      <Text style={[styles.chipText, chosen && styles.chosenText]} numberOfLines={1}>
+        {label}
+      </Text>
+    </Touchable>
+  );
 }
 
 interface LayerRowProps {
@@ -151,7 +194,7 @@ function CoverageChips({ map }: { readonly map: MapCanvasProps }) {
   const t = useT();
   const { coverageFocus, coverageScope = 'mine', onCoverageFocusChange, onCoverageScopeChange } = map;
   return (
-    <ChipRow label={t('map.coveragePanel')}>
+    <Chips label={t('map.coveragePanel')}>
       {coverageFocus && <Chip label={coverageFocus.digi} chosen onPress={() => onCoverageFocusChange?.(null)} />}
       {MAP_COVERAGE_OPTIONS.map(({ value, label }) => (
         <Chip
@@ -164,7 +207,7 @@ function CoverageChips({ map }: { readonly map: MapCanvasProps }) {
           }}
         />
       ))}
-    </ChipRow>
+    </Chips>
   );
 }
 
@@ -175,7 +218,7 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
     borderRadius: radius.card,
     borderWidth: 1,
     borderColor: colors.border,
-    backgroundColor: colors.mapPanel,
+    backgroundColor: colors.surfaceRaised,
     overflow: 'hidden',
     ...shadowMd,
   },
@@ -191,6 +234,18 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
   rest: { flexShrink: 1 },
   restContent: { paddingHorizontal: 14, paddingBottom: 10 },
   section: { gap: 7, paddingTop: 12 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  chip: {
+    height: 30,
+    justifyContent: 'center',
+    paddingHorizontal: 10,
+    borderRadius: radius.pill,
+    borderWidth: 1,
+    borderColor: colors.border,
+  },
+  chosen: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
+  chipText: { fontFamily: fonts.bodySemi, fontSize: 12, color: colors.neutral700 },
+  chosenText: { color: colors.onBrand },
   row: {
     flexDirection: 'row',
     gap: 10,

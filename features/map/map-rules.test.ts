@@ -83,7 +83,7 @@ test('a trail breaks where nobody can have gone, and shows the reports all the s
 
 test('an object is looked for as its senders write it', async () => {
   const asked: string[] = [];
-  const found = [{ path: 'WIDE1-1' }] as readonly StoredPacket[];
+  const found = [{ path: 'WIDE1-1' }] as unknown as readonly StoredPacket[];
   const listPackets = async ({ rawContains = '' } = {}) => {
     asked.push(rawContains);
     return rawContains === ')Zürich' ? found : [];

@@ -41,33 +41,28 @@ export function DetailSheet({ children, peek, actions, ...props }: DetailSheetPr
       <View {...(wide ? undefined : swipe)}>
         <SheetGrip />
         <View style={styles.header}>
-          <View style={styles.head}>
-            <Touchable
-              role="button"
-              aria-label={label}
-              aria-expanded={isOpen}
-              disabled={wide}
-              scaleTo={1}
-              onPress={() => onHeightChange(isOpen ? 'peek' : 'open')}
-              style={styles.toggle}
-            />
-            <View pointerEvents="none">{symbol}</View>
-            <View pointerEvents="box-none" style={styles.words}>
-              <View pointerEvents="box-none" style={styles.title}>
-                {title}
-              </View>
-              <View pointerEvents="none">
-                <Text style={type.caption} numberOfLines={1}>
-                  {caption}
-                </Text>
-              </View>
+          <Touchable
+            role="button"
+            aria-label={label}
+            aria-expanded={isOpen}
+            disabled={wide}
+            scaleTo={1}
+            onPress={() => onHeightChange(isOpen ? 'peek' : 'open')}
+            style={styles.head}
+          >
+            {symbol}
+            <View style={styles.words}>
+              <View style={styles.title}>{title}</View>
+              <Text style={type.caption} numberOfLines={1}>
+                {caption}
+              </Text>
             </View>
             {!wide && (
-              <View pointerEvents="none" style={{ transform: [{ rotate: isOpen ? '90deg' : '-90deg' }] }}>
+              <View style={{ transform: [{ rotate: isOpen ? '90deg' : '-90deg' }] }}>
                 <IconChevron />
               </View>
             )}
-          </View>
+          </Touchable>
           <ActionIconRow>{actions}</ActionIconRow>
           <CloseButton onPress={onClose} />
         </View>
@@ -195,7 +190,6 @@ const useStyles = makeStyles(({ colors, shadowLg }) => ({
   bar: { width: 38, height: 4, borderRadius: radius.pill, backgroundColor: colors.neutral400 },
   header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
   head: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 10 },
-  toggle: { position: 'absolute', top: -8, bottom: -8, left: -8, right: -4 },
   words: { flex: 1, minWidth: 0 },
   title: { alignItems: 'flex-start' },
   peek: { paddingHorizontal: 16, paddingBottom: 14 },
