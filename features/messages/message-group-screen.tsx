@@ -22,9 +22,9 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { onOrOff } from '../settings/save-setting';
 import { ChannelChips, type ChannelsChange } from './channel-chips';
 import { useChangeGroups } from './group-changes';
-import { onOrOff } from './save-setting';
 
 /** One message group: whether the station listens for it, and over which channels. */
 export function MessageGroupScreen() {

@@ -13,8 +13,8 @@ import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { GroupBody, makeStyles, NavRow, SettingsGroup, SettingsPage, Touchable, useShared, useTheme } from '../../ui';
+import { onOrOff } from '../settings/save-setting';
 import { type EditGroups, useChangeGroups } from './group-changes';
-import { onOrOff } from './save-setting';
 
 /** The names besides callsigns that the station listens for, such as a club's. */
 export function MessageGroupsScreen() {

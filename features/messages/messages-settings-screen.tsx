@@ -23,11 +23,11 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { useSaveSetting } from '../settings/save-setting';
 import { BrowserNotifications } from './browser-notifications';
 import { ChannelChips, type ChannelsChange } from './channel-chips';
 import { OptionList, type OptionListProps } from './option-list';
 import { useRecentMessages } from './recent-messages';
-import { useSaveSetting } from './save-setting';
 
 /** How the whole station sends, numbers, repeats and files its messages. */
 export function MessagesSettingsScreen() {

@@ -16,7 +16,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { useSaveSetting } from './save-setting';
+import { useSaveSetting } from '../settings/save-setting';
 import { STATION_PAGES } from './station-pages';
 
 /** What other stations have asked this one, and whether it answers them. */

@@ -3,13 +3,13 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 
-/** Puts a setting in force at once, and tells the usage statistics what was chosen. */
-type SaveSetting = <Key extends keyof AppConfig>(key: Key, value: AppConfig[Key]) => void;
+/** Puts a setting in force at once, and tells the usage statistics what was chosen, in words of their own if need be. */
+type SaveSetting = <Key extends keyof AppConfig>(key: Key, value: AppConfig[Key], told?: string) => void;
 
 export function useSaveSetting(): SaveSetting {
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
-  return (key, value) => {
-    trackSettingChanged(snakeCase(key), typeof value === 'boolean' ? onOrOff(value) : String(value));
+  return (key, value, told = typeof value === 'boolean' ? onOrOff(value) : String(value)) => {
+    trackSettingChanged(snakeCase(key), told);
     detached(`settings.${key}`, updateConfig({ [key]: value }));
   };
 }
