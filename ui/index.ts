@@ -10,7 +10,7 @@ export { clipboardAvailable, copyText } from './clipboard';
 export { Group, Panel, PanelDivider } from './containers';
 export { CopyButton } from './copy-button';
 export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
-export { docsUrl } from './docs-url';
+export { appVersion, docsUrl } from './docs-url';
 export { useDraft } from './draft';
 export { openExternal } from './external-links';
 export { type ClockFormatters, useClock, useUnits } from './formats';
@@ -29,6 +29,7 @@ export * from './icons';
 export { InfoTip } from './info-tip';
 export { KindTag } from './kind-tag';
 export { LearnMore } from './learn-more';
+export { type LiftReactions, LiftTouch } from './lift-touch';
 export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
@@ -47,6 +48,7 @@ export { useOpenTab, useShowOnMap } from './navigation/open-tab';
 export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } from './navigation/rows';
 export type { PaneSection } from './navigation/sections';
 export { type MapBack, parseMapBack } from './navigation/tabs';
+export { type OneAction, useOneAction } from './one-action';
 export {
   CommitTextInput,
   capitals,
@@ -71,12 +73,14 @@ export {
   useShortWindow,
   useSidebarNav,
 } from './screen-hooks';
+export { screenRotationAvailable } from './screen-rotation';
 export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
-export { Segmented, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
+export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';
+export { WideButton } from './settings/wide-button';
 export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
 export { useShownNavOrder } from './shown-nav-order';
 export { StatusBanner } from './status-banner';
@@ -119,4 +123,5 @@ export {
 export { SchemeProvider } from './theme-provider';
 export { TimePickerSheet } from './time-picker-sheet';
 export { PRESS_DELAY_MS, Touchable, type TouchableProps } from './touchable';
+export { UnreadBadge } from './unread-badge';
 export { ZoomableImage } from './zoomable-image';

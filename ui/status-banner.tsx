@@ -4,6 +4,7 @@ import { useT } from '../foundation/i18n-provider';
 import { look } from '../native/look';
 import { IconCheck, IconX } from './icons';
 import { useAnnounce } from './screen-hooks';
+import { useInGroup } from './settings/groups';
 import { fonts, makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';
 
@@ -20,9 +21,10 @@ export function StatusBanner({ tone, title, children, onClose }: StatusBannerPro
   const { colors, stateColors } = useTheme();
   const t = useT();
   useAnnounce(title);
+  const inGroup = useInGroup();
   const ok = tone === 'ok';
   return (
-    <View style={[styles.banner, ok ? styles.ok : styles.error]}>
+    <View style={[styles.banner, !inGroup && styles.alone, ok ? styles.ok : styles.error]}>
       <View style={styles.content}>
         <View style={styles.header}>
           {ok && <IconCheck size={14} color={stateColors.delivered} />}
@@ -48,13 +50,11 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   banner: {
     flexDirection: 'row',
     gap: 12,
-    marginHorizontal: 16,
-    marginTop: 8,
-    marginBottom: 12,
     padding: 12,
     borderRadius: radius.control,
     borderWidth: 1,
   },
+  alone: { marginHorizontal: 16, marginTop: 8, marginBottom: 12 },
   ok: {
     backgroundColor: colors.fieldAddressee,
     borderColor: stateColors.delivered,

@@ -17,14 +17,13 @@ import {
   makeStyles,
   mouseFirst,
   PanelDivider,
-  radius,
   Touchable,
+  UnreadBadge,
   useTheme,
 } from '../../ui';
 import { DeliveryPips } from './delivery-pips';
 import type { ListedThread } from './listed-threads';
 
-const MOST_COUNTED = 99;
 const ROW_EDGE = 14;
 
 /** Kinds whose peers are stations, and stand in the list as callsigns. */
@@ -152,16 +151,6 @@ const NOT_DELIVERED = new Map<ThreadKind, 'messages.notSent' | 'delivery.state.f
   ['packet', 'delivery.state.failed'],
 ]);
 
-function UnreadBadge({ count }: { readonly count: number }) {
-  const styles = useStyles();
-  const t = useT();
-  return (
-    <View role="img" aria-label={t('common.unread', { count })} style={styles.badge}>
-      <Text style={styles.count}>{count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}</Text>
-    </View>
-  );
-}
-
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   row: { paddingHorizontal: ROW_EDGE, paddingVertical: 10 },
   selected: { backgroundColor: colors.brand100 },
@@ -177,14 +166,4 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   notDelivered: { color: stateColors.failed },
   end: { alignItems: 'flex-end', alignSelf: 'flex-start', gap: 4, minWidth: 26, paddingTop: 3 },
   age: type.monoStrong,
-  badge: {
-    minWidth: 19,
-    height: 19,
-    paddingHorizontal: 5,
-    borderRadius: radius.pill,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.brand500,
-  },
-  count: { fontFamily: fonts.monoSemi, fontSize: 10.5, color: colors.onBrand },
 }));
