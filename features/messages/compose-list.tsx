@@ -3,11 +3,13 @@ import { type ReactNode, useCallback, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { findGroup, type MessageGroup } from '../../config/message-settings';
 import { useEngineValue, useStationsValue, useThreadsValue } from '../../engine/use-engine';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { type Station, stationProvenance, type Thread } from '../../storage';
 import { Callsign, IconChevron, LongList, makeStyles, Panel, PanelDivider, Touchable, useTheme } from '../../ui';
+import { openSupportThread } from '../support/support-thread';
 import {
   BULLETIN_CHANNEL,
   type ComposeChannel,
@@ -18,7 +20,6 @@ import {
   recipientIsName,
 } from './compose-channels';
 import { gatewayPlace, type Suggestion, suggestionPlace, suggestionsFor } from './compose-suggestions';
-import { openSupportThread } from './support-thread';
 
 export interface ComposeListProps {
   readonly channel: ComposeChannel;
@@ -233,7 +234,9 @@ function MoreRows({ channel }: { readonly channel: ComposeChannel }) {
           onPress={() => router.push(gatewayPlace(channel))}
         />
       )}
-      <Row title={title(appThreadLabel('support'))} caption={t('compose.support.detail')} onPress={support} />
+      {HAS_BACK_END && (
+        <Row title={title(appThreadLabel('support'))} caption={t('compose.support.detail')} onPress={support} />
+      )}
     </>
   );
 }

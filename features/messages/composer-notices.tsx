@@ -6,6 +6,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
 import { makeStyles, radius, Touchable } from '../../ui';
+import { SupportFileButton } from '../support/support-file-sender';
 import { isAddressed, makersThread } from './conversation';
 import { useGroupState } from './group-state';
 import type { ConversationState } from './use-conversation';
@@ -24,7 +25,7 @@ export function ComposerNotices({ state, typing }: ComposerNoticesProps) {
     <>
       <SendErrorNotice threadId={conversation.id} />
       {kind === 'app' && thread?.muted && typing && <MutedNotice threadId={thread.id} />}
-      {makersThread(conversation) === 'support' && <Notice>{t('thread.support.notice')}</Notice>}
+      {makersThread(conversation) === 'support' && <SupportNotice />}
       {kind === 'bulletin' && (
         <Notice>
           {t('thread.bulletin.notice')}
@@ -57,6 +58,17 @@ function MutedNotice({ threadId }: { readonly threadId: string }) {
     <Notice link={t('thread.muted.unmute')} onLink={() => detached('thread.setMuted', setMuted(threadId, false))}>
       {t('thread.muted.notice').trimEnd()}
     </Notice>
+  );
+}
+
+function SupportNotice() {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <View style={styles.notice}>
+      <Text style={styles.text}>{t('thread.support.notice')}</Text>
+      <SupportFileButton />
+    </View>
   );
 }
 

@@ -1,8 +1,8 @@
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
@@ -19,8 +19,8 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { openSupportThread } from '../messages/support-thread';
 import { diagnosticsKind, linkDiagnosticsFileName } from '../support/support-file';
+import { openSupportThread } from '../support/support-thread';
 
 /** Sends or hands on what the station has recorded about the channel, and about itself. */
 export function LinkDiagnosticsSection({ channel }: { readonly channel: Channel }) {
@@ -44,7 +44,7 @@ export function LinkDiagnosticsSection({ channel }: { readonly channel: Channel 
     const name = fileName();
     const body = t('channel.diagnostics.messageBody', { channel: channel.name });
     await sendAppMail('support', body, { name, kind: 'support', text: await take() });
-    openSupportThread({ openAppThread }, router.push);
+    openSupportThread({ openAppThread });
   }
 
   async function share() {
@@ -94,7 +94,7 @@ export function LinkDiagnosticsSection({ channel }: { readonly channel: Channel 
           </Text>
         )}
         <View style={shared.chipRow}>
-          {button('channel.diagnostics.send', 'channel.diagnostics.send', send)}
+          {HAS_BACK_END && button('channel.diagnostics.send', 'channel.diagnostics.send', send)}
           {canShare && button('channel.diagnostics.share', 'channel.diagnostics.share', share)}
           {onComputer() && button('channel.diagnostics.save', 'channel.diagnostics.save', save)}
         </View>
