@@ -1,0 +1,199 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import type { BackupFile, BackupImportResult, BackupIssue, BackupSummary } from '../../storage';
+import {
+  ChoiceRow,
+  GroupBody,
+  makeStyles,
+  type OneAction,
+  onComputer,
+  SettingsGroup,
+  StatusBanner,
+  ToggleRow,
+  useClock,
+  useTheme,
+  WideButton,
+} from '../../ui';
+import { type BackupAction, type PickedBackup, pickBackup } from './backup-files';
+import { contentLine, issueLine, originLine, reportLines, skippedLines } from './import-texts';
+
+type Mode = 'merge' | 'restore';
+type ChosenFile = Extract<PickedBackup, { kind: 'read' }>;
+
+interface Applied {
+  readonly mode: Mode;
+  readonly report: BackupImportResult;
+}
+
+export function BackupImport({ busy, run }: OneAction<BackupAction>) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const applyBackup = useEngineValue((engine) => engine.applyBackup);
+  const [chosen, setChosen] = useState<ChosenFile | null>(null);
+  const [mode, setMode] = useState<Mode>('merge');
+  const [includeDevice, setIncludeDevice] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [applied, setApplied] = useState<Applied | null>(null);
+
+  async function pick() {
+    setError(null);
+    setApplied(null);
+    const picked = await pickBackup();
+    if (picked.kind === 'unreadable') setError(picked.error);
+    if (picked.kind !== 'read') return;
+    setChosen(picked);
+    setIncludeDevice(false);
+  }
+
+  async function apply(file: BackupFile, hasDeviceData: boolean) {
+    setError(null);
+    try {
+      const report = await applyBackup(file, { mode, includeDevice: includeDevice && hasDeviceData });
+      if (!report) return setError(t('backup.notReady.detail'));
+      setApplied({ mode, report });
+      setChosen(null);
+    } catch (failure) {
+      setError((failure as Error).message);
+    }
+  }
+
+  const content = chosen?.content;
+  return (
+    <SettingsGroup title={t('backup.section.import')}>
+      <GroupBody>
+        <WideButton
+          label={t('backup.chooseFile')}
+          busy={busy === 'pick'}
+          disabled={busy !== null}
+          onPress={() => void run('pick', pick)}
+        />
+        {error !== null && (
+          <Text role="alert" style={styles.failure}>
+            {error}
+          </Text>
+        )}
+        {content?.file === null && <Refused issues={content.issues} />}
+        {content?.file && (
+          <Content fileName={chosen?.fileName ?? null} summary={content.summary} issues={content.issues} />
+        )}
+        {applied && (
+          <StatusBanner
+            tone="ok"
+            title={t(applied.mode === 'restore' ? 'backup.restored' : 'backup.merged')}
+            onClose={() => setApplied(null)}
+          >
+            <Lines lines={reportLines(applied.report, t)} style={type.caption} />
+          </StatusBanner>
+        )}
+      </GroupBody>
+      {content?.file && (
+        <ChoiceRow
+          title={t('backup.howToApply')}
+          detail={t(`backup.${mode}.detail`)}
+          value={mode}
+          options={[
+            { value: 'merge', label: t('backup.merge') },
+            { value: 'restore', label: t('backup.restore') },
+          ]}
+          onChange={setMode}
+        />
+      )}
+      {content?.summary?.hasDeviceData && (
+        <ToggleRow
+          title={t('backup.includeDevice')}
+          detail={t('backup.includeDevice.detail')}
+          tone={includeDevice ? 'warning' : 'normal'}
+          value={includeDevice}
+          onChange={setIncludeDevice}
+        />
+      )}
+      {content?.file && (
+        <GroupBody>
+          <Consequences mode={mode} includesDevice={includeDevice} />
+          <WideButton
+            label={t(mode === 'restore' ? 'backup.replaceEverything' : mergeLabel())}
+            tone={mode === 'restore' ? 'danger' : 'normal'}
+            busy={busy === 'import'}
+            disabled={busy !== null}
+            onPress={() => void run('import', () => apply(content.file, content.summary.hasDeviceData))}
+          />
+        </GroupBody>
+      )}
+    </SettingsGroup>
+  );
+}
+
+function mergeLabel() {
+  return onComputer() ? 'backup.mergeInto.computer' : 'backup.mergeInto';
+}
+
+/** A file that isn't a backup of this app, or of a version that it doesn't know yet. */
+function Refused({ issues }: { readonly issues: readonly BackupIssue[] }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  return (
+    <View role="alert" style={styles.lines}>
+      <Text style={styles.failure}>{t('backup.cannotImport')}</Text>
+      <Lines lines={issues.map(issueLine)} style={type.caption} />
+    </View>
+  );
+}
+
+interface ContentProps {
+  readonly fileName: string | null;
+  readonly summary: BackupSummary;
+  readonly issues: readonly BackupIssue[];
+}
+
+function Content({ fileName, summary, issues }: ContentProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const { clock } = useClock();
+  return (
+    <View style={styles.lines}>
+      <Text style={type.bodyStrong}>{fileName ?? t('backup.selectedFile')}</Text>
+      <Lines
+        lines={[originLine(summary, clock, t), contentLine(summary, t), ...skippedLines(issues, t)]}
+        style={type.caption}
+      />
+    </View>
+  );
+}
+
+/** What whoever applies the file should know before. */
+function Consequences({ mode, includesDevice }: { readonly mode: Mode; readonly includesDevice: boolean }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
+  const sharedCallsign = onComputer() ? 'backup.ownCallsign.computer' : 'backup.ownCallsign';
+  const forDevice = onComputer() ? 'backup.deviceWarning.computer' : 'backup.deviceWarning';
+  return (
+    <View style={styles.lines}>
+      <Text style={type.caption}>
+        {t(mode === 'restore' ? 'backup.restore.warning' : 'backup.merge.safe')}
+        {hasCallsign && t(sharedCallsign)}
+      </Text>
+      {includesDevice && <Text style={styles.failure}>{t(forDevice)}</Text>}
+    </View>
+  );
+}
+
+interface LinesProps {
+  readonly lines: readonly string[];
+  readonly style: object;
+}
+
+function Lines({ lines, style }: LinesProps) {
+  return <Text style={style}>{lines.join('\n')}</Text>;
+}
+
+const useStyles = makeStyles(({ stateColors, type }) => ({
+  lines: { gap: 2 },
+  failure: { ...type.caption, color: stateColors.failed },
+}));
