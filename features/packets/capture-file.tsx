@@ -1,0 +1,194 @@
+import { useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { spanLabel } from '../../foundation/format-time';
+import { useT } from '../../foundation/i18n-provider';
+import type { PacketLogReadResult } from '../../storage';
+import {
+  ChoiceRow,
+  GroupBody,
+  makeStyles,
+  SettingsGroup,
+  Touchable,
+  useClock,
+  useShared,
+  useTheme,
+  WideButton,
+} from '../../ui';
+import { captureSpan, captureTimes, importOutcome, packetsLine } from './capture-texts';
+import { pickCapture } from './packet-capture';
+import type { PacketLogTools } from './packet-log-tools';
+
+interface Capture extends PacketLogReadResult {
+  readonly name: string | null;
+}
+
+interface Progress {
+  readonly done: number;
+  readonly total: number;
+}
+
+const SPEEDS = ['1', '10', '60'] as const;
+
+/** A recording from a file, to be filed as it is or watched as if it arrived now. */
+export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
+  const { type } = useTheme();
+  const t = useT();
+  const { clock } = useClock();
+  const importCapture = useEngineValue((engine) => engine.importCapture);
+  const startReplay = useEngineValue((engine) => engine.startReplay);
+  const [capture, setCapture] = useState<Capture | null>(null);
+  const [speed, setSpeed] = useState<(typeof SPEEDS)[number]>('10');
+  const [progress, setProgress] = useState<Progress | null>(null);
+  const isToStop = useRef(false);
+  const failed = (title: string, detail: string) => tell({ tone: 'error', title, detail });
+
+  async function pick() {
+    tell(null);
+    const { canceled, fileName, parsed, error } = await pickCapture();
+    if (canceled) return;
+    if (!parsed) return failed(t('packetLog.readFailed'), error ?? '');
+    if (parsed.error !== null) return failed(t('packetLog.notUsable'), parsed.error);
+    setCapture(parsed.entries.length > 0 ? { ...parsed, name: fileName } : null);
+  }
+
+  async function replay({ entries, name }: Capture) {
+    const label = name ?? t('packetLog.capture');
+    const problem = await startReplay(entries, { label, speed: Number(speed) }).catch((error: Error) => error.message);
+    if (problem !== null) return failed(t('packetLog.replayFailed'), problem);
+    setCapture(null);
+  }
+
+  async function file({ entries }: Capture) {
+    tell(null);
+    isToStop.current = false;
+    setProgress({ done: 0, total: entries.length });
+    const result = await importCapture(entries, {
+      onProgress: (done, total) => setProgress({ done, total }),
+      shouldStop: () => isToStop.current,
+    }).catch((error: Error) => ({ imported: 0, unusable: 0, stopped: false, error: error.message }));
+    setProgress(null);
+    await countAgain();
+
+    const count = result.imported.toLocaleString();
+    if (result.error !== null) {
+      const title = result.imported > 0 ? t('packetLog.importedThenStopped', { count }) : t('packetLog.importFailed');
+      return failed(title, result.error);
+    }
+    tell({
+      tone: 'ok',
+      title: t(result.stopped ? 'packetLog.stoppedAfter' : 'packetLog.imported', { count }),
+      detail: importOutcome(result, captureTimes(entries, clock), t),
+    });
+    setCapture(null);
+  }
+
+  const span = capture && captureSpan(capture.entries);
+  return (
+    <SettingsGroup title={t('packetLog.section.capture')}>
+      <GroupBody>
+        <WideButton
+          label={t('packetLog.choose')}
+          busy={busy === 'pick'}
+          disabled={busy !== null}
+          onPress={() => void run('pick', pick)}
+        />
+        {capture ? (
+          <CaptureFacts capture={capture} />
+        ) : (
+          <Text style={type.caption}>{t('packetLog.noCapture.note')}</Text>
+        )}
+      </GroupBody>
+      {capture && (
+        <GroupBody>
+          {progress ? (
+            <Importing
+              {...progress}
+              name={capture.name}
+              stop={() => {
+                isToStop.current = true;
+              }}
+            />
+          ) : (
+            <WideButton
+              label={t('packetLog.import')}
+              disabled={busy !== null}
+              onPress={() => void run('import', () => file(capture))}
+            />
+          )}
+          <Text style={type.caption}>{t('packetLog.import.note')}</Text>
+        </GroupBody>
+      )}
+      {capture && (
+        <ChoiceRow
+          title={t('packetLog.replaySpeed')}
+          detail={
+            span === null
+              ? t('packetLog.replaySpeed.detail')
+              : t('packetLog.replaySpeed.span', { span: spanLabel(span) })
+          }
+          value={speed}
+          options={SPEEDS.map((value) => ({ value, label: `${value}×` }))}
+          onChange={setSpeed}
+        />
+      )}
+      {capture && (
+        <GroupBody>
+          <WideButton
+            label={t('packetLog.startReplay')}
+            busy={busy === 'replay'}
+            disabled={busy !== null}
+            onPress={() => void run('replay', () => replay(capture))}
+          />
+          <Text style={type.caption}>{t('packetLog.replay.note')}</Text>
+        </GroupBody>
+      )}
+    </SettingsGroup>
+  );
+}
+
+function CaptureFacts({ capture: { name, entries, skipped } }: { readonly capture: Capture }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const { clock } = useClock();
+  const when = captureTimes(entries, clock);
+  return (
+    <View style={styles.facts}>
+      <Text style={type.bodyStrong}>{name ?? t('packetLog.selectedCapture')}</Text>
+      <Text style={type.caption}>{packetsLine(entries.length, captureSpan(entries), t)}</Text>
+      {when !== null && <Text style={type.caption}>{t('packetLog.heard', { when })}</Text>}
+      {skipped.length > 0 && <Text style={type.caption}>{t('packetLog.skipped', { count: skipped.length })}</Text>}
+      <Text style={styles.warning}>{t('packetLog.captureWarning')}</Text>
+    </View>
+  );
+}
+
+interface ImportingProps extends Progress {
+  readonly name: string | null;
+  readonly stop: () => void;
+}
+
+function Importing({ name, done, total, stop }: ImportingProps) {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  return (
+    <View style={shared.rowTrailing}>
+      <View style={shared.rowText}>
+        <Text style={type.bodyStrong}>{t('packetLog.importing', { name: name ?? t('packetLog.capture') })}</Text>
+        <Text style={type.caption}>
+          {t('packetLog.importing.detail', { done: done.toLocaleString(), total: total.toLocaleString() })}
+        </Text>
+      </View>
+      <Touchable role="button" onPress={stop} style={shared.smallButton}>
+        <Text style={shared.smallButtonText}>{t('packetLog.stop')}</Text>
+      </Touchable>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ stateColors, type }) => ({
+  facts: { gap: 2 },
+  warning: { ...type.caption, color: stateColors.failed },
+}));

@@ -1,0 +1,1 @@
+export { PacketLogScreen as default } from '../../features/packets/packet-log-screen';
