@@ -132,7 +132,7 @@ export function deviceLanguage(): LanguageCode {
  * A catalog that has little more than dates and distances would mix two languages on every screen. Until the rest is
  * there a device gets English, and the language only whoever chooses it.
  */
-function isTranslated(language: LanguageCode): boolean {
+export function isTranslated(language: LanguageCode): boolean {
   return Object.keys(CATALOGS[language]).length > Object.keys(CATALOGS.en).length / 2;
 }
 

@@ -4,6 +4,7 @@ import { ThreadListPane } from '../features/messages/thread-list-screen';
 import { WaitingListPane } from '../features/messages/waiting-screen';
 import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
+import { SettingsListPane } from '../features/settings/settings-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
 /** The lists that stand beside their rows' pages in a wide window. A section without one keeps its list in its route. */
@@ -11,6 +12,7 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   messages: ThreadListPane,
   archived: ArchivedListPane,
   waiting: WaitingListPane,
+  settings: SettingsListPane,
   radio: RadioListPane,
   packets: PacketListPane,
 };

@@ -36,7 +36,6 @@ import { EngineGate } from './engine-gate';
 import { useLeftNets } from './left-nets';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
 import { SearchBox } from './search-box';
-import { MessageSettingsMenu } from './settings-menu';
 import { ThreadFilterBar } from './thread-filter-bar';
 import { deriveThreadKindOptions } from './thread-kinds';
 import { ThreadMenu } from './thread-menu';
@@ -84,14 +83,12 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
           {filterBox}
           {filterBar}
           <ConnectionStatus />
-          <MessageSettingsMenu />
         </View>
       ) : (
         <>
           <View style={styles.header}>
             <TabTitle title={t('messages.screenTitle')} />
             <ConnectionStatus />
-            <MessageSettingsMenu />
           </View>
           <View style={styles.filters}>
             {filterBox}

@@ -24,6 +24,7 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { BackgroundRow } from './background-row';
 import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
 import { BeaconRows, EmergencyRow } from './beacon-rows';
@@ -49,6 +50,7 @@ interface Opened {
   readonly channel?: string;
   readonly beacon?: string;
   readonly emergency?: boolean;
+  readonly background?: boolean;
 }
 
 function useOpened(): Opened {
@@ -56,7 +58,7 @@ function useOpened(): Opened {
   const id = routeParam(useGlobalSearchParams().id);
   if (/^\/(?:radio\/channel|is-filter)(?:\/|$)/.test(path)) return { channel: id };
   if (path.startsWith('/radio/beacon/')) return { beacon: id };
-  return { emergency: path === '/emergency' };
+  return { emergency: path === '/emergency', background: path === '/radio/background' };
 }
 
 type OpenRow = (href: Href) => void;
@@ -75,6 +77,7 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
     <SettingsPage title={t('radio.title')} back={!pane} right={<ReconnectAll />}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
         <BeaconingRow />
+        <BackgroundRow selected={opened.background ?? false} openRow={openRow} />
         <BeaconNowButton />
         <OtherLinks />
         <ConnectionProblem />

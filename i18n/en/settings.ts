@@ -5,6 +5,7 @@ export const settings = {
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Follow the system setting',
   'settings.language.systemDetail': 'Following your phone, which is {language} right now',
+  'settings.language.systemDetail.computer': 'Following your computer, which is {language} right now',
   'settings.language.note':
     'APRS terms stay in English, and anything received over the air is shown as sent. No native speaker has checked these translations yet — if a word reads wrong, tell us from Feedback.',
   'settings.title': 'Settings',
@@ -42,6 +43,8 @@ export const settings = {
   'settings.appearance.darkA11y': 'Always dark',
   'settings.appearance.followingLight': 'Following your phone, which is light right now',
   'settings.appearance.followingDark': 'Following your phone, which is dark right now',
+  'settings.appearance.followingLight.computer': 'Following your computer, which is light right now',
+  'settings.appearance.followingDark.computer': 'Following your computer, which is dark right now',
   'settings.appearance.alwaysLight': 'Always light',
   'settings.appearance.alwaysDark': 'Always dark',
   'settings.clock': 'Clock',
@@ -535,9 +538,12 @@ export const settings = {
   'backup.restore.warning': 'Anything changed since the backup is lost.',
   'backup.merge.safe': 'Safe to run twice.',
   'backup.ownCallsign': ' Carries its own callsign — change the SSID if both phones will be on the air.',
+  'backup.ownCallsign.computer': ' Carries its own callsign — change the SSID if both devices will be on the air.',
   'backup.deviceWarning': 'For restoring the same phone, not copying to a new one.',
+  'backup.deviceWarning.computer': 'For restoring the same computer, not copying to a new one.',
   'backup.replaceEverything': 'REPLACE EVERYTHING',
   'backup.mergeInto': 'MERGE INTO THIS PHONE',
+  'backup.mergeInto.computer': 'MERGE INTO THIS COMPUTER',
   'backup.restored': 'Restored',
   'backup.merged': 'Merged',
   'backup.report.settings': { one: '{count} setting applied', other: '{count} settings applied' },
@@ -778,6 +784,8 @@ export const settings = {
     'Some phones freeze apps on their own on top of Android (Samsung calls it “sleeping apps”). If the packet log keeps showing reception-paused markers with everything above switched on, exclude Quilvane there too.',
   'background.web':
     'Not available in the browser: the app runs only while this tab is open. Closing the tab stops receiving and beaconing.',
+  'background.host':
+    'Always on: the station goes on when its windows are closed, still receiving and beaconing. To stop it, press Ctrl-C in the terminal that it was started in.',
   'background.desktop':
     'Always on: closing the window leaves the app running in the tray, still receiving and beaconing. Quit from the tray icon to stop it.',
   'background.desktop.mac':

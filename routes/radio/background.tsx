@@ -1,0 +1,1 @@
+export { BackgroundScreen as default } from '../../features/settings/background-screen';

@@ -1,0 +1,1 @@
+export { DisplaySettingsScreen as default } from '../../features/settings/display-settings-screen';
