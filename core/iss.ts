@@ -26,6 +26,7 @@ export interface HeardPacket {
 }
 
 const ISS_ALIAS = 'ARISS';
+const ISS_CALL_WITHIN = new RegExp(ISS_DIGI_CALLS.join('|'), 'i');
 
 export function isIssHop(hop: string): boolean {
   return ISS_DIGI_CALLS.includes(withoutSsid(hop));
@@ -46,6 +47,8 @@ export function isIssPath(path: readonly string[]): boolean {
  * the alias counts only where nobody repeated the packet after it.
  */
 export function viaIss(path: string): boolean {
+  // Screens ask this of thousands of paths at a time, hardly any of which names the ISS.
+  if (!ISS_CALL_WITHIN.test(path)) return false;
   const hops = pathHops(path);
   const last = hops.findLast((hop) => hop.kind === 'used' || hop.kind === 'consumed');
   return hops.some(

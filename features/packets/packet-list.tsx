@@ -1,5 +1,5 @@
 import type { Href } from 'expo-router';
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
@@ -86,7 +86,8 @@ export function PacketList({
   const [everyCopy, setEveryCopy] = useState(true);
   const [exportNote, setExportNote] = useState<string | null>(null);
   const jump = usePacketJump();
-  const content = usePacketWindow(focused || pane, everyCopy);
+  // Drawn in small steps: on a busy feed half of what is on screen changes with every reading.
+  const content = useDeferredValue(usePacketWindow(focused || pane, everyCopy));
   const { offered, inForce: quickFilter } = useMemo(
     () => quickFilterChoice(chosenFilter, content.rows, hasRadio),
     [chosenFilter, content.rows, hasRadio],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { StoredPacket } from '../../storage';
 import { mergeWindow } from './merge-window';
-import { PacketWindow, WINDOW_ROWS } from './packet-window';
+import { PacketWindow } from './packet-window';
 import { createSerialRefresh } from './serial-refresh';
 
 const packet = (id: number, change: Partial<StoredPacket> = {}) =>
@@ -60,9 +60,9 @@ test('reads the newest minute again and asks for new copies alone, until another
   let log = packets(200).map((row) => (row.id === 150 ? { ...row, copies: 1 } : row));
   const window = new PacketWindow(
     {
-      listPackets: async (query = {}) => {
-        asked.push(query);
-        return log.filter(({ receivedAt }) => receivedAt >= (query.since ?? 0));
+      listPackets: async ({ since } = {}) => {
+        asked.push(since);
+        return log.filter(({ receivedAt }) => receivedAt >= (since ?? 0));
       },
       listReceptionGaps: async () => [],
       copiesFor: async (ids) => {
@@ -79,17 +79,32 @@ test('reads the newest minute again and asks for new copies alone, until another
     await new Promise((resolve) => setTimeout(resolve));
     return window.content.get();
   };
-  const limit = WINDOW_ROWS;
   const first = await content(null, 2);
   log = [packet(201), ...log];
   const second = await content(null, 3);
-  expect(asked).toEqual([{ since: undefined, limit }, [150], { since: 140_000, limit }]);
+  expect(asked).toEqual([undefined, [150], 140_000]);
   expect(second.rows).toHaveLength(201);
   expect(second.rows?.slice(1).every((row, i) => row === first.rows?.[i])).toBe(true);
   expect(second.copies).toBe(first.copies);
 
   // So soon after the whole minute, only its end is read again.
   await content(null, 4);
-  expect(asked.at(-1)).toEqual({ since: 199_000, limit });
+  expect(asked.at(-1)).toBe(199_000);
   expect((await content(1, 5)).rows).toHaveLength(62);
+});
+
+test.each([
+  ['a few', 7],
+  ['more than are read at once', 600],
+])('reads every packet of a long log when %s came in the same moment', async (_, together) => {
+  const log = packets(1800).map((row) => ({ ...row, receivedAt: Math.floor(row.id / together) }));
+  const window = new PacketWindow({
+    listPackets: async ({ until = Number.POSITIVE_INFINITY, limit } = {}) =>
+      log.filter(({ receivedAt }) => receivedAt <= until).slice(0, limit),
+    listReceptionGaps: async () => [],
+    copiesFor: async () => new Map(),
+  });
+  window.start();
+  window.request({ maxAgeMin: null, everyCopy: false });
+  await expect.poll(() => window.content.get().rows).toEqual(log);
 });

@@ -11,6 +11,9 @@ export const WINDOW_ROWS = 5000;
 /** What is read again in between on a busy feed, where the last minute holds thousands of packets. */
 const SHORT_OVERLAP_MS = 2000;
 
+/** A window of 5,000 packets in one answer would hold up everything else in it and in the station. */
+const PAGE_ROWS = 500;
+
 export type CopiesByPacket = ReadonlyMap<number, readonly PacketCopy[]>;
 
 export interface WindowWanted {
@@ -85,7 +88,7 @@ export class PacketWindow {
       const isWhole = now >= this.rereadAt;
       const overlap = isWhole ? REFRESH_OVERLAP_MS : SHORT_OVERLAP_MS;
       const since = Math.max(cutoff ?? 0, newest.receivedAt - overlap);
-      const fresh = await this.source.listPackets({ since, limit });
+      const fresh = await this.listPages(since);
       // The more there was, the longer until the next time: a millisecond for each packet.
       if (isWhole) this.rereadAt = now + fresh.length;
       // On a feed this busy the last minute alone is a whole window.
@@ -93,7 +96,20 @@ export class PacketWindow {
       const merged = mergeWindow(held, fresh, { since, cutoff, limit });
       if (merged) return merged;
     }
-    return this.source.listPackets({ since: cutoff, limit });
+    return this.listPages(cutoff);
+  }
+
+  private async listPages(since: number | undefined): Promise<readonly StoredPacket[]> {
+    const rows = new Map<number, StoredPacket>();
+    for (let until: number | undefined; ; ) {
+      const page = await this.source.listPackets({ since, until, limit: PAGE_ROWS });
+      const held = rows.size;
+      for (const row of page) rows.set(row.id, row);
+      if (page.length < PAGE_ROWS || rows.size >= WINDOW_ROWS) return [...rows.values()].slice(0, WINDOW_ROWS);
+      // A page begins with the packets of the same millisecond that the one before ended with.
+      if (rows.size === held) return this.source.listPackets({ since, limit: WINDOW_ROWS });
+      until = page.at(-1)!.receivedAt;
+    }
   }
 
   /** Asks only for packets that have more copies than are held. */
