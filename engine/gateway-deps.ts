@@ -8,30 +8,32 @@ import type { Holdings } from './holdings';
 
 // What the gateways are given of the engine: the packets that they pass on are logged and counted like the station's own.
 
-export function igateDeps(engine: Holdings, hub: TransportHub): IgateDeps {
+export function igateDeps(engine: Holdings, hub: TransportHub, publish: Holdings['publish']): IgateDeps {
   return {
+    timing: engine.timing,
     hub,
     tocall: APP_TOCALL,
     meterGated: (direction) => {
       engine.features.meter.meterGated();
       count(engine, direction === 'toRf' ? 'gatedRf' : 'gatedIs');
     },
-    onChange: (igate) => engine.publish({ igate }),
+    onChange: (igate) => publish({ igate }),
     noteHandled: noteHandled(engine),
     logTransmitted: (frame, receivedAt) =>
       logTransmitted(engine, frame, 'gate-rf', { transportId: 'igate', isLocalRF: true, receivedAt, sentByUs: true }),
   };
 }
 
-export function digipeaterDeps(engine: Holdings, hub: TransportHub): DigipeaterDeps {
+export function digipeaterDeps(engine: Holdings, hub: TransportHub, publish: Holdings['publish']): DigipeaterDeps {
   return {
+    timing: engine.timing,
     hub,
     meterDigipeat: () => {
       engine.features.meter.meterDigipeat();
       count(engine, 'digipeated');
     },
     isBlocked: (callsign) => engine.store?.blocks.isBlocked(callsign) ?? false,
-    onChange: (digipeater) => engine.publish({ digipeater }),
+    onChange: (digipeater) => publish({ digipeater }),
     noteHandled: noteHandled(engine),
     noteRepeated: (frame, own, at, packetId) => {
       const callsign = parseCallsign(own);
@@ -42,11 +44,12 @@ export function digipeaterDeps(engine: Holdings, hub: TransportHub): DigipeaterD
   };
 }
 
-export function kissServerDeps(engine: Holdings, hub: TransportHub): KissServerDeps {
+export function kissServerDeps(engine: Holdings, hub: TransportHub, publish: Holdings['publish']): KissServerDeps {
   return {
+    timing: engine.timing,
     hub,
     tocall: APP_TOCALL,
-    onChange: (kissServer) => engine.publish({ kissServer }),
+    onChange: (kissServer) => publish({ kissServer }),
     note: (text) => noteApp('kiss', text),
     // A program that answers a call leaves nothing for the terminal to answer.
     onProgramLinkFrame: (own, remote) => engine.modules.runtimes.terminal?.programSpoke(own, remote),

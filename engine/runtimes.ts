@@ -25,7 +25,7 @@ import { runRadioFiles } from './radio-files';
 interface GatewayWiring<Settings, Runtime extends GatewayRuntime<Settings>> {
   readonly settings: (config: AppConfig) => Settings;
   readonly isOn: (settings: Settings) => boolean;
-  readonly build: () => Runtime;
+  readonly build: (publish: Holdings['publish']) => Runtime;
   /** Null from the moment on at which it is to hear nothing any more. */
   readonly hold: (runtime: Runtime | null) => void;
   /** What screens see while it doesn't run. */
@@ -64,7 +64,7 @@ export class Runtimes implements RuntimesModule {
       this.runGateway({
         settings: (config) => config.igate,
         isOn: ({ toInternet }) => toInternet,
-        build: () => igate(igateDeps(engine, hub)),
+        build: (publish) => igate(igateDeps(engine, hub, publish)),
         hold: (runtime: IgateRuntime | null) => {
           this.igate = runtime;
         },
@@ -77,7 +77,7 @@ export class Runtimes implements RuntimesModule {
       this.runGateway({
         settings: (config) => config.digipeater,
         isOn: ({ enabled }) => enabled,
-        build: () => digipeater(digipeaterDeps(engine, hub)),
+        build: (publish) => digipeater(digipeaterDeps(engine, hub, publish)),
         hold: (runtime: DigipeaterRuntime | null) => {
           this.digipeater = runtime;
         },
@@ -98,7 +98,7 @@ export class Runtimes implements RuntimesModule {
       this.runGateway({
         settings: (config) => config.kissServer,
         isOn: ({ enabled }) => enabled,
-        build: () => kissServer(kissServerDeps(engine, hub)),
+        build: (publish) => kissServer(kissServerDeps(engine, hub, publish)),
         hold: (runtime: KissServerRuntime | null) => {
           this.kissServer = runtime;
         },
@@ -135,9 +135,13 @@ export class Runtimes implements RuntimesModule {
         } else if (running) {
           running.reconfigure(now);
         } else {
-          running = build();
-          hold(running);
-          running.start(now);
+          // One that has ended may still finish something; that must not show over its successor.
+          const runtime = build((change) => {
+            if (running === runtime) engine.publish(change);
+          });
+          running = runtime;
+          hold(runtime);
+          runtime.start(now);
         }
         changed?.();
         return undefined;

@@ -3,6 +3,7 @@ import { type DigiCounters, type DigipeaterEvent, EMPTY_DIGI_COUNTERS } from '..
 import { EMPTY_COUNTERS, type IgateCounters, type IgateEvent } from '../../config/igate-settings';
 import { EMPTY_KISS_SERVER_STATE, type KissServerState } from '../../config/kiss-server-settings';
 import type { Frame, RawLinkFrame } from '../../core';
+import type { Timing } from '../../foundation/timing';
 import type { Channel } from '../../links/channel';
 import type { FrameMeta, Provenance } from '../../links/transport';
 import type { HeardCopy, TransportHub } from '../../links/transport-hub';
@@ -22,6 +23,7 @@ export interface IgateState {
 }
 
 export interface IgateDeps {
+  readonly timing: Timing;
   readonly hub: TransportHub;
   readonly tocall: string;
   readonly meterGated: (direction: 'toInternet' | 'toRf') => void;
@@ -47,6 +49,7 @@ export interface DigipeaterState {
 }
 
 export interface DigipeaterDeps {
+  readonly timing: Timing;
   readonly hub: TransportHub;
   readonly meterDigipeat: () => void;
   readonly isBlocked: (callsign: string) => boolean;
@@ -68,6 +71,7 @@ export interface KissServerRuntime extends GatewayRuntime<AppConfig['kissServer'
 }
 
 export interface KissServerDeps {
+  readonly timing: Timing;
   readonly hub: TransportHub;
   readonly tocall: string;
   readonly onChange: (state: KissServerState) => void;

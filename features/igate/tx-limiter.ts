@@ -17,7 +17,10 @@ export const DEFAULT_TX_DEDUPE_MS = 60_000;
 const MINUTE_MS = 60_000;
 const FIVE_MINUTES_MS = 300_000;
 
-/** Keeps a transmitter from filling the channel. Whoever sends checks first, and records once the frame is out. */
+/**
+ * Keeps a transmitter from filling the channel. Whoever sends checks first and records at once: several frames may be on
+ * their way to the radio together. One that it doesn't take is taken back.
+ */
 export class TxLimiter {
   private readonly limits: TxLimits;
   private sent: readonly number[] = [];
@@ -46,6 +49,12 @@ export class TxLimiter {
     this.recent.set(dedupKey(frame), at);
     this.sent = [...this.sent, at];
     this.prune(at);
+  }
+
+  takeBack(frame: Frame, at: number): void {
+    const place = this.sent.indexOf(at);
+    if (place >= 0) this.sent = this.sent.toSpliced(place, 1);
+    this.recent.delete(dedupKey(frame));
   }
 
   clear(): void {

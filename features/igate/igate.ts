@@ -1,0 +1,218 @@
+import {
+  EMPTY_COUNTERS,
+  type IgateCounters,
+  type IgateEvent,
+  type IgateSettings,
+  igateIsChannel,
+  igateRfChannel,
+  rosterEntries,
+} from '../../config/igate-settings';
+import {
+  type Callsign,
+  callsignEquals,
+  type Frame,
+  type PacketMessage,
+  parseCallsign,
+  parsePacket,
+  wasDigipeated,
+} from '../../core';
+import type { GatewaySettings, IgateDeps, IgateRuntime, IgateState } from '../../engine/features/gateways';
+import { detached } from '../../foundation/detached';
+import { AprsIsTransport } from '../../links/aprs-is';
+import type { Channel } from '../../links/channel';
+import type { FrameMeta, Provenance, Transport } from '../../links/transport';
+import type { HeardCopy } from '../../links/transport-hub';
+import { canSend, isTaken, radioToSendOn, withNewest } from './gateway-links';
+import {
+  formatForInternet,
+  type MessageFacts,
+  packetForInternet,
+  policyAllowsToRf,
+  qConstructFor,
+} from './gating-policy';
+import { HeardList } from './heard-list';
+import type { RosterEntry } from './roster';
+import { wrapThirdParty } from './third-party';
+import { TxLimiter } from './tx-limiter';
+
+/** What the gate works by while it runs. */
+interface Gate {
+  readonly callsign: Callsign;
+  readonly settings: IgateSettings;
+  readonly channels: readonly Channel[];
+  readonly roster: readonly RosterEntry[];
+}
+
+/** Passes what the radios hear to APRS-IS, and what stations nearby need from there to the radios. */
+export class Igate implements IgateRuntime {
+  private readonly deps: IgateDeps;
+  private readonly heard = new HeardList();
+  private readonly limiter = new TxLimiter();
+  private gate: Gate | null = null;
+  private counters: IgateCounters = EMPTY_COUNTERS;
+  private events: readonly IgateEvent[] = [];
+
+  constructor(deps: IgateDeps) {
+    this.deps = deps;
+  }
+
+  get running(): boolean {
+    return this.gate !== null;
+  }
+
+  get state(): IgateState {
+    return { counters: { ...this.counters, heard: this.heard.size(this.now()) }, events: this.events };
+  }
+
+  start(settings: GatewaySettings<IgateSettings>): void {
+    this.stop();
+    this.gate = gateBy(settings);
+    if (!this.gate) return;
+    this.events = [];
+    this.counters = { ...EMPTY_COUNTERS, startedAt: this.now() };
+    this.changed();
+  }
+
+  /** Whom it has heard and what it has done stay known. */
+  reconfigure(settings: GatewaySettings<IgateSettings>): void {
+    const gate = gateBy(settings);
+    if (!this.gate || !gate) {
+      this.start(settings);
+      return;
+    }
+    this.gate = gate;
+    this.changed();
+  }
+
+  stop(): void {
+    this.gate = null;
+    this.heard.clear();
+    this.limiter.clear();
+    this.counters = { ...this.counters, startedAt: 0 };
+    this.changed();
+  }
+
+  noteFrame(frame: Frame, provenance: Provenance): void {
+    const [meta] = provenance;
+    if (!meta || meta.fromCapture) return;
+    // First of all, so that the packet itself tells where its sender is.
+    this.hear(frame, meta);
+    if (!meta.isLocalRF) detached('igate.toRf', this.passToRf(frame));
+    else if (!meta.sentByUs) detached('igate.toInternet', this.passToInternet(frame, meta));
+  }
+
+  noteHeard(frame: Frame, provenance: Provenance, arrival: HeardCopy | null): void {
+    const byRadio = provenance.find(({ isLocalRF }) => isLocalRF);
+    if (arrival) this.hear(arrival.frame, arrival.meta);
+    else if (byRadio) this.hear(frame, byRadio);
+  }
+
+  private hear(frame: Frame, { transportId, isLocalRF, fromCapture, sentByUs }: FrameMeta): void {
+    if (fromCapture || sentByUs) return;
+    if (this.gate && callsignEquals(frame.source, this.gate.callsign)) return;
+    if (isLocalRF) this.heard.hear(frame, this.now(), transportId);
+    else this.heard.hearInternet(frame, this.now());
+  }
+
+  private async passToInternet(frame: Frame, meta: FrameMeta): Promise<void> {
+    const { gate, deps } = this;
+    const server = gate && this.serverOf(gate);
+    if (!gate || !server) return;
+    const checked = packetForInternet(frame, { sentByUs: meta.sentByUs === true });
+    if (!checked.ok || (gate.settings.directOnly && wasDigipeated(frame))) return;
+
+    const { toRf, messages } = gate.settings;
+    const canAnswer = this.radioThatHeard(checked.packet.source, gate) !== null;
+    const qConstruct = qConstructFor({ canTransmitToRf: toRf && messages, heardDirectly: canAnswer });
+    const line = formatForInternet(checked.packet, gate.callsign, qConstruct);
+    if (!(await isTaken(server.sendRaw(line)))) return;
+
+    deps.meterGated('toInternet');
+    this.counters = { ...this.counters, toInternet: this.counters.toInternet + 1 };
+    const packetId = await deps.noteHandled(frame, 'gate-is', meta.receivedAt);
+    this.record({ at: this.now(), direction: 'up', summary: line, packetId });
+  }
+
+  private async passToRf(frame: Frame): Promise<void> {
+    const { gate, deps, heard, limiter } = this;
+    if (!gate?.settings.toRf) return;
+    const { callsign: gateCallsign, settings, roster } = gate;
+    const at = this.now();
+    const packet = parsePacket(frame, at);
+    const message = packet.message ? factsOf(packet.message) : null;
+    const context = { gateCallsign, heard, now: at, settings: { ...settings, roster } };
+    if (policyAllowsToRf(frame, message, packet.position !== undefined, context) !== null) return;
+
+    const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathOf(settings) });
+    const addressee = message?.isDirected ? parseCallsign(message.addressee) : null;
+    const radio = addressee ? this.radioThatHeard(addressee, gate) : this.radioOf(gate);
+    if (!radio || limiter.check(carried, at) !== null) return;
+    limiter.record(carried, at);
+    if (!(await isTaken(radio.send(carried)))) {
+      limiter.takeBack(carried, at);
+      return;
+    }
+
+    deps.meterGated('toRf');
+    const { toRf, messagesToRf } = this.counters;
+    this.counters = { ...this.counters, toRf: toRf + 1, messagesToRf: messagesToRf + (addressee ? 1 : 0) };
+    const packetId = await deps.logTransmitted(carried, at);
+    this.record({ at, direction: 'down', summary: carried.raw, packetId });
+  }
+
+  private serverOf({ settings, channels }: Gate): AprsIsTransport | null {
+    const channel = igateIsChannel(settings, channels);
+    const link = channel && this.deps.hub.get(channel.id);
+    return link instanceof AprsIsTransport && canSend(link) ? link : null;
+  }
+
+  private radioOf({ settings, channels }: Gate): Transport | null {
+    const channel = igateRfChannel(settings, channels);
+    return channel && radioToSendOn(this.deps.hub, channel.id);
+  }
+
+  /** The radio by which a station can be answered. */
+  private radioThatHeard(callsign: Callsign, { settings: { rfChannelId } }: Gate): Transport | null {
+    for (const id of this.heard.transportsThatHeard(callsign, this.now())) {
+      const radio = rfChannelId === '' || rfChannelId === id ? radioToSendOn(this.deps.hub, id) : null;
+      if (radio) return radio;
+    }
+    return null;
+  }
+
+  private record(event: IgateEvent): void {
+    this.events = withNewest(event, this.events);
+    this.counters = { ...this.counters, last: event };
+    this.changed();
+  }
+
+  private changed(): void {
+    this.deps.onChange(this.state);
+  }
+
+  private now(): number {
+    return this.deps.timing.now();
+  }
+}
+
+/** Null where it can't work. The radio side is no reason: without it, the gate still passes to APRS-IS. */
+function gateBy({ config, stationCallsign, channels }: GatewaySettings<IgateSettings>): Gate | null {
+  const callsign = parseCallsign(stationCallsign);
+  const canPass = config.toInternet && igateIsChannel(config, channels)?.isTransmit === true;
+  return canPass && callsign ? { callsign, settings: config, channels, roster: rosterEntries(config) } : null;
+}
+
+function factsOf({ kind, addressee }: PacketMessage): MessageFacts {
+  return {
+    isDirected: kind === 'message' || kind === 'ack' || kind === 'rej' || kind === 'query',
+    isBulletin: kind === 'bulletin' || kind === 'announcement',
+    addressee,
+  };
+}
+
+function pathOf({ txPath }: IgateSettings): readonly Callsign[] {
+  return txPath.flatMap((text) => {
+    const hop = parseCallsign(text);
+    return hop ? [{ call: hop.call, ssid: hop.ssid }] : [];
+  });
+}
