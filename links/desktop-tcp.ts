@@ -27,8 +27,17 @@ export async function openDesktopTcp(
   handlers: DesktopTcpHandlers,
   timeoutMs = CONNECT_MS,
 ): Promise<DesktopTcpLink> {
-  await tcpLinks.listen();
-  const id = (await invoke('tcp_connect', { host, port, timeoutMs })) as number;
+  await hearTcpLinks();
+  return desktopTcpLink((await invoke('tcp_connect', { host, port, timeoutMs })) as number, handlers);
+}
+
+/** To be waited for before a connection is made or let in, so that nothing it says is missed. */
+export function hearTcpLinks(): Promise<void> {
+  return tcpLinks.listen();
+}
+
+/** A connection that the host holds under this id. */
+export function desktopTcpLink(id: number, handlers: DesktopTcpHandlers): DesktopTcpLink {
   let isOpen = true;
   tcpLinks.claim(id, {
     data: (bytes) => {

@@ -1,19 +1,37 @@
-import { connect, type Socket } from 'node:net';
+import { once } from 'node:events';
+import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { promisify } from 'node:util';
 import { bytesToBase64 } from '../../foundation/base64';
-import { type CommandGroup, type EmitEvent, forStation } from '../command';
+import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
 
 /** So long nothing may come from a connection before the system asks whether the other side still exists. */
 const IDLE_MS = 60_000;
 
-/** TCP connections of the station: servers on the internet and TNCs in the network. */
+/** So many bytes may wait for the other side. One that has stopped reading would otherwise fill the memory. */
+const MOST_UNSENT = 1_000_000;
+
+const MAX_SERVER = Number.MAX_SAFE_INTEGER;
+
+/** A server of the station, with the connections that came in by it. */
+interface Listening {
+  readonly server: Server;
+  readonly accepted: Set<Socket>;
+}
+
+/** TCP connections of the station: servers on the internet, TNCs in the network, and programs that use the station. */
 export function tcpCommands(emit: EmitEvent): CommandGroup {
   const sockets = new Map<number, Socket>();
+  const servers = new Map<number, Listening>();
   let lastId = 0;
 
   async function open(host: string, port: number, timeoutMs: number): Promise<number> {
     const socket = connect({ host, port, noDelay: true });
     await connected(socket, `${host}:${port}`, timeoutMs);
+    return hold(socket);
+  }
+
+  function hold(socket: Socket): number {
     socket.setKeepAlive(true, IDLE_MS);
     const id = ++lastId;
     sockets.set(id, socket);
@@ -29,6 +47,37 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
     return id;
   }
 
+  /** The caller numbers its servers, so that it knows whose the first connection is. */
+  async function listenOn(number: number, port: number, wholeNetwork: boolean) {
+    const accepted = new Set<Socket>();
+    const server = createServer({ noDelay: true }, (socket) => {
+      accepted.add(socket);
+      socket.on('close', () => accepted.delete(socket));
+      const peer = `${socket.remoteAddress}:${socket.remotePort}`;
+      emit('tcp-accepted', { server: number, id: hold(socket), peer });
+    });
+    server.listen({ port, host: wholeNetwork ? '0.0.0.0' : '127.0.0.1' });
+    await once(server, 'listening').catch((error: NodeJS.ErrnoException) => {
+      throw error.code === 'EADDRINUSE' ? new Error(`port ${port} is in use by another program`) : error;
+    });
+    server.on('error', () => {
+      // It couldn't take one connection; the next one may come in.
+    });
+    servers.set(number, { server, accepted });
+    const { address, port: opened } = server.address() as AddressInfo;
+    return { port: opened, addresses: [`${address}:${opened}`] };
+  }
+
+  async function endListening(number: number): Promise<void> {
+    const listening = servers.get(number);
+    if (!listening) return;
+    servers.delete(number);
+    const closed = once(listening.server, 'close');
+    listening.server.close();
+    for (const socket of listening.accepted) socket.destroy();
+    await closed;
+  }
+
   return {
     commands: {
       tcp_connect: forStation((args) =>
@@ -37,16 +86,34 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
       tcp_write: forStation(async (args) => {
         const socket = sockets.get(args.integer('id', 1, lastId));
         if (!socket) throw new Error('the connection is closed');
+        if (socket.writableLength > MOST_UNSENT) {
+          socket.destroy(new Error('The other side has stopped reading.'));
+          throw new Error('the other side has stopped reading');
+        }
         await promisify<void>((done) => socket.write(args.bytes('data'), done))();
       }),
       tcp_close: forStation((args) => {
         sockets.get(args.integer('id', 1, lastId))?.destroy();
       }),
+      tcp_listen: forStation((args) =>
+        listenOn(args.integer('server', 1, MAX_SERVER), args.integer('port', 0, 65535), args.flag('wholeNetwork')),
+      ),
+      tcp_end_listening: forStation((args) => endListening(args.integer('server', 1, MAX_SERVER))),
+      local_addresses: forWindows(localAddresses),
     },
-    stop() {
+    async stop() {
+      await Promise.all([...servers.keys()].map(endListening));
       for (const socket of sockets.values()) socket.destroy();
     },
   };
+}
+
+/** Where other computers of the network find this one. */
+function localAddresses(): readonly string[] {
+  return Object.values(networkInterfaces())
+    .flatMap((addresses) => addresses ?? [])
+    .filter(({ family, internal }) => family === 'IPv4' && !internal)
+    .map(({ address }) => address);
 }
 
 function connected(socket: Socket, place: string, timeoutMs: number): Promise<void> {

@@ -1,0 +1,70 @@
+import { KissDeframer } from '../../core';
+import type { TcpClient } from '../../links/tcp-server';
+
+/** A program that uses the station as its TNC. */
+export class KissProgram {
+  readonly client: TcpClient;
+  readonly since: number;
+  readonly deframer = new KissDeframer();
+  /** Whom it has spoken as in connected mode. */
+  readonly callsigns = new Set<string>();
+  /** Something has come from it. */
+  hasSpoken = false;
+
+  heard = 0;
+  sent = 0;
+  refused = 0;
+  linkFrames = 0;
+  notAprs = 0;
+  commands = 0;
+
+  private readonly note: (text: string) => void;
+  private readonly noted = new Set<string>();
+  private queue: Promise<void> = Promise.resolve();
+
+  constructor(client: TcpClient, since: number, note: (text: string) => void) {
+    this.client = client;
+    this.since = since;
+    this.note = note;
+  }
+
+  /** Does one thing after another, so that its frames go out in the order in which they came. */
+  queued(task: () => Promise<void>): void {
+    this.queue = this.queue.then(task).catch(() => {
+      // Its next frame is none the worse for it.
+    });
+  }
+
+  pass(bytes: Uint8Array): void {
+    this.heard += 1;
+    this.client.write(bytes).catch(() => {
+      // The listener tells when the program is gone.
+    });
+  }
+
+  /** What a program does over and over stands in the log once. */
+  noteOnce(key: string, text: string): void {
+    if (this.noted.has(key)) return;
+    this.noted.add(key);
+    this.note(`the program at ${this.client.peer} ${text}`);
+  }
+
+  describeVisit(now: number): string {
+    const counted = [
+      ['of those, connected-mode frames', this.linkFrames],
+      ['frames that were not AX.25', this.notAprs],
+      ['TNC settings ignored', this.commands],
+    ] as const;
+    return [
+      `connected ${wholeMinutes(this.since, now)} min`,
+      `packets passed to it: ${this.heard}`,
+      `packets of its sent: ${this.sent}`,
+      `not sent: ${this.refused}`,
+      ...counted.filter(([, count]) => count > 0).map(([what, count]) => `${what}: ${count}`),
+    ].join(', ');
+  }
+}
+
+export function wholeMinutes(from: number, to: number): number {
+  return Math.max(0, Math.round((to - from) / 60_000));
+}
