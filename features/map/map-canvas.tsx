@@ -23,7 +23,7 @@ import { buildMarkerFeatures, markerSizing } from './markers';
 import { PendingPin } from './pending-pin';
 import { SosButton } from './sos-button';
 import { StackPicker } from './stack-picker';
-import { resolveSymbolImages } from './symbol-images';
+import { resolveSymbolImages } from './symbol-pictures';
 import { buildTrailFeatures } from './trails';
 import { useCanvasCamera } from './use-canvas-camera';
 import { useMapTaps } from './use-map-taps';
@@ -193,6 +193,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
           markers={pin ? [{ id: 'pending-pin', at: pin, anchor: 'bottom', view: <PendingPin /> }] : NOTHING}
           home={home}
           label={t('map.screenTitle')}
+          ink={theme.colors.neutral700}
           onPress={press}
           onLongPress={longPress}
           onGrab={() => {

@@ -91,11 +91,13 @@ export interface MapViewProps {
   /** In drawing order, lowest first; all of them lie over the style's own layers. */
   readonly overlays: readonly MapOverlay[];
   readonly markers?: readonly MapMarker[];
-  /** Addresses of the pictures that layers name, each 48 pixels wide. */
+  /** Addresses of the pictures that layers name. Each counts as 48 points wide before a layer scales it. */
   readonly images: Readonly<Record<string, string>>;
   /** Where the camera starts. It moves there again when this changes. */
   readonly home: Pick<MapCamera, 'center' | 'zoom'>;
   readonly label: string;
+  /** The colour of the small print: whose map this is. */
+  readonly ink: string;
   readonly onPress?: (at: LngLat) => void;
   readonly onLongPress?: (at: LngLat) => void;
   /** The user has taken the map in hand. */

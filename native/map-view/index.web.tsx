@@ -1,14 +1,14 @@
-import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { detached } from '../../foundation/detached';
-import type { MapMarker, MapModule, MapProbe, MapViewProps } from './api';
+import type { MapMarker, MapModule, MapOverlay, MapProbe, MapStyle, MapViewProps } from './api';
 import type { PageMap } from './page-map';
 
 /** In the words of the phones' map view, so that one rule knows them both. */
 const GONE = 'The map’s ref is null, wait for the map';
 
 function MapView(props: MapViewProps) {
-  const { ref, style, overlays, markers = [], images, home } = props;
+  const { ref, style, overlays, markers = [], images, home, ink } = props;
   const container = useRef<HTMLDivElement>(null);
   const [map, setMap] = useState<PageMap | null>(null);
   const newest = useRef(props);
@@ -56,9 +56,23 @@ function MapView(props: MapViewProps) {
   return (
     <>
       <div ref={container} style={{ position: 'absolute', inset: 0 }} />
+      <div style={{ ...CREDITS, color: ink }}>{creditsOf(style, overlays).join(' · ')}</div>
       {map && markers.map((marker) => <PlacedView key={marker.id} map={map} marker={marker} />)}
     </>
   );
+}
+
+const CREDITS: CSSProperties = {
+  position: 'absolute',
+  left: 12,
+  bottom: 6,
+  font: '10px sans-serif',
+  pointerEvents: 'none',
+};
+
+function creditsOf({ sources }: MapStyle, overlays: readonly MapOverlay[]): readonly string[] {
+  const drawn = [...Object.values(sources), ...overlays.map(({ data }) => data)] as { readonly attribution?: string }[];
+  return [...new Set(drawn.flatMap(({ attribution }) => attribution ?? []))];
 }
 
 function PlacedView({ map, marker }: { readonly map: PageMap; readonly marker: MapMarker }) {

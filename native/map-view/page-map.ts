@@ -26,11 +26,28 @@ import { PAGE_FONTS } from './page-fonts';
 setWorkerUrl('/maplibre-gl-worker.mjs');
 addProtocol('pmtiles', new Protocol().tile);
 
+/** What the map needs of its library's style sheet, most of which is for controls of its own. */
+const STYLE_SHEET = `
+.maplibregl-map { overflow: hidden; -webkit-tap-highlight-color: transparent; -webkit-touch-callout: none }
+.maplibregl-canvas, .maplibregl-marker { position: absolute; left: 0; top: 0 }
+.maplibregl-canvas:focus-visible { outline: 2px solid Highlight; outline-offset: -2px }
+.maplibregl-canvas-container { cursor: grab; user-select: none; -webkit-user-select: none }
+.maplibregl-canvas-container:active { cursor: grabbing }
+.maplibregl-canvas-container, .maplibregl-canvas { touch-action: none }
+.maplibregl-marker { will-change: transform }
+.maplibregl-boxzoom { position: absolute; left: 0; top: 0; border: 2px dotted #202020; background: #fff; opacity: 0.5 }`;
+const sheet = document.createElement('style');
+sheet.textContent = STYLE_SHEET;
+document.head.append(sheet);
+
 type GlStyle = Exclude<MapOptions['style'], string | null | undefined>;
 type GlSource = Parameters<Style['addSource']>[1];
 
 /** Where the phones' files lie that come with the app. */
 const PACKAGED = 'asset://';
+
+/** What a picture's side stands for on the map before its layer scales it. */
+const IMAGE_POINTS = 48;
 
 /** A finger that rests this long presses long, unless it strays. */
 const HOLD_MS = 500;
@@ -69,7 +86,7 @@ export class PageMap {
       zoom: home.zoom,
       // Distances on the screen are worked out as seen from straight above.
       maxPitch: 0,
-      attributionControl: { compact: true },
+      attributionControl: false,
       locale: { 'Map.Title': label },
     });
     this.map.on('style.load', () => this.begin());
@@ -196,7 +213,7 @@ export class PageMap {
     try {
       const { data } = await this.map.loadImage(address);
       if (this.isGone || this.map.hasImage(name)) return;
-      this.map.addImage(name, data);
+      this.map.addImage(name, data, { pixelRatio: data.width / IMAGE_POINTS });
     } catch {
       // The marker keeps its label, and the next list of pictures asks again.
       this.loadedImages.delete(name);

@@ -15,6 +15,9 @@ import { useImperativeHandle, useMemo, useRef } from 'react';
 import { View } from 'react-native';
 import type { LngLat, MapModule, MapOverlay, MapViewProps, StyleLayer } from './api';
 
+/** The pictures are 72 pixels wide, which the map takes for 48 points. */
+const PICTURE_SCALE = 72 / 48;
+
 export const phoneMap: MapModule = {
   MapView,
   tileCache: {
@@ -32,12 +35,13 @@ export const phoneMap: MapModule = {
 };
 
 function MapView(props: MapViewProps) {
-  const { ref, style, overlays, markers = [], images, home, label } = props;
+  const { ref, style, overlays, markers = [], images, home, label, ink } = props;
   const { onPress, onLongPress, onGrab, onSettle, onLoad, onLoadFailure } = props;
   const camera = useRef<CameraRef>(null);
   // Where the last move ended: the native camera doesn't know how to keep its centre while it turns.
   const center = useRef<LngLat>(home.center);
   const styleText = useMemo(() => JSON.stringify(style), [style]);
+  const scaledImages = useMemo(() => scaled(images), [images]);
   const [longitude, latitude] = home.center;
 
   useImperativeHandle(
@@ -59,6 +63,7 @@ function MapView(props: MapViewProps) {
       touchPitch={false}
       compass={false}
       logo={false}
+      tintColor={ink}
       accessibilityLabel={label}
       onPress={({ nativeEvent }) => onPress?.(nativeEvent.lngLat)}
       onLongPress={({ nativeEvent }) => onLongPress?.(nativeEvent.lngLat)}
@@ -78,7 +83,7 @@ function MapView(props: MapViewProps) {
         ref={camera}
         initialViewState={{ center: [longitude, latitude], zoom: home.zoom }}
       />
-      <Images images={images} />
+      <Images images={scaledImages} />
       {overlays.map((overlay, index) => (
         <Overlay key={overlay.id} overlay={overlay} above={overlays[index + 1]?.layers[0]?.id} />
       ))}
@@ -89,6 +94,11 @@ function MapView(props: MapViewProps) {
       ))}
     </NativeMap>
   );
+}
+
+function scaled(images: MapViewProps['images']) {
+  const entries = Object.entries(images);
+  return Object.fromEntries(entries.map(([name, uri]) => [name, { source: { uri, scale: PICTURE_SCALE } }]));
 }
 
 /** A layer that comes late would lie on top of all others, so each is told which one it belongs below. */

@@ -1,0 +1,164 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { geoJSONToTile } from '@maplibre/geojson-vt';
+import { fromGeojsonVt } from '@maplibre/vt-pbf';
+import { zxyToTileId } from 'pmtiles';
+
+const HEADER_BYTES = 127;
+const TILE_TYPE_MVT = 1;
+const UNCOMPRESSED = 1;
+const DEEPEST_ZOOM = 5;
+
+/**
+ * The host of the map files: a whole-world file as browsers read it, piece by piece, and a service that hands out the same
+ * tiles one by one. Their world has one round sea, near Frankfurt, with a town and a motorway.
+ */
+export class FakeMapFiles {
+  /** The paths that were asked for. */
+  readonly requests: string[] = [];
+  planet: 'there' | 'missing' | 'no map file' = 'there';
+  hosted = true;
+  port = 0;
+  private readonly file = mapFile();
+  private readonly server = createServer((request, response) => this.answer(request, response));
+
+  get url(): string {
+    return `http://127.0.0.1:${this.port}`;
+  }
+
+  async start(): Promise<void> {
+    await new Promise<void>((resolve) => this.server.listen(0, '127.0.0.1', resolve));
+    this.port = (this.server.address() as AddressInfo).port;
+  }
+
+  async stop(): Promise<void> {
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  private answer({ url = '', method, headers }: IncomingMessage, response: ServerResponse): void {
+    response.setHeader('Access-Control-Allow-Origin', '*');
+    response.setHeader('Access-Control-Allow-Headers', '*');
+    response.setHeader('Access-Control-Expose-Headers', '*');
+    if (method === 'OPTIONS') {
+      response.writeHead(204).end();
+      return;
+    }
+    this.requests.push(url);
+    const [, z, x, y] = /^\/tiles\/(\d+)\/(\d+)\/(\d+)\.mvt/.exec(url) ?? [];
+    if (url.endsWith('.pmtiles') && this.planet !== 'missing') this.answerPiece(headers.range, response);
+    else if (url.startsWith('/tiles/v4.json') && this.hosted) response.end(JSON.stringify(this.tileJson()));
+    else if (z) response.end(tile(Number(z), Number(x), Number(y)));
+    else response.writeHead(404).end();
+  }
+
+  private answerPiece(range: string | undefined, response: ServerResponse): void {
+    const file = this.planet === 'there' ? this.file : Buffer.from('<html>Welcome to the internet café</html>');
+    const [, first, last] = /^bytes=(\d+)-(\d+)$/.exec(range ?? '') ?? [];
+    if (!first) {
+      response.end(file);
+      return;
+    }
+    const piece = file.subarray(Number(first), Number(last) + 1);
+    const place = `bytes ${first}-${Number(first) + piece.length - 1}/${file.length}`;
+    response.writeHead(206, { 'Content-Range': place, ETag: '"1"' }).end(piece);
+  }
+
+  private tileJson() {
+    return { tilejson: '3.0.0', tiles: [`${this.url}/tiles/{z}/{x}/{y}.mvt`], minzoom: 0, maxzoom: DEEPEST_ZOOM };
+  }
+}
+
+function tile(z: number, x: number, y: number): Uint8Array {
+  const layers = Object.entries(WORLD).map(([name, features]) => {
+    const data = { type: 'FeatureCollection' as const, features };
+    return [name, geoJSONToTile(data, z, x, y, { clip: true, buffer: 64, tolerance: 0 })];
+  });
+  return fromGeojsonVt(Object.fromEntries(layers), { version: 2, extent: 4096 });
+}
+
+const TOWN = [8.68, 50.11];
+const SEA = Array.from({ length: 49 }, (_, step) => {
+  const angle = (step / 48) * 2 * Math.PI;
+  return [8.2 + 0.25 * Math.cos(angle), 50.3 + 0.15 * Math.sin(angle)];
+});
+
+/** By the layers and properties that the basemap draws. */
+const WORLD: Readonly<Record<string, GeoJSON.Feature[]>> = {
+  earth: [
+    feature({ kind: 'earth' }, 'Polygon', [
+      [
+        [-180, -85],
+        [180, -85],
+        [180, 85],
+        [-180, 85],
+        [-180, -85],
+      ],
+    ]),
+  ],
+  water: [feature({ kind: 'water' }, 'Polygon', [SEA])],
+  roads: [
+    feature({ kind: 'highway', min_zoom: 3, name: 'A 3', shield_text: 'A3' }, 'LineString', [
+      [7.2, 50.9],
+      [8, 50.2],
+      TOWN,
+      [9.9, 49.8],
+    ]),
+    feature({ kind: 'major_road', min_zoom: 5, name: 'Ring' }, 'LineString', [
+      [8.4, 50],
+      [8.9, 49.9],
+      [9, 50.3],
+      [8.5, 50.4],
+    ]),
+  ],
+  places: [
+    feature({ kind: 'locality', name: 'Frankfurt', min_zoom: 3, population_rank: 12 }, 'Point', TOWN),
+    feature({ kind: 'locality', name: 'Łódź-Süd', min_zoom: 4, population_rank: 9 }, 'Point', [8.9, 50.25]),
+  ],
+};
+
+function feature(properties: GeoJSON.GeoJsonProperties, type: string, coordinates: unknown): GeoJSON.Feature {
+  return { type: 'Feature', properties, geometry: { type, coordinates } as GeoJSON.Geometry };
+}
+
+/** A PMTiles archive: a header, one directory, no metadata to speak of, and the tiles. */
+function mapFile(): Buffer {
+  const tiles: { readonly id: number; readonly bytes: Uint8Array }[] = [];
+  for (let z = 0; z <= DEEPEST_ZOOM; z++) {
+    for (let x = 0; x < 2 ** z; x++) {
+      for (let y = 0; y < 2 ** z; y++) tiles.push({ id: zxyToTileId(z, x, y), bytes: tile(z, x, y) });
+    }
+  }
+  tiles.sort((a, b) => a.id - b.id);
+  const directory = Buffer.from([
+    ...varint(tiles.length),
+    ...tiles.flatMap(({ id }, index) => varint(id - (tiles[index - 1]?.id ?? 0))),
+    ...tiles.flatMap(() => varint(1)),
+    ...tiles.flatMap(({ bytes }) => varint(bytes.length)),
+    // The first begins at the beginning, each of the others where the one before it ends.
+    ...tiles.flatMap((_, index) => varint(index === 0 ? 1 : 0)),
+  ]);
+  const metadata = Buffer.from('{}');
+  const content = Buffer.concat(tiles.map(({ bytes }) => bytes));
+
+  const header = Buffer.alloc(HEADER_BYTES);
+  header.write('PMTiles');
+  header[7] = 3;
+  const metadataAt = HEADER_BYTES + directory.length;
+  const contentAt = metadataAt + metadata.length;
+  const places = [HEADER_BYTES, directory.length, metadataAt, metadata.length, contentAt, 0, contentAt, content.length];
+  for (const [index, place] of [...places, tiles.length, tiles.length, tiles.length].entries()) {
+    header.writeBigUInt64LE(BigInt(place), 8 + 8 * index);
+  }
+  header.set([1, UNCOMPRESSED, UNCOMPRESSED, TILE_TYPE_MVT, 0, DEEPEST_ZOOM], 96);
+  for (const [index, degrees] of [-180, -85, 180, 85].entries()) header.writeInt32LE(degrees * 1e7, 102 + 4 * index);
+  return Buffer.concat([header, directory, metadata, content]);
+}
+
+function varint(value: number): number[] {
+  const bytes: number[] = [];
+  for (let rest = value; ; rest = Math.floor(rest / 128)) {
+    if (rest < 128) return [...bytes, rest];
+    bytes.push((rest % 128) | 128);
+  }
+}
