@@ -15,6 +15,8 @@ export interface Pointer {
   rightClickProps(onLongPress: LongPress, options?: RightClickOptions): object;
   /** The properties by which a mouse wheel or touchpad zooms: by a factor, about a point of the view. */
   wheelProps(onZoom: (factor: number, at: { readonly x: number; readonly y: number }) => void): object;
+  /** The properties that keep a touch from scrolling the page while something is dragged. */
+  dragProps(isDragging: () => boolean): object;
   /** For whoever lets go of something that was dragged: browsers count that as a click on it. */
   ignoreClickNow(): void;
 }

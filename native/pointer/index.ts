@@ -6,5 +6,6 @@ export const pointer: Pointer = {
   mouseFirst: () => false,
   rightClickProps: () => NO_PROPS,
   wheelProps: () => NO_PROPS,
+  dragProps: () => NO_PROPS,
   ignoreClickNow() {},
 };

@@ -35,6 +35,19 @@ export const pointer: Pointer = {
       },
     };
   },
+  dragProps(isDragging) {
+    let view: HTMLElement | null = null;
+    const move = (event: TouchEvent) => {
+      if (isDragging() && event.cancelable) event.preventDefault();
+    };
+    return {
+      ref(next: HTMLElement | null) {
+        view?.removeEventListener('touchmove', move);
+        view = next;
+        view?.addEventListener('touchmove', move, { passive: false });
+      },
+    };
+  },
   ignoreClickNow() {
     const ignore = (event: Event) => event.stopPropagation();
     window.addEventListener('click', ignore, { capture: true });
