@@ -9,12 +9,38 @@ export interface RegionSource {
 }
 
 const ONLINE_SOURCE = 'protomaps';
+const GROUND_SOURCE = 'ground';
+const FLAVORS = { light: namedFlavor('light'), dark: namedFlavor('dark') };
 
 /** The published layers for these tiles. */
 const LAYERS: Readonly<Record<Scheme, readonly StyleLayer[]>> = {
-  light: basemapLayers(ONLINE_SOURCE, namedFlavor('light'), { lang: 'en' }) as readonly StyleLayer[],
-  dark: basemapLayers(ONLINE_SOURCE, namedFlavor('dark'), { lang: 'en' }) as readonly StyleLayer[],
+  light: basemapLayers(ONLINE_SOURCE, FLAVORS.light, { lang: 'en' }) as readonly StyleLayer[],
+  dark: basemapLayers(ONLINE_SOURCE, FLAVORS.dark, { lang: 'en' }) as readonly StyleLayer[],
 };
+
+const SEA: Readonly<Record<Scheme, string>> = { light: '#c3d7df', dark: '#2b313b' };
+
+/** Coasts and borders, for a map that has nothing else to lie on. */
+function plainGround(scheme: Scheme): readonly StyleLayer[] {
+  const { earth, boundaries } = FLAVORS[scheme];
+  return [
+    { id: 'ground-sea', type: 'background', paint: { 'background-color': SEA[scheme] } },
+    {
+      id: 'ground-land',
+      type: 'fill',
+      source: GROUND_SOURCE,
+      filter: ['==', ['get', 'kind'], 'land'],
+      paint: { 'fill-color': earth },
+    },
+    {
+      id: 'ground-borders',
+      type: 'line',
+      source: GROUND_SOURCE,
+      filter: ['==', ['get', 'kind'], 'border'],
+      paint: { 'line-color': boundaries, 'line-width': 1 },
+    },
+  ];
+}
 
 export interface BasemapParts {
   readonly scheme: Scheme;
@@ -29,19 +55,20 @@ export interface BasemapParts {
 export function buildStyle({ scheme, onlineUrl, regions, epoch }: BasemapParts): MapStyle {
   const ground = LAYERS[scheme].filter(({ type }) => type === 'background');
   const drawn = LAYERS[scheme].filter(({ type }) => type !== 'background');
-  const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
+  const online = onlineUrl
+    ? { [ONLINE_SOURCE]: { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' } }
+    : { [GROUND_SOURCE]: { type: 'geojson', data: 'asset://basemap/ground.json' } };
   const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
   return {
     version: 8,
     glyphs: 'asset://basemap/fonts/{fontstack}/{range}.pbf',
     sprite: `asset://basemap/sprites/${scheme}`,
     sources: {
-      ...(onlineUrl && { [ONLINE_SOURCE]: online }),
+      ...online,
       ...Object.fromEntries(regional.map(({ name, url }) => [name, { type: 'vector', url }])),
     },
     layers: [
-      ...ground,
-      ...(onlineUrl ? drawn : []),
+      ...(onlineUrl ? [...ground, ...drawn] : plainGround(scheme)),
       ...regional.flatMap(({ name }) => drawn.map((layer) => ({ ...layer, id: `${name}/${layer.id}`, source: name }))),
     ],
     ...(epoch !== 0 && { metadata: { 'aprs:epoch': epoch } }),

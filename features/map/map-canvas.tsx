@@ -19,7 +19,7 @@ import type { CameraRequest, CanvasSize, CanvasView, FocusRequest } from './map-
 import { MapControls } from './map-controls';
 import type { LngLat } from './map-geometry';
 import { type MapLayers, resolveMapScheme } from './map-options';
-import { buildMarkerFeatures, markerSizing } from './markers';
+import { buildMarkerFeatures, type MarkerFeatureSet, markerSizing, NO_MARKERS } from './markers';
 import { PendingPin } from './pending-pin';
 import { SosButton } from './sos-button';
 import { StackPicker } from './stack-picker';
@@ -158,16 +158,17 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   );
   const fades = useStationFades(stations, layers.fade, maxAgeMin);
   const { stations: showsStations, objects: showsObjects } = layers;
-  const markers = useMemo(
-    () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }, fades),
-    [stations, objects, showsStations, showsObjects, fades],
+  const { markers, images } = usePicturedMarkers(
+    useMemo(
+      () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }, fades),
+      [stations, objects, showsStations, showsObjects, fades],
+    ),
   );
   const trailFeatures = useMemo(
     () => (layers.trails && trails ? buildTrailFeatures(trails, fades) : null),
     [layers.trails, trails, fades],
   );
   const overlays = useCanvasOverlays(map, { theme, sizing, markers, trails: trailFeatures });
-  const images = useSymbolImages(markers.needed);
 
   const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
   const { press, longPress, stack, choose, closeStack } = useMapTaps(map, camera, trailFeatures);
@@ -223,22 +224,28 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
 
 const NOTHING: readonly never[] = [];
 
-/** Where the pictures lie that the marks need. Those that are there stay until the new ones have come. */
-function useSymbolImages(needed: readonly string[]): Readonly<Record<string, string>> {
-  const [images, setImages] = useState<Readonly<Record<string, string>>>({});
-  const names = needed.join(' ');
+interface PicturedMarkers {
+  readonly markers: MarkerFeatureSet;
+  readonly images: Readonly<Record<string, string>>;
+}
+
+/** New marks are drawn together with their pictures. Until these are found, the ones before them stay. */
+function usePicturedMarkers(markers: MarkerFeatureSet): PicturedMarkers {
+  const [pictured, setPictured] = useState<PicturedMarkers>({ markers: NO_MARKERS, images: {} });
+  const names = markers.needed.join(' ');
+  const pictures = useMemo(() => resolveSymbolImages(names === '' ? [] : names.split(' ')), [names]);
   useEffect(() => {
     let isWanted = true;
-    async function load() {
-      const resolved = await resolveSymbolImages(names === '' ? [] : names.split(' '));
-      if (isWanted) setImages(resolved);
+    async function show() {
+      const images = await pictures;
+      if (isWanted) setPictured({ markers, images });
     }
-    detached('map.symbols', load());
+    detached('map.symbols', show());
     return () => {
       isWanted = false;
     };
-  }, [names]);
-  return images;
+  }, [markers, pictures]);
+  return pictured;
 }
 
 const styles = StyleSheet.create({ canvas: { flex: 1, overflow: 'hidden' } });

@@ -15,7 +15,7 @@ export interface MarkerFeatureSet {
 }
 
 export const NO_FEATURES: FeatureCollection = { type: 'FeatureCollection', features: [] };
-const NO_MARKERS: MarkerFeatureSet = { geojson: NO_FEATURES, needed: [] };
+export const NO_MARKERS: MarkerFeatureSet = { geojson: NO_FEATURES, needed: [] };
 
 /** Takes only stations and objects that have a position. */
 export function buildMarkerFeatures(

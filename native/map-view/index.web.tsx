@@ -45,8 +45,8 @@ function MapView(props: MapViewProps) {
     [map],
   );
   useEffect(() => map?.setStyle(style), [map, style]);
-  useEffect(() => map?.setOverlays(overlays), [map, overlays]);
   useEffect(() => map?.setImages(images), [map, images]);
+  useEffect(() => map?.setOverlays(overlays), [map, overlays]);
   const [longitude, latitude] = home.center;
   useEffect(
     () => map?.setHome({ center: [longitude, latitude], zoom: home.zoom }),

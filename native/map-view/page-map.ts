@@ -43,7 +43,7 @@ document.head.append(sheet);
 type GlStyle = Exclude<MapOptions['style'], string | null | undefined>;
 type GlSource = Parameters<Style['addSource']>[1];
 
-/** Where the phones' files lie that come with the app. */
+/** Files that come with the app: on a phone in its package, here beside the page. */
 const PACKAGED = 'asset://';
 
 /** What a picture's side stands for on the map before its layer scales it. */
@@ -70,9 +70,8 @@ export class PageMap {
   private style: MapStyle;
   private overlays: readonly MapOverlay[] = [];
   private images: MapViewProps['images'] = {};
-  /** What of the overlays and images the map has. */
+  /** What of the overlays the map has. */
   private readonly drawn = new Map<string, MapOverlay>();
-  private readonly loadedImages = new Map<string, string>();
   private isReady = false;
   private isGone = false;
 
@@ -82,6 +81,7 @@ export class PageMap {
     this.map = new GlMap({
       container,
       style: forPage(style),
+      transformRequest: (url) => ({ url: url.replace(PACKAGED, `${location.origin}/`) }),
       center: [...home.center],
       zoom: home.zoom,
       // Distances on the screen are worked out as seen from straight above.
@@ -89,6 +89,7 @@ export class PageMap {
       attributionControl: false,
       locale: { 'Map.Title': label },
     });
+    this.map.setMissingStyleImageResolver((name) => this.supply(name));
     this.map.on('style.load', () => this.begin());
     this.map.on('error', (event) => this.fail(event));
     this.map.on('sourcedata', ({ sourceId, sourceDataType }) => {
@@ -130,7 +131,6 @@ export class PageMap {
 
   setImages(images: MapViewProps['images']): void {
     this.images = images;
-    if (this.isReady) this.loadImages();
   }
 
   setHome({ center, zoom }: MapViewProps['home']): void {
@@ -156,9 +156,7 @@ export class PageMap {
   private begin(): void {
     this.isReady = true;
     for (const id of this.drawn.keys()) if (!this.map.getSource(id)) this.drawn.delete(id);
-    for (const name of this.loadedImages.keys()) if (!this.map.hasImage(name)) this.loadedImages.delete(name);
     this.draw();
-    this.loadImages();
     const isWhole = !Object.values(this.style.sources).some((source) => Object.hasOwn(source as object, 'url'));
     if (isWhole) this.events().onLoad?.();
   }
@@ -201,22 +199,13 @@ export class PageMap {
     this.drawn.delete(id);
   }
 
-  private loadImages(): void {
-    for (const [name, address] of Object.entries(this.images)) {
-      if (this.loadedImages.get(name) === address) continue;
-      this.loadedImages.set(name, address);
-      void this.loadImage(name, address);
-    }
-  }
-
-  private async loadImage(name: string, address: string): Promise<void> {
-    try {
-      const { data } = await this.map.loadImage(address);
-      if (this.isGone || this.map.hasImage(name)) return;
+  /** The map asks for pictures when it first needs them. One that can't be had leaves the marker with its label. */
+  private async supply(name: string): Promise<void> {
+    const address = this.images[name];
+    if (address === undefined) return;
+    const { data } = await this.map.loadImage(address);
+    if (!this.isGone && !this.map.hasImage(name)) {
       this.map.addImage(name, data, { pixelRatio: data.width / IMAGE_POINTS });
-    } catch {
-      // The marker keeps its label, and the next list of pictures asks again.
-      this.loadedImages.delete(name);
     }
   }
 
@@ -265,10 +254,9 @@ export class PageMap {
   }
 }
 
-/** Phones read fonts and sprites from the app's package; a page has them beside it, and draws letters by itself. */
-function forPage({ glyphs: _, sprite, ...style }: MapStyle): GlStyle {
-  const address = sprite?.replace(PACKAGED, `${location.origin}/`);
-  return { ...style, ...(address && { sprite: address }), 'font-faces': PAGE_FONTS } as unknown as GlStyle;
+/** A page draws letters by itself, from fonts that it loads as it needs them. */
+function forPage({ glyphs: _, ...style }: MapStyle): GlStyle {
+  return { ...style, 'font-faces': PAGE_FONTS } as unknown as GlStyle;
 }
 
 function sourceOf(data: FeatureCollection | RasterTiles): GlSource {
