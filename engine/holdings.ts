@@ -147,8 +147,9 @@ export class Holdings implements EngineSurroundings {
 
   showDeviceIds(): void {
     if (!this.deviceIds || this.stopped.aborted) return;
-    this.publish({ deviceIds: this.deviceIds.status() });
+    // Whoever sees the new status asks for names at once.
     this.deviceDatabase.set(this.deviceIds.database());
+    this.publish({ deviceIds: this.deviceIds.status() });
   }
 
   /** The configuration holds from now on; whoever asks for it next gets this one. */

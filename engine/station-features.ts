@@ -1,5 +1,6 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
 import { stationLocation } from '../features/location/station-location';
+import { DEVICE_IDS } from '../features/stations/device-ids';
 import { type EngineFeatures, NO_FEATURES } from './features';
 import { REPORTS } from './reports';
 
@@ -9,4 +10,5 @@ export const STATION_FEATURES: EngineFeatures = {
   reports: REPORTS,
   location: stationLocation.feature,
   beacons: beaconsAt(stationLocation.forBeacons),
+  deviceIds: DEVICE_IDS,
 };

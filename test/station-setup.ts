@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import './browser/towards-fake-server.mjs';
 
 // A checkpoint takes real time, which goes by unseen where a test drives the clock.
 vi.mock('../native/sqlite/checkpointer', () => {

@@ -31,7 +31,11 @@ export class DesktopHost {
     const options = ['--port', String(this.port), '--data', this.data, '--no-open'];
     const started = spawn(process.execPath, ['scripts/host.mjs', ...options], {
       stdio: ['ignore', 'pipe', 'inherit'],
-      env: { ...process.env, ...environment },
+      env: {
+        ...process.env,
+        NODE_OPTIONS: `--import ${new URL('towards-fake-server.mjs', import.meta.url)}`,
+        ...environment,
+      },
     });
     this.process = started;
     for await (const line of createInterface(started.stdout)) {

@@ -26,10 +26,7 @@ export const KEYBOARD: Hand = {
 
 /** The environment of a host whose way to every APRS-IS server ends at the fake one. */
 export function towardsFakeServer({ port }: FakeAprsIs): Readonly<Record<string, string>> {
-  return {
-    NODE_OPTIONS: `--import ${new URL('towards-fake-server.mjs', import.meta.url)}`,
-    FAKE_APRS_IS_PORT: String(port),
-  };
+  return { FAKE_APRS_IS_PORT: String(port) };
 }
 
 /** Walks through the introduction as N1CALL-9, who has no radio yet. */

@@ -30,7 +30,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   '/settings/ota',
   '/settings/aprsthursday',
   '/settings/services',
-  '/settings/deviceids',
   '/settings/account',
   'global-stations',
 ]);

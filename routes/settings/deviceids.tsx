@@ -1,0 +1,1 @@
+export { DeviceIdsScreen as default } from '../../features/stations/device-ids-screen';
