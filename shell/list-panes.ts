@@ -5,6 +5,7 @@ import { WaitingListPane } from '../features/messages/waiting-screen';
 import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
 import { SettingsListPane } from '../features/settings/settings-screen';
+import { StationListPane } from '../features/stations/stations-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
 /** The lists that stand beside their rows' pages in a wide window. A section without one keeps its list in its route. */
@@ -15,4 +16,5 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   settings: SettingsListPane,
   radio: RadioListPane,
   packets: PacketListPane,
+  stations: StationListPane,
 };

@@ -6,6 +6,7 @@ import type { Channel } from '../../links/channel';
 import { channelTagFor, channelTagsFor } from '../../links/channel-path';
 import { type HandledMark, type PacketCopy, packetProvenance, type StoredPacket } from '../../storage';
 import { fonts, HighlightFrame, makeStyles, ProvenanceBadge, radius, Touchable, useClock } from '../../ui';
+import { brokenAtHops } from './broken-at-hops';
 import { copyLine, copyOffsetLabel, heardCount } from './packet-copies';
 
 /** In the order in which rows show them. */
@@ -98,13 +99,6 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
       {highlighted && <HighlightFrame />}
     </Touchable>
   );
-}
-
-/** Lets a line that is too long break after a hop, where it would otherwise break at the hyphen of a callsign. */
-function brokenAtHops(line: string): string {
-  const payloadAt = line.indexOf(':') + 1;
-  const header = line.slice(0, payloadAt).replaceAll('-', '-\u2060').replace(/[,:]/g, '$&\u200b');
-  return header + line.slice(payloadAt);
 }
 
 function rowFacts(packet: StoredPacket, channels: readonly Channel[], t: Translate) {

@@ -14,7 +14,6 @@ import {
   Touchable,
   useTheme,
 } from '../../ui';
-import { STATION_PAGES } from './pages';
 
 /** The way by which a packet came to us, or left. */
 export interface ChainLink {
@@ -44,10 +43,7 @@ export function PathChain({ source, path, igate, links, sent = false }: PathChai
         <StationNode callsign={source} look="source">
           <Text style={styles.text}>{source}</Text>
         </StationNode>
-        {hops.map((hop, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a path may name a hop twice
-          <HopNode key={index} hop={hop} />
-        ))}
+        {hopNodes(hops)}
         {igate && !hops.some(({ name }) => name === igate) && (
           <StationNode callsign={igate} look="outlined">
             <IconGlobe />
@@ -65,6 +61,20 @@ export function PathChain({ source, path, igate, links, sent = false }: PathChai
       </Steps>
     </View>
   );
+}
+
+/** The same without its ends: the hops alone. */
+export function PathHops({ path }: { readonly path: string }) {
+  return (
+    <View style={useStyles().chain}>
+      <Steps>{hopNodes(pathHops(path))}</Steps>
+    </View>
+  );
+}
+
+function hopNodes(hops: readonly PathHop[]): ReactNode {
+  // biome-ignore lint/suspicious/noArrayIndexKey: a path may name a hop twice
+  return hops.map((hop, index) => <HopNode key={index} hop={hop} />);
 }
 
 /** Keeps each node and the arrow that leads to it in one piece when the chain wraps. */
@@ -123,7 +133,7 @@ function StationNode({ callsign, look, children }: StationNodeProps) {
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
-  if (callsign === null || !STATION_PAGES) return <View style={[styles.node, styles[look]]}>{children}</View>;
+  if (callsign === null) return <View style={[styles.node, styles[look]]}>{children}</View>;
   return (
     <Touchable
       role="link"

@@ -1,0 +1,135 @@
+import { useRouter } from 'expo-router';
+import { Text, View } from 'react-native';
+import { ISS_DIGI_CALLS, summarizeIssHeard } from '../../core';
+import { useEngineValue } from '../../engine/use-engine';
+import { relativeAgePhrase } from '../../foundation/format-time';
+import { useT } from '../../foundation/i18n-provider';
+import type { Station } from '../../storage';
+import { makeStyles, symbolLabel, useNow, useUnits } from '../../ui';
+import { mgrsOf } from '../grid/mgrs';
+import { deviceLabel, stationDevice } from './device-label';
+import { movingText, positionText } from './fact-texts';
+import { Fact, Facts } from './facts';
+import { ExternalLookupChips } from './lookup-chips';
+import { SsidList } from './other-ssids';
+import { ISS_PAGE } from './pages';
+import { PositionQuery } from './position-query';
+import { STATION_PARTS } from './station-parts';
+import { useAnswer } from './use-answer';
+import { useOtherSsids } from './use-station';
+
+/** What is known of a station now. */
+export function OverviewTab({ station }: { readonly station: Station }) {
+  const styles = useStyles();
+  const t = useT();
+  const { callsign } = station;
+  const lookupDevice = useEngineValue((engine) => engine.lookupDevice);
+  const lookupMicEDevice = useEngineValue((engine) => engine.lookupMicEDevice);
+  // A newer database may know the device.
+  useEngineValue((engine) => engine.deviceIds);
+  const { info, comment } = stationDevice(station, { lookupDevice, lookupMicEDevice });
+  const device =
+    deviceLabel(info) ??
+    (station.lastTocall === null
+      ? t('station.row.device.noMicEId')
+      : t('station.row.device.unknown', { tocall: station.lastTocall }));
+  return (
+    <View>
+      <ExternalLookupChips target={callsign} />
+      {comment?.trim() ? (
+        <Text selectable style={styles.comment}>
+          {comment}
+        </Text>
+      ) : null}
+      <StationFacts station={station} device={device} />
+      <StationCalls callsign={callsign} station={station} />
+    </View>
+  );
+}
+
+/** What stands in the place of the facts about a station that nobody has heard here. */
+export function NothingReached({ callsign }: { readonly callsign: string }) {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <View>
+      <ExternalLookupChips target={callsign} />
+      <Text style={styles.nothing}>{t('station.nothingReached', { callsign })}</Text>
+      <StationCalls callsign={callsign} station={null} />
+    </View>
+  );
+}
+
+/** Ways to learn more about a station. */
+function StationCalls({ callsign, station }: { readonly callsign: string; readonly station: Station | null }) {
+  const { WhoisLookup } = STATION_PARTS;
+  const others = useOtherSsids(callsign);
+  const query = <PositionQuery callsign={callsign} station={station} />;
+  const whois = WhoisLookup && <WhoisLookup target={callsign} />;
+  const ssids = <SsidList stations={others} />;
+  return station ? (
+    <>
+      {ssids}
+      {query}
+      {whois}
+    </>
+  ) : (
+    <>
+      {query}
+      {whois}
+      {ssids}
+    </>
+  );
+}
+
+function StationFacts({ station, device }: { readonly station: Station; readonly device: string }) {
+  const t = useT();
+  const router = useRouter();
+  const units = useUnits();
+  useNow(true);
+  const viaIss = useViaIss(station);
+  const { latitude, longitude, ambiguity, symbol, altitude, micEStatus, status, lastPath } = station;
+  const mgrs = mgrsOf(latitude, longitude, ambiguity);
+  const moving = movingText(station, units, t);
+  return (
+    <Facts>
+      <Fact label={t('station.row.device')} value={device} />
+      <Fact label={t('station.row.path')} value={lastPath || t('station.row.path.direct')} />
+      {viaIss && (
+        <Fact
+          label={t('station.row.viaIss')}
+          value={t('station.row.viaIss.detail', { count: viaIss.packets, age: relativeAgePhrase(viaIss.lastAt) })}
+          onPress={ISS_PAGE ? () => router.push('/iss') : undefined}
+        />
+      )}
+      {symbol && <Fact label={t('station.row.symbol')} value={symbolLabel(symbol.table, symbol.code)} />}
+      <Fact label={t('station.row.position')} value={positionText(station, t)} />
+      {mgrs !== null && <Fact label={t('station.row.mgrs')} value={mgrs} />}
+      {moving !== null && <Fact label={t('station.row.moving')} value={moving} />}
+      {altitude !== null && <Fact label={t('station.row.altitude')} value={units.altitude(altitude)} />}
+      {micEStatus !== null && (
+        <Fact label={t('station.row.micE')} value={micEStatus} alert={micEStatus === 'Emergency'} />
+      )}
+      {status !== null && <Fact label={t('station.row.status')} value={status} />}
+      <Fact label={t('station.row.firstHeard')} value={relativeAgePhrase(station.firstHeardAt)} />
+      <Fact label={t('station.row.packets')} value={String(station.packetCount)} />
+    </Facts>
+  );
+}
+
+const ISS_PACKETS_READ = 200;
+
+/** The packets of a station that the space station repeated. */
+function useViaIss({ callsign, lastHeardAt }: Station) {
+  const listPackets = useEngineValue((engine) => engine.listPackets);
+  const ask = async () => {
+    const query = { source: callsign, repeatedBy: ISS_DIGI_CALLS, limit: ISS_PACKETS_READ };
+    return summarizeIssHeard(await listPackets(query), '')[0] ?? null;
+  };
+  return useAnswer('station.viaIss', ask, [callsign, lastHeardAt, listPackets], null);
+}
+
+const useStyles = makeStyles(({ type }) => ({
+  comment: { ...type.message, marginHorizontal: 20, marginBottom: 12, fontStyle: 'italic' },
+  nothing: { ...type.body, marginHorizontal: 20, marginBottom: 16 },
+}));

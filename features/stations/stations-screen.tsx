@@ -1,0 +1,220 @@
+import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEngineValue } from '../../engine/use-engine';
+import { trackSettingChanged } from '../../foundation/analytics';
+import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/format-measure';
+import { useT } from '../../foundation/i18n-provider';
+import {
+  Chip,
+  LongList,
+  makeStyles,
+  NothingSelected,
+  Panel,
+  pushRow,
+  routeParam,
+  type ScrollPosition,
+  SHORT_HEADER,
+  TabTitle,
+  Touchable,
+  useRowOpener,
+  useScreenFocused,
+  useShared,
+  useShortWindow,
+  useSplitLayout,
+  useTheme,
+} from '../../ui';
+import { EngineGate } from '../messages/engine-gate';
+import { SearchBox } from '../messages/search-box';
+import { HeaderTools } from '../packets/header-tools';
+import { EntryRow } from './entry-row';
+import { type Asked, ENTRY_KINDS, type StationListEntry } from './station-entries';
+import { useHome, useStationList } from './use-station-list';
+
+/** The tab with everybody and everything that the station heard. */
+export function StationsScreen() {
+  return useSplitLayout() ? <NothingSelected section="stations" /> : <StationList selected={null} open={pushRow} />;
+}
+
+/** The same beside the open station. */
+export function StationListPane() {
+  const selected = selectedKey(usePathname(), useGlobalSearchParams());
+  return <StationList pane selected={selected} open={useRowOpener('stations')} />;
+}
+
+/** The row whose page is open. */
+function selectedKey(path: string, params: Readonly<Record<string, unknown>>): string | null {
+  const [, page] = path.split('/');
+  const callsign = page === 'station' || page === 'track' ? routeParam(params.callsign) : '';
+  const name = page === 'object' ? routeParam(params.name) : '';
+  if (callsign !== '') return `sta:${callsign}`;
+  return name === '' ? null : `obj:${name}`;
+}
+
+interface StationListProps {
+  /** It stands beside the open station. */
+  readonly pane?: boolean;
+  /** The key of a row. */
+  readonly selected: string | null;
+  readonly open: (href: Href) => void;
+}
+
+/** Whoever has scrolled further than this reads, and the rows under their eyes stay where they are. */
+const AT_TOP = 40;
+
+function StationList({ pane = false, selected, open }: StationListProps) {
+  const styles = useStyles();
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  const short = useShortWindow();
+  const focused = useScreenFocused();
+  const ready = useEngineValue((engine) => engine.ready);
+  const error = useEngineValue((engine) => (engine.ready ? null : engine.error));
+  const [asked, setAsked] = useState<Asked>({ kind: 'all', onFrequency: false, search: '' });
+  const [atTop, setAtTop] = useState(true);
+  const home = useHome();
+  const nearest = useEngineValue(({ config }) => config.stationListSort !== 'recent') && home !== null;
+  const follows = (focused || pane) && (nearest || atTop);
+  const { entries, heard } = useStationList(asked, nearest ? home : null, follows);
+
+  const renderRow = useCallback(
+    (entry: StationListEntry) => <EntryRow entry={entry} home={home} selected={entry.key === selected} open={open} />,
+    [home, selected, open],
+  );
+  const chips = <Chips asked={asked} onChange={setAsked} />;
+  const search = (
+    <>
+      <SearchBox
+        value={asked.search}
+        onChange={(text) => setAsked({ ...asked, search: text })}
+        label={t('stations.searchPlaceholder')}
+      />
+      <SortButton home={home} nearest={nearest} />
+    </>
+  );
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      <Header shown={entries.length} heard={heard} />
+      {short ? (
+        <View style={[styles.tools, styles.wrapping]}>
+          {chips}
+          {search}
+        </View>
+      ) : (
+        <>
+          <View style={styles.tools}>{search}</View>
+          <View style={styles.chips}>{chips}</View>
+        </>
+      )}
+      <EngineGate ready={ready} error={error}>
+        <Panel style={styles.panel}>
+          <LongList
+            data={entries}
+            keyOf={entryKey}
+            renderRow={renderRow}
+            rowHeight={58}
+            onScroll={({ fromStart }: ScrollPosition) => setAtTop(fromStart <= AT_TOP)}
+            footer={
+              entries.length === 0 && (
+                <Text style={styles.empty}>{t(heard === 0 ? 'stations.emptyNone' : 'stations.emptyFiltered')}</Text>
+              )
+            }
+          />
+        </Panel>
+      </EngineGate>
+    </View>
+  );
+}
+
+function entryKey({ key }: StationListEntry): string {
+  return key;
+}
+
+function Header({ shown, heard }: { readonly shown: number; readonly heard: number }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const short = useShortWindow();
+  return (
+    <View style={[styles.header, short && SHORT_HEADER]}>
+      <TabTitle
+        title={t('stations.title')}
+        meta={
+          <Text numberOfLines={short ? 1 : undefined} style={type.caption}>
+            {t('stations.meta', { shown, heard })}
+          </Text>
+        }
+      />
+      <HeaderTools />
+    </View>
+  );
+}
+
+interface ChipsProps {
+  readonly asked: Asked;
+  readonly onChange: (asked: Asked) => void;
+}
+
+function Chips({ asked, onChange }: ChipsProps) {
+  const styles = useStyles();
+  const t = useT();
+  const { kind, onFrequency } = asked;
+  return (
+    <View style={styles.chipRow}>
+      <View role="radiogroup" aria-label={t('stations.title')} style={styles.kinds}>
+        {ENTRY_KINDS.map((one) => (
+          <Chip
+            key={one}
+            label={t(`stations.kind.${one}`)}
+            chosen={one === kind}
+            onPress={() => onChange({ ...asked, kind: one })}
+          />
+        ))}
+      </View>
+      <Chip
+        role="checkbox"
+        label={t('stations.filter.onFrequency')}
+        chosen={onFrequency}
+        onPress={() => onChange({ ...asked, onFrequency: !onFrequency })}
+      />
+    </View>
+  );
+}
+
+/** Shows the order that holds. Without a place to measure from there is only one. */
+function SortButton({ home, nearest }: { readonly home: LatLon | null; readonly nearest: boolean }) {
+  const shared = useShared();
+  const t = useT();
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+
+  function flip() {
+    const stationListSort = nearest ? 'recent' : 'distance';
+    trackSettingChanged('station_list_sort', stationListSort);
+    detached('stations.listSort', updateConfig({ stationListSort }));
+  }
+
+  return (
+    <Touchable
+      role="button"
+      disabled={home === null}
+      onPress={flip}
+      style={[shared.smallButton, home === null && { opacity: 0.45 }]}
+    >
+      <Text style={shared.smallButtonText}>{t(nearest ? 'stations.sort.nearest' : 'stations.sort.newest')}</Text>
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  screen: { flex: 1, backgroundColor: colors.bg },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
+  tools: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingTop: 12 },
+  wrapping: { flexWrap: 'wrap', paddingVertical: 6 },
+  chips: { paddingHorizontal: 14, paddingVertical: 10 },
+  chipRow: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 14, rowGap: 6 },
+  kinds: { flexDirection: 'row', gap: 5 },
+  panel: { marginBottom: 14 },
+  empty: { ...type.body, color: colors.neutral700, paddingHorizontal: 24, paddingVertical: 20 },
+}));

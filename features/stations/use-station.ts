@@ -1,0 +1,74 @@
+import { formatCallsign } from '../../core';
+import { useEngineValue, usePackets, useStationsValue, useThreadsValue } from '../../engine/use-engine';
+import { baseCallsign, conversationRoute, type ThreadRoute } from '../../messaging/thread-routes';
+import type { Message, Station, StoredPacket, TrackPoint } from '../../storage';
+import { addresseeField, type HeardMessage, heardMessages } from './heard-messages';
+import { useAnswer } from './use-answer';
+
+/** A station as it was last heard; null when it never was. */
+export function useHeardStation(callsign: string): Station | null {
+  return useStationsValue(({ stations }) => stations.find((station) => station.callsign === callsign) ?? null);
+}
+
+/** Every position that a station has reported, the oldest first. */
+export function useTrack(callsign: string, heardAt: number | null): readonly TrackPoint[] {
+  const stationTrackFull = useEngineValue((engine) => engine.stationTrackFull);
+  return useAnswer('station.track', () => stationTrackFull(callsign), [callsign, heardAt, stationTrackFull], NONE);
+}
+
+const NONE: readonly never[] = [];
+
+/** The other stations with the same call. */
+export function useOtherSsids(callsign: string): readonly Station[] {
+  const stationSsids = useEngineValue((engine) => engine.stationSsids);
+  const base = baseCallsign(callsign);
+  // Those that were heard lately tell when one of them is heard again.
+  const heard = useStationsValue(({ stations }) =>
+    stations.filter((station) => station.callsign.startsWith(base) && baseCallsign(station.callsign) === base),
+  );
+  const all = useAnswer('station.ssids', () => stationSsids(callsign), [callsign, heard, stationSsids], NONE);
+  return all.filter((station) => station.callsign !== callsign);
+}
+
+const PACKETS_LISTED = 50;
+
+/** The newest packets of a station. */
+export function useStationPackets(callsign: string, heardAt: number | null): readonly StoredPacket[] {
+  const listPackets = useEngineValue((engine) => engine.listPackets);
+  const { packets } = usePackets();
+  const ask = () => listPackets({ source: callsign, limit: PACKETS_LISTED });
+  const stored = useAnswer('station.packets', ask, [callsign, heardAt, listPackets], null);
+  return stored ?? packets.filter(({ source }) => source === callsign).slice(0, PACKETS_LISTED);
+}
+
+/** The conversation with a station, and where it opens. */
+export function useStationConversation(callsign: string): {
+  readonly route: ThreadRoute;
+  /** The oldest first. */
+  readonly messages: readonly Message[];
+} {
+  const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
+  const messagesFor = useEngineValue((engine) => engine.messagesFor);
+  const route = conversationRoute(callsign, groupSsids);
+  const { id, to } = route.params;
+  const thread = useThreadsValue(({ threads }) => threads.find((one) => one.id === id) ?? null);
+  const all = useAnswer('station.messages', () => messagesFor(id), [id, thread, messagesFor], NONE);
+  return { route, messages: to === undefined ? all : all.filter(({ peer }) => peer === callsign) };
+}
+
+const MESSAGES_READ = 100;
+
+/** What a station wrote to others, and they to it, as far as it was heard here. */
+export function useHeardMessages(callsign: string, heardAt: number | null): readonly HeardMessage[] {
+  const listPackets = useEngineValue((engine) => engine.listPackets);
+  const own = useEngineValue(({ identity }) => formatCallsign(identity));
+  async function ask(): Promise<readonly HeardMessage[]> {
+    const query = { type: 'message', limit: MESSAGES_READ } as const;
+    const [from, to] = await Promise.all([
+      listPackets({ ...query, source: callsign }),
+      listPackets({ ...query, rawContains: addresseeField(callsign) }),
+    ]);
+    return heardMessages([...from, ...to], callsign, own);
+  }
+  return useAnswer('station.heardMessages', ask, [callsign, own, heardAt, listPackets], NONE);
+}

@@ -1,0 +1,1 @@
+export { ObjectScreen as default } from '../../features/stations/object-screen';
