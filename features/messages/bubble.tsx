@@ -3,7 +3,6 @@ import { Text, View } from 'react-native';
 import { look } from '../../native/look';
 import type { MessageDirection } from '../../storage';
 import { Callsign, HighlightFrame, makeStyles, radius, Touchable, type TouchableProps } from '../../ui';
-import { STATION_PAGES } from './station-pages';
 
 /** Lines longer than this are hard to follow, however wide the window is. */
 const LINE_WIDTH = 560;
@@ -32,7 +31,7 @@ export function Bubble({ side, sender, routeLabel, stripe, highlighted, children
     <View style={[styles.place, ours && styles.ourPlace]}>
       {sender ? (
         <View style={styles.sender}>
-          <Callsign value={sender} size={12.5} link={STATION_PAGES} />
+          <Callsign value={sender} size={12.5} link />
         </View>
       ) : null}
       {routeLabel ? <Text style={styles.routeLabel}>{routeLabel}</Text> : null}

@@ -1,11 +1,8 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useEngineValue, useStationsValue } from '../../engine/use-engine';
-import { bearingLabel, distanceKm, rangeLabel } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { baseCallsign } from '../../messaging/thread-routes';
 import { type Station, stationProvenance } from '../../storage';
 import {
   BackButton,
@@ -17,13 +14,13 @@ import {
   Touchable,
   useNow,
   useSplitLayout,
-  useUnits,
 } from '../../ui';
 import { ConnectionStatus } from '../radio/connection-status';
+import { useRange } from '../stations/range';
 import { makersThread } from './conversation';
 import { ConversationMenu } from './conversation-menu';
 import { useGroupState } from './group-state';
-import { STATION_PAGES } from './station-pages';
+import { usePeerStation } from './peer-station';
 import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
@@ -39,15 +36,14 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   const router = useRouter();
   // In a wide window the list stands beside the conversation.
   const split = useSplitLayout();
-  const { conversation, addressee, targets } = state;
+  const { conversation, addressee } = state;
   const group = useGroupState(conversation);
-  const isStation = conversation.kind === 'direct' || conversation.kind === 'service';
-  const station = usePeerStation(isStation ? addressee : null, targets !== null);
+  const station = usePeerStation(state);
   const [menuOpen, setMenuOpen] = useState(false);
 
   const openGroup = () => router.push(`/settings/message-group/${encodeURIComponent(conversation.peer)}`);
   const openStation = () => router.push(`/station/${encodeURIComponent(station?.callsign ?? addressee)}`);
-  const open = group?.available ? openGroup : station && STATION_PAGES ? openStation : undefined;
+  const open = group?.available ? openGroup : station ? openStation : undefined;
   return (
     <View style={styles.header}>
       {!split && <BackButton onPress={goBack} />}
@@ -89,17 +85,6 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
       )}
     </View>
   );
-}
-
-/** The station that is written to, or another SSID of it that was heard where the conversation joins them. */
-function usePeerStation(addressee: string | null, joinsSsids: boolean): Station | null {
-  return useStationsValue(({ stations }) => {
-    if (!addressee) return null;
-    const exact = stations.find(({ callsign }) => callsign === addressee);
-    if (exact || !joinsSsids) return exact ?? null;
-    const base = baseCallsign(addressee);
-    return stations.find(({ callsign }) => callsign.startsWith(base) && baseCallsign(callsign) === base) ?? null;
-  });
 }
 
 interface TitleProps {
@@ -169,22 +154,6 @@ function useSubtitle({ conversation }: ConversationState, station: Station | nul
         .filter(Boolean)
         .join(' · ');
   }
-}
-
-/** How far away a station is, and in which direction. */
-function useRange(station: Station | null): string | null {
-  const call = useEngineValue(({ identity }) => identity.call);
-  const here = useStationsValue(({ stations }) => {
-    const own = stations.find(({ callsign }) => callsign.startsWith(call) && baseCallsign(callsign) === call);
-    return own ? placeOf(own) : null;
-  });
-  const { distance } = useUnits();
-  const there = station && placeOf(station);
-  return here && there && rangeLabel(distance(distanceKm(here, there)), bearingLabel(here, there));
-}
-
-function placeOf({ latitude, longitude }: Station) {
-  return latitude === null || longitude === null ? null : { latitude, longitude };
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({

@@ -22,7 +22,7 @@ import {
 import { ConversationHeader } from './conversation-header';
 import { GroupOffBanner } from './group-off-banner';
 import { useGroupState } from './group-state';
-import { useMessageOpener } from './message-aside';
+import { useConversationAside } from './message-aside';
 import { MessageList } from './message-list';
 import { LongMessagesSheet } from './send-choices';
 import { SupportForumCard } from './support-forum-card';
@@ -87,7 +87,7 @@ function ConversationPage({ pageKey, conversation, to, highlight }: Conversation
   const state = useConversation(conversation, to);
   const group = useGroupState(conversation);
   const scroll = useRef<FollowingScrollHandle>(null);
-  const openDetail = useMessageOpener(conversation.id);
+  const openDetail = useConversationAside(state);
   const [longMessagesOpen, setLongMessagesOpen] = useState(false);
   const openLongMessages = () => setLongMessagesOpen(true);
   // The list says how much is unread, so it has to be read before the messages are.

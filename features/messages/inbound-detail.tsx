@@ -18,7 +18,6 @@ import {
   useTheme,
 } from '../../ui';
 import { hopsOf, inboundTimeline } from './message-timeline';
-import { PACKET_PAGES } from './station-pages';
 import { Timeline } from './timeline';
 
 export interface InboundDetailProps {
@@ -46,7 +45,7 @@ export function InboundDetail({ message, packet, children }: InboundDetailProps)
         <Text style={[type.caption, styles.gone]}>{t('messageDetail.packetGone')}</Text>
       )}
       {children}
-      {packet && PACKET_PAGES && (
+      {packet && (
         <NavRow title={t('messageDetail.openInspector')} onPress={() => router.push(`/packet/${packet.id}` as Href)} />
       )}
     </>

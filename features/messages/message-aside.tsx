@@ -1,20 +1,33 @@
 import { useRouter } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { useAside, useAsideRoom } from '../../ui';
+import { StationPage } from '../stations/station-page';
 import { MessageDetailPage } from './message-detail-page';
+import { usePeerStation } from './peer-station';
+import type { ConversationState } from './use-conversation';
 
-/** Opens a message in full: beside its conversation, or in its place where there is no room. */
-export function useMessageOpener(thread: string): (messageId: string) => void {
+/**
+ * Shows the station that is written to beside its conversation, where there is room. Answers how to open a message in
+ * full: in that same place, or in place of the conversation.
+ */
+export function useConversationAside(state: ConversationState): (messageId: string) => void {
+  const { conversation, addressee } = state;
+  const thread = conversation.id;
   const router = useRouter();
   const hasRoom = useAsideRoom();
-  const [open, setOpen] = useState<string | null>(null);
-  useAside(
-    open && `message:${open}`,
-    () => open && <MessageDetailPage key={open} id={open} onClose={() => setOpen(null)} />,
+  const heard = usePeerStation(state);
+  const [message, setMessage] = useState<string | null>(null);
+  const station = conversation.kind === 'direct' ? (heard?.callsign ?? addressee) : null;
+  useAside(message ? `message:${message}` : station && `station:${station}`, () =>
+    message ? (
+      <MessageDetailPage key={message} id={message} onClose={() => setMessage(null)} />
+    ) : (
+      station && <StationPage callsign={station} beside={`/thread/${encodeURIComponent(thread)}`} />
+    ),
   );
   return useCallback(
     (messageId) => {
-      if (hasRoom) setOpen(messageId);
+      if (hasRoom) setMessage(messageId);
       else router.push({ pathname: '/message/[id]', params: { id: messageId, thread } });
     },
     [hasRoom, router, thread],

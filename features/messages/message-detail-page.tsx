@@ -33,7 +33,6 @@ import { isUnnumbered } from './message-actions';
 import { messageRawLine } from './message-raw-line';
 import { OutboundDetail } from './outbound-detail';
 import { ownCopies, ownCopiesMarker } from './own-copies';
-import { PACKET_PAGES } from './station-pages';
 
 /** One message in full, as a screen of its own. */
 export function MessageDetailScreen() {
@@ -63,7 +62,7 @@ export function MessageDetailPage({ id, onClose }: MessageDetailPageProps) {
         <Text role="heading" aria-level={1} style={[type.navTitle, styles.title]}>
           {t('messageDetail.title')}
         </Text>
-        {message && PACKET_PAGES && <ShowInLog message={message} />}
+        {message && <ShowInLog message={message} />}
       </View>
       {stored === null ? null : message ? (
         <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>

@@ -17,7 +17,6 @@ import {
   useTheme,
 } from '../../ui';
 import { useSaveSetting } from '../settings/save-setting';
-import { STATION_PAGES } from './station-pages';
 
 /** What other stations have asked this one, and whether it answers them. */
 export function StationQueriesScreen() {
@@ -93,8 +92,14 @@ function QueryRow({ record, now }: QueryRowProps) {
   const t = useT();
   const router = useRouter();
   const { from, query, at, outcome } = record;
-  const content = (
-    <>
+  return (
+    <Touchable
+      role="link"
+      aria-label={t('common.openStationPage', { callsign: from })}
+      scaleTo={1}
+      onPress={() => router.push(`/station/${encodeURIComponent(from)}`)}
+      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
+    >
       <View style={shared.rowText}>
         <Text numberOfLines={1} style={type.bodyStrong}>
           {from}
@@ -107,18 +112,6 @@ function QueryRow({ record, now }: QueryRowProps) {
       >
         {queryOutcomeLabel(record)}
       </Text>
-    </>
-  );
-  if (!STATION_PAGES) return <View style={shared.groupRow}>{content}</View>;
-  return (
-    <Touchable
-      role="link"
-      aria-label={t('common.openStationPage', { callsign: from })}
-      scaleTo={1}
-      onPress={() => router.push(`/station/${encodeURIComponent(from)}`)}
-      style={({ pressed }) => [shared.groupRow, pressed && shared.rowPressed]}
-    >
-      {content}
     </Touchable>
   );
 }

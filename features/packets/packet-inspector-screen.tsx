@@ -37,7 +37,7 @@ import { isOwnPacketSource } from '../composer/compose-packet';
 import { hexDump } from './hex-dump';
 import { copyLine, copyOffsetLabel } from './packet-copies';
 import { type PacketField, packetFields } from './packet-fields';
-import { COMPOSER_PAGES, MAP_PAGE, STATION_PAGES } from './pages';
+import { COMPOSER_PAGES, MAP_PAGE } from './pages';
 import { type ChainLink, PathChain, type PathChainProps } from './path-chain';
 import {
   type Neighbours,
@@ -133,14 +133,12 @@ function PacketHeader({ packet, decoded }: PacketProps) {
   });
   return (
     <Header subtitle={subtitle}>
-      {STATION_PAGES && (
-        <ActionIcon
-          label={t('callsign.openStationA11y', { callsign: source })}
-          onPress={() => router.push(`/station/${encodeURIComponent(source)}` as Href)}
-        >
-          <IconHeard />
-        </ActionIcon>
-      )}
+      <ActionIcon
+        label={t('callsign.openStationA11y', { callsign: source })}
+        onPress={() => router.push(`/station/${encodeURIComponent(source)}` as Href)}
+      >
+        <IconHeard />
+      </ActionIcon>
       {thread !== null && (
         <ActionIcon
           label={t('packetDetail.openThread')}
@@ -283,8 +281,8 @@ function Field({ label, value, note, swatch, link, alert = false }: PacketField)
       <Text style={styles.label}>{label}</Text>
       <View style={styles.value}>
         {link === 'station' ? (
-          <Callsign value={value} size={13} link={STATION_PAGES} copyable />
-        ) : link === 'object' && STATION_PAGES ? (
+          <Callsign value={value} size={13} link copyable />
+        ) : link === 'object' ? (
           <ObjectLink name={value} />
         ) : (
           <Text selectable style={[styles.valueText, alert && styles.alert]}>
