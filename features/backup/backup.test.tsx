@@ -1,0 +1,98 @@
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { EngineContext } from '../../engine/use-engine';
+import { type DrivenStation, startDrivenStation } from '../../test/driven-station';
+import { outside } from '../../test/outside-files';
+import { renderScreen } from '../../test/render-screen';
+import { backupFileName } from './backup-files';
+import { BackupScreen } from './backup-screen';
+
+// The page is drawn as in a browser, but its station is a whole one that runs in Node.js.
+vi.mock('../../native/outside-files', () => import('../../test/outside-files'));
+vi.mock('../../native/sqlite', () => import('../../native/sqlite/index.node'));
+vi.mock('../../native/tab-lock', async (original) => ({
+  ...(await original<object>()),
+  holdTabLock: async () => {},
+  askToKeepStorage: () => {},
+}));
+
+const stations: DrivenStation[] = [];
+beforeEach(() => outside.files.clear());
+afterEach(async () => {
+  cleanup();
+  for (const station of stations.splice(0)) await station.stop();
+});
+
+async function openPage(config: Parameters<typeof startDrivenStation>[0]): Promise<DrivenStation> {
+  const station = await startDrivenStation(config);
+  stations.push(station);
+  cleanup();
+  renderScreen(
+    <EngineContext value={station.window}>
+      <BackupScreen />
+    </EngineContext>,
+  );
+  return station;
+}
+
+const press = (role: string, name: string | RegExp) =>
+  act(async () => fireEvent.click(screen.getByRole(role, { name })));
+const shown = (text: string | RegExp) => screen.findByText(text, {}, { timeout: 5000 });
+
+async function pick(name: string) {
+  outside.picked = name;
+  await press('button', 'CHOOSE A BACKUP FILE');
+}
+
+test('what one station saves is there in another that restores it', async () => {
+  const old = await openPage({ config: { callsign: 'Q0OWN-7', clockFormat: '12h' } });
+  await old.connected();
+  await act(() => old.hearOnline('Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::Q0OWN-7  :Still there?{1'));
+  await act(() => old.app.block('Q9BAD'));
+  await press('switch', 'Blocked callsigns');
+  await press('button', 'SAVE TO A FOLDER');
+  await shown(/^Radio · [\d.]+ KB$/);
+  const [name = ''] = outside.files.keys();
+  expect(name).toMatch(/^quilvane-Q0OWN-7-[\d-]{10}\.json$/);
+
+  const young = await openPage({ config: { callsign: 'Q0NEW' } });
+  await pick(name);
+  await shown(/· 1 message · 1 thread · 0 blocked/);
+  await press('radio', 'Restore');
+  await press('button', 'REPLACE EVERYTHING');
+  await shown('Restored');
+  expect(young.app.config).toMatchObject({ callsign: 'Q0OWN-7', clockFormat: '12h' });
+  expect((await young.app.searchMessages('Still there')).map(({ peer }) => peer)).toEqual(['Q1ABC-7']);
+  expect(screen.queryByRole('button', { name: 'REPLACE EVERYTHING' })).toBeNull();
+});
+
+test('a file that is no backup is refused, and one with faults says what will be left out', async () => {
+  await openPage({});
+  outside.files.set('notes.json', '{"app":"notes"}');
+  await pick('notes.json');
+  await shown('This file cannot be imported');
+  expect(screen.queryByRole('button', { name: /^MERGE/ })).toBeNull();
+
+  const messages = Array.from({ length: 12 }, () => 'none');
+  outside.files.set('edited.json', JSON.stringify({ app: 'quilvane', formatVersion: 1, messages }));
+  await pick('edited.json');
+  await shown(/12 entries will be skipped(.|\n)*…and 4 more\.$/);
+});
+
+test('nothing is written without a section or a folder', async () => {
+  await openPage({});
+  outside.hasFolder = false;
+  await press('button', 'SAVE TO A FOLDER');
+  outside.hasFolder = true;
+  for (const section of screen.getAllByRole('switch')) await act(async () => fireEvent.click(section));
+  await press('button', 'SAVE TO A FOLDER');
+  expect(outside.files.size).toBe(0);
+});
+
+test.each([
+  ['N0CALL-9 ', 'quilvane-N0CALL-9-2025-03-14.json'],
+  ['n0/call', 'quilvane-n0call-2025-03-14.json'],
+  ['', 'quilvane-backup-2025-03-14.json'],
+])('a backup of "%s" is called %s', (callsign, name) =>
+  expect(backupFileName(Date.UTC(2025, 2, 14, 23, 30), callsign)).toBe(name),
+);

@@ -1,0 +1,37 @@
+import type { OutsideFiles } from '../native/outside-files/api';
+
+/** Files outside the app, for tests of screens that write and read them: one folder, and one file that the operator picks. */
+export const outside = {
+  /** By name, as far as they were written. */
+  files: new Map<string, string>(),
+  /** Null when the operator backs out, as with the folder. */
+  picked: null as string | null,
+  hasFolder: true,
+};
+
+export const outsideFiles: OutsideFiles = {
+  canShare: () => false,
+  writeForSharing: async () => {
+    throw new Error('nothing is shared here');
+  },
+  pickFolder: async () => (outside.hasFolder ? FOLDER : null),
+  pickFile: async () => {
+    const name = outside.picked;
+    return name === null ? null : { name, text: async () => outside.files.get(name) ?? '' };
+  },
+};
+
+const FOLDER = {
+  name: 'Radio',
+  downloads: false,
+  create: async (name: string) => ({
+    name,
+    async open() {
+      outside.files.set(name, '');
+      return {
+        write: async (text: string) => void outside.files.set(name, outside.files.get(name) + text),
+        close: async () => {},
+      };
+    },
+  }),
+};
