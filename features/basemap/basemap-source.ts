@@ -20,59 +20,62 @@ export interface BasemapChoice {
 const PROBE_TIMEOUT_MS = 4000;
 const MAGIC = 'PMTiles';
 
+interface BasemapSourceDeps {
+  /** Empty in a build that knows of none. */
+  readonly hostedUrl: string;
+  readonly cachedManifest: () => Promise<MapManifest>;
+  readonly refreshManifest: () => Promise<MapManifest>;
+}
+
 export class BasemapSource {
   /** The address of the online source; empty where there is none. */
   readonly onlineUrl = new Published(planetAddress(DEFAULT_MANIFEST));
   /** Grows whenever the maps have to load their style again. */
   readonly epoch = new Published(0);
-  private readonly hostedUrl: string;
+  private readonly deps: BasemapSourceDeps;
   private noted: BasemapChoice['source'] | null = null;
   private hasChosen = false;
   /** The newest choice; what an earlier one finds out is no longer wanted. */
   private newest = 0;
 
-  constructor(hostedUrl = HOSTED_MAP_URL) {
-    this.hostedUrl = hostedUrl;
+  constructor(deps: BasemapSourceDeps) {
+    this.deps = deps;
   }
 
   /** Chooses, unless that was done. */
   begin(): void {
     if (this.hasChosen) return;
-    this.hasChosen = true;
-    this.reprobe();
+    detached('basemap.source', this.reprobe());
   }
 
   /** Chooses anew, as after a failure. */
-  reprobe(): void {
+  async reprobe(): Promise<void> {
     this.hasChosen = true;
-    detached('basemap.source', this.chooseTwice());
+    const choice = ++this.newest;
+    const refreshed = this.deps.refreshManifest();
+    const known = await this.deps.cachedManifest();
+    await this.choose(known, choice);
+    // The back-end may know of a newer map file.
+    const fresh = await refreshed;
+    if (fresh.online.planetUrl !== known.online.planetUrl) await this.choose(fresh, choice);
   }
 
   reload(): void {
     this.epoch.update((epoch) => epoch + 1);
   }
 
-  /** With the manifest at hand, and again when the back-end has another. */
-  private async chooseTwice(): Promise<void> {
-    const choice = ++this.newest;
-    const refreshed = refreshManifest();
-    const known = await cachedManifest();
-    await this.choose(known, choice);
-    const fresh = await refreshed;
-    if (fresh.online.planetUrl !== known.online.planetUrl) await this.choose(fresh, choice);
-  }
-
   private async choose(manifest: MapManifest, choice: number): Promise<void> {
+    const { hostedUrl } = this.deps;
     const planet = planetAddress(manifest);
-    if (planet === '' && this.hostedUrl === '') return;
+    if (planet === '' && hostedUrl === '') return;
     const planetWhy = planet === '' ? 'this build names none' : await probePmtiles(manifest.online.planetUrl);
-    const hostedWhy = planetWhy === null || this.hostedUrl === '' ? null : await probeTilejson(this.hostedUrl);
+    const hostedWhy = planetWhy === null || hostedUrl === '' ? null : await probeTilejson(hostedUrl);
     if (choice !== this.newest) return;
-    const isHosted = planetWhy !== null && this.hostedUrl !== '' && hostedWhy === null;
+    const isHosted = planetWhy !== null && hostedUrl !== '' && hostedWhy === null;
     const source = planetWhy === null ? 'planet' : isHosted ? 'hosted' : 'none';
-    this.note({ source, planetWhy, hostedWhy, hostedBuiltIn: this.hostedUrl !== '' });
+    this.note({ source, planetWhy, hostedWhy, hostedBuiltIn: hostedUrl !== '' });
     // Without an answer from either, the map draws what it keeps of the map file.
-    this.onlineUrl.set(isHosted ? this.hostedUrl : planet);
+    this.onlineUrl.set(isHosted ? hostedUrl : planet);
   }
 
   private note(choice: BasemapChoice): void {
@@ -82,7 +85,7 @@ export class BasemapSource {
   }
 }
 
-export const basemapSource = new BasemapSource();
+export const basemapSource = new BasemapSource({ hostedUrl: HOSTED_MAP_URL, cachedManifest, refreshManifest });
 
 function planetAddress({ online }: MapManifest): string {
   return online.planetUrl && `pmtiles://${online.planetUrl}`;

@@ -20,7 +20,7 @@ const LAYERS: Readonly<Record<Scheme, readonly StyleLayer[]>> = {
 
 const SEA: Readonly<Record<Scheme, string>> = { light: '#c3d7df', dark: '#2b313b' };
 
-/** Coasts and borders, for a map that has nothing else to lie on. */
+/** Coasts and borders. They come with the app, so that a map without its tiles is still one. */
 function plainGround(scheme: Scheme): readonly StyleLayer[] {
   const { earth, boundaries } = FLAVORS[scheme];
   return [
@@ -53,22 +53,23 @@ export interface BasemapParts {
 
 /** The regions lie over the map of the whole world, a later one over an earlier one. */
 export function buildStyle({ scheme, onlineUrl, regions, epoch }: BasemapParts): MapStyle {
-  const ground = LAYERS[scheme].filter(({ type }) => type === 'background');
+  const background = LAYERS[scheme].filter(({ type }) => type === 'background');
   const drawn = LAYERS[scheme].filter(({ type }) => type !== 'background');
-  const online = onlineUrl
-    ? { [ONLINE_SOURCE]: { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' } }
-    : { [GROUND_SOURCE]: { type: 'geojson', data: 'asset://basemap/ground.json' } };
+  const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
   const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
   return {
     version: 8,
     glyphs: 'asset://basemap/fonts/{fontstack}/{range}.pbf',
     sprite: `asset://basemap/sprites/${scheme}`,
     sources: {
-      ...online,
+      ...(onlineUrl && { [ONLINE_SOURCE]: online }),
       ...Object.fromEntries(regional.map(({ name, url }) => [name, { type: 'vector', url }])),
+      [GROUND_SOURCE]: { type: 'geojson', data: 'asset://basemap/ground.json' },
     },
     layers: [
-      ...(onlineUrl ? [...ground, ...drawn] : plainGround(scheme)),
+      ...background,
+      ...plainGround(scheme),
+      ...(onlineUrl ? drawn : []),
       ...regional.flatMap(({ name }) => drawn.map((layer) => ({ ...layer, id: `${name}/${layer.id}`, source: name }))),
     ],
     ...(epoch !== 0 && { metadata: { 'aprs:epoch': epoch } }),

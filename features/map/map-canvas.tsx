@@ -178,7 +178,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
 
   function retry() {
     setFailed(false);
-    basemapSource.reprobe();
+    detached('basemap.retry', basemapSource.reprobe());
     setInstance((count) => count + 1);
   }
 

@@ -93,7 +93,7 @@ export class PageMap {
     this.map.on('style.load', () => this.begin());
     this.map.on('error', (event) => this.fail(event));
     this.map.on('sourcedata', ({ sourceId, sourceDataType }) => {
-      if (sourceDataType === 'metadata' && this.isOfBasemap(sourceId)) this.events().onLoad?.();
+      if (sourceDataType === 'metadata' && this.isFetched(sourceId)) this.events().onLoad?.();
     });
     this.map.on('moveend', () => {
       const { lng, lat } = this.map.getCenter();
@@ -157,8 +157,7 @@ export class PageMap {
     this.isReady = true;
     for (const id of this.drawn.keys()) if (!this.map.getSource(id)) this.drawn.delete(id);
     this.draw();
-    const isWhole = !Object.values(this.style.sources).some((source) => Object.hasOwn(source as object, 'url'));
-    if (isWhole) this.events().onLoad?.();
+    if (!Object.keys(this.style.sources).some((id) => this.isFetched(id))) this.events().onLoad?.();
   }
 
   private draw(): void {
@@ -209,14 +208,16 @@ export class PageMap {
     }
   }
 
-  private isOfBasemap(source: string | undefined): boolean {
-    return source !== undefined && Object.hasOwn(this.style.sources, source);
+  /** Whether a source has to be asked for its tiles first. What comes with the app is always there. */
+  private isFetched(id: string | undefined): boolean {
+    const source = id !== undefined && this.style.sources[id];
+    return !!source && Object.hasOwn(source, 'url');
   }
 
   private fail(event: object): void {
     const { sourceId, tile } = event as { readonly sourceId?: string; readonly tile?: unknown };
     // A tile that is missing is asked for again when it comes into view; without its source the basemap has none at all.
-    if (!tile && this.isOfBasemap(sourceId)) this.events().onLoadFailure?.();
+    if (!tile && this.isFetched(sourceId)) this.events().onLoadFailure?.();
   }
 
   private listenForPresses(): void {
