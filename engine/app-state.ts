@@ -40,11 +40,12 @@ export class AppState implements AppStateModule {
   }
 
   private follow(): void {
-    const { front, store } = this.engine;
+    const { front, store, features } = this.engine;
     if (front.isInFront()) {
       this.comeForward();
       return;
     }
+    features.meter.persistMeter();
     // What can't be written now waits for the next time.
     store?.statistics.flush().catch(() => undefined);
     if (front.isBehind()) this.goBehind();

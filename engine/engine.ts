@@ -67,6 +67,7 @@ export class Engine {
     noteApp('app', `engine #${this.number} stopped`);
     holdings.background.setFixHandler(null);
     holdings.beacons?.stop();
+    holdings.features.meter.persistMeter();
     await Promise.all([holdings.hub?.closeAll(), this.booted]);
     await holdings.messaging?.stop();
     await this.store?.statistics.flush().catch(() => undefined);

@@ -1,3 +1,4 @@
+import { noteNumbersArrived } from '../features/dashboard/numbers-arrived';
 import { noteApp } from '../foundation/app-log';
 import { API_BASE_URL } from '../foundation/build-settings';
 import type { AprsStore, HeardElsewhere } from '../storage';
@@ -20,7 +21,7 @@ export function exchangeRecords(
   store: AprsStore,
   { settings, arrivals, log, onSynced }: Exchange,
 ): RecordSyncer {
-  const { modules, features } = engine;
+  const { modules } = engine;
   const transport = cloud.recordTransport({
     baseUrl: API_BASE_URL,
     auth: () => modules.installAccount.installAuth(),
@@ -55,7 +56,7 @@ export function exchangeRecords(
       engine.detach('messaging.applyHeardElsewhere', () => engine.messaging?.applyHeardElsewhere(heard));
     },
     onStats(count) {
-      features.meter.noteNumbersArrived();
+      noteNumbersArrived();
       if (!hasNumbers) noteApp('sync', `dashboard numbers from other devices: ${count} pieces arrived`);
       hasNumbers = true;
     },

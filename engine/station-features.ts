@@ -1,4 +1,5 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
+import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { stationLocation } from '../features/location/station-location';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { type EngineFeatures, NO_FEATURES } from './features';
@@ -11,4 +12,5 @@ export const STATION_FEATURES: EngineFeatures = {
   location: stationLocation.feature,
   beacons: beaconsAt(stationLocation.forBeacons),
   deviceIds: DEVICE_IDS,
+  meter: trafficMeter,
 };

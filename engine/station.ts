@@ -1,3 +1,4 @@
+import { type DashboardService, dashboardService } from '../features/dashboard/numbers-arrived';
 import type { LocationService } from '../features/location/location-service';
 import { stationLocation } from '../features/location/station-location';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
@@ -33,6 +34,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly radioControl: RadioControl;
   readonly supportFiles: SupportFiles;
   readonly location: LocationService;
+  readonly dashboard: DashboardService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -72,6 +74,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       linkDevices: linkDevices(gone),
       soundModem,
       location: stationLocation.serviceFor(gone),
+      dashboard: dashboardService,
       mailImages: { load: loadMailImage },
     }),
     stopped: engine.stopped,

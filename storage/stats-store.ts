@@ -65,6 +65,7 @@ const ROSTER_METRICS = { heard: 'stations', 'heard-rf': 'stationsRf', carried: '
 
 const LAST_BEACONS_KEY = 'stats_last_beacons';
 const CALLS_PER_QUERY = 400;
+const CALLS_PER_STEP = 10_000;
 
 interface DaySum {
   readonly day: string;
@@ -254,16 +255,25 @@ export class StatsStore {
     options: { readonly since?: number; readonly scope?: StatsScope } = {},
   ): Promise<{ seen: number; fresh: number }> {
     await this.settle();
-    const { since = 0, scope } = options;
-    const devices = this.devicesOf(scope);
-    const row = await queryOne(
-      this.database,
-      `SELECT count(*) FILTER (WHERE last >= ?) AS seen, count(*) FILTER (WHERE first >= ?) AS fresh
-       FROM (SELECT min(first_at) AS first, max(last_at) AS last FROM stats_calls
-             WHERE kind = ? AND ${devices.condition} GROUP BY call)`,
-      [since, since, kind, ...devices.values],
-    );
-    return { seen: numberOf(row?.seen), fresh: numberOf(row?.fresh) };
+    const { since = 0, scope = 'device' } = options;
+    const devices = scope === 'device' ? [this.device()] : await this.countingDevices();
+    const count = { seen: 0, fresh: 0 };
+    // Some hundred thousand callsigns come together in a year. Counted at once, they would hold up the links.
+    for (let after: string | null = ''; after !== null; ) {
+      const end = await this.endOfStep(kind, devices, after);
+      const row = await queryOne(
+        this.database,
+        `SELECT count(*) FILTER (WHERE last >= ?) AS seen, count(*) FILTER (WHERE first >= ?) AS fresh
+         FROM (SELECT min(first_at) AS first, max(last_at) AS last FROM stats_calls
+               WHERE device IN (${placeholders(devices.length)}) AND kind = ? AND call > ?
+                 ${end === null ? '' : 'AND call <= ?'} GROUP BY call)`,
+        [since, since, ...devices, kind, after, ...(end === null ? [] : [end])],
+      );
+      count.seen += numberOf(row?.seen);
+      count.fresh += numberOf(row?.fresh);
+      after = end;
+    }
+    return count;
   }
 
   async farthest(
@@ -291,6 +301,32 @@ export class StatsStore {
     const devices = this.devicesOf(options.scope);
     const sql = `SELECT min(day) AS day FROM stats_days WHERE ${devices.condition}`;
     return textOrNull((await queryOne(this.database, sql, devices.values))?.day);
+  }
+
+  /** The last callsign that can be counted together with those after the given one; null when the rest can. */
+  private async endOfStep(kind: RosterKind, devices: readonly string[], after: string): Promise<string | null> {
+    const ends: string[] = [];
+    for (const device of devices) {
+      const row = await queryOne(
+        this.database,
+        `SELECT call FROM stats_calls WHERE device = ? AND kind = ? AND call > ?
+         ORDER BY call LIMIT 1 OFFSET ${CALLS_PER_STEP - 1}`,
+        [device, kind, after],
+      );
+      if (row) ends.push(textOf(row.call));
+    }
+    return ends.sort()[0] ?? null;
+  }
+
+  /** Looked up one after another in the index; "DISTINCT" would read every row. */
+  private async countingDevices(): Promise<string[]> {
+    const rows = await this.database.query(
+      `WITH RECURSIVE devices (device) AS (
+         SELECT min(device) FROM stats_calls UNION ALL
+         SELECT (SELECT min(device) FROM stats_calls WHERE device > devices.device) FROM devices WHERE device IS NOT NULL
+       ) SELECT device FROM devices WHERE device IS NOT NULL`,
+    );
+    return rows.map((row) => textOf(row.device));
   }
 
   /** Brings the tables up to date for a query, which answers from what is stored when that fails. */

@@ -1,6 +1,6 @@
 import type { GeoPoint } from './location';
 
-/** Counts today's traffic for the dashboard. */
+/** Counts today's traffic for usage statistics. */
 export interface TrafficMeter {
   meterRx(isLocalRF: boolean): void;
   meterTx(isLocalRF: boolean): void;
@@ -13,7 +13,8 @@ export interface TrafficMeter {
   meterTick(connected: boolean): void;
   meterGated(): void;
   meterDigipeat(): void;
-  noteNumbersArrived(): void;
+  /** Keeps what has been counted, for when the app may be about to end. */
+  persistMeter(): void;
   /** The distances between the known points that follow each other. */
   rfHopLegs(points: readonly (GeoPoint | null)[]): readonly number[];
 }
@@ -29,7 +30,7 @@ export const NO_METER: TrafficMeter = {
   meterTick() {},
   meterGated() {},
   meterDigipeat() {},
-  noteNumbersArrived() {},
+  persistMeter() {},
   rfHopLegs: () => [],
 };
 

@@ -10,7 +10,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'services',
   'ota',
   'nets',
-  'dashboard',
   'mobiles',
   'grid',
   'igate',

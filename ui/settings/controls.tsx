@@ -58,10 +58,12 @@ export interface SegmentedProps<Value extends string> {
   readonly onChange: (value: Value) => void;
   /** What is chosen here, for screen readers. */
   readonly label?: string;
+  /** The options share all the width there is. */
+  readonly fill?: boolean;
 }
 
 /** One of a few, side by side. It shows `value` and tells of every press, also on the one that is chosen already. */
-export function Segmented<Value extends string>({ value, options, onChange, label }: SegmentedProps<Value>) {
+export function Segmented<Value extends string>({ value, options, onChange, label, fill }: SegmentedProps<Value>) {
   const shared = useShared();
   return (
     <View role="radiogroup" aria-label={label} style={shared.segmented}>
@@ -72,6 +74,7 @@ export function Segmented<Value extends string>({ value, options, onChange, labe
           role="radio"
           selected={option.value === value}
           lines={1}
+          fill={fill}
           onPress={() => choose(option.value, value, onChange)}
         />
       ))}
@@ -170,10 +173,11 @@ interface SegmentProps {
   readonly role: 'radio' | 'checkbox';
   readonly selected: boolean;
   readonly lines?: number;
+  readonly fill?: boolean;
   readonly onPress: () => void;
 }
 
-function Segment({ label, a11y, icon: OptionIcon, role, selected, lines, onPress }: SegmentProps) {
+function Segment({ label, a11y, icon: OptionIcon, role, selected, lines, fill, onPress }: SegmentProps) {
   const shared = useShared();
   const { colors } = useTheme();
   return (
@@ -182,7 +186,7 @@ function Segment({ label, a11y, icon: OptionIcon, role, selected, lines, onPress
       aria-checked={selected}
       aria-label={a11y ?? label}
       onPress={onPress}
-      style={[shared.segment, selected && shared.segmentActive]}
+      style={[shared.segment, fill && { flexGrow: 1 }, selected && shared.segmentActive]}
     >
       {OptionIcon ? (
         <OptionIcon size={18} color={selected ? colors.bg : colors.neutral700} />
