@@ -1,5 +1,6 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useMemo } from 'react';
 import type { StationLink } from '../seam/attach';
+import { paced } from '../seam/paced';
 import type { Snapshot } from '../seam/service';
 import { useSnapshot, useSnapshotPart, useSnapshotWhile } from '../seam/use-snapshot';
 import type { AppEngine, BlockedView, LinkStatusView, PacketsView, StationsView, ThreadsView } from './app-engine';
@@ -51,9 +52,14 @@ export function useStations(): StationsView {
   return useSnapshot(useWindowEngine('useStations').stations);
 }
 
-/** The same for a screen that may be covered by another: what it shows then stays as it was. */
-export function useStationsWhile(looking: boolean): StationsView {
-  return useSnapshotWhile(useWindowEngine('useStationsWhile').stations, looking);
+/**
+ * The same for a screen that takes long to draw them, and may be covered by another. It hears of changes at a pace that
+ * `pauseAfter` sets, and of none while nobody is looking. Give it a function that stays the same.
+ */
+export function useStationsWhile(looking: boolean, pauseAfter: (view: StationsView) => number): StationsView {
+  const { stations } = useWindowEngine('useStationsWhile');
+  const snapshot = useMemo(() => paced(stations, pauseAfter), [stations, pauseAfter]);
+  return useSnapshotWhile(snapshot, looking);
 }
 
 export function usePackets(): PacketsView {

@@ -12,10 +12,14 @@ export function useSnapshot<T>(snapshot: Snapshot<T>): T {
  * don't follow every change of what they read one thing of.
  */
 export function useSnapshotPart<T, Part>(snapshot: Snapshot<T>, read: (state: T) => Part): Part {
-  const last = useRef<Part | undefined>(undefined);
+  const last = useRef<{ readonly state: T; readonly read: (state: T) => Part; readonly part: Part } | null>(null);
   const current = () => {
-    last.current = keepUnchanged(last.current, read(snapshot.get())) as Part;
-    return last.current;
+    const state = snapshot.get();
+    // React asks several times for every drawing, and some look through thousands of stations.
+    if (last.current?.state === state && last.current.read === read) return last.current.part;
+    const part = keepUnchanged(last.current?.part, read(state)) as Part;
+    last.current = { state, read, part };
+    return part;
   };
   return useSyncExternalStore(snapshot.subscribe, current, current);
 }

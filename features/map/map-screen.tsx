@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { type LayoutChangeEvent, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { StationsView } from '../../engine/app-engine';
 import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
@@ -50,8 +51,8 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
   const beaconHeld = useBeaconHeld();
 
-  const heard = useStationsWhile(looking);
-  const shown = useShown(looking);
+  const heard = useStationsWhile(looking, drawingPause);
+  const shown = useShown(heard, looking);
   const own = useOwnLocation(looking);
   const [following, setFollowing] = useState(false);
   const followTarget = useFollowTarget(own);
@@ -110,7 +111,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             centre={view.centre}
             zoom={view.zoom}
             onViewSettled={onViewSettled}
-            showUserLocation={own.allowed}
+            showUserLocation={own.allowed && (own.position !== null || settings.followSource === 'beacon')}
             userPosition={own.position}
             following={following}
             followTarget={following ? followTarget : null}
@@ -142,11 +143,15 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   );
 }
 
+/** The map places all symbols anew when one of them has moved: thousands get some rest in between. */
+function drawingPause({ stations, objects }: StationsView): number {
+  return (stations.length + objects.length) * 0.4;
+}
+
 const NOWHERE = { latitude: null, longitude: null, ambiguity: null };
 
 /** What the filter lets onto the map. Those that have been quiet for too long leave it also while nothing comes in. */
-function useShown(looking: boolean) {
-  const heard = useStationsWhile(looking);
+function useShown(heard: StationsView, looking: boolean) {
   const viewFilter = useEngineValue((engine) => engine.viewFilter);
   const viaIssStations = useEngineValue((engine) => engine.viaIssStations);
   const stationPositions = useEngineValue((engine) => engine.stationPositions);

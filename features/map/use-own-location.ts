@@ -21,9 +21,7 @@ export function useOwnLocation(looking: boolean): OwnLocation {
   useEffect(() => {
     let isWanted = true;
     async function ask() {
-      const permission = await location.permission();
-      const { granted } =
-        permission.granted || !permission.canAskAgain ? permission : await location.askForPermission();
+      const { granted } = await location.askForPermission();
       if (isWanted && granted) setAllowed(true);
     }
     // A device without a position shows the map without one.
