@@ -1,7 +1,11 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
+import { Digipeater } from '../features/digipeater/digipeater';
+import { Igate } from '../features/igate/igate';
+import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
 import { DEVICE_IDS } from '../features/stations/device-ids';
+import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { type EngineFeatures, NO_FEATURES } from './features';
 import { REPORTS } from './reports';
 
@@ -11,6 +15,11 @@ export const STATION_FEATURES: EngineFeatures = {
   reports: REPORTS,
   location: stationLocation.feature,
   beacons: beaconsAt(stationLocation.forBeacons),
+  gateways: {
+    igate: (deps) => new Igate(deps),
+    digipeater: (deps) => new Digipeater(deps),
+    kissServer: isTcpServerAvailable() ? (deps) => new KissServer(deps, listenTcp) : null,
+  },
   deviceIds: DEVICE_IDS,
   meter: trafficMeter,
 };

@@ -209,12 +209,6 @@ export class Digipeater implements DigipeaterRuntime {
   }
 }
 
-/** The callsign that goes into the paths, in its written form. */
-export function digipeaterCallsign(stationCallsign: string): string | null {
-  const callsign = parseCallsign(stationCallsign);
-  return callsign && formatCallsign(callsign);
-}
-
 /** Null where it can't work. */
 function dutyBy({ config, stationCallsign, channels }: GatewaySettings<DigipeaterSettings>): Duty | null {
   const callsign = parseCallsign(stationCallsign);

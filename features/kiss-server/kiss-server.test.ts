@@ -49,19 +49,22 @@ test('a program hears what the channels hear, and its packets go out on them', a
   await station.hearOnAir('Q1ABC>APRS,WIDE1-1:>by radio');
   await station.hearOnline('Q2DEF>APRS,TCPIP*,qAC,T2FAKE:>by internet');
   await until(() => heard.length === 2);
-  expect(heard).toEqual([
-    'Q1ABC>APRS,WIDE1-1:>by radio',
-    `Q0OWN>${APP_TOCALL}:}Q2DEF>APRS,TCPIP,Q0OWN*:>by internet`,
-  ]);
+  expect(heard).toEqual(['Q1ABC>APRS,WIDE1-1:>by radio', `Q0OWN>${APP_TOCALL}:}Q2DEF>APRS,TCPIP,Q0OWN*:>by internet`]);
 
   await tnc.send(frameOf('Q0OWN>APRS,WIDE1-1:>everywhere'));
   await tnc.send(frameOf('Q0OWN>APRS,RFONLY:>radio only'));
+  await tnc.send(frameOf('Q1ABC>APRS,Q0OWN*:>repeated by the program'));
   await tnc.send(frameOf('N0CALL>APRS:>nobody'));
-  await until(() => station.app.kissServer.events.length === 3 && station.internet.packets.length > 0);
-  expect(station.radio.packets).toEqual(['Q0OWN>APRS,WIDE1-1:>everywhere', 'Q0OWN>APRS,RFONLY:>radio only']);
+  await until(() => station.app.kissServer.events.length === 4 && station.internet.packets.length > 0);
+  expect(station.radio.packets).toEqual([
+    'Q0OWN>APRS,WIDE1-1:>everywhere',
+    'Q0OWN>APRS,RFONLY:>radio only',
+    'Q1ABC>APRS,Q0OWN*:>repeated by the program',
+  ]);
   expect(station.internet.packets).toEqual(['Q0OWN>APRS,TCPIP*:>everywhere']);
   expect(station.app.kissServer.events).toMatchObject([
     { refused: 'callsign', via: [], packetId: null },
+    { refused: null, via: [RADIO_CHANNEL] },
     { refused: null, via: [RADIO_CHANNEL], packetId: expect.any(Number) },
     { refused: null, via: [IS_CHANNEL, RADIO_CHANNEL] },
   ]);
@@ -72,7 +75,7 @@ test('a program hears what the channels hear, and its packets go out on them', a
   await set({ transmit: false });
   await tnc.send(frameOf('Q0OWN>APRS:>too late'));
   await until(() => station.app.kissServer.events[0]?.refused === 'listen-only');
-  expect(station.app.kissServer.clients).toMatchObject([{ sent: 2, refused: 2 }]);
+  expect(station.app.kissServer.clients).toMatchObject([{ sent: 3, refused: 2 }]);
   await set({ reach: 'network' });
   await until(() => tnc.state !== 'connected' && station.app.kissServer.status === 'listening');
   await set({ enabled: false });

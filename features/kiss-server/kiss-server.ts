@@ -24,6 +24,7 @@ import {
   kissEncode,
   parseCallsign,
   type RawLinkFrame,
+  wasDigipeated,
 } from '../../core';
 import type { GatewaySettings, KissServerDeps, KissServerRuntime } from '../../engine/features/gateways';
 import type { TimerHandle } from '../../foundation/timing';
@@ -287,8 +288,12 @@ export class KissServer implements KissServerRuntime {
     this.record({ ...event, peer: program.client.peer, via: [], refused, packetId: null });
   }
 
+  /**
+   * What a program repeats or gates for others goes out by radio alone: on APRS-IS it would stand there as if its sender
+   * had been connected, and no gate would transmit messages for that station any more.
+   */
   private linksFor(frame: Frame): readonly Transport[] {
-    const isForRadios = frameBlocksInternet(frame);
+    const isForRadios = frameBlocksInternet(frame) || wasDigipeated(frame) || isThirdParty(frame);
     return this.servedLinks().filter(({ capabilities }) => capabilities.isLocalRF || !isForRadios);
   }
 

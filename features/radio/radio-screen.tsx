@@ -24,6 +24,7 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { KissServerRow } from '../kiss-server/kiss-server-row';
 import { BackgroundRow } from './background-row';
 import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
@@ -51,6 +52,7 @@ interface Opened {
   readonly beacon?: string;
   readonly emergency?: boolean;
   readonly background?: boolean;
+  readonly kissServer?: boolean;
 }
 
 function useOpened(): Opened {
@@ -58,7 +60,11 @@ function useOpened(): Opened {
   const id = routeParam(useGlobalSearchParams().id);
   if (/^\/(?:radio\/channel|is-filter)(?:\/|$)/.test(path)) return { channel: id };
   if (path.startsWith('/radio/beacon/')) return { beacon: id };
-  return { emergency: path === '/emergency', background: path === '/radio/background' };
+  return {
+    emergency: path === '/emergency',
+    background: path === '/radio/background',
+    kissServer: path === '/radio/kiss-server',
+  };
 }
 
 type OpenRow = (href: Href) => void;
@@ -92,6 +98,7 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
           />
         ))}
         <AddChannel openRow={openRow} />
+        <KissServerRow selected={opened.kissServer ?? false} openRow={openRow} />
         <BeaconRows openBeacon={opened.beacon} openRow={openRow} />
         <EmergencyRow selected={opened.emergency} onPress={() => openRow('/emergency')} />
         <ForumLink place="radio" />

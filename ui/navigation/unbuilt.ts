@@ -12,8 +12,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'nets',
   'mobiles',
   'grid',
-  'igate',
-  'digipeater',
   'iss',
   'composer',
   'sstv',

@@ -1,0 +1,62 @@
+import type { ReactNode } from 'react';
+import { ScrollView, Text } from 'react-native';
+import { GroupBody, makeStyles, SettingsGroup, SettingsPage, useShared, useTheme } from '../../ui';
+import { ConnectionStatus } from '../radio/connection-status';
+import { CounterTiles, type CounterTilesProps } from './counter-tiles';
+
+export interface GatewayPageProps {
+  readonly title: string;
+  readonly intro: string;
+  readonly children: ReactNode;
+}
+
+/** The frame that the pages of the gate and the digipeater have in common. */
+export function GatewayPage({ title, intro, children }: GatewayPageProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  return (
+    <SettingsPage title={title} right={<ConnectionStatus />}>
+      <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
+        <Text style={styles.intro}>{intro}</Text>
+        {children}
+      </ScrollView>
+    </SettingsPage>
+  );
+}
+
+export interface GatewayStatusProps extends CounterTilesProps {
+  readonly title: string;
+  readonly status: string;
+  /** What keeps it from working. */
+  readonly blocker: string | null;
+  /** Whether it counts anything now. */
+  readonly isRunning: boolean;
+  /** What the least obvious of the numbers means. */
+  readonly explained: string;
+}
+
+/** Whether a gateway works, and what it has done since it began. */
+export function GatewayStatus({ title, status, blocker, isRunning, tiles, explained }: GatewayStatusProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <SettingsGroup title={title} detail={status}>
+      {blocker !== null && (
+        <GroupBody>
+          <Text style={styles.blocker}>{blocker}</Text>
+        </GroupBody>
+      )}
+      {isRunning && (
+        <GroupBody>
+          <CounterTiles tiles={tiles} />
+          <Text style={type.caption}>{explained}</Text>
+        </GroupBody>
+      )}
+    </SettingsGroup>
+  );
+}
+
+const useStyles = makeStyles(({ stateColors, type }) => ({
+  intro: { ...type.secondary, marginHorizontal: 20, marginBottom: 14 },
+  blocker: { ...type.secondary, color: stateColors.failed },
+}));

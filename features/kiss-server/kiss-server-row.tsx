@@ -1,0 +1,30 @@
+import type { Href } from 'expo-router';
+import { kissServerStatusMessage } from '../../config/kiss-server-settings';
+import { useEngineValue } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import { isTcpServerAvailable } from '../../links/tcp-server';
+import { NavRow } from '../../ui';
+
+export interface KissServerRowProps {
+  readonly selected: boolean;
+  readonly openRow: (href: Href) => void;
+}
+
+/** Whether other programs use the station; nothing where none can. */
+export function KissServerRow({ selected, openRow }: KissServerRowProps) {
+  const t = useT();
+  const state = useEngineValue(({ kissServer }) => kissServer);
+  const settings = useEngineValue(({ config }) => config.kissServer);
+  if (!isTcpServerAvailable()) return null;
+  const { key, params } = kissServerStatusMessage(state, settings);
+  const programs = state.clients.length;
+  return (
+    <NavRow
+      title={t('kissServer.title')}
+      status={programs > 0 ? t('kissServer.row.programs', { count: programs }) : t(key, params)}
+      attention={state.status === 'port-in-use' || state.status === 'failed'}
+      selected={selected}
+      onPress={() => openRow('/radio/kiss-server')}
+    />
+  );
+}

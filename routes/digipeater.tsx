@@ -1,0 +1,1 @@
+export { DigipeaterScreen as default } from '../features/digipeater/digipeater-screen';

@@ -1,0 +1,1 @@
+export { IgateScreen as default } from '../features/igate/igate-screen';

@@ -1,0 +1,1 @@
+export { KissServerScreen as default } from '../../features/kiss-server/kiss-server-screen';
