@@ -72,6 +72,8 @@ export {
   splitMessageText,
 } from './message';
 export { encodeMicE } from './mic-e';
+export { nmeaChecksum, readNmeaPoint } from './nmea';
+export { readDecimalWithExponent } from './numbers';
 export {
   type CourseSpeed,
   type MapSymbol,

@@ -25,7 +25,7 @@ export function parseNmea(payload: string, now: number): ParsedNmea {
   const sentence = trimWireText(payload);
   const checksum = CHECKSUM.exec(sentence);
   const body = sentence.slice(1, checksum?.index);
-  if (checksum && xorOf(body) !== Number.parseInt(checksum[1]!, 16)) return failure('NMEA checksum mismatch');
+  if (checksum && nmeaChecksum(body) !== Number.parseInt(checksum[1]!, 16)) return failure('NMEA checksum mismatch');
   const fields = body.split(',');
   const kind = SENTENCE.exec(fields[0]!)?.[1];
   if (kind === 'GGA') return readGga(fields, now);
@@ -68,11 +68,21 @@ function readRmc(fields: readonly string[], now: number): ParsedNmea {
   };
 }
 
-function readPosition(latitudeText = '', north = '', longitudeText = '', east = ''): Position | null {
+function readPosition(...fields: readonly (string | undefined)[]): Position | null {
+  const point = readNmeaPoint(...fields);
+  return point && { ...point, ambiguity: 0, symbol: { table: '/', code: '/' } };
+}
+
+/** The point that four fields of a sentence name: latitude, "N" or "S", longitude, "E" or "W". */
+export function readNmeaPoint(
+  latitudeText = '',
+  north = '',
+  longitudeText = '',
+  east = '',
+): Pick<Position, 'latitude' | 'longitude'> | null {
   const latitude = readCoordinate(LATITUDE.exec(latitudeText), north, 'N', 'S', 90);
   const longitude = readCoordinate(LONGITUDE.exec(longitudeText), east, 'E', 'W', 180);
-  if (latitude === null || longitude === null) return null;
-  return { latitude, longitude, ambiguity: 0, symbol: { table: '/', code: '/' } };
+  return latitude === null || longitude === null ? null : { latitude, longitude };
 }
 
 function readCoordinate(
@@ -101,7 +111,8 @@ function readDateTime(date: string, time: string, now: number): number | null {
   return Date.UTC(inCentury, month - 1, day, hours, minutes, seconds);
 }
 
-function xorOf(text: string): number {
+/** Of what stands between the "$" and the "*" of a sentence. */
+export function nmeaChecksum(text: string): number {
   let sum = 0;
   for (let i = 0; i < text.length; i++) sum ^= text.charCodeAt(i);
   return sum;

@@ -44,7 +44,7 @@ export class Engine {
     const { location, updates } = holdings.features;
     const endPulse = updates.pulseDesktopBundle();
     try {
-      location.startDesktopGps();
+      location.startDesktopGps(holdings.stopped);
       holdings.detach('location.warm', () => location.warmLocation());
       followState(holdings);
       introduceToCrashReports(holdings);

@@ -1,5 +1,6 @@
 import { type DashboardService, dashboardService } from '../features/dashboard/numbers-arrived';
 import type { LocationService } from '../features/location/location-service';
+import { type GpsService, gpsService } from '../features/location/station-gps';
 import { stationLocation } from '../features/location/station-location';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
@@ -34,6 +35,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly radioControl: RadioControl;
   readonly supportFiles: SupportFiles;
   readonly location: LocationService;
+  readonly gps: GpsService;
   readonly dashboard: DashboardService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
@@ -74,6 +76,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       linkDevices: linkDevices(gone),
       soundModem,
       location: stationLocation.serviceFor(gone),
+      gps: gpsService,
       dashboard: dashboardService,
       mailImages: { load: loadMailImage },
     }),

@@ -15,13 +15,13 @@ type Arrival =
  * the command that opened the link has answered with its id: they wait for that.
  */
 export class HostLinks {
-  private readonly kind: 'serial' | 'tcp' | 'modem';
+  private readonly kind: 'serial' | 'tcp' | 'modem' | 'garmin';
   private readonly mostWaiting: number;
   private readonly handlers = new Map<number, HostLinkHandlers>();
   private readonly waiting = new Map<number, Arrival[]>();
   private listening: Promise<unknown> | null = null;
 
-  constructor(kind: 'serial' | 'tcp' | 'modem', mostWaiting = Number.POSITIVE_INFINITY) {
+  constructor(kind: 'serial' | 'tcp' | 'modem' | 'garmin', mostWaiting = Number.POSITIVE_INFINITY) {
     this.kind = kind;
     this.mostWaiting = mostWaiting;
   }

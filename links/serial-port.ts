@@ -28,9 +28,12 @@ export interface SerialPortService {
   requestPort(): Promise<SerialPortLike>;
 }
 
-/** The browser's own ports; null in one that has none. */
-export function browserSerialPorts(): SerialPortService | null {
-  const { navigator } = globalThis as { readonly navigator?: { readonly serial?: SerialPortService } };
+/** The browser's own ports, which tell when one is plugged in. */
+export type BrowserSerialPorts = SerialPortService & Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
+
+/** Null in a browser that has none. */
+export function browserSerialPorts(): BrowserSerialPorts | null {
+  const { navigator } = globalThis as { readonly navigator?: { readonly serial?: BrowserSerialPorts } };
   return navigator?.serial ?? null;
 }
 

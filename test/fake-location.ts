@@ -44,7 +44,7 @@ export class FakeLocation implements PlatformLocation {
 
 /** Everything a station knows of its location, by this phone; without one, as a computer. */
 export function locationIn(time: DrivenTime, platform: PlatformLocation | null = null): StationLocation {
-  return createStationLocation({ timing: time, platform, aprsLocation: null, receiver: () => null });
+  return createStationLocation({ timing: time, platform, aprsLocation: null, gps: null });
 }
 
 export function fixAt(

@@ -1,5 +1,6 @@
 import type { LinkDevices } from '../engine/link-devices';
 import type { SoundModem } from '../engine/sound-modem';
+import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import { stats } from '../links/audio-modem';
 import { Published } from '../seam/service';
@@ -14,6 +15,11 @@ export const stillDevices = {
     scanObstacle: async () => null,
     scan: async () => async () => {},
   } satisfies LinkDevices as LinkDevices,
+  gps: {
+    receiver: new Published(null),
+    choose: async () => {},
+    listPorts: async () => [],
+  } satisfies GpsService as GpsService,
   soundModem: {
     readings: async () => stats(),
     phoneDevices: async () => [],

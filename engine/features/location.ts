@@ -20,8 +20,8 @@ export interface CachedFix extends GeoPoint {
 
 /** Where the station is. */
 export interface LocationFeature {
-  /** Starts the serial receiver of a desktop host or a browser, once per runtime. */
-  startDesktopGps(): void;
+  /** Listens to the GPS receiver of a desktop host or a browser until the station has stopped. */
+  startDesktopGps(stopped: AbortSignal): void;
   /** Checks the permission and asks for one current position; a second call joins the first. */
   warmLocation(): Promise<void>;
   cachedFix(): CachedFix | null;

@@ -24,6 +24,8 @@ export interface LocationService {
   askForPermission(): Promise<LocationPermission>;
   /** False while location is switched off for the whole device. */
   isSwitchedOn(): Promise<boolean>;
+  /** Finds out where the station is about, if that can be had without asking. `place` then tells. */
+  warm(): Promise<void>;
   /** One fresh position with high accuracy. Fails where none can be had. */
   locate(): Promise<LocationFix>;
   /**

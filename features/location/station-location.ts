@@ -8,10 +8,13 @@ import { LentBrowsers } from './lent-browsers';
 import type { LocationService } from './location-service';
 import { Locator, type LocatorSources } from './locator';
 import { OwnPositionSource } from './own-position';
+import { type StationGps, stationGps } from './station-gps';
 
-export interface StationLocationSources extends Omit<LocatorSources, 'platform'> {
+export interface StationLocationSources extends Omit<LocatorSources, 'platform' | 'receiver'> {
   /** Null on a computer, which asks the browsers of its windows. */
   readonly platform: LocatorSources['platform'] | null;
+  /** Null where there can't be a receiver besides. */
+  readonly gps: Pick<StationGps, 'receiver' | 'run'> | null;
 }
 
 /** What the engine, the beacons and the screens each hold of where the station is. */
@@ -22,17 +25,20 @@ export interface StationLocation {
   serviceFor(gone: AbortSignal): LocationService;
 }
 
-export function createStationLocation({ platform, ...sources }: StationLocationSources): StationLocation {
+export function createStationLocation({ platform, gps, ...sources }: StationLocationSources): StationLocation {
   const now = () => sources.timing.now();
   const browsers = new LentBrowsers();
-  const locator = new Locator({ ...sources, platform: platform ?? browsers });
+  const locator = new Locator({ ...sources, platform: platform ?? browsers, receiver: () => gps?.receiver ?? null });
   const cache = new FixCache({ locator, now });
   const own = new OwnPositionSource({ locator, cache, now });
+  gps?.receiver.onFix(({ coords: { latitude, longitude }, timestamp }) => {
+    cache.noteFix({ latitude, longitude, timestamp, fresh: true });
+  });
   const source = new Published(own.positionSource());
   own.onPositionSourceChange(() => source.set(own.positionSource()));
   return {
     feature: {
-      startDesktopGps() {},
+      startDesktopGps: (stopped) => gps?.run(stopped),
       warmLocation: () => cache.warmLocation(),
       cachedFix: () => cache.cachedFix(),
       latestPosition: () => own.latestPosition(),
@@ -64,6 +70,7 @@ export function createStationLocation({ platform, ...sources }: StationLocationS
         return permission;
       },
       isSwitchedOn: () => locator.hasServicesEnabledAsync(),
+      warm: () => cache.warmLocation(),
       locate: () => locator.getCurrentPositionAsync({ accuracy: 'high' }),
       lendBrowser: async (browser) => browsers.lend(browser, gone),
     }),
@@ -75,5 +82,5 @@ export const stationLocation = createStationLocation({
   timing: systemTiming,
   platform: platformLocation,
   aprsLocation,
-  receiver: () => null,
+  gps: stationGps,
 });

@@ -17,6 +17,8 @@ export interface ReportSettings {
   /** The station runs in a page alone. */
   readonly onWeb: boolean;
   readonly onDesktop: boolean;
+  /** Null where there can't be one. */
+  readonly gpsReceiver: string | null;
   readonly databaseKey: string | null;
   readonly featureFlags: string;
   readonly serviceAlerts: string;
@@ -43,6 +45,7 @@ export function describeSettings(settings: ReportSettings): readonly string[] {
     `Winlink address: ${config.winlinkAddress}`,
     `Beaconing: ${onOff(config.beaconing)}`,
     `Units: ${config.units}, speed ${config.speedUnit === 'knots' ? 'knots' : 'same as units'}`,
+    settings.gpsReceiver && `GPS receiver: ${settings.gpsReceiver}`,
     ...config.beacons.map((profile) => describeBeacon(profile, channels)),
     pathsOnRadios(channels),
     `${settings.onWeb ? 'Keep' : `Keep running in the background: ${onOff(config.backgroundRunning)}; keep`} screen on: ${config.keepScreenOn}`,

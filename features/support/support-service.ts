@@ -10,6 +10,8 @@ import { readBleLog } from '../../links/ble';
 import { readBtLog } from '../../links/bt-classic';
 import type { ChannelType } from '../../links/channel';
 import { readUsbLog } from '../../links/usb-serial';
+import { describeGpsReceiver } from '../location/gps-log';
+import { gpsService } from '../location/station-gps';
 import type { ReportSettings } from './settings-report';
 import { composeSupportFile } from './support-file';
 
@@ -52,6 +54,7 @@ function reportSettings({ state, background }: Engine): ReportSettings {
     batteryExempt: background.isIgnoringBatteryOptimizations(),
     onWeb: buildFacts().platform === 'web',
     onDesktop: isDesktop(),
+    gpsReceiver: describeGpsReceiver(gpsService.receiver.get()),
     databaseKey: describeKeyStore(),
     featureFlags: describeFeatureFlags(),
     serviceAlerts: describeServiceAlerts(),

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { HAS_SOCAT, SerialTnc } from '../serial-tnc';
+import { HAS_SOCAT } from '../serial-cable';
+import { SerialTnc } from '../serial-tnc';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
 
