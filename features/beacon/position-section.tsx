@@ -5,6 +5,8 @@ import { desktopOsName, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { ChipChoice, GroupBody, makeStyles, onComputer, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
+import { GpsReceiverRow } from '../location/gps-receiver-row';
+import { useGpsReceiver } from '../location/use-gps-receiver';
 import type { BeaconSectionProps } from './beacon-writer';
 import { findPlace } from './find-place';
 import { StoredField } from './stored-field';
@@ -30,6 +32,7 @@ export function PositionSection(props: BeaconSectionProps) {
         />
         {profile.source === 'fixed' ? <FixedPosition {...props} /> : <NoReceiver />}
       </GroupBody>
+      {profile.source === 'gps' && <GpsReceiverRow />}
     </SettingsGroup>
   );
 }
@@ -38,7 +41,8 @@ export function PositionSection(props: BeaconSectionProps) {
 function NoReceiver() {
   const { type } = useTheme();
   const t = useT();
-  if (!onComputer()) return null;
+  const hasReceiver = useGpsReceiver()?.setting.port != null;
+  if (!onComputer() || hasReceiver) return null;
   const text = isDesktop() ? t('beacon.gps.desktop', { os: desktopOsName() ?? '' }) : t('beacon.gps.browser');
   return <Text style={type.caption}>{text}</Text>;
 }

@@ -1,25 +1,21 @@
-import { router } from 'expo-router';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
-import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { desktopOsName, isDesktop } from '../../foundation/desktop';
+import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { LocationPermission } from '../../native/location/api';
-import { useSnapshot } from '../../seam/use-snapshot';
 import { openAppSettings, openLocationSettings, systemSettingsOpen, useShared, useTheme } from '../../ui';
-import { isPrimaryBeacon, PRIMARY_BEACON_ID } from '../beacon/beacon-profile';
+import { useGpsReceiver } from '../location/use-gps-receiver';
 import { beaconingKind } from './beaconing';
+import { ComputerPositionNotice, SetUpReceiver } from './computer-position-notice';
 import { SmallButton } from './device-parts';
-
-/** Most browsers know by then where they are, so that nobody is told of a trouble that has passed. */
-const BROWSER_LOCATES_MS = 3000;
 
 /** Why the beacons that should go out don't. */
 export function BeaconDetail() {
   const shared = useShared();
+  const hasReceiver = useGpsReceiver()?.setting.port != null;
   const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.error : null));
   return (
     <>
@@ -28,7 +24,7 @@ export function BeaconDetail() {
           <Text style={shared.errorText}>{error}</Text>
         </View>
       )}
-      {isDesktop() ? <NoPositionOnComputer /> : <NoPosition />}
+      {isDesktop() || hasReceiver ? <ComputerPositionNotice /> : <NoPosition />}
     </>
   );
 }
@@ -45,49 +41,9 @@ function NoPosition() {
     <View role="status" style={shared.beaconBlock}>
       <Text style={type.bodyStrong}>{t('beaconDetail.noFix')}</Text>
       <Text style={type.caption}>{t('beaconDetail.noFix.body')}</Text>
+      <SetUpReceiver />
     </View>
   );
-}
-
-/** A computer's position gets no better by waiting at the window: it is typed. */
-function NoPositionOnComputer() {
-  const shared = useShared();
-  const { type, stateColors } = useTheme();
-  const t = useT();
-  const { position, measured } = useSnapshot(useStation().location.place);
-  const kind = useEngineValue(beaconingKind);
-  const isStopped = kind !== 'off' && kind !== 'running';
-  const followsGps = useEngineValue(stationFollowsGps);
-  const isMissing = isStopped || (followsGps && position === null && measured === null);
-  if (!useLasts(isMissing, BROWSER_LOCATES_MS)) return null;
-  return (
-    <View role="status" style={shared.beaconBlock}>
-      <Text style={[type.bodyStrong, isStopped && { color: stateColors.failed }]}>{t('gps.notice.title')}</Text>
-      <Text style={type.caption}>{t('gps.notice.body', { os: desktopOsName() ?? '' })}</Text>
-      <SmallButton
-        label={t('gps.action.fixed')}
-        onPress={() => router.push({ pathname: '/radio/beacon/[id]', params: { id: PRIMARY_BEACON_ID } })}
-      />
-    </View>
-  );
-}
-
-/** Whether it was so from the start, or has been for a while. */
-function useLasts(isSo: boolean, ms: number): boolean {
-  const [lasts, setLasts] = useState(isSo);
-  useEffect(() => {
-    if (!isSo) {
-      setLasts(false);
-      return;
-    }
-    const timer = setTimeout(() => setLasts(true), ms);
-    return () => clearTimeout(timer);
-  }, [isSo, ms]);
-  return isSo && lasts;
-}
-
-function stationFollowsGps({ config }: AppEngine): boolean {
-  return config.beacons.some((profile) => isPrimaryBeacon(profile) && profile.enabled && profile.source === 'gps');
 }
 
 function NoPermission() {

@@ -1,19 +1,8 @@
-import { Text, TextInput, View } from 'react-native';
+import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { DEFAULT_KISS_TCP_PORT, formatHostPort, parseHostPort } from '../../links/channel-helpers';
-import {
-  ChipField,
-  endEditing,
-  FieldHeading,
-  GroupBody,
-  makeStyles,
-  SettingsGroup,
-  ToggleRow,
-  useDraft,
-  usePendingEdit,
-  useShared,
-  useTheme,
-} from '../../ui';
+import { ChipField, GroupBody, SettingsGroup, ToggleRow, useTheme } from '../../ui';
+import { AddressFields, type TypedAddress } from './address-fields';
 import type { ChannelEditorProps } from './channel-editor';
 import { KissPortRow } from './kiss-port-row';
 import { readPort } from './read-port';
@@ -66,55 +55,24 @@ export function NetworkChannelEditor({ channel, update }: ChannelEditorProps) {
 }
 
 function Address({ channel, update }: ChannelEditorProps) {
-  const shared = useShared();
-  const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const { tcpHost, tcpPort } = channel;
-  const [host, typeHost] = useDraft(tcpHost);
-  const [port, typePort] = useDraft(String(tcpPort));
-  const edit = usePendingEdit(() => {
+
+  function commit({ host, port }: TypedAddress): TypedAddress {
     const typed = parseHostPort(host);
     const address = { tcpHost: typed.host, tcpPort: typed.port ?? readPort(port) ?? DEFAULT_KISS_TCP_PORT };
-    typeHost(address.tcpHost);
-    typePort(String(address.tcpPort));
     if (address.tcpHost !== tcpHost || address.tcpPort !== tcpPort) update(address);
-  });
+    return { host: address.tcpHost, port: String(address.tcpPort) };
+  }
+
   return (
     <GroupBody>
-      <View style={styles.address}>
-        <View style={styles.host}>
-          <FieldHeading label={t('channel.network.host')} />
-          <TextInput
-            aria-label={t('channel.network.host')}
-            value={host}
-            placeholder="192.168.1.50"
-            autoCapitalize="none"
-            autoCorrect={false}
-            style={shared.input}
-            onChangeText={(text) => {
-              typeHost(text);
-              edit.edited();
-            }}
-            {...endEditing(edit.commit)}
-          />
-        </View>
-        <View style={styles.port}>
-          <FieldHeading label={t('channel.network.port')} />
-          <TextInput
-            aria-label={t('channel.network.port')}
-            value={port}
-            placeholder={String(DEFAULT_KISS_TCP_PORT)}
-            inputMode="numeric"
-            style={shared.input}
-            onChangeText={(text) => {
-              typePort(text.replace(/\D/g, '').slice(0, 5));
-              edit.edited();
-            }}
-            {...endEditing(edit.commit)}
-          />
-        </View>
-      </View>
+      <AddressFields
+        stored={{ host: tcpHost, port: String(tcpPort) }}
+        defaultPort={DEFAULT_KISS_TCP_PORT}
+        onCommit={commit}
+      />
       <Text style={type.caption}>
         {tcpHost === ''
           ? t('channel.network.default', { port: DEFAULT_KISS_TCP_PORT })
@@ -123,9 +81,3 @@ function Address({ channel, update }: ChannelEditorProps) {
     </GroupBody>
   );
 }
-
-const useStyles = makeStyles(() => ({
-  address: { flexDirection: 'row', gap: 10 },
-  host: { flex: 1, minWidth: 0 },
-  port: { width: 96 },
-}));

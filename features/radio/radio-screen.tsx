@@ -25,6 +25,7 @@ import {
   useTheme,
 } from '../../ui';
 import { KissServerRow } from '../kiss-server/kiss-server-row';
+import { GpsReceiverRow } from '../location/gps-receiver-row';
 import { BackgroundRow } from './background-row';
 import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
@@ -53,6 +54,7 @@ interface Opened {
   readonly emergency?: boolean;
   readonly background?: boolean;
   readonly kissServer?: boolean;
+  readonly gps?: boolean;
 }
 
 function useOpened(): Opened {
@@ -64,6 +66,7 @@ function useOpened(): Opened {
     emergency: path === '/emergency',
     background: path === '/radio/background',
     kissServer: path === '/radio/kiss-server',
+    gps: path === '/radio/gps',
   };
 }
 
@@ -100,6 +103,7 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
         <AddChannel openRow={openRow} />
         <KissServerRow selected={opened.kissServer ?? false} openRow={openRow} />
         <BeaconRows openBeacon={opened.beacon} openRow={openRow} />
+        <GpsReceiverRow selected={opened.gps} openRow={openRow} />
         <EmergencyRow selected={opened.emergency} onPress={() => openRow('/emergency')} />
         <ForumLink place="radio" />
       </ScrollView>

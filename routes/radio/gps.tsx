@@ -1,0 +1,1 @@
+export { GpsReceiverScreen as default } from '../../features/location/gps-receiver-screen';
