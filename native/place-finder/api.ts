@@ -1,0 +1,12 @@
+/** What the platform says about a position. */
+export interface PlaceAddress {
+  readonly city: string | null;
+  /** A district or county. */
+  readonly subregion: string | null;
+  /** A state or province. */
+  readonly region: string | null;
+  readonly country: string | null;
+}
+
+/** Null for a position that nothing is known about, as in the middle of an ocean. */
+export type FindPlace = (latitude: number, longitude: number) => Promise<PlaceAddress | null>;
