@@ -232,6 +232,7 @@ export const position = {
   'grid.title': 'Grid square',
   'grid.yours.heading': 'Your grid square',
   'grid.yours.fromFix': 'Calculated from where this phone is now.',
+  'grid.yours.fromFix.computer': 'Calculated from where this computer is now.',
   'grid.yours.fromBeacon': 'Calculated from {callsign}’s last beacon.',
   'grid.yours.unknown': 'Your position is not known yet.',
   'grid.yours.unknownDetail': 'Allow location, or send a beacon.',

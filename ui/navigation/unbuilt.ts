@@ -11,7 +11,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'ota',
   'nets',
   'mobiles',
-  'grid',
   'iss',
   'composer',
   'sstv',
