@@ -8,13 +8,14 @@ import { maplibre } from '../../native/map-view';
 import type { FeatureCollection, MapOverlay } from '../../native/map-view/api';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { CoverageCell } from '../../storage';
-import { useAside, useTheme } from '../../ui';
+import { useAside, useAsideRoom, useTheme } from '../../ui';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
 import { digipeaterCallsign, homeOf } from './digipeater-home';
 
 /** Shows beside the page where the stations were that this digipeater has repeated. */
 export function useCoverageAside(): void {
-  useAside(maplibre() ? 'coverage' : null, () => <CoverageBeside />, { fill: true });
+  const hasRoom = useAsideRoom();
+  useAside(hasRoom && maplibre() ? 'coverage' : null, () => <CoverageBeside />, { fill: true });
 }
 
 function CoverageBeside() {

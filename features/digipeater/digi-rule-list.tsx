@@ -57,7 +57,8 @@ export function DigiRules() {
   return (
     <>
       <SectionHeading label={t('digipeater.rules')} />
-      <Text style={styles.detail}>{t(rules.length > 0 ? 'digipeater.rules.detail' : 'digipeater.rules.empty')}</Text>
+      <Text style={styles.detail}>{t('digipeater.rules.detail')}</Text>
+      {rules.length === 0 && <Text style={styles.detail}>{t('digipeater.rules.empty')}</Text>}
       {rules.map((rule, place) => (
         <SettingsGroup key={rule.id}>
           <RuleHead
