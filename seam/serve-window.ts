@@ -106,7 +106,8 @@ class AttachedWindow {
   private async keepSending(): Promise<void> {
     if (this.sending || !this.described) return;
     this.sending = true;
-    await Promise.resolve();
+    // Readying long lists takes its time, and so has whatever changed them: links and timers get their turn in between.
+    await new Promise((resolve) => setTimeout(resolve));
     while (this.changed.size > 0 && !this.gone.aborted) {
       await this.sendChanges();
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));

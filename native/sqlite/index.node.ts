@@ -47,13 +47,13 @@ class BetterSqliteFile implements SqliteFile {
   }
 
   async exec(sql: string): Promise<void> {
-    if (this.checkpointer.underWay) await this.checkpointer.underWay;
+    await this.turn();
     this.database.exec(sql);
     this.afterWriting(sql);
   }
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
-    if (this.checkpointer.underWay) await this.checkpointer.underWay;
+    await this.turn();
     const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
     this.afterWriting(sql);
     await letOthersIn();
@@ -61,7 +61,7 @@ class BetterSqliteFile implements SqliteFile {
   }
 
   async all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
-    if (this.checkpointer.underWay) await this.checkpointer.underWay;
+    await this.turn();
     const [, checkpoint] = /^PRAGMA (wal_checkpoint\b.*)/.exec(sql) ?? [];
     if (checkpoint) {
       await this.checkpointer.make(checkpoint);
@@ -77,6 +77,12 @@ class BetterSqliteFile implements SqliteFile {
     this.statements.clear();
     await this.checkpointer.stop();
     this.database.close();
+  }
+
+  /** What was made of the answer before may have taken long too. */
+  private async turn(): Promise<void> {
+    await letOthersIn();
+    if (this.checkpointer.underWay) await this.checkpointer.underWay;
   }
 
   private rowsOf(sql: string, params: readonly SqlValue[]): readonly SqlRow[] {
