@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import Animated from 'react-native-reanimated';
+import Animated, { css } from 'react-native-reanimated';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { useMotion } from '../../ui/motion';
 import { fonts, makeStyles, radius } from '../../ui/theme';
@@ -67,12 +67,13 @@ export function placeLabel(t: Translate, { label }: NavItem, { count, isNew }: N
   return isNew ? `${t(label)}, ${t('nav.new')}` : t(label);
 }
 
+// Made once: a page adds other keyframes to its style sheet at every beat, and works out the style of everything again.
 const PULSE = {
-  animationName: {
+  animationName: css.keyframes({
     '0%': { transform: [{ scale: 1 }], animationTimingFunction: 'ease-out' },
     '38%': { transform: [{ scale: 1.3 }], animationTimingFunction: 'ease-out' },
     '100%': { transform: [{ scale: 1 }] },
-  },
+  }),
   animationDuration: '290ms',
 } as const;
 
