@@ -54,7 +54,7 @@ export class DeviceIds implements DeviceIdService {
       if (file === undefined) return;
       this.adopt(file);
       const fetchedAt = await this.settings.get(FETCHED_AT_KEY);
-      this.fetchedAt = fetchedAt === undefined ? null : Number(fetchedAt);
+      this.fetchedAt = Number(fetchedAt) || null;
     } catch {
       // Stations then show no device until the next download.
     }

@@ -21,6 +21,7 @@ import {
   useUnits,
 } from '../../ui';
 import { mgrsOf } from '../grid/mgrs';
+import { usePlaceName } from '../grid/place-name';
 import { useObjectPath } from '../map/object-path';
 import { movingText, positionText } from './fact-texts';
 import { Fact, Facts } from './facts';
@@ -137,6 +138,7 @@ function ObjectFacts({ object }: { readonly object: AprsObject }) {
   const router = useRouter();
   const units = useUnits();
   const path = useObjectPath(object);
+  const location = usePlaceName(object);
   const { owner, symbol, latitude, longitude, ambiguity, firstHeardAt, lastHeardAt, packetCount } = object;
   const mgrs = mgrsOf(latitude, longitude, ambiguity);
   const moving = movingText(object, units, t);
@@ -154,6 +156,7 @@ function ObjectFacts({ object }: { readonly object: AprsObject }) {
         }
       />
       {symbol && <Fact label={t('station.row.symbol')} value={symbolLabel(symbol.table, symbol.code)} />}
+      {location !== null && <Fact label={t('station.row.location')} value={location} />}
       <Fact label={t('station.row.position')} value={positionText({ latitude, longitude, ambiguity: null }, t)} />
       {mgrs !== null && <Fact label={t('station.row.mgrs')} value={mgrs} />}
       {moving !== null && <Fact label={t('station.row.moving')} value={moving} />}

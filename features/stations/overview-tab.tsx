@@ -7,6 +7,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { Station } from '../../storage';
 import { makeStyles, symbolLabel, useNow, useUnits } from '../../ui';
 import { mgrsOf } from '../grid/mgrs';
+import { usePlaceName } from '../grid/place-name';
 import { deviceLabel, stationDevice } from './device-label';
 import { movingText, positionText } from './fact-texts';
 import { Fact, Facts } from './facts';
@@ -88,6 +89,7 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
   const units = useUnits();
   useNow(true);
   const viaIss = useViaIss(station);
+  const location = usePlaceName(station);
   const { latitude, longitude, ambiguity, symbol, altitude, micEStatus, status, lastPath } = station;
   const mgrs = mgrsOf(latitude, longitude, ambiguity);
   const moving = movingText(station, units, t);
@@ -103,6 +105,7 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
         />
       )}
       {symbol && <Fact label={t('station.row.symbol')} value={symbolLabel(symbol.table, symbol.code)} />}
+      {location !== null && <Fact label={t('station.row.location')} value={location} />}
       <Fact label={t('station.row.position')} value={positionText(station, t)} />
       {mgrs !== null && <Fact label={t('station.row.mgrs')} value={mgrs} />}
       {moving !== null && <Fact label={t('station.row.moving')} value={moving} />}

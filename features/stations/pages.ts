@@ -1,6 +1,5 @@
 import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
 
 // Where stations lead, as far as those screens exist.
-export const MAP_PAGE = !UNBUILT_PLACES.has('map');
 export const ISS_PAGE = !UNBUILT_PLACES.has('iss');
 export const WHOIS_PAGE = !UNBUILT_PLACES.has('services');

@@ -56,7 +56,8 @@ export function PositionReports({ points, selected, onSelect, routeNote, onSelec
             <View
               key={key}
               style={isOpen && styles.open}
-              onLayout={isOpen ? ({ nativeEvent }) => onSelectedLayout?.(nativeEvent.layout.y) : undefined}
+              // Pages only follow the layout of what had this from the beginning.
+              onLayout={({ nativeEvent }) => isOpen && onSelectedLayout?.(nativeEvent.layout.y)}
             >
               <ReportRow point={point} open={isOpen} onPress={() => onSelect(isOpen ? null : point)} />
               {isOpen && <Report point={point} routeNote={routeNote} />}

@@ -28,7 +28,8 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { MAP_PAGE, WHOIS_PAGE } from './pages';
+import { MAP_PAGE } from '../packets/pages';
+import { WHOIS_PAGE } from './pages';
 import { useRange } from './range';
 import { StationDetails } from './station-details';
 import { useHeardStation } from './use-station';

@@ -25,6 +25,9 @@ const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port
 test.concurrent('a page without a host runs a station of its own, and has it again after a reload', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
+  // Such a station fetches the database of devices by itself.
+  const headers = { 'access-control-allow-origin': '*' };
+  await page.route(/^https:/, (request) => request.fulfill({ json: { tocalls: {} }, headers }));
   await page.goto(address());
   await setUpStation(page, MOUSE);
   const callsign = page.getByRole('navigation').getByText('N1CALL-9');
