@@ -72,7 +72,7 @@ export {
   splitMessageText,
 } from './message';
 export { encodeMicE } from './mic-e';
-export { nmeaChecksum, readNmeaPoint } from './nmea';
+export { nmeaChecksum, nmeaSentence, readNmeaPoint } from './nmea';
 export { readDecimalWithExponent } from './numbers';
 export {
   type CourseSpeed,

@@ -111,6 +111,11 @@ function readDateTime(date: string, time: string, now: number): number | null {
   return Date.UTC(inCentury, month - 1, day, hours, minutes, seconds);
 }
 
+/** A whole sentence out of what stands between its "$" and its "*". */
+export function nmeaSentence(body: string): string {
+  return `$${body}*${nmeaChecksum(body).toString(16).toUpperCase().padStart(2, '0')}`;
+}
+
 /** Of what stands between the "$" and the "*" of a sentence. */
 export function nmeaChecksum(text: string): number {
   let sum = 0;

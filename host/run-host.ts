@@ -9,10 +9,10 @@ import { CannotStart } from './cannot-start';
 import { CommandTable } from './command-table';
 import { backEndCommands } from './commands/back-end';
 import { bleCommands } from './commands/ble';
-import { osCommands } from './commands/bluetooth-serial';
 import { databaseCommands } from './commands/database';
 import { type NoticesShownBy, notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
+import { osCommands } from './commands/os';
 import { serialCommands } from './commands/serial';
 import { tcpCommands } from './commands/tcp';
 import { holdDataDirectory, usualDataDirectory } from './data-directory';
@@ -70,7 +70,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(tcpCommands(commands.emit));
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
-  commands.add(osCommands());
+  commands.add(osCommands(commands.emit));
   const notifications = notificationCommands(commands.emit, () => openPage());
   commands.add(notifications);
 

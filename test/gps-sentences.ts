@@ -1,17 +1,12 @@
-import { nmeaChecksum } from '../core';
-
-/** A whole sentence out of what stands between its "$" and its "*". */
-export function nmea(body: string): string {
-  return `$${body}*${nmeaChecksum(body).toString(16).toUpperCase().padStart(2, '0')}`;
-}
+import { nmeaSentence } from '../core';
 
 /** What a receiver near Munich says each second, from this second of the day on. */
 export function gpsSecond(second: number): string {
   const time = `12${String(Math.floor(second / 60)).padStart(2, '0')}${String(second % 60).padStart(2, '0')}.00`;
   const place = '4808.7500,N,01137.5000,E';
   return [
-    nmea(`GPGGA,${time},${place},1,09,1.2,520.0,M,47.0,M,,`),
-    nmea(`GPRMC,${time},A,${place},10.0,360.0,261226,,,A`),
+    nmeaSentence(`GPGGA,${time},${place},1,09,1.2,520.0,M,47.0,M,,`),
+    nmeaSentence(`GPRMC,${time},A,${place},10.0,360.0,261226,,,A`),
     '',
   ].join('\r\n');
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { latin1ToBytes } from '../../core';
+import { latin1ToBytes, nmeaSentence } from '../../core';
 import { DrivenTime, settled } from '../../test/driven-time';
-import { gpsSecond, nmea } from '../../test/gps-sentences';
+import { gpsSecond } from '../../test/gps-sentences';
 import { DesktopGpsReceiver } from './desktop-gps';
 import type { GpsLinkHandlers, GpsLinks, GpsPortChoice } from './gps-links';
 import { type DesktopGpsSetting, NO_DESKTOP_GPS } from './gps-setting';
@@ -82,7 +82,7 @@ test('a fix is fresh for 5 seconds, and the log isn’t filled by one that comes
   const seen: number[] = [];
   shack.receiver.onFix(({ timestamp }) => seen.push(timestamp));
   await shack.set({ baud: 9600 });
-  const noFix = () => shack.say(`${nmea('GPGGA,121500,,,,,0,03,,,M,,M,,')}\r\n`);
+  const noFix = () => shack.say(`${nmeaSentence('GPGGA,121500,,,,,0,03,,,M,,M,,')}\r\n`);
   for (let second = 0; second < 62; second += 2) {
     if (second % 4 === 0) shack.say(gpsSecond(second));
     else noFix();

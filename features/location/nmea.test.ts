@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nmea } from '../../test/gps-sentences';
+import { nmeaSentence as nmea } from '../../core';
 import { NmeaFixTracker } from './nmea-fixes';
 import { nmeaChecksumOk, parseNmeaSentence } from './nmea-sentences';
 

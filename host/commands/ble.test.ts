@@ -11,7 +11,7 @@ import { frameOf } from '../../test/frame-of';
 import { lendHostCommands } from '../../test/host-bridge';
 import { QUICK_RECONNECT } from '../../test/transport-contract';
 import { bleCommands } from './ble';
-import { osCommands } from './bluetooth-serial';
+import { osCommands } from './os';
 
 const HEARD = 'M0ABC-9>APRS,WIDE1-1:>over here';
 const SENT = 'N1CALL-5>APRS:>and here, in more than one piece';

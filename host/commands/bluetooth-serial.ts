@@ -1,24 +1,12 @@
 import { readdir, readFile } from 'node:fs/promises';
 import type { BluetoothRadio, LinuxBluetoothList } from '../../links/desktop-serial';
 import { BlueZ } from '../bluez';
-import { type CommandGroup, forWindows } from '../command';
+import { type CommandGroup, forStation } from '../command';
 
 const SERIAL_PORT_PROFILE = '00001101-0000-1000-8000-00805f9b34fb';
 
-/** What only one operating system has, behind one command: a host without it says so like for any other command. */
-const OS_COMMANDS = new Map([['bluetooth_serial_list', listBluetoothSerial]]);
-
-export function osCommands(): CommandGroup {
-  return {
-    commands: {
-      os_invoke: forWindows((args) => {
-        const name = args.text('name');
-        const command = process.platform === 'linux' ? OS_COMMANDS.get(name) : undefined;
-        if (!command) throw new Error(`no command called "${name}"`);
-        return command();
-      }),
-    },
-  };
+export function bluetoothSerialCommands(): CommandGroup {
+  return { commands: { bluetooth_serial_list: forStation(listBluetoothSerial) } };
 }
 
 /** Linux gives a paired radio a serial port only when somebody binds one to it. */
