@@ -3,7 +3,7 @@ import type { Feature, FeatureCollection, StyleLayer } from '../../native/map-vi
 import type { AprsObject, Station } from '../../storage';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
 import type { MapLayers } from './map-options';
-import type { StationFades } from './station-fades';
+import { NO_FADES, type StationFades } from './station-fades';
 import { symbolImageRef } from './symbol-images';
 
 /** Stations and objects as the map's marks, and how marks, trails and the own position are drawn. */
@@ -22,44 +22,70 @@ export function buildMarkerFeatures(
   stations: readonly Station[],
   objects: readonly AprsObject[],
   layers: Pick<MapLayers, 'stations' | 'objects'>,
-  fades?: StationFades,
+  fades: StationFades = NO_FADES,
 ): MarkerFeatureSet {
-  const features: Feature[] = [];
-  const needed = new Set<string>();
-
-  function add({ longitude, latitude, symbol }: Station | AprsObject, properties: Record<string, unknown>) {
-    const images = symbolImageRef(symbol?.code, symbol?.table);
-    if (images) {
-      properties.icon = images.icon;
-      needed.add(images.icon);
-    } else {
-      properties.plain = 'yes';
-    }
-    if (images?.overlay) {
-      properties.overlay = images.overlay;
-      needed.add(images.overlay);
-    }
-    features.push({
-      type: 'Feature',
-      properties,
-      geometry: { type: 'Point', coordinates: [longitude!, latitude!] },
-    });
-  }
-
-  if (layers.objects) {
-    for (const object of sortedBy(objects, ({ name }) => name)) add(object, { kind: 'object', label: object.name });
-  }
-  if (layers.stations) {
-    for (const station of sortedBy(stations, ({ callsign }) => callsign)) {
-      const properties: Record<string, unknown> = { kind: 'station', label: station.callsign };
-      if (station.micEStatus === 'Emergency') properties.alert = 'emergency';
-      const opacity = fades?.get(station.callsign);
-      if (opacity !== undefined) properties.o = opacity;
-      add(station, properties);
-    }
-  }
+  const features = [
+    ...(layers.objects ? sortedBy(objects, ({ name }) => name).map(objectFeature) : []),
+    ...(layers.stations
+      ? sortedBy(stations, ({ callsign }) => callsign).map((station) => stationFeature(station, fades))
+      : []),
+  ];
   if (features.length === 0) return NO_MARKERS;
+  const needed = new Set<string>();
+  for (const { properties } of features) {
+    if (properties.icon) needed.add(properties.icon);
+    if (properties.overlay) needed.add(properties.overlay);
+  }
   return { geojson: { type: 'FeatureCollection', features }, needed: [...needed].sort() };
+}
+
+interface MarkerProperties extends Readonly<Record<string, unknown>> {
+  readonly kind: 'station' | 'object';
+  readonly label: string;
+  readonly alert?: 'emergency';
+  /** The opacity of a station that fades. */
+  readonly o?: number;
+  readonly plain?: 'yes';
+  readonly icon?: string;
+  readonly overlay?: string;
+}
+
+interface MarkerFeature extends Feature {
+  readonly properties: MarkerProperties;
+}
+
+/** The last mark of each station and object. Most are the same from one drawing to the next. */
+const marked = new WeakMap<Station | AprsObject, MarkerFeature>();
+
+function stationFeature(station: Station, fades: StationFades): MarkerFeature {
+  const opacity = fades.get(station.callsign);
+  const known = marked.get(station);
+  if (known && known.properties.o === opacity) return known;
+  return markerFeature(station, {
+    kind: 'station',
+    label: station.callsign,
+    ...(station.micEStatus === 'Emergency' && { alert: 'emergency' }),
+    ...(opacity !== undefined && { o: opacity }),
+  });
+}
+
+function objectFeature(object: AprsObject): MarkerFeature {
+  return marked.get(object) ?? markerFeature(object, { kind: 'object', label: object.name });
+}
+
+function markerFeature(of: Station | AprsObject, properties: MarkerProperties): MarkerFeature {
+  const images = symbolImageRef(of.symbol?.code, of.symbol?.table);
+  const drawn = images
+    ? { icon: images.icon, ...(images.overlay !== null && { overlay: images.overlay }) }
+    : { plain: 'yes' as const };
+  const feature: MarkerFeature = {
+    type: 'Feature',
+    id: `${properties.kind}:${properties.label}`,
+    properties: { ...properties, ...drawn },
+    geometry: { type: 'Point', coordinates: [of.longitude!, of.latitude!] },
+  };
+  marked.set(of, feature);
+  return feature;
 }
 
 function sortedBy<T>(items: readonly T[], nameOf: (item: T) => string): readonly T[] {

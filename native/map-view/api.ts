@@ -16,6 +16,8 @@ interface Shape<Type, Coordinates> {
 
 export interface Feature {
   readonly type: 'Feature';
+  /** Where every feature of a collection has its own, a change of some leaves the others alone. */
+  readonly id?: string;
   readonly properties: Readonly<Record<string, unknown>>;
   readonly geometry: Geometry;
 }

@@ -20,6 +20,7 @@ import type {
   MapViewProps,
   RasterTiles,
 } from './api';
+import { type FeatureChanges, featureChanges } from './feature-changes';
 import { PAGE_FONTS } from './page-fonts';
 
 /** The build puts it beside the page. */
@@ -176,7 +177,7 @@ export class PageMap {
     const before = this.drawn.get(id);
     this.drawn.set(id, overlay);
     if (!before) this.map.addSource(id, sourceOf(data));
-    else if (before.data !== data && 'type' in data) void this.map.getSource<GeoJSONSource>(id)?.setData(geoJson(data));
+    else if (before.data !== data) this.changeData(id, before.data, data);
     if (before?.layers === layers) return;
 
     const known = new Map(before?.layers.map((layer) => [layer.id, layer]));
@@ -190,6 +191,15 @@ export class PageMap {
       next = layer.id;
     }
     for (const name of known.keys()) this.map.removeLayer(name);
+  }
+
+  private changeData(id: string, before: MapOverlay['data'], after: MapOverlay['data']): void {
+    const source = this.map.getSource<GeoJSONSource>(id);
+    if (!source || !('type' in before && 'type' in after)) return;
+    // Thousands of stations are on the map, and a few of them move.
+    const changes = featureChanges(before, after);
+    if (!changes) void source.setData(lent(after));
+    else if (changes.add.length + changes.remove.length > 0) void source.updateData(lent(changes));
   }
 
   private erase({ id, layers }: MapOverlay): void {
@@ -261,11 +271,11 @@ function forPage({ glyphs: _, ...style }: MapStyle): GlStyle {
 }
 
 function sourceOf(data: FeatureCollection | RasterTiles): GlSource {
-  if ('type' in data) return { type: 'geojson', data: geoJson(data) };
+  if ('type' in data) return { type: 'geojson', data: lent(data) };
   return { ...data, type: 'raster', tiles: [...data.tiles] };
 }
 
-/** The same record; the map's own type allows changing it, which it doesn't do. */
-function geoJson(data: FeatureCollection): Exclude<Parameters<GeoJSONSource['setData']>[0], string> {
-  return data as unknown as Exclude<Parameters<GeoJSONSource['setData']>[0], string>;
+/** As the map takes it: its own types allow changing what it is given, which it doesn't do. */
+function lent<T>(data: FeatureCollection | FeatureChanges): T {
+  return data as unknown as T;
 }
