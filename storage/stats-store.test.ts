@@ -57,6 +57,19 @@ test('sums add up, the farthest stays, and a station counts once a day', async (
   expect(await statistics.farthest('heard')).toEqual({ call: 'Q0ABC-7', meters: 5 });
 });
 
+test('a long roster is counted in steps, and a station of two devices once', async () => {
+  const { statistics, db } = store;
+  for (const [device, from] of Object.entries({ car: 0, home: 7000 })) {
+    await db.execute(
+      `WITH RECURSIVE numbers (i) AS (SELECT ${from} UNION ALL SELECT i + 1 FROM numbers WHERE i < ${from + 14_999})
+       INSERT INTO stats_calls SELECT '${device}', 'heard', 'Q' || i || 'X', i, ${NOON} + i, 1, NULL FROM numbers`,
+    );
+  }
+  expect(await statistics.roster('heard', { scope: 'all' })).toEqual({ seen: 22_000, fresh: 22_000 });
+  expect(await statistics.roster('heard', { scope: 'all', since: 7000 })).toEqual({ seen: 22_000, fresh: 15_000 });
+  expect(await statistics.roster('heard')).toEqual({ seen: 0, fresh: 0 });
+});
+
 test('a flush that fails loses and doubles nothing', async () => {
   const { statistics } = store;
   statistics.note('txRf', 2, NOON);

@@ -215,12 +215,11 @@ function Header({ period, onPeriod, filter, onFilter, scope }: HeaderProps) {
     <View style={[styles.header, short && SHORT_HEADER]}>
       <View style={styles.row}>
         <TabTitle title={t('dashboard.title')} />
-        {oneRow && !short && scopes}
         {oneRow && periods}
         {filters}
       </View>
       {!oneRow && <View style={styles.choice}>{periods}</View>}
-      {(!oneRow || short) && scopes && <View style={styles.choice}>{scopes}</View>}
+      {scopes && <View style={styles.choice}>{scopes}</View>}
     </View>
   );
 }

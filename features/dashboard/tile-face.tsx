@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { Text, type TextStyle, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, useTheme } from '../../ui';
 import { useSeriesColors } from './bars';
@@ -10,6 +10,8 @@ const PADDING = 12;
 /** Of the type size: no figure of the heading face is wider. */
 const FIGURE_WIDTH = 0.62;
 const UNIT_WIDTH = 34;
+/** With figures of this size, what is said about them grows too. */
+const READ_FROM_AFAR = 34;
 
 export interface TileFaceProps {
   readonly shape: TileShape;
@@ -42,18 +44,19 @@ export function TileFace({
 }: TileFaceProps) {
   const styles = useStyles();
   const { type } = useTheme();
+  const words = figureSize >= READ_FROM_AFAR ? styles.largeWords : type.caption;
   const beside = shape === 'wide' && children;
   const room = (width - 2 * PADDING) * (beside ? 0.4 : 1);
   const figure = <Figure figures={figures} rfOnly={rfOnly} room={room} size={figureSize} />;
-  const detail = <Detail figures={figures} coloured={coloured} />;
+  const detail = <Detail figures={figures} coloured={coloured} words={words} />;
   return (
     <View pointerEvents="box-none" style={styles.face}>
       <View pointerEvents="none" aria-hidden style={styles.head}>
-        <Text numberOfLines={1} style={[type.caption, styles.label]}>
+        <Text numberOfLines={1} style={[words, styles.label]}>
           {label}
         </Text>
         {dates !== null && (
-          <Text numberOfLines={1} style={styles.dates}>
+          <Text numberOfLines={1} style={[words, styles.dates]}>
             {dates}
           </Text>
         )}
@@ -115,14 +118,17 @@ function Figure({ figures, rfOnly, room, size }: FigureProps) {
   );
 }
 
-function Detail({ figures, coloured }: Pick<TileFaceProps, 'figures' | 'coloured'>) {
+interface DetailProps extends Pick<TileFaceProps, 'figures' | 'coloured'> {
+  readonly words: TextStyle;
+}
+
+function Detail({ figures, coloured, words }: DetailProps) {
   const styles = useStyles();
-  const { type } = useTheme();
   const colors = useSeriesColors();
   if (!figures || figures.detail === null) return null;
   if (!coloured || !figures.parts) {
     return (
-      <Text pointerEvents="none" aria-hidden numberOfLines={1} style={type.caption}>
+      <Text pointerEvents="none" aria-hidden numberOfLines={1} style={words}>
         {figures.detail}
       </Text>
     );
@@ -132,7 +138,7 @@ function Detail({ figures, coloured }: Pick<TileFaceProps, 'figures' | 'coloured
       {figures.parts.map((part, index) => (
         <View key={colors[index]} style={styles.part}>
           <View style={[styles.swatch, { backgroundColor: colors[index] }]} />
-          <Text numberOfLines={1} style={type.caption}>
+          <Text numberOfLines={1} style={words}>
             {part}
           </Text>
         </View>
@@ -141,16 +147,15 @@ function Detail({ figures, coloured }: Pick<TileFaceProps, 'figures' | 'coloured
   );
 }
 
-const useStyles = makeStyles(({ colors }) => ({
+const useStyles = makeStyles(({ colors, type }) => ({
   face: { flex: 1, paddingHorizontal: PADDING, paddingTop: 9, paddingBottom: 10 },
+  largeWords: { ...type.body, color: colors.neutral700 },
   head: { flexDirection: 'row', justifyContent: 'space-between', gap: 6 },
   // Long dates take the label's room before they lose any.
   label: { flexShrink: 1000 },
   dates: {
     flexShrink: 1,
     fontFamily: fonts.bodySemi,
-    fontSize: 11.5,
-    lineHeight: 16,
     color: colors.brand600,
   },
   beside: { flex: 1, flexDirection: 'row', gap: 10 },
