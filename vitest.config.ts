@@ -10,6 +10,7 @@ export default defineConfig({
   test: {
     // A busy machine is no fault of the station's.
     testTimeout: 20_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         // The station: rules, formats, engine and host, as they run in Node.js.

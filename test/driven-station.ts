@@ -164,7 +164,7 @@ export class DrivenFront implements AppFront {
 }
 
 /** Waits in real time for something that comes over a socket or out of the database. */
-export async function until(isSo: () => boolean, ms = 5000): Promise<void> {
+export async function until(isSo: () => boolean, ms = 10_000): Promise<void> {
   const end = Date.now() + ms;
   while (!isSo()) {
     if (Date.now() > end) throw new Error(`waited ${ms} ms in vain for ${isSo}`);

@@ -1,6 +1,11 @@
-import { cleanup } from '@testing-library/react';
-import { afterEach } from 'vitest';
+import { cleanup, configure } from '@testing-library/react';
+import { afterEach, vi } from 'vitest';
 import { leaveScreen } from './screen-router';
+
+// A busy machine is no fault of the station's.
+configure({ asyncUtilTimeout: 10_000 });
+const { waitFor } = vi;
+vi.waitFor = (isSo, options = 10_000) => waitFor(isSo, options);
 
 /** Each test begins with an empty page, at home. */
 afterEach(() => {

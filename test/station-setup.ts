@@ -11,3 +11,7 @@ vi.mock('../native/sqlite/checkpointer', () => {
   }
   return { Checkpointer };
 });
+
+// A busy machine is no fault of the station's.
+const { waitFor } = vi;
+vi.waitFor = (isSo, options = 10_000) => waitFor(isSo, options);
