@@ -33,7 +33,7 @@ export class DesktopHost {
       stdio: ['ignore', 'pipe', 'inherit'],
       env: {
         ...process.env,
-        NODE_OPTIONS: `--import ${new URL('towards-fake-server.mjs', import.meta.url)}`,
+        NODE_OPTIONS: '--import ./test/browser/towards-fake-server.mjs',
         ...environment,
       },
     });
