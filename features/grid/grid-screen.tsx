@@ -31,6 +31,7 @@ const SETTLED_MS = 1500;
 /** The station's own grid square, and how far it is to another one or to a station. */
 export function GridScreen() {
   const shared = useShared();
+  const { type } = useTheme();
   const t = useT();
   const units = useUnits();
   const { here, asked } = useGridHere();
@@ -61,17 +62,14 @@ export function GridScreen() {
             returnKeyType="done"
             style={shared.input}
           />
-          <Hint />
-          <Answer lookup={lookup} here={here} />
+          <View>
+            <Text style={type.caption}>{t('grid.qrb.hint')}</Text>
+            <Answer lookup={lookup} here={here} />
+          </View>
         </View>
       </ScrollView>
     </SettingsPage>
   );
-}
-
-function Hint() {
-  const { type } = useTheme();
-  return <Text style={type.caption}>{useT()('grid.qrb.hint')}</Text>;
 }
 
 function NoSquare({ asked }: { readonly asked: boolean }) {
@@ -105,6 +103,7 @@ function OwnSquare({ here: { grid, callsign } }: { readonly here: GridHere }) {
 }
 
 function Answer({ lookup, here }: { readonly lookup: GridLookup; readonly here: GridHere | null }) {
+  const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const units = useUnits();
@@ -127,7 +126,7 @@ function Answer({ lookup, here }: { readonly lookup: GridLookup; readonly here: 
   const text = advice();
   return (
     <View aria-live="polite">
-      {text !== null && <Text style={type.secondary}>{text}</Text>}
+      {text !== null && <Text style={[type.secondary, styles.answer]}>{text}</Text>}
       {lookup.kind === 'target' && here && <Range target={lookup.target} here={here} />}
     </View>
   );
@@ -141,7 +140,7 @@ function Range({ target, here }: { readonly target: GridTarget; readonly here: G
   const units = useUnits();
   const { range, heading } = describeGridRange(here, target, units);
   return (
-    <View style={styles.lines}>
+    <View style={[styles.lines, styles.answer]}>
       <View style={styles.square}>
         <Text selectable style={styles.locator}>
           {target.grid}
@@ -188,6 +187,7 @@ function useCountedLookup(lookup: GridLookup): void {
 
 const useStyles = makeStyles(({ colors }) => ({
   lines: { gap: 4 },
+  answer: { marginTop: 10 },
   square: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, rowGap: 4 },
   locator: { fontFamily: fonts.monoSemi, fontSize: 28, lineHeight: 36, color: colors.text },
   range: { fontFamily: fonts.monoSemi, fontSize: 18, lineHeight: 26, color: colors.text },

@@ -153,7 +153,11 @@ function PortChoice({ setting, save }: PortChoiceProps) {
       </View>
       {isDesktop() && (isNetwork || isTypingAddress) && <GpsdFields setting={setting} save={save} />}
       {isEmpty && <Text style={type.caption}>{t(isDesktop() ? 'gps.port.empty' : 'gps.port.emptyWeb')}</Text>}
-      <View aria-live="polite">{isNotUsb && <Text style={type.caption}>{t('gps.port.notUsb')}</Text>}</View>
+      {isNotUsb && (
+        <Text role="alert" style={type.caption}>
+          {t('gps.port.notUsb')}
+        </Text>
+      )}
       <View style={styles.buttons}>
         {!isDesktop() && <SmallButton label={t('gps.chooseWeb')} onPress={() => detached('gps.choose', pick())} />}
         <SmallButton label={t('channel.rescan')} onPress={() => void reread()} />

@@ -34,9 +34,11 @@ export function addressIn(regions: readonly Region[], latitude: number, longitud
   }
   if (!found) return null;
   const [country, region, towns] = found.region;
+  const town = towns.split('|')[found.town] ?? null;
   const isClose = nearest * KM_PER_HUNDREDTH <= TOWN_KM;
   return {
-    city: isClose ? (towns.split('|')[found.town] ?? null) : null,
+    // Some cities are a region of their own.
+    city: isClose && town !== region ? town : null,
     subregion: null,
     region,
     // The other names are in English, or as the people there write them.
