@@ -69,9 +69,13 @@ export function selectPoint(point: TrackPoint | null): MapChange {
   };
 }
 
-/** The same from the map, where the sheet then turns to the point. */
+/** The same from the map, where the sheet then opens on the point. */
 export function showPoint(point: TrackPoint): MapChange {
-  return (state) => ({ ...selectPoint(point)(state), showPoint: state.showPoint + 1 });
+  return (state) => ({
+    ...selectPoint(point)(state),
+    showPoint: state.showPoint + 1,
+    sheet: state.sheet === 'peek' ? 'open' : state.sheet,
+  });
 }
 
 type WithoutToken<Request> = Request extends unknown ? Omit<Request, 'token'> : never;
@@ -96,11 +100,8 @@ export function takeTrack(callsign: string, track: readonly TrackPoint[]): MapCh
       return { ...state, selection: { ...selection, track, point: kept, wantedPacket: null } };
     }
     const shown = showPoint(wanted)({ ...state, selection: { ...selection, track, wantedPacket: null } });
-    // The packet's own position may lie beside the point by what the sender left out of it.
-    const { focus } = state;
-    const isElsewhere =
-      focus && 'station' in focus && focus.at && !(focus.at[0] === wanted.longitude && focus.at[1] === wanted.latitude);
-    return isElsewhere ? focusOn({ station: focus.station, at: [wanted.longitude, wanted.latitude] })(shown) : shown;
+    // The sheet has opened over what the map was looking at.
+    return focusOn({ station: selection.station, at: [wanted.longitude, wanted.latitude] })(shown);
   };
 }
 

@@ -38,7 +38,7 @@ export function DetailSheet({ children, peek, actions, ...props }: DetailSheetPr
   const swipe = useSwipe({ height, onHeightChange, onClose });
   return (
     <SheetSurface label={label} height={height}>
-      <View {...(wide ? undefined : swipe)}>
+      <View {...(wide ? undefined : swipe)} style={wide ? undefined : styles.swiped}>
         <SheetGrip />
         <View style={styles.header}>
           <Touchable
@@ -185,6 +185,8 @@ const useStyles = makeStyles(({ colors, shadowLg }) => ({
     borderTopRightRadius: radius.sheet,
   },
   panel: { width: PANEL_WIDTH, borderRadius: radius.card, borderWidth: 1, borderColor: colors.border },
+  // A mouse that drags would mark the text instead.
+  swiped: { userSelect: 'none' } as object,
   grip: { alignItems: 'center', paddingTop: 8, paddingBottom: 2 },
   handle: { cursor: 'move', paddingBottom: 6 } as object,
   bar: { width: 38, height: 4, borderRadius: radius.pill, backgroundColor: colors.neutral400 },
