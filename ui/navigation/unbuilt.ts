@@ -6,7 +6,6 @@ type Place = NavKey | `/settings/${string}` | 'global-stations';
 
 /** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
-  'map',
   'services',
   'ota',
   'nets',
