@@ -1,0 +1,155 @@
+import { act, fireEvent, screen, within } from '@testing-library/react';
+import { useEffect, useImperativeHandle } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type AppConfig, DEFAULT_CONFIG, patchedConfig, patchOf } from '../../config/app-config';
+import type { AppEngine } from '../../engine/app-engine';
+import type { StationServices } from '../../engine/station';
+import { type StillEngine, stillEngine } from '../../engine/still-engine';
+import { EngineContext } from '../../engine/use-engine';
+import { StationContext } from '../../engine/use-station';
+import type { LngLat, MapViewProps } from '../../native/map-view/api';
+import { Published } from '../../seam/service';
+import type { AprsObject, Station } from '../../storage';
+import { renderScreen } from '../../test/render-screen';
+import { leaveScreen, place, visits } from '../../test/screen-router';
+import { setAnimations } from '../../ui/motion';
+import { MapScreen } from './map-screen';
+
+// The map itself needs a graphics card: this one tells what it is given, and is touched by calling what it was told.
+const drawn = vi.hoisted(() => ({ map: null as MapViewProps | null }));
+vi.mock('../../native/map-view', () => {
+  function MapView(props: MapViewProps) {
+    drawn.map = props;
+    useImperativeHandle(props.ref, () => ({ easeTo: async () => {} }), []);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: it comes to rest once
+    useEffect(() => props.onSettle?.({ ...props.home, bearing: 0 }), []);
+    return null;
+  }
+  return { maplibre: () => ({ MapView }) };
+});
+
+beforeEach(() => setAnimations(false));
+afterEach(leaveScreen);
+
+function heard(callsign: string, longitude: number): Station {
+  const now = Date.now();
+  return {
+    callsign,
+    symbol: { table: '/', code: '>' },
+    latitude: 48,
+    longitude,
+    ambiguity: null,
+    lastHeardAt: now,
+    firstHeardAt: now,
+    lastPositionAt: now,
+    packetCount: 3,
+    heardRF: true,
+    heardInternet: false,
+    heardOn: ['tnc'],
+    micEStatus: null,
+    lastTocall: null,
+    comment: null,
+    pinned: false,
+  } as unknown as Station;
+}
+
+const OBJECT = { ...heard('', 17), name: 'Rest 3', owner: 'N3CALL', live: true } as unknown as AprsObject;
+
+function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {}): StillEngine {
+  const engine: StillEngine = stillEngine(
+    {
+      config: { ...DEFAULT_CONFIG, callsign: 'N1CALL', ...config },
+      async updateConfig(change) {
+        const patch = patchOf(change, engine.engine.get().config);
+        if (patch) engine.show({ config: patchedConfig(engine.engine.get().config, patch) });
+      },
+      stationTracks: async () => new Map(),
+      stationTrack: async () => [],
+      listPackets: async () => [],
+      messagesFor: async () => [],
+      stationTrackFull: async () => [],
+      stationSsids: async () => [],
+      lookupDevice: () => null,
+      ...change,
+    },
+    { stations: { stations: [heard('N2CALL', 16), heard('N3CALL-9', 16.5)], objects: [OBJECT] } },
+  );
+  const location = {
+    place: new Published({ position: null, measured: null, home: null }),
+    source: new Published(null),
+    askForPermission: async () => ({ granted: false }),
+  };
+  renderScreen(
+    <StationContext value={{ location } as unknown as StationServices}>
+      <EngineContext value={engine}>
+        <MapScreen />
+      </EngineContext>
+    </StationContext>,
+  );
+  return engine;
+}
+
+const touch = (at: LngLat) => act(async () => drawn.map?.onPress?.(at));
+
+test('a touched station or object shows its sheet, and a touch beside them closes it', async () => {
+  showMap();
+  await touch([16.5, 48]);
+  const sheet = screen.getByRole('region', { name: 'N3CALL-9' });
+  fireEvent.click(within(sheet).getByRole('button', { name: 'Message N3CALL-9' }));
+  expect(visits).toMatchObject([{ how: 'push', to: { params: { id: 'direct:N3CALL', to: 'N3CALL-9' } } }]);
+  expect(screen.queryByRole('region')).toBeNull();
+
+  await touch([17, 48]);
+  expect(screen.getByRole('region', { name: 'Rest 3' }).textContent).toContain('placed by N3CALL · 3 reports');
+  await touch([20, 40]);
+  expect(screen.queryByRole('region')).toBeNull();
+});
+
+test('a place that was pressed long becomes a beacon that is off, and opens its editor', async () => {
+  const engine = showMap();
+  await act(async () => drawn.map?.onLongPress?.([16.1234567, 48.5]));
+  await act(async () => fireEvent.click(screen.getByText('Place an object')));
+  expect(engine.engine.get().config.beacons.at(-1)).toMatchObject({
+    id: 'beacon-1',
+    name: 'Object 1',
+    enabled: false,
+    fixedLongitude: 16.12346,
+  });
+  expect(visits).toEqual([{ how: 'push', to: '/radio/beacon/beacon-1' }]);
+});
+
+test('an address opens a station once, also one that the filter hides', async () => {
+  place.params = { focus: 'n2call', at: '1' };
+  const engine = showMap({ viewFilter: { ...stillEngine().engine.get().viewFilter, pinnedOnly: true } });
+  expect(screen.getByRole('region', { name: 'N2CALL' })).toBeTruthy();
+  await touch([20, 40]);
+  await act(async () => engine.show({ configVersion: 7 }));
+  expect(screen.queryByRole('region')).toBeNull();
+});
+
+test('the panel switches the layers that there are', async () => {
+  const engine = showMap();
+  fireEvent.click(screen.getByRole('button', { name: 'Map layers' }));
+  expect(screen.queryByRole('checkbox', { name: 'Space station' })).toBeNull();
+  await act(async () => fireEvent.click(screen.getByRole('checkbox', { name: 'Trails' })));
+  await act(async () => fireEvent.click(screen.getByRole('radio', { name: 'Beacon' })));
+  const { mapLayers, mapFollowSource } = engine.engine.get().config;
+  expect([mapLayers, mapFollowSource]).toEqual([{ ...DEFAULT_CONFIG.mapLayers, trails: false }, 'beacon']);
+});
+
+test('the beacon button says how it went, and offers to take over from another device', async () => {
+  const answers = ['No position yet.', null];
+  const beaconNow = vi.fn(async () => answers.shift() ?? null);
+  const engine = showMap({ beaconNow, takeOverStation: async () => true });
+  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+  await press('Beacon now');
+  expect(screen.getByText('No position yet.')).toBeTruthy();
+  await press('Beacon now');
+  expect(screen.getByText('Beacon sent')).toBeTruthy();
+
+  await act(async () => engine.show({ leaseHolder: 'Phone' }));
+  await press('Beaconing from Phone.');
+  expect(beaconNow).toHaveBeenCalledTimes(2);
+  await press('Take over and beacon');
+  expect(beaconNow).toHaveBeenCalledTimes(3);
+});
