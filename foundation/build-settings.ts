@@ -24,6 +24,18 @@ export const SUPPORT_EMAIL: string = process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? ''
 export const CALLSIGN_DATABASE: string = process.env.EXPO_PUBLIC_CALLSIGN_DATABASE ?? 'https://www.qrz.com';
 export const APRS_LOOKUP_SITE: string = process.env.EXPO_PUBLIC_APRS_LOOKUP_SITE ?? '';
 
+/** The site of the on-the-air programme, without a slash at the end. */
+export const ON_THE_AIR_SITE: string = process.env.EXPO_PUBLIC_ON_THE_AIR_SITE ?? '';
+
+/** The site that lists the nets, for links into it: scheme and host. */
+export const NETS_SITE: string = process.env.EXPO_PUBLIC_NETS_SITE ?? '';
+
+/** The callsign and SSID of the all-in-one bot, which one operator runs. A build that names none leaves the bot out. */
+export const UTILITY_BOT: string = process.env.EXPO_PUBLIC_UTILITY_BOT ?? '';
+
+/** Who tells the orbit of the space station, without a slash at the end. */
+export const ORBIT_SERVICE_URL: string = process.env.EXPO_PUBLIC_ORBIT_SERVICE_URL ?? 'https://celestrak.org';
+
 /** Where the back-end lists the map files that there are: a whole address. */
 export const MAP_MANIFEST_URL: string = process.env.EXPO_PUBLIC_MAP_MANIFEST_URL ?? '';
 

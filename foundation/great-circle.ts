@@ -25,7 +25,7 @@ export function bearingDegrees(a: LatLon, b: LatLon): number {
     Math.sin(eastward) * Math.cos(to),
     Math.cos(from) * Math.sin(to) - Math.sin(from) * Math.cos(to) * Math.cos(eastward),
   );
-  return fullTurn((bearing * 180) / Math.PI);
+  return fullTurn(degrees(bearing));
 }
 
 /** Degrees brought into one turn, from 0 up to but not including 360. */
@@ -33,6 +33,10 @@ export function fullTurn(degrees: number): number {
   return ((degrees % 360) + 360) % 360;
 }
 
-function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
+export function radians(angle: number): number {
+  return (angle * Math.PI) / 180;
+}
+
+export function degrees(angle: number): number {
+  return (angle * 180) / Math.PI;
 }

@@ -1,9 +1,9 @@
 import { noteApp } from '../../foundation/app-log';
 import { HOSTED_MAP_URL } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
+import { within } from '../../foundation/within';
 import { Published } from '../../seam/service';
 import { cachedManifest, DEFAULT_MANIFEST, type MapManifest, refreshManifest } from './map-manifest';
-import { within } from './within';
 
 /** Where every map of the app gets its basemap from: chosen once, for all of them. */
 

@@ -1,7 +1,7 @@
 import { MAP_FILES_URL, MAP_MANIFEST_URL } from '../../foundation/build-settings';
 import { isRecord } from '../../foundation/json';
 import { stateFile } from '../../foundation/state-file';
-import { within } from './within';
+import { within } from '../../foundation/within';
 
 /** Which map files there are: one of the whole world for drawing online, and regions to download. */
 export interface MapManifest {
