@@ -1,15 +1,22 @@
 import { findIssBeaconProfile, ISS_BEACON_INTERVAL_SECONDS } from '../features/beacon/beacon-profile';
+import { issLookAngles } from '../features/iss/orbit';
+import { passesToAlert, prunePicks } from '../features/iss/pass-alerts';
+import { ISS_PASSES_DAYS, nextIssPasses } from '../features/iss/pass-search';
 import type { Holdings } from './holdings';
 import type { IssPassesModule } from './modules';
 
-const PICKED_HOURS = 120;
 const ALERTED_HOURS = 24;
-const MIN_ELEVATION = 10;
+/** A station that runs for days needs new plans, and one that moves does so sooner. */
+const PLAN_EVERY_MS = 3_600_000;
+/** Passes can be picked from the long list. */
+const PICKED_HOURS = ISS_PASSES_DAYS * 24;
 
 /** What the station does for the space station: beacons while it is overhead, and notices before its passes. */
 export class IssPasses implements IssPassesModule {
   private readonly engine: Holdings;
   private beaconedAt = 0;
+  /** Passes are to be told of once the station knows where it is. */
+  private lacksPlace = false;
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -17,7 +24,8 @@ export class IssPasses implements IssPassesModule {
 
   start(): void {
     const { engine } = this;
-    const sync = () => engine.detach('iss.passAlerts', () => this.syncIssPassAlerts());
+    const sync = () => this.planSoon();
+    engine.every(PLAN_EVERY_MS, 'iss.passAlerts', () => this.syncIssPassAlerts());
     engine.follow(
       ({ config }) => [
         config.issPassAlerts,
@@ -32,7 +40,7 @@ export class IssPasses implements IssPassesModule {
         return undefined;
       },
     );
-    engine.whileRunning(engine.features.iss.subscribeTle(sync));
+    engine.whileRunning(engine.features.iss.orbit.subscribe(sync));
     engine.whileRunning(engine.front.watch((inFront) => inFront && sync()));
   }
 
@@ -42,26 +50,29 @@ export class IssPasses implements IssPassesModule {
 
   checkOverhead(): void {
     const { config, features } = this.engine;
-    if (!config.issBeaconWhenHeard) return;
-    const tle = features.iss.currentTle();
     const fix = features.location.cachedFix();
-    if (!tle || !fix) return;
-    const angles = features.iss.lookAngles(tle, this.engine.now(), fix);
-    if (angles && angles.elevation > 0) this.beacon('beacon_on_pass');
+    if (this.lacksPlace && fix) this.planSoon();
+    if (!config.issBeaconWhenHeard) return;
+    const now = this.engine.now();
+    features.iss.ensureIssTle(now);
+    const { tle } = features.iss.orbit.get();
+    const look = tle && fix && issLookAngles(tle, now, fix);
+    if (look && look.elevation > 0) this.beacon('beacon_on_pass');
   }
 
   async syncIssPassAlerts(): Promise<void> {
     const { config, features, notifications } = this.engine;
     const { iss, location } = features;
     const now = this.engine.now();
-    const picks = iss.prunePicks(config.issPassPicks, now);
+    const picks = prunePicks(config.issPassPicks, now);
+    this.lacksPlace = false;
     if (!config.issPassAlerts && picks.length === 0) return notifications.cancelIssPassAlerts();
 
-    iss.ensureTle(now);
-    const tle = iss.currentTle();
+    iss.ensureIssTle(now);
+    const { tle } = iss.orbit.get();
     const fix = location.cachedFix();
+    this.lacksPlace = !fix;
     if (!tle || !fix) return notifications.cancelIssPassAlerts();
-    const hours = picks.length > 0 ? PICKED_HOURS : ALERTED_HOURS;
     const rules = {
       enabled: config.issPassAlerts,
       fromMinute: config.issPassAlertFrom,
@@ -69,8 +80,13 @@ export class IssPasses implements IssPassesModule {
       minElevation: config.issPassAlertMinElevation,
       picks,
     };
-    const passes = iss.passesToAlert(iss.nextPasses(tle, fix, now, hours, MIN_ELEVATION), rules, now);
+    const coming = nextIssPasses(tle, fix, now, picks.length > 0 ? PICKED_HOURS : ALERTED_HOURS);
+    const passes = passesToAlert(coming, rules, now);
     await notifications.scheduleIssPassAlerts(passes, config.issPassAlertLeads, now);
+  }
+
+  private planSoon(): void {
+    this.engine.detach('iss.passAlerts', () => this.syncIssPassAlerts());
   }
 
   private beacon(action: 'beacon_on_hearing' | 'beacon_on_pass'): void {

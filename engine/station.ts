@@ -1,4 +1,6 @@
 import { type DashboardService, dashboardService } from '../features/dashboard/numbers-arrived';
+import type { IssService } from '../features/iss/orbit-service';
+import { issService } from '../features/iss/orbit-store';
 import type { LocationService } from '../features/location/location-service';
 import { type GpsService, gpsService } from '../features/location/station-gps';
 import { stationLocation } from '../features/location/station-location';
@@ -37,6 +39,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly location: LocationService;
   readonly gps: GpsService;
   readonly dashboard: DashboardService;
+  readonly iss: IssService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -78,6 +81,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       location: stationLocation.serviceFor(gone),
       gps: gpsService,
       dashboard: dashboardService,
+      iss: issService,
       mailImages: { load: loadMailImage },
     }),
     stopped: engine.stopped,

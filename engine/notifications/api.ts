@@ -1,6 +1,7 @@
+import type { IssPass } from '../../features/iss/iss-pass';
 import type { UnitSet } from '../../foundation/format-measure';
 import type { Message } from '../../storage';
-import type { IssPass, NetReminder } from '../features/passes-and-nets';
+import type { NetReminder } from '../features/passes-and-nets';
 import type { MobileApproach } from '../features/stations';
 
 /** A path, or a route pattern with its parameters. */
@@ -17,6 +18,9 @@ export interface InboundNotice {
   /** The thread takes replies from the notification. */
   readonly conversation?: boolean;
 }
+
+/** What is told of a pass of the space station. */
+export type PassNotice = Pick<IssPass, 'riseAt' | 'setAt' | 'maxElevation' | 'maxAzimuth'>;
 
 export type DeliveryFailure = 'exhausted' | 'ask' | 'waiting' | 'gave-up';
 
@@ -72,7 +76,7 @@ export interface Notifications {
   dismissPacketCall(callId: number): Promise<void>;
   dismissThread(threadId: string): Promise<void>;
 
-  scheduleIssPassAlerts(passes: readonly IssPass[], leads: readonly number[], now: number): Promise<void>;
+  scheduleIssPassAlerts(passes: readonly PassNotice[], leads: readonly number[], now: number): Promise<void>;
   cancelIssPassAlerts(): Promise<void>;
   scheduleNetReminders(times: readonly number[], group: string, now: number): Promise<void>;
   cancelNetReminders(): Promise<void>;

@@ -56,6 +56,10 @@ export function createDesktopSchedule({ timing, show, onDropped }: DesktopSchedu
       requests.delete(identifier);
       keepTicking();
     },
-    list: () => [...requests.values()],
+    list() {
+      // Whoever asks is about to make a new plan, which leaves out what is due by now.
+      tick();
+      return [...requests.values()];
+    },
   };
 }

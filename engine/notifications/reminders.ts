@@ -1,8 +1,7 @@
 import { compassPoint } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import { TaskQueue } from '../../messaging/task-queue';
-import type { IssPass } from '../features/passes-and-nets';
-import type { Notifications } from './api';
+import type { Notifications, PassNotice } from './api';
 import type { TimedRequest } from './desktop-schedule';
 import type { Poster } from './poster';
 
@@ -59,7 +58,7 @@ export function reminders(poster: Poster): Reminders {
   };
 }
 
-function passAlert({ riseAt, setAt, maxElevation, maxAzimuth }: IssPass, lead: number): TimedRequest {
+function passAlert({ riseAt, setAt, maxElevation, maxAzimuth }: PassNotice, lead: number): TimedRequest {
   return {
     identifier: `iss-pass:${riseAt}:${lead}`,
     title: t('notify.issPass.title', { minutes: lead }),

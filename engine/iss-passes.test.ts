@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import type { IssTle } from '../features/iss/orbit';
+import { Published } from '../seam/service';
+import { DrivenTime } from '../test/driven-time';
+import { startStation } from '../test/start-station';
+import { type CachedFix, fixedLocation } from './features/location';
+import { NO_NOTIFICATIONS, type PassNotice } from './notifications/api';
+
+const HOUR_MS = 3_600_000;
+const MUNICH: CachedFix = { latitude: 48.137, longitude: 11.575, timestamp: 0, fresh: true };
+
+test('a station that runs for days by itself goes on telling of passes', async () => {
+  const time = new DrivenTime();
+  const orbit = new Published<{ readonly tle: IssTle | null }>({ tle: null });
+  let place: CachedFix | null = null;
+  let plan: readonly PassNotice[] | null = null;
+  const station = await startStation({
+    time,
+    config: { issPassAlerts: true, issPassAlertMinElevation: 30, issPassAlertLeads: [10] },
+    features: {
+      iss: { orbit, ensureIssTle() {} },
+      location: { ...fixedLocation(), cachedFix: () => place },
+    },
+    surroundings: {
+      notifications: {
+        ...NO_NOTIFICATIONS,
+        async scheduleIssPassAlerts(passes) {
+          plan = passes;
+        },
+        async cancelIssPassAlerts() {
+          plan = null;
+        },
+      },
+    },
+  });
+  orbit.set({ tle: tleAt(time.now()) });
+  await time.advance(10_000);
+  expect(plan).toBeNull();
+  place = MUNICH;
+  await time.advance(10_000);
+  expect(plan).not.toEqual([]);
+  const firstDay = plan!;
+
+  time.sleep(24 * HOUR_MS);
+  await time.advance(10_000);
+  expect(firstDay.at(-1)!.riseAt).toBeLessThan(time.now());
+  expect(plan!.at(-1)!.riseAt).toBeGreaterThan(time.now());
+  expect(plan!.every(({ maxElevation }) => maxElevation >= 30)).toBe(true);
+  await station.app.updateConfig({ issPassAlerts: false });
+  await time.advance(1000);
+  expect(plan).toBeNull();
+});
+
+/** Elements of the space station, as if they had been measured on that day. */
+function tleAt(time: number): IssTle {
+  const date = new Date(time);
+  const day = (time - Date.UTC(date.getUTCFullYear(), 0, 0)) / 86_400_000;
+  const epoch = `${String(date.getUTCFullYear() % 100).padStart(2, '0')}${day.toFixed(8).padStart(12, '0')}`;
+  return {
+    name: 'ISS',
+    line1: `1 25544U 98067A   ${epoch} -.00002182  00000-0 -11606-4 0  2927`,
+    line2: '2 25544  51.6416 247.4627 0006703 130.5360 325.0288 15.72125391563537',
+  };
+}
