@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import { AppEngineProvider } from '../engine/app-engine-provider';
 import { EngineTurn } from '../engine/engine-turn';
 import { StationContext } from '../engine/use-station';
+import { startBasemapWatchdog } from '../features/basemap/basemap-watchdog';
 import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { I18nProvider } from '../foundation/i18n-provider';
@@ -54,6 +55,7 @@ function AppShell() {
   const support = useBrowserSupport();
   useTabNavigatorNote();
   useEffect(noteEngineFilled, []);
+  useEffect(() => startBasemapWatchdog(), []);
 
   if (waiting || support.state === 'checking') return <LoadingView />;
   if (support.state === 'too-old') return <OldBrowserPage missing={support.missing} />;

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { AppConfig } from '../../config/app-config';
 import type { AppEngine } from '../../engine/app-engine';
@@ -8,7 +8,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { FeatureCollection, MapModule } from '../../native/map-view/api';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
-import { SchemeProvider, useTheme } from '../../ui';
+import { onHardwareBack, SchemeProvider, useTheme } from '../../ui';
 import { THEMES } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
@@ -173,6 +173,8 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
   const { press, longPress, stack, choose, closeStack } = useMapTaps(map, camera, trailFeatures);
   const [panelOpen, setPanelOpen] = useState(false);
+  useWayOut(stack !== null, closeStack);
+  useWayOut(panelOpen, () => setPanelOpen(false));
   const [failed, setFailed] = useState(false);
   const [instance, setInstance] = useState(0);
 
@@ -223,6 +225,21 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
 }
 
 const NOTHING: readonly never[] = [];
+
+/** The back button and the Escape key close what stands over the map before they leave it. */
+function useWayOut(isOpen: boolean, close: () => void): void {
+  const newest = useRef(close);
+  useEffect(() => {
+    newest.current = close;
+  });
+  useEffect(() => {
+    if (!isOpen) return;
+    return onHardwareBack(() => {
+      newest.current();
+      return true;
+    });
+  }, [isOpen]);
+}
 
 interface PicturedMarkers {
   readonly markers: MarkerFeatureSet;

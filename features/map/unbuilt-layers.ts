@@ -1,3 +1,4 @@
+import { RADAR_TILES_URL } from '../../foundation/build-settings';
 import type { MapLayers } from './map-options';
 
 /** Layers that are still being built: the map neither draws nor offers them. Whoever adds one takes its line out. */
@@ -10,4 +11,6 @@ export const UNBUILT_LAYERS: ReadonlySet<keyof MapLayers> = new Set([
   'rfRange',
   'coverage',
   'iss',
+  // This one is built: it waits for a build that knows where the radar's tiles are.
+  ...(RADAR_TILES_URL === '' ? (['radar'] as const) : []),
 ]);

@@ -1,17 +1,16 @@
 import { type CSSProperties, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { detached } from '../../foundation/detached';
-import type { MapMarker, MapModule, MapOverlay, MapProbe, MapStyle, MapViewProps } from './api';
+import type { MapCameraMove, MapMarker, MapModule, MapOverlay, MapProbe, MapStyle, MapViewProps } from './api';
 import type { PageMap } from './page-map';
-
-/** In the words of the phones' map view, so that one rule knows them both. */
-const GONE = 'The map’s ref is null, wait for the map';
 
 function MapView(props: MapViewProps) {
   const { ref, style, overlays, markers = [], images, home, ink } = props;
   const container = useRef<HTMLDivElement>(null);
   const [map, setMap] = useState<PageMap | null>(null);
   const newest = useRef(props);
+  /** Where the camera was sent while the map's program was still on its way. */
+  const early = useRef<MapCameraMove | null>(null);
   useEffect(() => {
     newest.current = props;
   });
@@ -38,8 +37,8 @@ function MapView(props: MapViewProps) {
     ref,
     () => ({
       async easeTo(move) {
-        if (!map) throw new Error(GONE);
-        map.easeTo(move);
+        if (map) map.easeTo(move);
+        else early.current = { ...early.current, ...move };
       },
     }),
     [map],
@@ -52,6 +51,10 @@ function MapView(props: MapViewProps) {
     () => map?.setHome({ center: [longitude, latitude], zoom: home.zoom }),
     [map, longitude, latitude, home.zoom],
   );
+  useEffect(() => {
+    if (map && early.current) map.easeTo(early.current);
+    early.current = null;
+  }, [map]);
 
   return (
     <>

@@ -25,7 +25,6 @@ import { PAGE_FONTS } from './page-fonts';
 
 /** The build puts it beside the page. */
 setWorkerUrl('/maplibre-gl-worker.mjs');
-addProtocol('pmtiles', new Protocol().tile);
 
 /** What the map needs of its library's style sheet, most of which is for controls of its own. */
 const STYLE_SHEET = `
@@ -79,6 +78,8 @@ export class PageMap {
   constructor(container: HTMLElement, { style, home, label, events }: PageMapStart) {
     this.events = events;
     this.style = style;
+    // It remembers also which files could not be read, and a map that is opened again asks for them again.
+    addProtocol('pmtiles', new Protocol().tile);
     this.map = new GlMap({
       container,
       style: forPage(style),

@@ -1,8 +1,11 @@
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { findChromium } from '../../scripts/find-chromium.mjs';
 
+/** Maps need WebGL, which browsers without a graphics card draw by themselves only when they are told to. */
+const DRAWS_MAPS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
+
 export function openBrowser(): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium() ?? undefined });
+  return chromium.launch({ executablePath: findChromium() ?? undefined, args: DRAWS_MAPS });
 }
 
 /** Everything that a page complains about from now on. */

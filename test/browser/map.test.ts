@@ -1,0 +1,46 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DEFAULT_CONFIG } from '../../config/app-config';
+import { FakeAprsIs } from '../fake-aprs-is';
+import { complaintsOf, openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+
+const host = new DesktopHost();
+const server = new FakeAprsIs();
+let browser: Browser;
+
+beforeAll(async () => {
+  await server.start();
+  const internet = DEFAULT_CONFIG.channels.find(({ type }) => type === 'aprs-is')!;
+  const channel = { ...internet, enabled: true, isHost: '127.0.0.1', isPort: server.port };
+  await host.configure({ callsign: 'N1CALL', channels: [channel] });
+  [browser] = await Promise.all([openBrowser(), host.start()]);
+});
+afterAll(async () => {
+  await browser.close();
+  expect(await host.stop()).toBe(0);
+  await server.stop();
+});
+
+test('a station that is heard stands on the map, and a click on it tells who it is', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  const complaints = complaintsOf(page);
+  await page.goto(host.address);
+  server.say('N2CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5006.60N/00840.92E>On the way home');
+  await page.getByRole('link', { name: 'Stations' }).click();
+  await page.getByText('N2CALL-9').first().waitFor();
+
+  // The map opens at the first station that it knows a place of.
+  await page.getByRole('link', { name: 'Map' }).click();
+  const map = page.getByRole('region', { name: 'Map' });
+  const { x, y, width, height } = (await map.boundingBox())!;
+  const middle = { x: x + width / 2, y: y + height / 2 };
+  const drawnAt = (left: number, top: number) =>
+    page.screenshot({ clip: { x: left - 10, y: top - 10, width: 20, height: 20 } });
+  const beside = await drawnAt(middle.x - 200, middle.y);
+  await expect.poll(async () => (await drawnAt(middle.x, middle.y)).equals(beside), { timeout: 20_000 }).toBe(false);
+
+  await page.mouse.click(middle.x, middle.y);
+  await page.getByText('On the way home').waitFor();
+  expect(complaints).toEqual([]);
+});
