@@ -62,6 +62,7 @@ export {
   encodeBulletin,
   encodeMessage,
   encodeRej,
+  isAnswerText,
   MAX_LONG_MESSAGE_TEXT,
   MAX_MESSAGE_ID,
   MAX_MESSAGE_TEXT,

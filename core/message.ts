@@ -97,6 +97,11 @@ export function parseBulletinAddressee(addressee: string): BulletinAddressee | n
   };
 }
 
+/** Whether a station that receives this text takes it for an acknowledgement or a rejection. */
+export function isAnswerText(text: string): boolean {
+  return ANSWER.test(text);
+}
+
 /** Takes out what would end a message early or could not be shown at the other end. */
 export function sanitizeMessageText(text: string): string {
   return text.replace(/[\r\n]+/g, ' ').replace(/[{|~\x00-\x1f\x7f]/g, '');

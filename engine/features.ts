@@ -4,8 +4,9 @@ import { type ComposedPacketsFeature, noComposedPackets } from './features/compo
 import { type GatewaysFeature, NO_GATEWAYS } from './features/gateways';
 import { FIXED_LINK_LISTS, type LinkListsFeature } from './features/link-lists';
 import { fixedLocation, type LocationFeature } from './features/location';
+import { type NetsFeature, NO_NETS } from './features/nets';
 import { NO_PACKET_TERMINAL, type PacketTerminalFeature } from './features/packet-terminal';
-import { type IssFeature, type NetsFeature, NO_ISS, NO_NETS } from './features/passes-and-nets';
+import { type IssFeature, NO_ISS } from './features/passes-and-nets';
 import type { RadioFilesFeature } from './features/radio-files';
 import { NO_REPORTS, type ReportsFeature } from './features/reports';
 import { NO_SERVICES_FEATURE, type ServicesFeature } from './features/services';

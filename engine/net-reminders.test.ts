@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { type NetsDirectory, readNetsDirectory } from '../features/nets/nets-directory';
 import { readAppLog } from '../foundation/app-log';
 import { until } from '../test/driven-station';
 import { startStation } from '../test/start-station';
-import { type NetsDirectory, type NetsFeature, NO_NETS } from './features/passes-and-nets';
+import { type NetsFeature, NO_NETS } from './features/nets';
 import { NO_NOTIFICATIONS } from './notifications/api';
 
 test('reminders follow the chosen nets, also when the list of nets comes late', async () => {
@@ -10,7 +11,7 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   let answer: (list: NetsDirectory) => void = () => {};
   const nets: NetsFeature = {
     ...NO_NETS,
-    listedNetReminders: (_directory, slugs) =>
+    listedNetReminders: (_nets, slugs) =>
       slugs.filter((slug) => slug !== 'gone').map((slug) => ({ slug, name: slug, at: 0 })),
     refreshNets: () =>
       new Promise((resolve) => {
@@ -28,7 +29,8 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   };
   const earlier = readAppLog().length;
   const station = await startStation({ features: { nets }, surroundings: { notifications } });
-  const list = () => answer({ fetchedAt: station.time.now(), nets: [] });
+  const fetchedAt = new Date(station.time.now()).toISOString();
+  const list = () => answer(readNetsDirectory({ fetchedAt, data: { nets: [] } })!);
 
   await station.app.updateConfig({ netReminderSlugs: ['friday', 'gone'] });
   await station.time.advance(0);

@@ -1,9 +1,10 @@
+import type { NetsDirectory } from '../features/nets/nets-directory';
+import type { ListedNetReminder } from '../features/nets/reminder-times';
+import { APRS_THURSDAY_GROUP } from '../features/nets/thursday-net';
 import { noteApp } from '../foundation/app-log';
 import { createApplyQueue } from '../links/build-links';
-import type { NetReminder, NetsDirectory } from './features/passes-and-nets';
 import type { Holdings } from './holdings';
 
-const WEEKLY_NET = 'HOTG';
 const DIRECTORY_FRESH_MS = 3_600_000;
 
 /** Plans the notifications that remind of the weekly net, and of the nets chosen from the directory. */
@@ -26,7 +27,7 @@ export class NetReminders {
     const { netReminder, netReminderMinute: minute, netReminderSlugs: slugs } = config;
     const now = this.engine.now();
     if (netReminder) {
-      await notifications.scheduleNetReminders(features.nets.nextNetReminders(minute, now), WEEKLY_NET, now);
+      await notifications.scheduleNetReminders(features.nets.nextNetReminders(minute, now), APRS_THURSDAY_GROUP, now);
     } else {
       await notifications.cancelNetReminders();
     }
@@ -40,7 +41,7 @@ export class NetReminders {
       this.report(`net reminders: asked for ${slugs.join(', ')}, no list of nets to plan from`);
       return;
     }
-    const reminders = features.nets.listedNetReminders(directory, slugs, minute, now);
+    const reminders = features.nets.listedNetReminders(directory.nets, slugs, minute, now);
     await notifications.scheduleListedNetReminders(reminders, now);
     this.report(describePlan(reminders, slugs));
   }
@@ -64,7 +65,7 @@ export class NetReminders {
   }
 }
 
-function describePlan(reminders: readonly NetReminder[], slugs: readonly string[]): string {
+function describePlan(reminders: readonly ListedNetReminder[], slugs: readonly string[]): string {
   const planned = new Set(reminders.map(({ slug }) => slug));
   const missing = slugs.filter((slug) => !planned.has(slug));
   const [next] = reminders;

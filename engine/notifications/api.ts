@@ -1,7 +1,7 @@
 import type { IssPass } from '../../features/iss/iss-pass';
+import type { ListedNetReminder } from '../../features/nets/reminder-times';
 import type { UnitSet } from '../../foundation/format-measure';
 import type { Message } from '../../storage';
-import type { NetReminder } from '../features/passes-and-nets';
 import type { MobileApproach } from '../features/stations';
 
 /** A path, or a route pattern with its parameters. */
@@ -80,7 +80,7 @@ export interface Notifications {
   cancelIssPassAlerts(): Promise<void>;
   scheduleNetReminders(times: readonly number[], group: string, now: number): Promise<void>;
   cancelNetReminders(): Promise<void>;
-  scheduleListedNetReminders(reminders: readonly NetReminder[], now: number): Promise<void>;
+  scheduleListedNetReminders(reminders: readonly ListedNetReminder[], now: number): Promise<void>;
   cancelListedNetReminders(): Promise<void>;
 
   onTap(handler: (tap: NotificationTap) => void): Unsubscribe;

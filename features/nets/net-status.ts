@@ -1,11 +1,4 @@
-import type { Message } from '../../storage';
-
-// The group server tells nobody who is in a group, and lets go of whoever keeps silent for half a day. So membership
-// follows from the commands that were sent to it and from its notices.
-
-const SUBSCRIPTION_MS = 43_200_000;
-
-type NetMessage = Pick<Message, 'direction' | 'text' | 'state' | 'createdAt'>;
+import { inOrder, NET_SUBSCRIPTION_MS, readCommand, readNotice, type TalkMessage } from './group-talk';
 
 export interface NetStatus {
   readonly membership: 'in' | 'out' | 'unknown';
@@ -33,22 +26,20 @@ const UNKNOWN: NetStatus = {
 /** Where the station stands with a group, by the server's conversation and the station's own posts in the group. */
 export function deriveNetStatus(
   group: string,
-  serviceMessages: readonly NetMessage[],
-  posts: readonly NetMessage[],
+  serviceMessages: readonly TalkMessage[],
+  posts: readonly TalkMessage[],
   now: number,
 ): NetStatus {
   const name = group.toUpperCase();
-  const events = [
-    ...serviceMessages.map((message) => ({ message, event: eventOf(message, name) })),
-    ...posts.filter(({ direction }) => direction === 'out').map((message) => ({ message, event: RENEWED })),
-  ];
+  const sent = new Set(posts.filter(({ direction }) => direction === 'out'));
   let status = UNKNOWN;
-  for (const { message, event } of events.filter(({ message }) => hasReached(message)).sort(byTime)) {
+  for (const message of inOrder([...serviceMessages, ...sent])) {
+    const event = sent.has(message) ? RENEWED : eventOf(message, name);
     if (event) status = after(status, event, message.createdAt);
   }
   const { membership, since } = status;
   if (membership !== 'in' || since === null) return status;
-  const expiresAt = since + SUBSCRIPTION_MS;
+  const expiresAt = since + NET_SUBSCRIPTION_MS;
   if (now < expiresAt) return { ...status, expiresAt };
   return { ...status, membership: 'out', since: null, confirmed: false, lapsed: true };
 }
@@ -64,7 +55,7 @@ const RENEWED: NetEvent = { kind: 'renewed', confirmed: false };
 function after(status: NetStatus, { kind, confirmed, subscribers }: NetEvent, at: number): NetStatus {
   if (kind === 'left') return { ...status, membership: 'out', since: null, confirmed };
   const { membership, since, checkedInAt } = status;
-  const goesOn = membership === 'in' && since !== null && at - since < SUBSCRIPTION_MS;
+  const goesOn = membership === 'in' && since !== null && at - since < NET_SUBSCRIPTION_MS;
   return {
     ...status,
     membership: 'in',
@@ -75,35 +66,24 @@ function after(status: NetStatus, { kind, confirmed, subscribers }: NetEvent, at
   };
 }
 
-const COMMAND = /^([JKU])\s+([A-Z0-9]{2,20})$/i;
-const NOTICE = /^N:([A-Z0-9]{2,20})\s+(.+)$/is;
-const RELAYED = /^(\d+)\s+messages?\s+sent/i;
-const REMOVED = /remov|no\s+such\s+group|not\s+in\s+group|not\s+a\s+member/i;
-const CONFIRMED = /messages?\s+sent|now\s+monitoring|send\s+d\s/i;
-
 /** What a message to or from the server changes for the group; null for nothing. */
-function eventOf({ direction, text, state }: NetMessage, group: string): NetEvent | null {
-  if (direction === 'out') {
-    const [, command, name] = COMMAND.exec(text.trim()) ?? [];
-    if (name?.toUpperCase() !== group) return null;
-    return command?.toUpperCase() === 'U'
-      ? { kind: 'left', confirmed: false }
-      : { kind: 'renewed', confirmed: state === 'acked' };
+function eventOf({ direction, text, state }: TalkMessage, group: string): NetEvent | null {
+  const said = direction === 'out' ? readCommand(text) : readNotice(text);
+  if (said?.group !== group) return null;
+  switch (said.kind) {
+    case 'leave':
+      return { kind: 'left', confirmed: false };
+    case 'removed':
+      return { kind: 'left', confirmed: true };
+    case 'join':
+    case 'keep':
+      return { kind: 'renewed', confirmed: state === 'acked' };
+    case 'relayed':
+      return { kind: 'renewed', confirmed: true, subscribers: said.members };
+    case 'confirmed':
+      return { kind: 'renewed', confirmed: true };
+    default:
+      // Posts stand in the group's own conversation.
+      return null;
   }
-  const [, name, notice = ''] = NOTICE.exec(text.trim()) ?? [];
-  if (name?.toUpperCase() !== group) return null;
-  const relayed = RELAYED.exec(notice);
-  if (relayed) return { kind: 'renewed', confirmed: true, subscribers: Number(relayed[1]) };
-  if (REMOVED.test(notice)) return { kind: 'left', confirmed: true };
-  return CONFIRMED.test(notice) ? { kind: 'renewed', confirmed: true } : null;
-}
-
-/** A command that waits or was given up has changed nothing. */
-function hasReached({ direction, state }: NetMessage): boolean {
-  return direction === 'in' || (state !== 'queued' && state !== 'failed' && state !== 'rejected');
-}
-
-/** The answer to a command may carry its time. */
-function byTime({ message: a }: { readonly message: NetMessage }, { message: b }: { readonly message: NetMessage }) {
-  return a.createdAt - b.createdAt || Number(a.direction === 'in') - Number(b.direction === 'in');
 }
