@@ -8,7 +8,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { FeatureCollection, MapModule } from '../../native/map-view/api';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
-import { onHardwareBack, SchemeProvider, useTheme } from '../../ui';
+import { onHardwareBack, SchemeProvider, useScreenFocused, useTheme } from '../../ui';
 import { THEMES } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
@@ -173,8 +173,9 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
   const { press, longPress, stack, choose, closeStack } = useMapTaps(map, camera, trailFeatures);
   const [panelOpen, setPanelOpen] = useState(false);
-  useWayOut(stack !== null, closeStack);
-  useWayOut(panelOpen, () => setPanelOpen(false));
+  const looking = useScreenFocused();
+  useWayOut(looking && panelOpen, () => setPanelOpen(false));
+  useWayOut(looking && stack !== null, closeStack);
   const [failed, setFailed] = useState(false);
   const [instance, setInstance] = useState(0);
 
@@ -214,7 +215,8 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
         map={map}
         view={view}
         size={size}
-        panelOpen={panelOpen}
+        // What was tapped is chosen first.
+        panelOpen={panelOpen && stack === null}
         onPanelOpenChange={setPanelOpen}
         onZoomIn={() => camera.zoomIn()}
         onZoomOut={() => camera.zoomOut()}

@@ -68,6 +68,7 @@ export class PageMap {
   private readonly map: GlMap;
   private readonly events: PageMapStart['events'];
   private style: MapStyle;
+  private home: MapViewProps['home'];
   private overlays: readonly MapOverlay[] = [];
   private images: MapViewProps['images'] = {};
   /** What of the overlays the map has. */
@@ -78,6 +79,7 @@ export class PageMap {
   constructor(container: HTMLElement, { style, home, label, events }: PageMapStart) {
     this.events = events;
     this.style = style;
+    this.home = home;
     // It remembers also which files could not be read, and a map that is opened again asks for them again.
     addProtocol('pmtiles', new Protocol().tile);
     this.map = new GlMap({
@@ -135,7 +137,10 @@ export class PageMap {
     this.images = images;
   }
 
-  setHome({ center, zoom }: MapViewProps['home']): void {
+  setHome(home: MapViewProps['home']): void {
+    if (dequal(home, this.home)) return;
+    this.home = home;
+    const { center, zoom } = home;
     this.map.jumpTo({ center: [...center], zoom, bearing: 0 });
   }
 
