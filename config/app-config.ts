@@ -1,7 +1,7 @@
 // Types and defaults of the features come from their rule modules: leaves without screens, which know this folder by its
 // types alone. A value imported the other way would go round in a circle and find constants that aren't there yet.
 import type { BeaconProfile } from '../features/beacon/beacon-profile';
-import type { SavedPacket } from '../features/composer/composed-packet';
+import type { SavedPacket } from '../features/composer/saved-packet';
 import {
   CW_DEFAULT_PITCH,
   CW_DEFAULT_WPM,

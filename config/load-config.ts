@@ -4,7 +4,7 @@ import {
   normalizeBeaconProfile,
   withPrimaryBeacon,
 } from '../features/beacon/beacon-profile';
-import { normalizeSavedPackets } from '../features/composer/composed-packet';
+import { normalizeSavedPackets } from '../features/composer/saved-packet';
 import { asCwMacros, asListenPitch, asPitch, asSpacingWpm, asVoxHoldDb, asWpm } from '../features/cw/cw-settings';
 import { normalizeDashboard } from '../features/dashboard/placement';
 import { normalizeAlertLeads } from '../features/iss/pass-alerts';

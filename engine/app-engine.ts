@@ -2,6 +2,7 @@ import type { AppConfig, ConfigChange } from '../config/app-config';
 import type { KissServerState } from '../config/kiss-server-settings';
 import type { LongMessageDecision } from '../config/message-settings';
 import type { Callsign, DeviceInfo } from '../core';
+import type { PacketDraft } from '../features/composer/compose-packet';
 import type { TransportKind, TransportState } from '../links/transport';
 import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';
@@ -41,7 +42,7 @@ import type {
 } from '../storage';
 import type { BeaconNowOptions, BeaconStatus } from './features/beaconing';
 import type { AccountAnswer, AuthHeaders, LeaseStatus, SyncChoice, SyncChoices, SyncStatus } from './features/cloud';
-import type { ComposedSendResult, PacketDraft, RepeatStatus } from './features/composed-packets';
+import type { ComposedSendResult, RepeatStatus } from './features/composed-packets';
 import type { DigipeaterState, IgateState } from './features/gateways';
 import type { SocialLink } from './features/link-lists';
 import type {

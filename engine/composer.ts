@@ -1,5 +1,6 @@
+import type { PacketDraft } from '../features/composer/compose-packet';
 import { t } from '../foundation/language';
-import type { ComposedSendResult, PacketDraft } from './features/composed-packets';
+import type { ComposedSendResult } from './features/composed-packets';
 import type { Holdings } from './holdings';
 import type { ComposerModule } from './modules';
 

@@ -23,7 +23,7 @@ import type {
   SettingsSyncer,
   StationLease,
 } from './features/cloud';
-import type { ComposedPackets } from './features/composed-packets';
+import type { ComposedPacketsRuntime } from './features/composed-packets';
 import { IDLE_DIGIPEATER, IDLE_IGATE, IDLE_KISS_SERVER } from './features/gateways';
 import type { LinkList, SocialLinks } from './features/link-lists';
 import type { ServiceRegistry } from './features/services';
@@ -92,7 +92,7 @@ export class Holdings implements EngineSurroundings {
   stationLookups: LinkList | null = null;
   forumLinks: LinkList | null = null;
   beacons: BeaconController | null = null;
-  composedPackets: ComposedPackets | null = null;
+  composedPackets: ComposedPacketsRuntime | null = null;
 
   // Built by the cloud wiring once the engine is ready, null again when it ends.
   settingsSyncer: SettingsSyncer | null = null;

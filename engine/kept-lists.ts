@@ -3,7 +3,7 @@ import { readHeld } from '../messaging/relay-ids';
 import { sanitizeQueryLog } from '../messaging/station-queries';
 import { pruneWatches, sanitizeWatches } from '../messaging/watches';
 import type { AprsStore } from '../storage';
-import type { ComposedPackets } from './features/composed-packets';
+import type { ComposedPacketsRuntime } from './features/composed-packets';
 import { WATCHES_KEY } from './heard-watches';
 import { HELD_MESSAGES_KEY } from './held-messages';
 import type { Holdings } from './holdings';
@@ -40,6 +40,6 @@ export async function readKeptLists(engine: Holdings, { settings }: AprsStore): 
 }
 
 /** When each composed packet was last sent again. */
-export async function restoreRepeats(composedPackets: ComposedPackets, { settings }: AprsStore): Promise<void> {
+export async function restoreRepeats(composedPackets: ComposedPacketsRuntime, { settings }: AprsStore): Promise<void> {
   composedPackets.restore(await settings.getJson<unknown>(COMPOSER_REPEATS_KEY, {}));
 }

@@ -1,4 +1,5 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
+import { ComposedPackets } from '../features/composer/composed-packets';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
@@ -15,6 +16,7 @@ export const STATION_FEATURES: EngineFeatures = {
   reports: REPORTS,
   location: stationLocation.feature,
   beacons: beaconsAt(stationLocation.forBeacons),
+  composedPackets: (deps) => new ComposedPackets(deps),
   gateways: {
     igate: (deps) => new Igate(deps),
     digipeater: (deps) => new Digipeater(deps),

@@ -1,27 +1,7 @@
 import type { AppConfig } from '../../config/app-config';
+import type { ComposeIssue, PacketDraft } from '../../features/composer/compose-packet';
 import { t } from '../../foundation/language';
 import type { TransportHub } from '../../links/transport-hub';
-
-/** A packet as the user wrote it. */
-export interface PacketDraft {
-  /** Empty for the station's callsign. */
-  readonly source: string;
-  readonly path: readonly string[];
-  readonly payload: string;
-  /** Ids of channels; none means all. */
-  readonly sendVia: readonly string[];
-}
-
-/** What speaks against a packet, or is worth knowing before it is sent. The code says which details come with it. */
-export interface ComposeIssue {
-  readonly code: string;
-  readonly source?: string;
-  readonly station?: string;
-  readonly hop?: string;
-  readonly bytes?: number;
-  readonly hops?: number;
-  readonly error?: string;
-}
 
 export type ComposedSendResult =
   | {
@@ -56,7 +36,7 @@ export interface ComposedPacketsDeps {
 }
 
 /** Sends what the user composed, once or again and again. */
-export interface ComposedPackets {
+export interface ComposedPacketsRuntime {
   restore(lastRepeats: unknown): void;
   tick(): Promise<void>;
   statuses(): ReadonlyMap<string, RepeatStatus>;
@@ -64,7 +44,7 @@ export interface ComposedPackets {
   send(packet: PacketDraft, manual: boolean): Promise<ComposedSendResult>;
 }
 
-export type ComposedPacketsFeature = (deps: ComposedPacketsDeps) => ComposedPackets;
+export type ComposedPacketsFeature = (deps: ComposedPacketsDeps) => ComposedPacketsRuntime;
 
 export const noComposedPackets: ComposedPacketsFeature = () => ({
   restore() {},

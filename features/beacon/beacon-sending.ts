@@ -56,15 +56,17 @@ export function sendFailureMessage(
   heldReason: string | null,
   pathKeepsOffInternet = false,
 ): string {
-  if (failures.length > 0) {
-    const named = failures.slice(0, FAILURES_NAMED).map(({ transportId, error }) => `${transportId}: ${error.message}`);
-    const others = failures.length - named.length;
-    const more = others > 0 ? t('beaconSend.moreFailures', { count: others }) : '';
-    return t('beaconSend.nothingAccepted', { named: named.join('; '), more });
-  }
+  if (failures.length > 0) return t('beaconSend.nothingAccepted', nameFailures(failures));
   if (heldReason !== null) return heldReason;
   if (pathKeepsOffInternet && route !== 'rf') return t('beaconSend.pathOffInternet');
   return routeEmptyMessage(route);
+}
+
+/** The first failures, for a sentence that has little room, and how many more there are. */
+export function nameFailures(failures: readonly TransportFailure[]): { readonly named: string; readonly more: string } {
+  const named = failures.slice(0, FAILURES_NAMED).map(({ transportId, error }) => `${transportId}: ${error.message}`);
+  const others = failures.length - named.length;
+  return { named: named.join('; '), more: others > 0 ? t('beaconSend.moreFailures', { count: others }) : '' };
 }
 
 export function routeEmptyMessage(route: BeaconRoute): string {

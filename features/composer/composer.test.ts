@@ -2,9 +2,9 @@ import { describe, expect, test } from 'vitest';
 import { t } from '../../foundation/language';
 import { buildPayload } from './build-payload';
 import { type ComposeContext, composePacket, fieldsFromLine, issueText, parsePathText } from './compose-packet';
-import { asRepeatMinutes, dueRepeats, newSavedPacketId, normalizeSavedPackets, payloadToSend } from './composed-packet';
 import { EMPTY_FORM, normalizePayloadForm, type PayloadForm } from './payload-form';
 import { formForPayload, formFromPayload } from './read-payload';
+import { asRepeatMinutes, dueRepeats, newSavedPacketId, normalizeSavedPackets, payloadToSend } from './saved-packet';
 
 const now = Date.UTC(2026, 5, 9, 12, 34);
 
