@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { ComposerListPane } from '../features/composer/composer-screen';
 import { ArchivedListPane } from '../features/messages/archived-screen';
 import { ThreadListPane } from '../features/messages/thread-list-screen';
 import { WaitingListPane } from '../features/messages/waiting-screen';
@@ -17,4 +18,5 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   radio: RadioListPane,
   packets: PacketListPane,
   stations: StationListPane,
+  composer: ComposerListPane,
 };

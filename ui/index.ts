@@ -33,6 +33,7 @@ export { type LiftReactions, LiftTouch } from './lift-touch';
 export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
+export { type NameButton, NameForm, type NameFormProps } from './name-form';
 export {
   type AsideOptions,
   useAside,

@@ -131,10 +131,15 @@ export function stationPath(config: {
   return config.beacons.find(isPrimaryBeacon)?.path ?? config.path;
 }
 
+/** Where a beacon says it is, unless its position comes from a receiver. */
+export function fixedPosition({ source, fixedLatitude, fixedLongitude }: BeaconProfile): LatLon | null {
+  if (source !== 'fixed' || fixedLatitude === null || fixedLongitude === null) return null;
+  return { latitude: fixedLatitude, longitude: fixedLongitude };
+}
+
 export function stationFixedPosition(beacons: readonly BeaconProfile[]): LatLon | null {
   const station = beacons.find(isPrimaryBeacon);
-  if (station?.source !== 'fixed' || station.fixedLatitude === null || station.fixedLongitude === null) return null;
-  return { latitude: station.fixedLatitude, longitude: station.fixedLongitude };
+  return station ? fixedPosition(station) : null;
 }
 
 export function withStationFixedAt(beacons: readonly BeaconProfile[], point: LatLon): readonly BeaconProfile[] {

@@ -2,8 +2,7 @@ import { useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { onComputer, Sheet } from '../../ui';
-import { NameForm } from './name-form';
+import { NameForm, onComputer, Sheet } from '../../ui';
 
 const LONGEST_NAME = 30;
 

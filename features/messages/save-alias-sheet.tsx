@@ -3,11 +3,10 @@ import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { makeStyles, onComputer, Sheet, useTheme } from '../../ui';
+import { makeStyles, NameForm, onComputer, Sheet, useTheme } from '../../ui';
 import { renderCommand } from '../services/command-text';
 import { aliasForNumber, type SmsAlias } from '../services/sms-aliases';
 import { CommandPreview } from './command-preview';
-import { NameForm } from './name-form';
 import { type SmsGateway, useSmsAliases, useSmsGateway } from './sms-gateway';
 
 const LONGEST_ALIAS = 10;

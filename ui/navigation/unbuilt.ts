@@ -11,7 +11,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'nets',
   'mobiles',
   'iss',
-  'composer',
   'sstv',
   'cw',
   'files',

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
-import { makeStyles, Touchable, useShared, useTheme } from '../../ui';
+import { useShared } from './settings/shared';
+import { makeStyles, useTheme } from './theme';
+import { Touchable } from './touchable';
 
 export interface NameFormProps {
   readonly title: string;

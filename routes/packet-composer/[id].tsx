@@ -1,0 +1,1 @@
+export { PacketEditorScreen as default } from '../../features/composer/packet-editor-screen';

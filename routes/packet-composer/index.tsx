@@ -1,0 +1,1 @@
+export { PacketComposerScreen as default } from '../../features/composer/composer-screen';
