@@ -7,7 +7,7 @@ const CONTROLS_RIGHT_SHORT = 40;
 const CONTROLS_BOTTOM_SHORT = 12;
 export const CONTROLS_TOP = 12;
 
-export interface ControlColumns {
+interface ControlColumns {
   /** How many controls each column has, from left to right. */
   readonly sizes: readonly number[];
   readonly right: number;

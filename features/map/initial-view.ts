@@ -4,7 +4,7 @@ import type { Station } from '../../storage';
 import type { LngLat } from './map-geometry';
 import { lngLatOf } from './shown-stations';
 
-export interface InitialView {
+interface InitialView {
   readonly centre: LngLat;
   readonly zoom: number;
   /** How good a place to start from it is: the station's own, somewhere near it, or none at all. */

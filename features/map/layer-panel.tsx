@@ -23,7 +23,7 @@ import {
   type MapOption,
 } from './map-options';
 
-export const LAYER_PANEL_WIDTH = 232;
+const LAYER_PANEL_WIDTH = 232;
 
 interface LayerPanelProps {
   readonly map: MapCanvasProps;

@@ -3,7 +3,7 @@ import type { CameraRequest, FocusRequest } from './map-camera';
 import type { LngLat } from './map-geometry';
 
 /** The one thing that the map's sheet is about. */
-export type MapSelection =
+type MapSelection =
   | {
       readonly kind: 'station';
       readonly station: Station;

@@ -7,7 +7,7 @@ import { type AprsObject, stationProvenance } from '../../storage';
 import {
   ActionIcon,
   Callsign,
-  IconMarker,
+  IconHeard,
   makeStyles,
   SymbolGlyph,
   symbolLabel,
@@ -51,7 +51,7 @@ export function ObjectSheet({ object, ...controls }: ObjectSheetProps) {
           label={t('map.fullDetails', { name })}
           onPress={() => open(`/object/${encodeURIComponent(name)}`)}
         >
-          <IconMarker />
+          <IconHeard />
         </ActionIcon>
       }
       peek={t('map.object.peek', { owner, count: packetCount })}

@@ -1,7 +1,7 @@
 import { Published } from '../../seam/service';
 
 /** How far the panel of a wide window was dragged from its place at the top right. */
-export interface PanelOffset {
+interface PanelOffset {
   readonly x: number;
   readonly y: number;
 }
@@ -10,12 +10,12 @@ export const PANEL_WIDTH = 380;
 export const PANEL_INSET = 16;
 export const PANEL_HOME: PanelOffset = { x: 0, y: 0 };
 /** So much of the panel stays above the map's lower edge. */
-export const PANEL_KEEP_VISIBLE = 96;
+const PANEL_KEEP_VISIBLE = 96;
 
 /** The same for every sheet, until the window is closed. */
 export const panelOffset = new Published<PanelOffset>(PANEL_HOME);
 
-export interface PanelArea {
+interface PanelArea {
   readonly width: number;
   readonly height: number;
   readonly panelWidth: number;

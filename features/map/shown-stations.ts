@@ -7,7 +7,7 @@ import { type LngLat, quickDistanceMetres } from './map-geometry';
 /** Where each station was last heard by way of the origin that the filter asks for; null while every way counts. */
 export type OriginPositions = ReadonlyMap<string, TrackPoint> | null;
 
-export interface ShownOnMap {
+interface ShownOnMap {
   readonly stations: readonly Station[];
   readonly objects: readonly AprsObject[];
   /** For stations that are now somewhere else than where that origin placed them. */

@@ -11,7 +11,7 @@ const OPEN_WINDOW_MS = 604_800_000;
 
 const NONE_YET: ReadonlyMap<string, TrackPoint> = new Map();
 
-export interface OriginPositionsOptions {
+interface OriginPositionsOptions {
   readonly looking: boolean;
   readonly stations: readonly Station[];
   readonly stationPositions: AppEngine['stationPositions'];

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Station } from '../../storage';
 import { followTrails, NO_TRAILS, type StationTrails, type TrailSource } from './trails';
 
-export interface StationTrailsOptions extends Pick<TrailSource, 'stationTracks' | 'windowMs' | 'origin'> {
+interface StationTrailsOptions extends Pick<TrailSource, 'stationTracks' | 'windowMs' | 'origin'> {
   readonly enabled: boolean;
   /** Whether somebody looks at them. They stay as they were until somebody does again. */
   readonly active: boolean;
