@@ -34,10 +34,10 @@ import {
 } from '../../ui';
 import { ambiguityCentre } from '../beacon/ambiguity';
 import { isOwnPacketSource } from '../composer/compose-packet';
+import { NEW_PACKET, packetHref } from '../composer/pages';
 import { hexDump } from './hex-dump';
 import { copyLine, copyOffsetLabel } from './packet-copies';
 import { type PacketField, packetFields } from './packet-fields';
-import { COMPOSER_PAGES, MAP_PAGE } from './pages';
 import { type ChainLink, PathChain, type PathChainProps } from './path-chain';
 import {
   type Neighbours,
@@ -147,11 +147,11 @@ function PacketHeader({ packet, decoded }: PacketProps) {
           <IconMessages />
         </ActionIcon>
       )}
-      {MAP_PAGE && decoded?.position && <MapAction packet={packet} decoded={decoded} />}
-      {COMPOSER_PAGES && isOwnPacketSource(source, callsign) && (
+      {decoded?.position && <MapAction packet={packet} decoded={decoded} />}
+      {isOwnPacketSource(source, callsign) && (
         <ActionIcon
           label={t('composer.editAndSend')}
-          onPress={() => router.push(`/packet-composer/new?packet=${id}` as Href)}
+          onPress={() => router.push(packetHref(NEW_PACKET, { packet: String(id) }))}
         >
           <IconComposer />
         </ActionIcon>

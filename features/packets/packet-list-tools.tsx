@@ -23,7 +23,6 @@ import { captureFileName } from './capture-file-name';
 import { HeaderTools } from './header-tools';
 import type { QuickFilter } from './listed-packets';
 import { writeCaptureToFolder } from './packet-capture';
-import { COMPOSER_PAGES } from './pages';
 
 const NOT_LIVE = {
   stale: 'packets.stale',
@@ -157,7 +156,6 @@ export function ComposeButton() {
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
-  if (!COMPOSER_PAGES) return null;
   return (
     <Touchable
       role="button"

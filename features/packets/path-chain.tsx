@@ -1,5 +1,5 @@
 import { type Href, useRouter } from 'expo-router';
-import { Children, type ReactNode } from 'react';
+import { Children, isValidElement, type ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { hopIsStation, type PathHop, pathHops } from '../../core';
 import { useT } from '../../foundation/i18n-provider';
@@ -84,13 +84,22 @@ function Steps({ children }: { readonly children: ReactNode }) {
   return Children.toArray(children).map((node, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the chain of a packet doesn't change
     <View key={index} style={styles.step}>
-      {index > 0 && <IconArrowRight size={12} color={colors.neutral500} />}
+      {index > 0 && <IconArrowRight size={12} color={isRepeating(node) ? colors.text : colors.neutral500} />}
       {node}
     </View>
   ));
 }
 
-function HopNode({ hop }: { readonly hop: PathHop }) {
+/** The packet really went this way. */
+function isRepeating(node: ReactNode): boolean {
+  return isValidElement<Partial<HopNodeProps>>(node) && node.props.hop?.kind === 'used';
+}
+
+interface HopNodeProps {
+  readonly hop: PathHop;
+}
+
+function HopNode({ hop }: HopNodeProps) {
   const styles = useStyles();
   const { stateColors } = useTheme();
   const t = useT();

@@ -28,7 +28,6 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { MAP_PAGE } from '../packets/pages';
 import { WHOIS_PAGE } from './pages';
 import { useRange } from './range';
 import { StationDetails } from './station-details';
@@ -87,7 +86,7 @@ function Header({ callsign, station, beside, onFindOnMap }: HeaderProps) {
       </View>
       <ActionIconRow>
         {station && <PinAction station={station} />}
-        {MAP_PAGE && latitude !== null && (
+        {latitude !== null && (
           <ActionIcon label={t('station.findOnMap', { callsign })} onPress={onFindOnMap}>
             <IconMap />
           </ActionIcon>
