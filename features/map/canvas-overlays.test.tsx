@@ -1,0 +1,73 @@
+import { renderHook } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import type { FeatureCollection, MapOverlay } from '../../native/map-view/api';
+import type { TrackPoint } from '../../storage';
+import { themeFor } from '../../ui/theme';
+import { useCanvasOverlays } from './canvas-overlays';
+import type { MapCanvasProps } from './map-canvas';
+import { DEFAULT_MAP_LAYERS } from './map-options';
+import { NO_MARKERS, NORMAL_SIZING } from './markers';
+
+const MINUTE = 60_000;
+
+function overlaysOf(map: Partial<MapCanvasProps>): readonly MapOverlay[] {
+  const props = { layers: DEFAULT_MAP_LAYERS, track: [], ...map } as MapCanvasProps;
+  const drawn = { theme: themeFor('dark'), sizing: NORMAL_SIZING, markers: NO_MARKERS, trails: null };
+  return renderHook(() => useCanvasOverlays(props, drawn)).result.current;
+}
+
+const idsOf = (map: Partial<MapCanvasProps>) => overlaysOf(map).map(({ id }) => id);
+
+/** A report every minute, that many degrees further east. */
+function track(degrees: number): readonly TrackPoint[] {
+  return [0, 1, 2].map(
+    (step) => ({ at: step * MINUTE, longitude: step * degrees, latitude: 50, speed: 30 }) as unknown as TrackPoint,
+  );
+}
+
+test('what there is to see lies in one order, with the stations on top', () => {
+  const own = { latitude: 50, longitude: 8, accuracy: 20 };
+  const ids = idsOf({
+    originLinks: [{ callsign: 'Q1', from: [8, 50], to: [9, 50] }],
+    ambiguityArea: [
+      [8, 50],
+      [9, 50],
+      [9, 51],
+      [8, 50],
+    ],
+    track: track(0.01),
+    selectedPoint: track(0.01)[0]!,
+    showUserLocation: true,
+    userPosition: own,
+  });
+  const expected = ['origin-links', 'ambiguity', 'track', 'track-selected', 'own-accuracy', 'own-position', 'markers'];
+  expect(ids).toEqual(expected);
+  expect(idsOf({ userPosition: own })).toEqual(['markers']);
+  expect(idsOf({ showUserLocation: true, userPosition: { ...own, accuracy: 0 } })).toEqual(['own-position', 'markers']);
+});
+
+test('a track that nobody can have gone, and an area that is only a line, are not drawn', () => {
+  const ambiguityArea = [
+    [8, 50],
+    [9, 50],
+    [8, 50],
+  ] as const;
+  expect(idsOf({ track: track(5), ambiguityArea })).toEqual(['markers']);
+});
+
+test('a link leads to where the other origin places the station, in the colour of that one', () => {
+  const originLinks = [{ callsign: 'Q1', from: [8, 50], to: [9, 50] }] as const;
+  const colorFor = (originFilter: 'rf' | 'is') =>
+    overlaysOf({ originLinks, originFilter })[0]!.layers[0]!.paint?.['line-color'];
+  const { provColors } = themeFor('dark');
+  expect([colorFor('rf'), colorFor('is')]).toEqual([provColors.internet, provColors.rf]);
+
+  const { features } = overlaysOf({ originLinks })[0]!.data as FeatureCollection;
+  expect(features.map(({ geometry }) => geometry.coordinates)).toEqual([
+    [
+      [8, 50],
+      [9, 50],
+    ],
+    [8, 50],
+  ]);
+});
