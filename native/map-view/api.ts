@@ -56,10 +56,17 @@ export interface RasterTiles {
   readonly attribution: string;
 }
 
+/** Features that change many times a second. The map follows them by itself, so that nothing else is drawn anew. */
+export interface MovingFeatures {
+  readonly get: () => FeatureCollection;
+  /** Calls after every change, until the function that it answers is called. */
+  readonly subscribe: (changed: () => void) => () => void;
+}
+
 /** A source with the layers that draw it, lowest first. One whose data is the same object is left as it is. */
 export interface MapOverlay {
   readonly id: string;
-  readonly data: FeatureCollection | RasterTiles;
+  readonly data: FeatureCollection | MovingFeatures | RasterTiles;
   readonly layers: readonly StyleLayer[];
 }
 
@@ -98,6 +105,8 @@ export interface MapViewProps {
   /** Where the camera starts. It moves there again when this changes. */
   readonly home: Pick<MapCamera, 'center' | 'zoom'>;
   readonly label: string;
+  /** North stays at the top, for maps that have no way back to it. */
+  readonly northUp?: boolean;
   /** The colour of the small print: whose map this is. */
   readonly ink: string;
   readonly onPress?: (at: LngLat) => void;

@@ -18,7 +18,7 @@ import type {
   MapOverlay,
   MapStyle,
   MapViewProps,
-  RasterTiles,
+  MovingFeatures,
 } from './api';
 import { type FeatureChanges, featureChanges } from './feature-changes';
 import { PAGE_FONTS } from './page-fonts';
@@ -57,6 +57,7 @@ export interface PageMapStart {
   readonly style: MapStyle;
   readonly home: MapViewProps['home'];
   readonly label: string;
+  readonly northUp?: boolean;
   /** The newest ones, for each event anew. */
   readonly events: () => PageMapEvents;
 }
@@ -73,10 +74,12 @@ export class PageMap {
   private images: MapViewProps['images'] = {};
   /** What of the overlays the map has. */
   private readonly drawn = new Map<string, MapOverlay>();
+  /** What ends the following of each source that moves by itself. */
+  private readonly followed = new Map<string, () => void>();
   private isReady = false;
   private isGone = false;
 
-  constructor(container: HTMLElement, { style, home, label, events }: PageMapStart) {
+  constructor(container: HTMLElement, { style, home, label, northUp = false, events }: PageMapStart) {
     this.events = events;
     this.style = style;
     this.home = home;
@@ -93,7 +96,16 @@ export class PageMap {
       attributionControl: false,
       locale: { 'Map.Title': label },
     });
+    if (northUp) {
+      this.map.dragRotate.disable();
+      this.map.touchZoomRotate.disableRotation();
+      this.map.keyboard.disableRotation();
+    }
     this.map.setMissingStyleImageResolver((name) => this.supply(name));
+    // A style that is too different from the last is loaded from the ground up.
+    this.map.on('styledataloading', () => {
+      this.isReady = false;
+    });
     this.map.on('style.load', () => this.begin());
     this.map.on('error', (event) => this.fail(event));
     this.map.on('sourcedata', ({ sourceId, sourceDataType }) => {
@@ -156,6 +168,7 @@ export class PageMap {
 
   remove(): void {
     this.isGone = true;
+    for (const id of [...this.followed.keys()]) this.unfollow(id);
     this.map.remove();
   }
 
@@ -184,6 +197,7 @@ export class PageMap {
     this.drawn.set(id, overlay);
     if (!before) this.map.addSource(id, sourceOf(data));
     else if (before.data !== data) this.changeData(id, before.data, data);
+    if (before?.data !== data) this.follow(id, data);
     if (before?.layers === layers) return;
 
     const known = new Map(before?.layers.map((layer) => [layer.id, layer]));
@@ -201,14 +215,31 @@ export class PageMap {
 
   private changeData(id: string, before: MapOverlay['data'], after: MapOverlay['data']): void {
     const source = this.map.getSource<GeoJSONSource>(id);
-    if (!source || !('type' in before && 'type' in after)) return;
+    if (!source || 'tiles' in after) return;
+    if (!('type' in before && 'type' in after)) {
+      void source.setData(lent(featuresOf(after)));
+      return;
+    }
     // Thousands of stations are on the map, and a few of them move.
     const changes = featureChanges(before, after);
     if (!changes) void source.setData(lent(after));
     else if (changes.add.length + changes.remove.length > 0) void source.updateData(lent(changes));
   }
 
+  private follow(id: string, data: MapOverlay['data']): void {
+    this.unfollow(id);
+    if (!('get' in data)) return;
+    const move = () => void this.map.getSource<GeoJSONSource>(id)?.setData(lent(data.get()));
+    this.followed.set(id, data.subscribe(move));
+  }
+
+  private unfollow(id: string): void {
+    this.followed.get(id)?.();
+    this.followed.delete(id);
+  }
+
   private erase({ id, layers }: MapOverlay): void {
+    this.unfollow(id);
     for (const layer of layers) this.map.removeLayer(layer.id);
     this.map.removeSource(id);
     this.drawn.delete(id);
@@ -237,24 +268,24 @@ export class PageMap {
   }
 
   private listenForPresses(): void {
-    let held: ReturnType<typeof setTimeout> | undefined;
+    let held: { readonly at: MapTouchEvent['point']; readonly timer: ReturnType<typeof setTimeout> } | null = null;
     let wasHeld = false;
-    const letGo = () => clearTimeout(held);
-
-    this.map.on('touchstart', ({ lngLat, point, originalEvent }: MapTouchEvent) => {
+    const letGo = () => {
+      clearTimeout(held?.timer);
+      held = null;
+    };
+    this.map.on('touchstart', ({ lngLat, point, originalEvent }) => {
       letGo();
       wasHeld = false;
       if (originalEvent.touches.length > 1) return;
-      held = setTimeout(() => {
+      const hold = () => {
         wasHeld = true;
         this.events().onLongPress?.([lngLat.lng, lngLat.lat]);
-      }, HOLD_MS);
-      const stray = (event: MapTouchEvent) => {
-        if (event.point.dist(point) <= HOLD_PX && event.originalEvent.touches.length === 1) return;
-        letGo();
-        this.map.off('touchmove', stray);
       };
-      this.map.on('touchmove', stray);
+      held = { at: point, timer: setTimeout(hold, HOLD_MS) };
+    });
+    this.map.on('touchmove', ({ point }) => {
+      if (held && point.dist(held.at) > HOLD_PX) letGo();
     });
     this.map.on('touchend', letGo);
     this.map.on('touchcancel', letGo);
@@ -276,9 +307,13 @@ function forPage({ glyphs: _, ...style }: MapStyle): GlStyle {
   return { ...style, 'font-faces': PAGE_FONTS } as unknown as GlStyle;
 }
 
-function sourceOf(data: FeatureCollection | RasterTiles): GlSource {
-  if ('type' in data) return { type: 'geojson', data: lent(data) };
-  return { ...data, type: 'raster', tiles: [...data.tiles] };
+function sourceOf(data: MapOverlay['data']): GlSource {
+  if ('tiles' in data) return { ...data, type: 'raster', tiles: [...data.tiles] };
+  return { type: 'geojson', data: lent(featuresOf(data)) };
+}
+
+function featuresOf(data: FeatureCollection | MovingFeatures): FeatureCollection {
+  return 'get' in data ? data.get() : data;
 }
 
 /** As the map takes it: its own types allow changing what it is given, which it doesn't do. */

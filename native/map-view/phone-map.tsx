@@ -11,9 +11,9 @@ import {
   OfflineManager,
   RasterSource,
 } from '@maplibre/maplibre-react-native';
-import { useImperativeHandle, useMemo, useRef } from 'react';
+import { useImperativeHandle, useMemo, useRef, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
-import type { LngLat, MapModule, MapOverlay, MapViewProps, StyleLayer } from './api';
+import type { FeatureCollection, LngLat, MapModule, MapOverlay, MapViewProps, StyleLayer } from './api';
 
 /** The pictures are 72 pixels wide, which the map takes for 48 points. */
 const PICTURE_SCALE = 72 / 48;
@@ -35,7 +35,7 @@ export const phoneMap: MapModule = {
 };
 
 function MapView(props: MapViewProps) {
-  const { ref, style, overlays, markers = [], images, home, label, ink } = props;
+  const { ref, style, overlays, markers = [], images, home, label, northUp = false, ink } = props;
   const { onPress, onLongPress, onGrab, onSettle, onLoad, onLoadFailure } = props;
   const camera = useRef<CameraRef>(null);
   // Where the last move ended: the native camera doesn't know how to keep its centre while it turns.
@@ -61,6 +61,7 @@ function MapView(props: MapViewProps) {
       style={{ flex: 1 }}
       mapStyle={styleText}
       touchPitch={false}
+      touchRotate={!northUp}
       compass={false}
       logo={false}
       tintColor={ink}
@@ -104,21 +105,32 @@ function scaled(images: MapViewProps['images']) {
 /** A layer that comes late would lie on top of all others, so each is told which one it belongs below. */
 function Overlay({ overlay, above }: { readonly overlay: MapOverlay; readonly above: string | undefined }) {
   const { id, data, layers } = overlay;
-  const text = useMemo(() => ('type' in data ? JSON.stringify(data) : ''), [data]);
+  const features = useNewestFeatures(data);
+  const text = useMemo(() => JSON.stringify(features), [features]);
   const drawn = layers.map((layer) => <Layer key={layer.id} {...layerProps(layer)} beforeId={above} />);
-  if ('type' in data) {
+  if ('tiles' in data) {
     return (
-      <GeoJSONSource id={id} data={text}>
+      <RasterSource id={id} {...data} tiles={[...data.tiles]}>
         {drawn}
-      </GeoJSONSource>
+      </RasterSource>
     );
   }
   return (
-    <RasterSource id={id} {...data} tiles={[...data.tiles]}>
+    <GeoJSONSource id={id} data={text}>
       {drawn}
-    </RasterSource>
+    </GeoJSONSource>
   );
 }
+
+function useNewestFeatures(data: MapOverlay['data']): FeatureCollection | null {
+  const newest = () => {
+    if ('tiles' in data) return null;
+    return 'get' in data ? data.get() : data;
+  };
+  return useSyncExternalStore('get' in data ? data.subscribe : never, newest);
+}
+
+const never = () => () => {};
 
 /** The library's own type knows each kind of layer with all its properties. */
 function layerProps(layer: StyleLayer): LayerProps {
