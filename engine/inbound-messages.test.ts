@@ -18,6 +18,8 @@ const services: ServicesFeature = {
     all: [weather, qrx],
     get: (id) => (id === 'qrx' ? qrx : null),
     byCallsign: (callsign) => [weather, qrx].filter((service) => service.callsign === callsign),
+    search: () => [],
+    addressesOf: ({ callsign }) => [callsign],
     serviceCallsigns: () => new Set(['WXBOT', 'QRX']),
     serviceAliases: () => new Map(),
   }),

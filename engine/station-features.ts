@@ -5,9 +5,12 @@ import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
 import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
+import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
+import { SERVICES } from '../features/services/services-feature';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { type EngineFeatures, NO_FEATURES } from './features';
+import { NO_ON_THE_AIR } from './features/small-features';
 import { REPORTS } from './reports';
 
 /** What this station runs besides its engine. A feature joins by its line here. */
@@ -22,6 +25,8 @@ export const STATION_FEATURES: EngineFeatures = {
     digipeater: (deps) => new Digipeater(deps),
     kissServer: isTcpServerAvailable() ? (deps) => new KissServer(deps, listenTcp) : null,
   },
+  services: SERVICES,
   deviceIds: DEVICE_IDS,
   meter: trafficMeter,
+  onTheAir: { ...NO_ON_THE_AIR, parseBlast, isServiceBroadcast },
 };

@@ -1,9 +1,9 @@
 import { stationFixedPosition } from '../features/beacon/beacon-profile';
 import { noteApp } from '../foundation/app-log';
 import { isFeatureOn, onFeatureFlagsChange } from '../foundation/feature-flags';
-import { registerServiceAliases, registerServiceCallsigns } from '../storage';
 import type { LinkList } from './features/link-lists';
 import type { Holdings } from './holdings';
+import { takeUpDirectory } from './service-directory';
 
 const LINK_LISTS_EVERY_MS = 3_600_000;
 
@@ -13,10 +13,7 @@ export function followState(engine: Holdings): void {
   engine.follow(
     ({ userServices }) => [userServices],
     () => {
-      engine.registry = services.registryOf(engine.state.get().userServices);
-      // Messages from these callsigns go into the threads of their services.
-      registerServiceCallsigns(engine.registry.serviceCallsigns());
-      registerServiceAliases(engine.registry.serviceAliases());
+      engine.registry = takeUpDirectory(services, engine.state.get().userServices);
       return undefined;
     },
   );

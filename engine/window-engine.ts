@@ -7,6 +7,7 @@ import { canCarry } from './can-carry';
 import type { EngineServices } from './engine-service';
 import type { EngineFeatures } from './features';
 import type { LeaseStatus } from './features/cloud';
+import { takeUpDirectory } from './service-directory';
 import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
 
@@ -47,7 +48,9 @@ export function windowEngine(services: EngineServices, features: WindowFeatures,
     statistics: () => (state.get().ready ? services.statistics : null),
   };
 
-  const registryOf = remembered(features.services.registryOf);
+  const registryOf = remembered((userServices: EngineState['userServices']) =>
+    takeUpDirectory(features.services, userServices),
+  );
   const identityOf = remembered((callsign: string) => stationIdentity({ callsign }));
   const packetOf = remembered((terminal: EngineState['packetTerminal']) => ({
     ...terminal,

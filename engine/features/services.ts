@@ -50,13 +50,20 @@ export interface ServiceField {
   readonly placeholder?: string;
   readonly help?: string;
   readonly maxLength?: number;
-  readonly options?: readonly { readonly value: string; readonly label: string }[];
+  readonly options?: readonly ServiceFieldOption[];
   readonly default?: string;
   readonly transform?: 'upper' | 'lower';
   readonly pattern?: string;
   readonly patternHelp?: string;
 }
 
+export interface ServiceFieldOption {
+  /** What is sent. */
+  readonly value: string;
+  readonly label: string;
+}
+
+/** What is wrong with a service, and where: "commands[0].fields[1]" is the second field of its first command. */
 export interface ManifestIssue {
   readonly path: string;
   readonly message: string;
@@ -67,6 +74,10 @@ export interface ServiceRegistry {
   readonly all: readonly ServiceManifest[];
   get(id: string): ServiceManifest | null;
   byCallsign(callsign: string): readonly ServiceManifest[];
+  /** Those in which a text occurs; all for an empty one. */
+  search(query: string): readonly ServiceManifest[];
+  /** Where a service answers, its callsign first. */
+  addressesOf(manifest: ServiceManifest): readonly string[];
   serviceCallsigns(): ReadonlySet<string>;
   /** From alias to the service's callsign. */
   serviceAliases(): ReadonlyMap<string, string>;
@@ -116,6 +127,8 @@ const NO_SERVICES: ServiceRegistry = {
   all: [],
   get: () => null,
   byCallsign: () => [],
+  search: () => [],
+  addressesOf: ({ callsign }) => [callsign],
   serviceCallsigns: () => new Set(),
   serviceAliases: () => new Map(),
 };

@@ -46,6 +46,32 @@ export function findCommand({ commands }: ServiceManifest, id: string): ServiceC
   );
 }
 
+/** The command that a text is one of, however it was written. Those that begin with a field can't be told by their words. */
+export function commandForText({ commands }: ServiceManifest, text: string): ServiceCommand | null {
+  const keyword = firstWord(text);
+  if (keyword === '') return null;
+  return (
+    commands.find(({ template, machineTemplate = '' }) =>
+      [template, machineTemplate].map(firstWord).includes(keyword),
+    ) ?? null
+  );
+}
+
+function firstWord(text: string): string {
+  const [word = ''] = text.trim().split(/\s+/);
+  return word.startsWith('{') ? '' : word.toUpperCase();
+}
+
+/** Whether the service is asked to acknowledge the command, so that it is sent again until it does. */
+export function commandRequestsAck({ requestAck = true }: ServiceCommand): boolean {
+  return requestAck;
+}
+
+/** What the fields of a command hold when its form opens. */
+export function initialValues({ fields }: ServiceCommand): Readonly<Record<string, string>> {
+  return Object.fromEntries(fields.map((field) => [field.name, field.default ?? '']));
+}
+
 /** What was typed, as the service takes it. */
 export function normalizeFieldValue({ type, transform }: ServiceField, raw: string): string {
   const trimmed = raw.trim();
