@@ -44,6 +44,10 @@ export function useLinkStatusValue<Value>(read: (view: LinkStatusView) => Value)
   return useSnapshotPart(useWindowEngine('useLinkStatusValue').linkStatus, read);
 }
 
+export function usePacketsValue<Value>(read: (view: PacketsView) => Value): Value {
+  return useSnapshotPart(useWindowEngine('usePacketsValue').packets, read);
+}
+
 export function useThreads(): ThreadsView {
   return useSnapshot(useWindowEngine('useThreads').threads);
 }
@@ -77,6 +81,11 @@ export function useBlocked(): BlockedView {
 /** Whether the window has lost its station: all that it shows is then as it was. */
 export function useStationLost(): boolean {
   return useSnapshot(useWindowEngine('useStationLost').link).kind === 'lost';
+}
+
+/** What is heard, for what follows it on its own, without a screen being drawn. */
+export function useLiveViews(): Pick<WindowEngine, 'stations' | 'packets'> {
+  return useWindowEngine('useLiveViews');
 }
 
 function useWindowEngine(reader: string): WindowEngine {

@@ -1,6 +1,7 @@
 import { ANALOG_CHANNELS, applyEquation, type TelemetryDefinition, type TelemetryReport } from '../../core';
 import { t } from '../../foundation/language';
 import type { TelemetryDefinitionSet } from '../../storage';
+import { analogLabel, analogUnit } from '../stations/telemetry-series';
 import type { DecodedRow } from './decoded-rows';
 
 /** A number with at most two decimals, and none that say nothing. */
@@ -13,8 +14,8 @@ export function telemetryRows(report: TelemetryReport, definitions: TelemetryDef
   const rows: DecodedRow[] = [];
   for (const [n, raw] of report.analog.slice(0, ANALOG_CHANNELS).entries()) {
     if (raw === null) continue;
-    const label = definitions?.names[n] || t('telemetry.channelFallback', { n: n + 1 });
-    const unit = definitions?.units[n] ?? '';
+    const label = analogLabel(n, definitions);
+    const unit = analogUnit(n, definitions);
     const scaled = applyEquation(raw, definitions?.equations[n]) ?? raw;
     const meaning = [formatReading(scaled), unit].filter(Boolean).join(' ');
     const value = scaled === raw && unit === '' ? formatReading(raw) : `${formatReading(raw)} → ${meaning}`;
