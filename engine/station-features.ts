@@ -8,6 +8,8 @@ import { stationLocation } from '../features/location/station-location';
 import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { SERVICES } from '../features/services/services-feature';
 import { DEVICE_IDS } from '../features/stations/device-ids';
+import { mobileAlertsAt } from '../features/stations/mobile-watch';
+import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { type EngineFeatures, NO_FEATURES } from './features';
 import { NO_ON_THE_AIR } from './features/small-features';
@@ -27,6 +29,13 @@ export const STATION_FEATURES: EngineFeatures = {
   },
   services: SERVICES,
   deviceIds: DEVICE_IDS,
+  mobileAlerts: mobileAlertsAt(
+    {
+      subscribePosition: stationLocation.feature.subscribePosition,
+      standsAt: stationLocation.forBeacons.standsAt,
+    },
+    systemTiming,
+  ),
   meter: trafficMeter,
   onTheAir: { ...NO_ON_THE_AIR, parseBlast, isServiceBroadcast },
 };

@@ -6,6 +6,7 @@ import { WaitingListPane } from '../features/messages/waiting-screen';
 import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
 import { SettingsListPane } from '../features/settings/settings-screen';
+import { MobilesListPane } from '../features/stations/mobiles-screen';
 import { StationListPane } from '../features/stations/stations-screen';
 import type { PaneSection } from '../ui/navigation/sections';
 
@@ -18,5 +19,6 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   radio: RadioListPane,
   packets: PacketListPane,
   stations: StationListPane,
+  mobiles: MobilesListPane,
   composer: ComposerListPane,
 };

@@ -19,7 +19,7 @@ export interface StationRules {
   /** The name of a device with its class. */
   deviceLabel(device: DeviceInfo | null): string | null;
   /** The first frequency in the texts. */
-  parseFrequency(texts: readonly (string | null)[]): ParsedFrequency | null;
+  parseFrequency(...texts: readonly (string | null)[]): ParsedFrequency | null;
 }
 
 export interface MapParts {

@@ -59,7 +59,7 @@ function stationRows(station: Station, input: CardInput): readonly (string | nul
   const micE = micEStatus === null ? null : lookupMicEDevice(station.comment);
   const comment = micE ? micE.comment : station.comment;
   const device = rules.deviceLabel(micE?.info ?? lookupDevice(lastTocall));
-  const frequency = rules.parseFrequency([comment, status])?.label;
+  const frequency = rules.parseFrequency(comment, status)?.label;
   return [
     comment?.trim() || status?.trim() || labelOf(symbol) || callsign,
     heardRow(station, input),

@@ -9,7 +9,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'services',
   'ota',
   'nets',
-  'mobiles',
   'iss',
   'sstv',
   'cw',

@@ -1,0 +1,129 @@
+import type { GeoPoint } from '../../engine/features/location';
+import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
+import { fullTurn } from '../../foundation/great-circle';
+import type { Station } from '../../storage';
+import { parseFrequency } from './parse-frequency';
+
+/** Which moving stations are close enough to call, or soon will be. Distances are those on a flat sheet around us. */
+
+/** The last position of a station tells for this long where it is now. */
+export const MAX_POSITION_AGE_MS = 720_000;
+const MOVING_MIN_KNOTS = 5;
+const HORIZON_MS = 600_000;
+
+export const MIN_RANGE_KM = 0.8;
+export const MAX_RANGE_KM = 322;
+
+const HOUR_MS = 3_600_000;
+const KMH_PER_KNOT = 1.852;
+const KM_PER_DEGREE = 111.195;
+
+export function isUsableRange(km: number): boolean {
+  return km >= MIN_RANGE_KM && km <= MAX_RANGE_KM;
+}
+
+/** What a station tells of itself that matters here. */
+export type MobileCandidate = Pick<
+  Station,
+  'callsign' | 'latitude' | 'longitude' | 'course' | 'speed' | 'lastPositionAt' | 'comment' | 'status'
+>;
+
+interface Movement {
+  readonly course: number | null;
+  readonly speedKnots: number | null;
+}
+
+export interface OwnReference extends GeoPoint, Movement {}
+
+/** To the east and to the north, in kilometres or in kilometres an hour. */
+interface Vector {
+  readonly east: number;
+  readonly north: number;
+}
+
+/** Where a station is if it went on as it said; null when that was too long ago. */
+export function deadReckon(candidate: MobileCandidate, now: number): GeoPoint | null {
+  const { latitude, longitude, course, speed, lastPositionAt } = candidate;
+  if (latitude === null || longitude === null || lastPositionAt === null) return null;
+  const age = now - lastPositionAt;
+  if (age > MAX_POSITION_AGE_MS) return null;
+  const { east, north } = velocity({ course, speedKnots: speed });
+  const hours = Math.max(0, age) / HOUR_MS;
+  return {
+    latitude: latitude + (north * hours) / KM_PER_DEGREE,
+    longitude: longitude + (east * hours) / (KM_PER_DEGREE * cosine(latitude)),
+  };
+}
+
+/** Null for a station that isn't moving, or won't come within range in time. */
+export function assessApproach(
+  own: OwnReference,
+  candidate: MobileCandidate,
+  { rangeKm, frequencyFilter }: MobileAlertPrefs,
+  now: number,
+): MobileApproach | null {
+  const { callsign, course, speed, comment, status } = candidate;
+  if (speed === null || speed < MOVING_MIN_KNOTS) return null;
+  const place = deadReckon(candidate, now);
+  if (!place) return null;
+  const frequency = parseFrequency(comment, status);
+  if (frequencyFilter === 'withFrequency' && !frequency) return null;
+
+  const offset: Vector = {
+    east: (place.longitude - own.longitude) * KM_PER_DEGREE * cosine(own.latitude),
+    north: (place.latitude - own.latitude) * KM_PER_DEGREE,
+  };
+  const distanceKm = Math.hypot(offset.east, offset.north);
+  const encounter = meet(offset, relative(velocity({ course, speedKnots: speed }), velocity(own)), rangeKm);
+  if (!encounter) return null;
+  return {
+    callsign,
+    distanceKm,
+    bearing: fullTurn((Math.atan2(offset.east, offset.north) * 180) / Math.PI),
+    frequency,
+    speedKnots: speed,
+    course: course ?? 0,
+    ...encounter,
+  };
+}
+
+type Encounter = Pick<MobileApproach, 'kind' | 'closestKm' | 'closestInMs' | 'enteringInMs'>;
+
+/** How somebody passes who is at that offset and moves like this, both as seen from us. */
+function meet(offset: Vector, motion: Vector, rangeKm: number): Encounter | null {
+  const distance = Math.hypot(offset.east, offset.north);
+  const isInside = distance <= rangeKm;
+  const squaredSpeed = dot(motion, motion);
+  const closestIn = squaredSpeed === 0 ? 0 : -dot(offset, motion) / squaredSpeed;
+  const isConverging = closestIn > 0;
+  const closestKm = isConverging
+    ? Math.hypot(offset.east + motion.east * closestIn, offset.north + motion.north * closestIn)
+    : distance;
+  const closestInMs = isConverging ? closestIn * HOUR_MS : null;
+  if (isInside) return { kind: 'inRange', closestKm, closestInMs, enteringInMs: null };
+  if (!isConverging || closestKm > rangeKm) return null;
+
+  // The way to the closest point, less what of it lies within the range.
+  const within = Math.sqrt((rangeKm ** 2 - closestKm ** 2) / squaredSpeed);
+  const enteringInMs = (closestIn - within) * HOUR_MS;
+  return enteringInMs > HORIZON_MS ? null : { kind: 'closing', closestKm, closestInMs, enteringInMs };
+}
+
+function velocity({ course, speedKnots }: Movement): Vector {
+  if (course === null || speedKnots === null || speedKnots <= 0) return { east: 0, north: 0 };
+  const direction = (course * Math.PI) / 180;
+  const speed = speedKnots * KMH_PER_KNOT;
+  return { east: speed * Math.sin(direction), north: speed * Math.cos(direction) };
+}
+
+function relative(theirs: Vector, ours: Vector): Vector {
+  return { east: theirs.east - ours.east, north: theirs.north - ours.north };
+}
+
+function dot(a: Vector, b: Vector): number {
+  return a.east * b.east + a.north * b.north;
+}
+
+function cosine(degrees: number): number {
+  return Math.cos((degrees * Math.PI) / 180);
+}

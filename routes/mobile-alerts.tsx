@@ -1,0 +1,1 @@
+export { MobileAlertsScreen as default } from '../features/stations/mobiles-screen';

@@ -1,0 +1,1 @@
+export { MobileAlertsSettingsScreen as default } from '../../features/stations/mobile-alert-settings';
