@@ -7,11 +7,13 @@ import { useShared } from '../../ui';
 import { MessagesTab } from './messages-tab';
 import { NothingReached, OverviewTab } from './overview-tab';
 import { RawPacketList } from './raw-packet-list';
-import { STATION_PARTS } from './station-parts';
 import { type StationTab, stationTabs, visibleTab } from './station-tabs';
 import { StationTabs } from './tab-strip';
+import { TelemetryHistory } from './telemetry-history';
+import { TrackMiniMap } from './track-mini-map';
 import { TrackTab } from './track-tab';
 import { useHeardMessages, useHeardStation, useStationConversation, useStationPackets, useTrack } from './use-station';
+import { WeatherHistory } from './weather-history';
 import { WideAction } from './wide-action';
 
 export interface StationDetailsProps {
@@ -50,15 +52,14 @@ function Details(props: StationDetailsProps) {
 function HeardStation(props: StationDetailsProps & { readonly station: Station }) {
   const { callsign, station, inMap = false, mapOnTop = false, routeNote = null, showPoint = 0, onOpenMap } = props;
   const shared = useShared();
-  const { TrackMiniMap, WeatherHistory, TelemetryHistory } = STATION_PARTS;
   const points = useTrack(callsign, station.lastHeardAt);
   const { route, messages } = useStationConversation(callsign);
   const heard = useHeardMessages(callsign, station.lastHeardAt);
   const hasTrack = useMemo(() => hasMoved(points), [points]);
   const tabs = stationTabs({
     hasTrack,
-    isWeather: station.isWeather && WeatherHistory !== null,
-    isTelemetry: station.isTelemetry && TelemetryHistory !== null,
+    isWeather: station.isWeather,
+    isTelemetry: station.isTelemetry,
     hasMessages: messages.length > 0 || heard.length > 0,
   });
 
@@ -76,18 +77,18 @@ function HeardStation(props: StationDetailsProps & { readonly station: Station }
         callsign={callsign}
         points={points}
         routeNote={routeNote}
-        map={!inMap && !mapAbove && TrackMiniMap && <TrackMiniMap {...map} onTouchActive={setTouchesMap} />}
+        map={!inMap && !mapAbove && <TrackMiniMap {...map} onTouchActive={setTouchesMap} />}
         {...reports}
       />
     ),
-    weather: () => WeatherHistory && <WeatherHistory callsign={callsign} />,
-    telemetry: () => TelemetryHistory && <TelemetryHistory callsign={callsign} />,
+    weather: () => <WeatherHistory callsign={callsign} />,
+    telemetry: () => <TelemetryHistory callsign={callsign} />,
     messages: () => <MessagesTab callsign={callsign} route={route} messages={messages} heard={heard} />,
     raw: () => <RawTab station={station} />,
   };
   return (
     <View style={styles.details}>
-      {mapAbove && TrackMiniMap && <TrackMiniMap {...map} />}
+      {mapAbove && <TrackMiniMap {...map} />}
       <StationTabs tabs={tabs} current={current} onSelect={setChosen} />
       <ScrollView
         key={current}

@@ -1,12 +1,12 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useMemo } from 'react';
 import { Text, View } from 'react-native';
-import { dateShort } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, SectionHeading, useClock, useUnits } from '../../ui';
+import { makeStyles, SectionHeading, useUnits } from '../../ui';
 import { Fact, Facts } from './facts';
 import { PositionReports, type PositionReportsProps } from './position-reports';
-import { STATION_PARTS, type TrackSummary } from './station-parts';
+import { summariseTrack, type TrackSummary } from './track-summary';
+import { useTrackSpan } from './use-track-span';
 import { WideAction } from './wide-action';
 
 export interface TrackTabProps extends PositionReportsProps {
@@ -23,18 +23,16 @@ export function TrackTab({ callsign, map, onReportsLayout, ...reports }: TrackTa
   const t = useT();
   const router = useRouter();
   const { points } = reports;
-  const summary = useMemo(() => STATION_PARTS.summariseTrack?.(points), [points]);
+  const summary = useMemo(() => summariseTrack(points), [points]);
   return (
     <View>
       {map}
-      {summary && <Summary {...summary} />}
+      <Summary {...summary} />
       <Text style={styles.caveat}>{t('station.track.caveat')}</Text>
-      {STATION_PARTS.trackExport && (
-        <WideAction
-          label={t('station.exportTrack')}
-          onPress={() => router.push(`/track/${encodeURIComponent(callsign)}`)}
-        />
-      )}
+      <WideAction
+        label={t('station.exportTrack')}
+        onPress={() => router.push(`/track/${encodeURIComponent(callsign)}`)}
+      />
       <SectionHeading label={t('station.positions.title')} />
       <View onLayout={({ nativeEvent }) => onReportsLayout(nativeEvent.layout.y)}>
         <PositionReports {...reports} />
@@ -43,10 +41,11 @@ export function TrackTab({ callsign, map, onReportsLayout, ...reports }: TrackTa
   );
 }
 
-function Summary({ pointCount, segmentCount, firstAt, lastAt, metres }: TrackSummary) {
+function Summary(summary: TrackSummary) {
   const t = useT();
   const { distance } = useUnits();
-  const span = useSpan(firstAt, lastAt);
+  const span = useTrackSpan(summary);
+  const { pointCount, segmentCount, metres } = summary;
   const stretches = segmentCount > 1 ? t('track.segments', { count: segmentCount }) : '';
   return (
     <Facts>
@@ -55,14 +54,6 @@ function Summary({ pointCount, segmentCount, firstAt, lastAt, metres }: TrackSum
       <Fact label={t('station.track.distance')} value={distance(metres / 1000) + stretches} />
     </Facts>
   );
-}
-
-function useSpan(firstAt: number | null, lastAt: number | null): string | null {
-  const { clock } = useClock();
-  if (firstAt === null || lastAt === null) return null;
-  const [firstDay, lastDay] = [dateShort(firstAt), dateShort(lastAt)];
-  const end = firstDay === lastDay ? clock(lastAt) : `${lastDay} ${clock(lastAt)}`;
-  return `${firstDay} ${clock(firstAt)} – ${end}`;
 }
 
 const useStyles = makeStyles(({ type }) => ({

@@ -1,0 +1,102 @@
+import { useMemo } from 'react';
+import { Text } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import type { MapOverlay } from '../../native/map-view/api';
+import type { TrackPoint } from '../../storage';
+import { Touchable, useTheme } from '../../ui';
+import { FittedMap, useMiniMapStyles } from '../map/fitted-map';
+import { OVERLAY_SOURCES, trailLayers } from '../map/markers';
+import { buildTrailFeatures } from '../map/trails';
+
+export interface TrackMiniMapProps {
+  readonly callsign: string;
+  /** The oldest first. */
+  readonly points: readonly TrackPoint[];
+  /** The user wants to see more than there is room for here. */
+  readonly onOpen: () => void;
+  /** Told while a finger moves the map, so that the page around it stays. */
+  readonly onTouchActive?: (active: boolean) => void;
+  readonly height?: number;
+}
+
+const CLOSEST_ZOOM = 15;
+const LAST = 'track-mini-last';
+
+/** Where a station has been, and a dot where it is now. */
+export function TrackMiniMap({ callsign, points, onOpen, onTouchActive, height }: TrackMiniMapProps) {
+  const styles = useMiniMapStyles();
+  const t = useT();
+  return (
+    <FittedMap
+      places={points}
+      fitKey={trackExtentKey(points)}
+      maxZoom={CLOSEST_ZOOM}
+      overlays={useOverlays(callsign, points)}
+      label={callsign}
+      name="trackMiniMap"
+      height={height}
+      onTouchActive={onTouchActive}
+      fallback={
+        <Touchable role="button" scaleTo={1} onPress={onOpen} style={styles.empty}>
+          <Text style={styles.emptyText}>{t(points.length === 0 ? 'station.track.none' : 'ota.map.unavailable')}</Text>
+        </Touchable>
+      }
+    />
+  );
+}
+
+function useOverlays(callsign: string, points: readonly TrackPoint[]): readonly MapOverlay[] {
+  const { scheme, colors, stateColors } = useTheme();
+  const trail = useMemo(() => buildTrailFeatures(new Map([[callsign, points]])), [callsign, points]);
+  return useMemo(() => {
+    const last = points.at(-1);
+    const overlays: readonly (MapOverlay | null)[] = [
+      trail && {
+        id: OVERLAY_SOURCES.trails,
+        data: trail.geojson,
+        layers: trailLayers(scheme, { ...colors, ...stateColors }),
+      },
+      last
+        ? {
+            id: LAST,
+            data: {
+              type: 'FeatureCollection',
+              features: [
+                {
+                  type: 'Feature',
+                  properties: {},
+                  geometry: { type: 'Point', coordinates: [last.longitude, last.latitude] },
+                },
+              ],
+            },
+            layers: [
+              {
+                id: LAST,
+                type: 'circle',
+                source: LAST,
+                paint: {
+                  'circle-radius': 6,
+                  'circle-color': colors.brand500,
+                  'circle-stroke-width': 2.5,
+                  'circle-stroke-color': colors.mapHalo,
+                },
+              },
+            ],
+          }
+        : null,
+    ];
+    return overlays.filter((overlay) => overlay !== null);
+  }, [trail, points, scheme, colors, stateColors]);
+}
+
+/** Changes when a track reaches somewhere new, by about a kilometre. */
+function trackExtentKey(points: readonly TrackPoint[]): string {
+  let [south, west, north, east] = [90, 180, -90, -180];
+  for (const { latitude, longitude } of points) {
+    south = Math.min(south, latitude);
+    west = Math.min(west, longitude);
+    north = Math.max(north, latitude);
+    east = Math.max(east, longitude);
+  }
+  return points.length === 0 ? '' : [south, west, north, east].map((degrees) => degrees.toFixed(2)).join();
+}

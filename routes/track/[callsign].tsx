@@ -1,0 +1,1 @@
+export { TrackExportScreen as default } from '../../features/stations/track-export-screen';
