@@ -7,7 +7,7 @@ import { routeForThread, threadRowRoute } from '../messaging/thread-routes';
 import { openExternal } from '../ui/external-links';
 import { useOpenTab } from '../ui/navigation/open-tab';
 import { tabOfHref } from '../ui/navigation/tabs';
-import { UNBUILT_PLACES } from '../ui/navigation/unbuilt';
+import { isBuilt } from '../ui/navigation/unbuilt';
 
 /** Shows, in this window, where a clicked notification leads. */
 export function FollowNotifications(): null {
@@ -32,5 +32,6 @@ export function FollowNotifications(): null {
 
 /** Services are read as conversations for as long as their own screens aren't built. */
 function screenOf(threadId: string): string {
-  return UNBUILT_PLACES.has('services') ? threadRowRoute(threadId) : routeForThread(threadId);
+  const route = routeForThread(threadId);
+  return isBuilt(route) ? route : threadRowRoute(threadId);
 }

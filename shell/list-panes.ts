@@ -5,6 +5,7 @@ import { ThreadListPane } from '../features/messages/thread-list-screen';
 import { WaitingListPane } from '../features/messages/waiting-screen';
 import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
+import { ServiceListPane } from '../features/services/services-screen';
 import { SettingsListPane } from '../features/settings/settings-screen';
 import { MobilesListPane } from '../features/stations/mobiles-screen';
 import { StationListPane } from '../features/stations/stations-screen';
@@ -19,6 +20,7 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   radio: RadioListPane,
   packets: PacketListPane,
   stations: StationListPane,
+  services: ServiceListPane,
   mobiles: MobilesListPane,
   composer: ComposerListPane,
 };

@@ -13,12 +13,14 @@ export function goBack(): void {
 export interface BackButtonProps {
   readonly onPress: () => void;
   readonly color?: string;
+  /** It leads to another part of the same page. */
+  readonly withinPage?: boolean;
 }
 
 /** Not there where the list that it would lead to stands beside the page. */
-export function BackButton({ onPress, color }: BackButtonProps) {
+export function BackButton({ onPress, color, withinPage = false }: BackButtonProps) {
   const t = useT();
-  if (useListIsBeside()) return null;
+  if (useListIsBeside() && !withinPage) return null;
   return (
     <Touchable role="button" aria-label={t('common.back')} hitSlop={10} scaleTo={0.9} onPress={onPress}>
       <IconBack color={color} />

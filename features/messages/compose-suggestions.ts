@@ -4,6 +4,7 @@ import { findGroup, type MessageGroup } from '../../config/message-settings';
 import type { MessageKey } from '../../i18n/catalog';
 import { conversationRoute } from '../../messaging/thread-routes';
 import { groupThreadId, type Station, smsThreadId, type Thread } from '../../storage';
+import { isBuilt } from '../../ui/navigation/unbuilt';
 import { BULLETIN_CHANNEL, type ComposeChannel, GROUP_CHANNEL, RADIO_CHANNEL, recipientFor } from './compose-channels';
 
 type ComposeConfig = Pick<AppConfig, 'messageGroups' | 'groupStationSsids'>;
@@ -38,7 +39,9 @@ export function writingPlace(
 
 /** The gateway's own page. */
 export function gatewayPlace({ id, gateway }: ComposeChannel, { prefill }: { readonly prefill?: string } = {}): Href {
-  if (id === WINLINK) return { pathname: '/winlink', params: prefill === undefined ? {} : { to: prefill } } as Href;
+  if (id === WINLINK && isBuilt('/winlink')) {
+    return { pathname: '/winlink', params: prefill === undefined ? {} : { to: prefill } } as Href;
+  }
   const form = prefill === undefined ? {} : { command: gateway?.command.id, prefill };
   return { pathname: '/service/[id]', params: { id, ...form } } as Href;
 }

@@ -7,6 +7,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { directThreadId, type Thread } from '../../storage';
 import { ActionSheet, goBack, type SheetAction } from '../../ui';
+import { useServiceActions } from './conversation-services';
 import { useSmsNaming } from './sms-naming';
 import { threadActions } from './thread-actions';
 import { threadName } from './thread-names';
@@ -43,6 +44,7 @@ export function ConversationMenu({ state, thread, visible, onClose, onLongMessag
   const { addressee, longMessages } = state;
   const actions: SheetAction[] = [
     ...naming.actions,
+    ...useServiceActions(thread),
     ...useMessageAs(state, thread),
     ...(longMessages
       ? [

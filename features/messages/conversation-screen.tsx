@@ -20,6 +20,7 @@ import {
   roomRedirect,
 } from './conversation';
 import { ConversationHeader } from './conversation-header';
+import { ConversationAlerts } from './conversation-services';
 import { GroupOffBanner } from './group-off-banner';
 import { useGroupState } from './group-state';
 import { useConversationAside } from './message-aside';
@@ -99,6 +100,7 @@ function ConversationPage({ pageKey, conversation, to, highlight }: Conversation
     <View style={[styles.screen, { paddingTop: insets.top }]}>
       <ConversationHeader state={state} onLongMessages={openLongMessages} />
       {group && !group.receives && <GroupOffBanner {...group} />}
+      <ConversationAlerts conversation={conversation} />
       {makersThread(conversation) === 'support' && <SupportForumCard />}
       <KeyboardAvoidingView behavior="padding" style={styles.conversation}>
         <MessageList state={state} highlight={highlight} onOpenDetail={openDetail} scroll={scroll} />

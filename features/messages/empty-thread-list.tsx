@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import type { ThreadKind } from '../../storage';
 import { makeStyles, Touchable, useShared } from '../../ui';
-import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+import { isBuilt } from '../../ui/navigation/unbuilt';
 import type { ThreadKindOption } from './thread-kinds';
 
 export interface EmptyStateProps {
@@ -69,7 +69,7 @@ function onlyKindTexts({ kind, labelKey, detailKey }: ThreadKindOption, t: Trans
       return {
         title: t('messages.empty.net.title'),
         body: t('messages.empty.net.body'),
-        button: !UNBUILT_PLACES.has('nets') && { label: t('messages.browseGroups'), href: '/groups' as Href },
+        button: isBuilt('/groups') && { label: t('messages.browseGroups'), href: '/groups' as Href },
       };
     case 'bulletin':
       return { title: t('messages.empty.bulletin.title'), body: t('messages.empty.bulletin.body') };

@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useMemo } from 'react';
 import type { ServiceCommand } from '../../engine/features/services';
-import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
-import { detached } from '../../foundation/detached';
+import { useEngineValue } from '../../engine/use-engine';
 import { findCommand } from '../services/command-text';
 import { deriveSmsAliases, numberForAlias, type SmsAlias } from '../services/sms-aliases';
+import { useThreadMessages } from './thread-messages';
 
 /** The service that carries text messages, as far as it keeps names for phone numbers. */
 export interface SmsGateway {
@@ -23,23 +23,8 @@ export function useSmsGateway(): SmsGateway | null {
 
 /** The names that the operator has saved with the gateway, oldest first. */
 export function useSmsAliases(gateway: SmsGateway | null): readonly SmsAlias[] {
-  const messagesFor = useEngineValue((engine) => engine.messagesFor);
-  const threads = useThreadsValue((view) => view.threads);
-  const [aliases, setAliases] = useState<readonly SmsAlias[]>([]);
-  const callsign = gateway?.callsign;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new command changes the list of conversations
-  useEffect(() => {
-    if (callsign === undefined) return;
-    let wanted = true;
-    const asked = messagesFor(`service:${callsign}`).then((messages) => {
-      if (wanted) setAliases(deriveSmsAliases(messages));
-    });
-    detached('saveAlias.messagesFor', asked);
-    return () => {
-      wanted = false;
-    };
-  }, [callsign, threads, messagesFor]);
-  return aliases;
+  const messages = useThreadMessages(gateway && `service:${gateway.callsign}`);
+  return useMemo(() => deriveSmsAliases(messages), [messages]);
 }
 
 /** The phone number that a conversation is with, which may be named by an alias; null for an unknown name. */

@@ -1066,6 +1066,8 @@ export const services = {
   'serviceReach.title': 'Nothing is connected',
   'serviceReach.detail':
     'Neither APRS-IS nor a radio is connected, so nothing sent to {serviceName} can leave this phone. Connect on the Radio screen (behind More) first.',
+  'serviceReach.detail.computer':
+    'Neither APRS-IS nor a radio is connected, so nothing sent to {serviceName} can leave this computer. Connect on the Radio page first.',
   'command.notBuilt': 'That command could not be built.',
   'command.notBuiltNamed': '{command} could not be built from what is on screen.',
   'otaPosition.noPositionBeacon':

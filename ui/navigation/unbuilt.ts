@@ -1,12 +1,11 @@
 import type { NavKey } from '../../config/nav-order';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 
-/** A place of the navigation, a page that only the list of all settings leads to, or a feature that has no place. */
-type Place = NavKey | `/settings/${string}` | 'global-stations';
+/** A place of the navigation, any other page by its address, or a feature that has neither. */
+type Place = NavKey | `/${string}` | 'global-stations';
 
 /** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
-  'services',
   'ota',
   'nets',
   'iss',
@@ -21,7 +20,20 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   '/settings/offlinemaps',
   '/settings/ota',
   '/settings/aprsthursday',
-  '/settings/services',
   '/settings/account',
   'global-stations',
+  // Services are used through their forms for as long as they have no screens of their own.
+  '/groups',
+  '/whois',
+  '/qrx',
+  '/winlink',
+  '/repeat',
+  '/wxnow',
+  '/spots',
 ]);
+
+/** Whether there is a screen at an address, for those who would lead there. */
+export function isBuilt(address: string): boolean {
+  const unbuilt: ReadonlySet<string> = UNBUILT_PLACES;
+  return !unbuilt.has(address) && !unbuilt.has(address.slice(1));
+}

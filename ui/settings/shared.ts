@@ -31,6 +31,7 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
   return {
     screen: { flex: 1, backgroundColor: colors.bg },
     pageHeader: { ...row, ...column, gap: 16, paddingHorizontal: 18, paddingTop: 10, paddingBottom: 14, minHeight: 56 },
+    column,
     list: { flex: 1 },
     listContent: { ...column, paddingBottom: space[6] },
     heading: { ...type.sectionLabel, marginHorizontal: 20, marginTop: 18, marginBottom: 8 },

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import type { Message } from '../../storage';
+
+const NONE: readonly Message[] = [];
+
+/** The newest messages of a conversation, oldest first, for screens that read from it without showing it. */
+export function useThreadMessages(threadId: string | null): readonly Message[] {
+  const messagesFor = useEngineValue((engine) => engine.messagesFor);
+  const threads = useThreadsValue((view) => view.threads);
+  const changedAt = useThreadsValue((view) => view.changedAt);
+  const [read, setRead] = useState<{ readonly threadId: string; readonly messages: readonly Message[] } | null>(null);
+  // What is new in a conversation changes the list of them; how far a message has come is told for those on screen.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew with both
+  useEffect(() => {
+    if (threadId === null) return;
+    let wanted = true;
+    const asked = messagesFor(threadId).then((messages) => {
+      if (wanted) setRead({ threadId, messages });
+    });
+    detached('thread.messagesFor', asked);
+    return () => {
+      wanted = false;
+    };
+  }, [threadId, threads, changedAt, messagesFor]);
+  return read && read.threadId === threadId ? read.messages : NONE;
+}

@@ -1,0 +1,28 @@
+import { Text, View } from 'react-native';
+import { useLinkStatusValue } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import { onComputer, useShared, useTheme } from '../../ui';
+
+export type ServiceReach = 'connected' | 'offline';
+
+export function useServiceReach(): ServiceReach {
+  return useLinkStatusValue(({ transports }) =>
+    transports.some(({ state }) => state === 'connected') ? 'connected' : 'offline',
+  );
+}
+
+/** Warns that a command would go nowhere. */
+export function ServiceReachNote({ serviceName }: { readonly serviceName: string }) {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  if (useServiceReach() === 'connected') return null;
+  return (
+    <View role="alert" style={[shared.errorBlock, { marginHorizontal: 0 }]}>
+      <Text style={type.bodyStrong}>{t('serviceReach.title')}</Text>
+      <Text style={type.secondary}>
+        {t(onComputer() ? 'serviceReach.detail.computer' : 'serviceReach.detail', { serviceName })}
+      </Text>
+    </View>
+  );
+}

@@ -1,0 +1,49 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DEFAULT_CONFIG } from '../../config/app-config';
+import { FakeAprsIs } from '../fake-aprs-is';
+import { complaintsOf, openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+
+const internet = new FakeAprsIs();
+const host = new DesktopHost();
+let browser: Browser;
+
+beforeAll(async () => {
+  await internet.start();
+  const [aprsIs] = DEFAULT_CONFIG.channels.filter(({ type }) => type === 'aprs-is');
+  const channel = { ...aprsIs!, enabled: true, isTransmit: true, isHost: '127.0.0.1', isPort: internet.port };
+  await host.configure({ callsign: 'N1CALL', channels: [channel] });
+  [browser] = await Promise.all([openBrowser(), host.start()]);
+});
+afterAll(async () => {
+  await browser.close();
+  expect(await host.stop()).toBe(0);
+  await internet.stop();
+});
+
+test('a service is asked by its form, and its answer stands on its page', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  const complaints = complaintsOf(page);
+  await page.goto(host.address);
+  await page.getByRole('link', { name: 'Services' }).click();
+  await page.getByRole('textbox', { name: 'Search services' }).fill('forecast');
+  await page.getByRole('button', { name: /^WXBOT/ }).click();
+  await page.getByRole('button', { name: /^Forecast for a place/ }).click();
+  const send = page.getByRole('button', { name: 'Send', exact: true });
+  expect(await send.isDisabled()).toBe(true);
+  await page.getByRole('textbox', { name: 'Place' }).fill('30040');
+  await page.getByRole('radio', { name: 'Tomorrow' }).click();
+  await page.getByText(':WXBOT    :30040 tomorrow').waitFor();
+  await send.click();
+
+  await expect.poll(() => internet.packets.at(-1)).toMatch(/^N1CALL>.*::WXBOT {4}:30040 tomorrow\{/);
+  await page.getByText('nothing back yet').waitFor();
+  const [, number] = /\{(\w+)/.exec(internet.packets.at(-1)!)!;
+  for (const text of [`ack${number}`, 'Cumming GA. Sunny High 63{7']) {
+    internet.say(`WXBOT>APRS,TCPIP*,qAC,T2FAKE::N1CALL   :${text}`);
+  }
+  await page.getByText('Cumming GA. Sunny High 63').last().waitFor();
+  await page.getByText(/SENT · Delivered/).waitFor();
+  expect(complaints).toEqual([]);
+});
