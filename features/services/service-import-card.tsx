@@ -47,6 +47,7 @@ export function ServiceImport({ action: { busy, run }, onNote }: ServiceImportPr
   }
 
   async function apply(planned: ServiceImportPlan) {
+    setError(null);
     try {
       await importServices(planned.overrides);
       onNote({ tone: 'ok', title: t('serviceFile.note.updated'), detail: describeApplied(planned) });
@@ -57,6 +58,7 @@ export function ServiceImport({ action: { busy, run }, onNote }: ServiceImportPr
   }
 
   async function reset() {
+    setError(null);
     onNote(null);
     try {
       await resetServices();

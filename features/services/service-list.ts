@@ -2,6 +2,7 @@ import type { ServiceManifest, ServiceRegistry } from '../../engine/features/ser
 import type { Translate } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { isBuilt } from '../../ui/navigation/unbuilt';
+import { APRS_THURSDAY_GROUP } from '../nets/thursday-net';
 import { SCREEN_FAVORITE_PREFIX, splitFavorites } from './favourites';
 import { CATEGORY_LABELS, CATEGORY_ORDER } from './service-directory';
 import { WINLINK_SERVICE } from './winlink-address';
@@ -90,7 +91,7 @@ export const BOT_SCREEN_ROWS: readonly BotScreenRow[] = [
 export const BUILT_BOT_SCREENS = BOT_SCREEN_ROWS.filter(({ route }) => isBuilt(route));
 
 /** Nets among the services: their rows open the room of the group. */
-export const NET_SERVICE_GROUPS: ReadonlyMap<string, string> = new Map([['aprsthursday', 'HOTG']]);
+export const NET_SERVICE_GROUPS: ReadonlyMap<string, string> = new Map([['aprsthursday', APRS_THURSDAY_GROUP]]);
 
 /** The id is also the key of the entry among the favourites. */
 export type ServiceListEntry =
