@@ -86,7 +86,8 @@ export function recipientFor(channel: ComposeChannel, entry: string): string {
   const field = channel.gateway?.field;
   if (field?.type !== 'phone' && field?.type !== 'phoneOrName') return entry.trim();
   const value = normalizeFieldValue(field, entry);
-  return recipientIsName(channel, entry) ? value : value.replace(/\D/g, '');
+  // A gateway to the whole world takes a number without its plus for one of its own country.
+  return field.type === 'phone' || recipientIsName(channel, entry) ? value : value.replace(/\D/g, '');
 }
 
 export function recipientProblem({ gateway }: ComposeChannel, entry: string): string | null {

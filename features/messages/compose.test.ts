@@ -85,7 +85,7 @@ test.each<[ComposeChannel, string, unknown]>([
   [GROUP_CHANNEL, 'CLUB', thread('group:CLUB')],
   [SMS!, '(555) 123-4567', thread('sms:5551234567')],
   [SMS!, 'Home', thread('sms:home')],
-  [WHATSAPP!, '+1 555 123 4567', { params: { id: 'whatsapp', command: 'send', prefill: '15551234567' } }],
+  [WHATSAPP!, '+1 555 123 4567', { params: { id: 'whatsapp', command: 'send', prefill: '+15551234567' } }],
   [WINLINK!, 'n0call', { pathname: '/winlink', params: { to: 'n0call' } }],
 ])('a message is written where its channel keeps it (%#)', (channel, entry, place) => {
   const config = { messageGroups: DEFAULT_MESSAGE_GROUPS, groupStationSsids: true };
