@@ -144,6 +144,6 @@ const useStyles = makeStyles(({ colors }) => ({
     fontSize: 11,
     lineHeight: 18,
     color: colors.brand700,
-    backgroundColor: colors.brand100,
+    backgroundColor: colors.brand200,
   },
 }));
