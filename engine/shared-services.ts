@@ -1,7 +1,10 @@
+import { type LookupSite, lookupSites } from '../features/stations/external-lookups';
 import { noteApp } from '../foundation/app-log';
+import { type CommonQuestion, commonQuestions } from '../foundation/common-questions';
 import type { CapturedCrash } from '../foundation/crash-record';
 import { takeWindowCrash } from '../foundation/crash-reports';
 import { type FeatureFlags, ownFlags } from '../foundation/feature-flags';
+import { type ForumLinks, forumLinks } from '../foundation/forum-links';
 import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/service-alerts';
 import {
   type AnalyticsConsent,
@@ -28,6 +31,11 @@ export interface SharedServices {
     countEvent(event: AnalyticsEvent, screen: string | null): Promise<void>;
     setAnalyticsConsent(consent: AnalyticsConsent): Promise<void>;
   };
+  readonly links: {
+    readonly forum: Snapshot<ForumLinks>;
+    readonly questions: Snapshot<readonly CommonQuestion[]>;
+    readonly lookupSites: Snapshot<readonly LookupSite[]>;
+  };
   readonly presence: WindowPresence;
 }
 
@@ -44,6 +52,7 @@ export function sharedServices(gone: AbortSignal): SharedServices {
       countEvent: async (event, screen) => countEvent(event, screen),
       setAnalyticsConsent: async (consent) => setAnalyticsConsent(consent),
     },
+    links: { forum: forumLinks, questions: commonQuestions, lookupSites },
     presence: windowPresence(gone),
   };
 }

@@ -3,12 +3,16 @@ import { ComposedPackets } from '../features/composer/composed-packets';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
+import { issOrbit } from '../features/iss/orbit-store';
 import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
+import { cachedNets, refreshNets } from '../features/nets/nets-client';
+import { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
 import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { SERVICES } from '../features/services/services-feature';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
+import { LINK_LISTS } from '../features/support/link-lists';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { type EngineFeatures, NO_FEATURES } from './features';
@@ -28,6 +32,8 @@ export const STATION_FEATURES: EngineFeatures = {
     kissServer: isTcpServerAvailable() ? (deps) => new KissServer(deps, listenTcp) : null,
   },
   services: SERVICES,
+  iss: issOrbit,
+  nets: { nextNetReminders, listedNetReminders, cachedNets, refreshNets },
   deviceIds: DEVICE_IDS,
   mobileAlerts: mobileAlertsAt(
     {
@@ -36,6 +42,7 @@ export const STATION_FEATURES: EngineFeatures = {
     },
     systemTiming,
   ),
+  linkLists: LINK_LISTS,
   meter: trafficMeter,
   onTheAir: { ...NO_ON_THE_AIR, parseBlast, isServiceBroadcast },
 };

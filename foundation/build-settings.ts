@@ -18,6 +18,15 @@ export const DOCS_BASE_URL: string = process.env.EXPO_PUBLIC_DOCS_BASE_URL ?? ''
 /** The user forum: scheme and host. */
 export const FORUM_ORIGIN: string = process.env.EXPO_PUBLIC_FORUM_ORIGIN ?? '';
 
+/** Our web site, with the privacy policy and the terms of use. A build without one links to neither. */
+export const WEB_SITE: string = process.env.EXPO_PUBLIC_WEB_SITE ?? '';
+
+/** The invitation to the users' chat on Discord. */
+export const COMMUNITY_CHAT: string = process.env.EXPO_PUBLIC_COMMUNITY_CHAT ?? '';
+
+/** The page of our other apps. */
+export const OTHER_APPS_SITE: string = process.env.EXPO_PUBLIC_OTHER_APPS_SITE ?? '';
+
 export const SUPPORT_EMAIL: string = process.env.EXPO_PUBLIC_SUPPORT_EMAIL ?? '';
 
 /** Web sites that tell more about a station: one that knows licence holders, and one that watches APRS. */

@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react';
 import type { ForumPlace } from './forum-links';
+import { Served, useServed } from './served';
 
 /** A question that many users have, with its answer in the user forum. */
 export interface CommonQuestion {
@@ -11,18 +11,11 @@ export interface CommonQuestion {
   readonly url: string;
 }
 
-let questions: readonly CommonQuestion[] = [];
-const listeners = new Set<() => void>();
-
-/** The back-end keeps them with the forum links; whoever fetches those publishes them here whole. */
-export function publishCommonQuestions(next: readonly CommonQuestion[]): void {
-  questions = next;
-  for (const listener of [...listeners]) listener();
-}
+/** The back-end keeps them with the forum links. */
+export const commonQuestions = new Served<readonly CommonQuestion[]>([]);
 
 export function useCommonQuestions(): readonly CommonQuestion[] {
-  const read = () => questions;
-  return useSyncExternalStore(subscribe, read, read);
+  return useServed(commonQuestions, (questions) => questions);
 }
 
 export function questionText({ text, texts }: CommonQuestion, language: string): string {
@@ -31,11 +24,4 @@ export function questionText({ text, texts }: CommonQuestion, language: string):
 
 export function questionPlace(id: number): ForumPlace {
   return `question-${id}`;
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
 }

@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react';
 import { campaignQuery } from './campaign';
+import { Served, useServed } from './served';
 
 /** The fixed places of the app that can have a page in the user forum. */
 export const FORUM_PLACES = [
@@ -23,26 +23,16 @@ export const FORUM_PLACES = [
 export type ForumPlace = string;
 export type ForumLinks = ReadonlyMap<ForumPlace, string>;
 
-let links: ForumLinks = new Map();
-const listeners = new Set<() => void>();
-
-/** The back-end keeps the list; whoever fetches it publishes it here whole. */
-export function publishForumLinks(next: ForumLinks): void {
-  links = next;
-  for (const listener of [...listeners]) listener();
-}
+export const forumLinks = new Served<ForumLinks>(new Map());
 
 /** The forum address of a place, or null while none is known. */
 export function useForumLink(place: ForumPlace): string | null {
-  const read = () => links.get(place) ?? null;
-  return useSyncExternalStore(subscribe, read, read);
+  return useServed(forumLinks, (links) => links.get(place) ?? null);
 }
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
+/** The place of one entry of the release notes. */
+export function whatsNewEntryPlace(id: string): ForumPlace {
+  return `whats-new-${id}`;
 }
 
 /** Adds what tells the forum where in the app its visitor came from. */

@@ -20,27 +20,30 @@ afterAll(async () => {
 /** Station and window have each their own modules, as in two runtimes. */
 async function loadStation() {
   const { sharedServices } = await import('../engine/shared-services');
-  const [flags, alerts, { readAppLog }, { queuedCrashes }, { appFront }] = await Promise.all([
+  const [flags, alerts, { forumLinks }, { readAppLog }, { queuedCrashes }, { appFront }] = await Promise.all([
     import('../foundation/feature-flags'),
     import('../foundation/service-alerts'),
+    import('../foundation/forum-links'),
     import('../foundation/app-log'),
     import('../foundation/crash-reports'),
     import('../native/app-front'),
   ]);
-  return { sharedServices, ...flags, ...alerts, readAppLog, queuedCrashes, appFront };
+  return { sharedServices, ...flags, ...alerts, forumLinks, readAppLog, queuedCrashes, appFront };
 }
 
 async function loadWindow() {
   const { followStation } = await import('./follow-station');
-  const [flags, alerts, { noteApp }, { captureCrash }, { trackScreen }, { appFront }] = await Promise.all([
-    import('../foundation/feature-flags'),
-    import('../foundation/service-alerts'),
-    import('../foundation/app-log'),
-    import('../foundation/crash-reports'),
-    import('../foundation/analytics'),
-    import('../native/app-front'),
-  ]);
-  return { followStation, ...flags, ...alerts, noteApp, captureCrash, trackScreen, appFront };
+  const [flags, alerts, { forumLinks }, { noteApp }, { captureCrash }, { trackScreen }, { appFront }] =
+    await Promise.all([
+      import('../foundation/feature-flags'),
+      import('../foundation/service-alerts'),
+      import('../foundation/forum-links'),
+      import('../foundation/app-log'),
+      import('../foundation/crash-reports'),
+      import('../foundation/analytics'),
+      import('../native/app-front'),
+    ]);
+  return { followStation, ...flags, ...alerts, forumLinks, noteApp, captureCrash, trackScreen, appFront };
 }
 
 test('a window and its station have the same flags and notices, one log and one crash queue', async () => {
@@ -50,6 +53,8 @@ test('a window and its station have the same flags and notices, one log and one 
   station.noteAlertAnswer({ alerts: [{ id: 7, rev: 1, place: 'service:winlink', text: 'Down until noon' }] });
   attached = await attachWindow(station.sharedServices);
   window.followStation(attached);
+  const links = new Map([['help', 'https://forum.example/help']]);
+  station.forumLinks.publish(links);
 
   // Both keep their files in one folder here, so the station reads its own before the window has any.
   expect(station.queuedCrashes()).toEqual([]);
@@ -73,5 +78,6 @@ test('a window and its station have the same flags and notices, one log and one 
     'app     Error (map.open): in a window',
   ]);
   expect(station.appFront.isInFront()).toBe(true);
+  expect(window.forumLinks.get()).toEqual(links);
   await vi.waitFor(() => expect(window.describeServiceAlerts()).toMatch('(closed)'));
 });

@@ -1,9 +1,12 @@
 import type { SharedServices } from '../engine/shared-services';
+import { lookupSites } from '../features/stations/external-lookups';
 import { followStationLog } from '../foundation/app-log';
 import { buildFacts } from '../foundation/build-facts';
+import { commonQuestions } from '../foundation/common-questions';
 import { flushCrashes, followStationCrashes, setCrashContextProvider } from '../foundation/crash-reports';
 import { detached } from '../foundation/detached';
 import { followStationFlags } from '../foundation/feature-flags';
+import { forumLinks } from '../foundation/forum-links';
 import { followStationAlerts } from '../foundation/service-alerts';
 import { followStationUsage } from '../foundation/usage-queue';
 import { appFront } from '../native/app-front';
@@ -11,8 +14,11 @@ import type { Attachment } from '../seam/attach';
 
 /** Leaves to the station what it keeps for all of its windows. Called before this one shows its first screen. */
 export function followStation({ services, link }: Attachment<SharedServices>): void {
-  const { flags, alerts, reports, presence } = services;
+  const { flags, alerts, links, reports, presence } = services;
   followStationFlags(flags.state);
+  forumLinks.follow(links.forum);
+  commonQuestions.follow(links.questions);
+  lookupSites.follow(links.lookupSites);
   followStationAlerts({ ...alerts.state, close: (alert) => detached('alerts.close', alerts.close(alert)) });
   followStationLog(reports.noteApp);
   setCrashContextProvider(() => ({ window: buildFacts().osVersion }));

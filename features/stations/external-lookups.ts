@@ -1,6 +1,7 @@
 import { looksLikeCallsign } from '../../core';
 import { APRS_LOOKUP_SITE, CALLSIGN_DATABASE } from '../../foundation/build-settings';
 import type { Translate } from '../../foundation/i18n-provider';
+import { Served } from '../../foundation/served';
 import type { MessageKey } from '../../i18n/catalog';
 
 /** A web site that shows a station or object. Its addresses hold "{call}", the whole name, or "{base}", without SSID. */
@@ -37,9 +38,16 @@ export const DEFAULT_LOOKUP_SITES: readonly LookupSite[] = [
   })),
 ];
 
+export const lookupSites = new Served(DEFAULT_LOOKUP_SITES);
+
 function sitesAt(address: string, describe: (address: string) => Omit<LookupSite, 'name'>): readonly LookupSite[] {
   if (address === '') return [];
-  return [{ ...describe(address.replace(/\/+$/, '')), name: new URL(address).host.replace(/^www\./, '') }];
+  return [{ ...describe(address.replace(/\/+$/, '')), name: siteName(address) }];
+}
+
+/** How people call a site: "www" is the name of its machine. */
+export function siteName(address: string): string {
+  return new URL(address).host.replace(/^www\./, '');
 }
 
 const DETAILS: ReadonlyMap<string, MessageKey> = new Map([
@@ -53,7 +61,7 @@ const DETAILS: ReadonlyMap<string, MessageKey> = new Map([
 export function externalLookups(
   target: string,
   t: Translate,
-  sites: readonly LookupSite[] = DEFAULT_LOOKUP_SITES,
+  sites: readonly LookupSite[],
   kind: LookupKind = 'station',
 ): readonly ExternalLookup[] {
   const call = target.trim();

@@ -1,14 +1,9 @@
 import { Text, View } from 'react-native';
 import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { useServed } from '../../foundation/served';
 import { fonts, IconExternal, makeStyles, openExternal, radius, Touchable, useTheme } from '../../ui';
-import {
-  DEFAULT_LOOKUP_SITES,
-  type ExternalLookup,
-  externalLookups,
-  type LookupKind,
-  withReferral,
-} from './external-lookups';
+import { type ExternalLookup, externalLookups, type LookupKind, lookupSites, withReferral } from './external-lookups';
 
 export interface ExternalLookupChipsProps {
   /** A callsign, or the name of an object. */
@@ -20,7 +15,8 @@ export interface ExternalLookupChipsProps {
 export function ExternalLookupChips({ target, kind }: ExternalLookupChipsProps) {
   const styles = useStyles();
   const t = useT();
-  const lookups = externalLookups(target, t, DEFAULT_LOOKUP_SITES, kind);
+  const sites = useServed(lookupSites, (known) => known);
+  const lookups = externalLookups(target, t, sites, kind);
   if (lookups.length === 0) return null;
   return (
     <View style={styles.chips}>

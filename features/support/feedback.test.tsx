@@ -1,8 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
-import { publishCommonQuestions } from '../../foundation/common-questions';
-import { publishForumLinks } from '../../foundation/forum-links';
+import { commonQuestions } from '../../foundation/common-questions';
+import { forumLinks } from '../../foundation/forum-links';
 import { showConfigured } from '../../test/configured-station';
 import { visits } from '../../test/screen-router';
 import type { stillDevices } from '../../test/still-devices';
@@ -38,8 +38,8 @@ test('only what the forum has a page for is offered', () => {
   expect(links()).toEqual([]);
   const german = new Map([['de', 'Wie verbinde ich ein Funkgerät?']]);
   act(() => {
-    publishForumLinks(new Map([['ideas', 'https://forum.example/ideas']]));
-    publishCommonQuestions([
+    forumLinks.publish(new Map([['ideas', 'https://forum.example/ideas']]));
+    commonQuestions.publish([
       { id: 7, text: 'How do I connect a radio?', texts: german, url: 'https://forum.example/7' },
     ]);
   });
