@@ -1,5 +1,6 @@
-import { NO_SERVICES_FEATURE, type ServicesFeature } from '../../engine/features/services';
+import type { ServicesFeature } from '../../engine/features/services';
 import { UTILITY_BOT } from '../../foundation/build-settings';
+import { deriveQrxState, shouldAutoPull } from './bots/qrx-mailbox';
 import { ALL_IN_ONE, BUILT_IN_SERVICES } from './built-in';
 import { commandForText, commandRequestsAck, findCommand, renderCommand } from './command-text';
 import { ServiceDirectory } from './service-directory';
@@ -10,7 +11,6 @@ const RUNNING_SERVICES = BUILT_IN_SERVICES.filter((service) => service !== ALL_I
 
 /** The service directory, for the station and for its windows. */
 export const SERVICES: ServicesFeature = {
-  ...NO_SERVICES_FEATURE,
   registryOf(userServices) {
     const directory = new ServiceDirectory(RUNNING_SERVICES);
     directory.merge(userServices);
@@ -23,4 +23,6 @@ export const SERVICES: ServicesFeature = {
   findCommand,
   renderCommand,
   commandRequestsAck,
+  shouldAutoPull,
+  qrxCaught: (messages) => deriveQrxState(messages).caught,
 };
