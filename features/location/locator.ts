@@ -1,10 +1,8 @@
-import { fullTurn } from '../../foundation/great-circle';
 import type { Timing } from '../../foundation/timing';
 import {
   ACCURACIES,
   type Accuracy,
   type AprsLocationModule,
-  type Heading,
   type LocationFix,
   type LocationOptions,
   type LocationPermission,
@@ -85,13 +83,6 @@ export class Locator {
     const module = this.androidModule();
     if (module) return this.watchModule(module, options, onFix);
     return this.sources.platform.watchPosition(await this.playServicesOptions(options), onFix);
-  }
-
-  watchCompassAsync(onReading: (reading: { readonly degrees: number }) => void): Promise<LocationWatch> {
-    return this.sources.platform.watchHeading(({ trueHeading, magHeading }: Heading) => {
-      const degrees = trueHeading >= 0 ? trueHeading : magHeading;
-      if (Number.isFinite(degrees)) onReading({ degrees: fullTurn(degrees) });
-    });
   }
 
   private configuredReceiver(): GpsReceiver | null {

@@ -1,0 +1,186 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { notificationAccess } from '../../engine/notifications/access';
+import { useEngineValue } from '../../engine/use-engine';
+import { formatMinute } from '../../foundation/clock-text';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import {
+  ChoiceRow,
+  fonts,
+  GroupBody,
+  IconClock,
+  makeStyles,
+  radius,
+  SectionHeading,
+  SettingsGroup,
+  TimePickerSheet,
+  ToggleRow,
+  Touchable,
+  useClock,
+  useShared,
+  useTheme,
+} from '../../ui';
+import { onOrOff } from '../settings/save-setting';
+import { ISS_ALERT_ELEVATIONS, ISS_ALERT_LEADS, toggleAlertLead } from './pass-alerts';
+import { useSaveIssSetting } from './use-iss-settings';
+
+/** Which passes the operator is told of, and when. */
+export function PassAlerts() {
+  const t = useT();
+  const save = useSaveIssSetting();
+  const isOn = useEngineValue(({ config }) => config.issPassAlerts);
+  const minElevation = useEngineValue(({ config }) => config.issPassAlertMinElevation);
+  const isAvailable = notificationAccess.remindersAvailable();
+
+  async function switchAlerts(on: boolean) {
+    if (on && !(await notificationAccess.permitNotifications())) return;
+    save('issPassAlerts', on, 'pass_alerts', onOrOff(on));
+  }
+
+  return (
+    <>
+      <SectionHeading label={t('iss.passAlerts.heading')} />
+      <SettingsGroup>
+        <ToggleRow
+          title={t('iss.passAlerts')}
+          detail={t(alertsDetail(isAvailable))}
+          value={isOn && isAvailable}
+          disabled={!isAvailable}
+          onChange={(on) => detached('iss.passAlerts', switchAlerts(on))}
+        />
+        <ChoiceRow
+          title={t('iss.passAlerts.minElevation')}
+          detail={t('iss.passAlerts.minElevation.detail')}
+          value={String(minElevation)}
+          options={ISS_ALERT_ELEVATIONS.map((degrees) => ({ value: String(degrees), label: `${degrees}°` }))}
+          onChange={(degrees) => save('issPassAlertMinElevation', Number(degrees), 'pass_alert_elevation', degrees)}
+        />
+        <Leads />
+        <Window />
+      </SettingsGroup>
+    </>
+  );
+}
+
+function alertsDetail(isAvailable: boolean) {
+  if (!isAvailable) return 'iss.passAlerts.web';
+  return notificationAccess.remindersNeedOpenTab() ? 'iss.passAlerts.detailWeb' : 'iss.passAlerts.detail';
+}
+
+function Leads() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const save = useSaveIssSetting();
+  const leads = useEngineValue(({ config }) => config.issPassAlertLeads);
+
+  function toggle(lead: number) {
+    const next = toggleAlertLead(leads, lead);
+    if (next.length !== leads.length) save('issPassAlertLeads', next, 'pass_alert_lead', String(lead));
+  }
+
+  return (
+    <GroupBody>
+      <Text style={type.bodyStrong}>{t('iss.passAlerts.lead')}</Text>
+      <View role="group" aria-label={t('iss.passAlerts.lead')} style={shared.segmented}>
+        {ISS_ALERT_LEADS.map((lead) => {
+          const isChosen = leads.includes(lead);
+          return (
+            <Touchable
+              key={lead}
+              role="checkbox"
+              aria-checked={isChosen}
+              onPress={() => toggle(lead)}
+              style={[shared.segment, { flexGrow: 1 }, isChosen && shared.segmentActive]}
+            >
+              <Text style={[shared.segmentText, isChosen && shared.segmentTextActive]}>{lead}</Text>
+            </Touchable>
+          );
+        })}
+      </View>
+      <Text style={type.caption}>{t('iss.passAlerts.lead.detail')}</Text>
+    </GroupBody>
+  );
+}
+
+const ENDS = {
+  from: { key: 'issPassAlertFrom', label: 'iss.passAlerts.from' },
+  until: { key: 'issPassAlertUntil', label: 'iss.passAlerts.until' },
+} as const;
+
+/** The hours of the day in which passes count. */
+function Window() {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const { hour12 } = useClock();
+  const save = useSaveIssSetting();
+  const minutes = useEngineValue(({ config }) => ({ from: config.issPassAlertFrom, until: config.issPassAlertUntil }));
+  const [picking, setPicking] = useState(false);
+  // The sheet keeps its title while it closes.
+  const [end, setEnd] = useState<keyof typeof ENDS>('from');
+  return (
+    <GroupBody>
+      <Text style={type.bodyStrong}>{t('iss.passAlerts.window')}</Text>
+      <View style={styles.window}>
+        {(['from', 'until'] as const).map((name) => (
+          <View key={name} role="group" aria-label={t(ENDS[name].label)} style={styles.end}>
+            <Text style={type.secondary}>{t(ENDS[name].label)}</Text>
+            <TimeBox
+              minute={minutes[name]}
+              hour12={hour12}
+              onPress={() => {
+                setEnd(name);
+                setPicking(true);
+              }}
+            />
+          </View>
+        ))}
+      </View>
+      <Text style={type.caption}>{t('iss.passAlerts.window.detail')}</Text>
+      <TimePickerSheet
+        visible={picking}
+        title={t(ENDS[end].label)}
+        value={minutes[end]}
+        hour12={hour12}
+        onClose={() => setPicking(false)}
+        onPick={(minute) => save(ENDS[end].key, minute, 'pass_alert_window')}
+      />
+    </GroupBody>
+  );
+}
+
+interface TimeBoxProps {
+  readonly minute: number;
+  readonly hour12: boolean;
+  readonly onPress: () => void;
+}
+
+function TimeBox({ minute, hour12, onPress }: TimeBoxProps) {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <Touchable role="button" aria-label={t('iss.picker.title')} onPress={onPress} style={styles.box}>
+      <IconClock size={16} />
+      <Text style={styles.time}>{formatMinute(minute, hour12)}</Text>
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  window: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 18, rowGap: 8 },
+  end: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  box: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 7,
+    minHeight: 36,
+    paddingHorizontal: 12,
+    borderRadius: radius.control,
+    borderWidth: 1,
+    borderColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  time: { fontFamily: fonts.monoSemi, fontSize: 14, color: colors.text },
+}));

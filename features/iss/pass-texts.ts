@@ -1,0 +1,27 @@
+import { compassPoint } from '../../foundation/format-measure';
+import { dateShort, isSameLocalDay } from '../../foundation/format-time';
+import type { t as translate } from '../../foundation/language';
+import type { IssPass } from './iss-pass';
+
+const MINUTE_MS = 60_000;
+const DAY_MS = 86_400_000;
+
+export function passMinutes({ riseAt, setAt }: IssPass): number {
+  return Math.max(1, Math.round((setAt - riseAt) / MINUTE_MS));
+}
+
+/** "10 min · up to 55° in the SE" */
+export function passSummary(pass: IssPass, t: typeof translate): string {
+  return t('iss.passes.row', {
+    duration: passMinutes(pass),
+    elevation: Math.round(pass.maxElevation),
+    direction: compassPoint(pass.maxAzimuth),
+  });
+}
+
+/** "Today", "Tomorrow", or the date. */
+export function passDay(time: number, now: number, t: typeof translate): string {
+  if (isSameLocalDay(time, now)) return t('iss.passes.today');
+  if (isSameLocalDay(time, now + DAY_MS)) return t('iss.passes.tomorrow');
+  return dateShort(time, now);
+}

@@ -1,0 +1,1 @@
+export { IssPassScreen as default } from '../features/iss/iss-pass-screen';

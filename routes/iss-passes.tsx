@@ -1,0 +1,1 @@
+export { IssPassesScreen as default } from '../features/iss/iss-passes-screen';

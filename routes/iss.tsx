@@ -1,0 +1,1 @@
+export { IssScreen as default } from '../features/iss/iss-screen';
