@@ -9,6 +9,7 @@ import { RemoveButton, ResizeHandle } from './corner-controls';
 import { shapeOf } from './placement';
 import { FloatingTile, TileCard } from './tile-card';
 import type { Shown } from './tile-content';
+import type { TileId } from './tile-specs';
 
 const LEAST_FIGURE = 26;
 /** Of the height of a row: a board on a large screen is read from afar. */
@@ -18,7 +19,7 @@ export interface BoardProps {
   readonly arranging: BoardArranging;
   readonly shown: Shown;
   readonly onSelectDay: (day: string | null) => void;
-  readonly onTap: () => void;
+  readonly onTap: (id: TileId) => void;
 }
 
 /** The tiles on their grid, and the one that is being dragged over them. */
@@ -55,7 +56,7 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
               lifted={drag?.id === id}
               active={isActive}
               onSelectDay={onSelectDay}
-              onPress={onTap}
+              onPress={() => onTap(id)}
               onPickUp={(touch) => {
                 offset.setValue({ x: 0, y: 0 });
                 arranging.pickUp(id, touch);

@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useMemo, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -17,19 +18,22 @@ import {
   TabTitle,
   Touchable,
   useFullBleed,
+  useScreenFocused,
   useShortWindow,
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { issListFloor } from '../iss/pass-search';
 import { AddSheet } from './add-sheet';
 import { Board } from './board';
 import { GAP } from './board-layout';
 import { DASHBOARD_PERIODS, type DashboardPeriod } from './periods';
 import { dashboardTiles, missingTiles } from './placement';
 import { isShownTile } from './shown-tiles';
-import { DASHBOARD_FILTERS, type DashboardFilter, type TileId } from './tile-specs';
+import { DASHBOARD_FILTERS, type DashboardFilter, isIssTile, type TileId } from './tile-specs';
 import { useBoardArranging } from './use-board-arranging';
 import { type DashboardScope, useDashboardNumbers } from './use-dashboard-numbers';
+import { useIssPassTile } from './use-iss-pass-tile';
 
 /** After the new tile has been drawn. */
 const SCROLL_AFTER_MS = 50;
@@ -51,6 +55,10 @@ export function DashboardScreen() {
   const { numbers, isOffered, scope, setScope, ...loadedFor } = useDashboardNumbers(tiles, { period, filter });
   const arranging = useBoardArranging(tiles);
   const { board, drag, isResizing, active } = useSnapshot(arranging.state);
+
+  const hasIssTile = tiles.some(({ id }) => isIssTile(id));
+  const passFloor = useEngineValue(({ config }) => issListFloor(config.issPassLineElevation));
+  const iss = useIssPassTile(useScreenFocused() && hasIssTile, passFloor);
 
   const isHeld = drag !== null || isResizing;
 
@@ -75,6 +83,13 @@ export function DashboardScreen() {
   function letGo() {
     arranging.letGo();
     setSelectedDay(null);
+  }
+
+  /** The ISS tile leads further, but a press that only ends something else leads nowhere. */
+  function tap(id: TileId) {
+    if (!isIssTile(id) || active !== null || selectedDay !== null) return letGo();
+    trackDashboardTile('opened', id);
+    router.push('/iss');
   }
 
   function add(id: TileId) {
@@ -143,9 +158,9 @@ export function DashboardScreen() {
           >
             <Board
               arranging={arranging}
-              shown={{ ...loadedFor, numbers, selectedDay }}
+              shown={{ ...loadedFor, numbers, selectedDay, iss }}
               onSelectDay={setSelectedDay}
-              onTap={letGo}
+              onTap={tap}
             />
           </View>
           {board.length === 0 && (

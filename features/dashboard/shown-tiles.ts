@@ -1,8 +1,7 @@
 import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
-import { isIssTile, isOtaTile, type TileId } from './tile-specs';
+import { isOtaTile, type TileId } from './tile-specs';
 
 /** Tiles of features that are still being built stay in a stored arrangement, but nothing shows or offers them. */
 export function isShownTile(id: TileId): boolean {
-  if (isOtaTile(id)) return !UNBUILT_PLACES.has('ota');
-  return !(isIssTile(id) && UNBUILT_PLACES.has('iss'));
+  return !(isOtaTile(id) && UNBUILT_PLACES.has('ota'));
 }

@@ -2,11 +2,22 @@ import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { pointer } from '../../native/pointer';
-import { ActionSheet, type LiftReactions, LiftTouch, makeStyles, radius, rightClickProps, useUnits } from '../../ui';
+import {
+  ActionSheet,
+  type LiftReactions,
+  LiftTouch,
+  makeStyles,
+  radius,
+  rightClickProps,
+  useClock,
+  useUnits,
+} from '../../ui';
 import { Bars } from './bars';
+import { PassRows } from './pass-rows';
 import { type DashboardTile, shapeOf, TILE_SHAPES, type TileShape } from './placement';
-import { type Shown, type TileContent, tileContent } from './tile-content';
+import { issTileContent, type Shown, type TileContent, tileContent } from './tile-content';
 import { TileFace } from './tile-face';
+import { isIssTile } from './tile-specs';
 
 export interface TileCardProps extends LiftReactions {
   readonly tile: DashboardTile;
@@ -31,12 +42,14 @@ export function TileCard({ tile, width, figureSize, shown, lifted, active, onSel
   const content = useTileContent(tile, shown);
   const now = useRef(reactions);
   now.current = reactions;
-  const [touch] = useState(() => new LiftTouch(() => now.current));
+  const opens = isIssTile(tile.id);
+  const [pressed, setPressed] = useState(false);
+  const [touch] = useState(() => new LiftTouch(() => now.current, opens ? setPressed : undefined));
   const [keepsTouch] = useState(() => pointer.dragProps(() => touch.isLifted));
   useEffect(() => () => touch.end(), [touch]);
   const [menu, setMenu] = useState(false);
 
-  const { onMove, onReshape, onRemove } = reactions;
+  const { onPress, onMove, onReshape, onRemove } = reactions;
   const actions = [
     { name: 'moveEarlier', label: t('more.a11y.moveEarlier'), run: () => onMove(-1) },
     { name: 'moveLater', label: t('more.a11y.moveLater'), run: () => onMove(1) },
@@ -50,11 +63,12 @@ export function TileCard({ tile, width, figureSize, shown, lifted, active, onSel
 
   function key(event: KeyboardEvent) {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key] as 1 | -1 | undefined;
-    const opensMenu = event.key === 'Enter' || event.key === ' ';
-    if (!opensMenu && !(step && event.altKey)) return;
+    const isPress = event.key === 'Enter' || event.key === ' ';
+    if (!isPress && !(step && event.altKey)) return;
     event.preventDefault();
-    if (opensMenu) setMenu(true);
-    else if (step) onMove(step);
+    if (step) onMove(step);
+    else if (opens) onPress();
+    else setMenu(true);
   }
 
   return (
@@ -63,15 +77,22 @@ export function TileCard({ tile, width, figureSize, shown, lifted, active, onSel
       {...keepsTouch}
       // A finger that is held still means to lift the tile; browsers take it for a right click as well.
       {...rightClickProps(() => !touch.isUnderWay && setMenu(true))}
-      style={[styles.card, lifted && styles.lifted]}
+      style={[styles.card, opens && pressed && styles.pressed, lifted && styles.lifted]}
     >
       <View
         accessible
-        role="group"
+        role={opens ? 'button' : 'group'}
         aria-label={spoken(content, t('dashboard.rfOnly'))}
         aria-valuetext={t(`dashboard.shape.${shapeOf(tile)}`)}
-        accessibilityActions={actions.map(({ name, label }) => ({ name, label }))}
-        onAccessibilityAction={({ nativeEvent }) => actions.find(({ name }) => name === nativeEvent.actionName)?.run()}
+        accessibilityActions={[
+          ...(opens ? [{ name: 'activate' }] : []),
+          ...actions.map(({ name, label }) => ({ name, label })),
+        ]}
+        onAccessibilityAction={({ nativeEvent }) => {
+          const action = actions.find(({ name }) => name === nativeEvent.actionName);
+          if (action) action.run();
+          else onPress();
+        }}
         {...({ tabIndex: 0, onKeyDown: key } as object)}
         style={[styles.spoken, active && styles.active]}
       />
@@ -111,11 +132,12 @@ interface TileBodyProps {
 
 function TileBody({ tile, width, figureSize, content, onSelectDay }: TileBodyProps) {
   const t = useT();
-  const { label, figures, rfOnly, bars, stack } = content;
+  const { label, figures, rfOnly, bars, stack, passes } = content;
+  const shape = shapeOf(tile);
   const hasChart = bars.length > 0;
   return (
     <TileFace
-      shape={shapeOf(tile)}
+      shape={shape}
       width={width}
       figureSize={figureSize}
       label={label}
@@ -124,7 +146,7 @@ function TileBody({ tile, width, figureSize, content, onSelectDay }: TileBodyPro
       rfOnly={rfOnly}
       coloured={stack !== null && hasChart}
     >
-      {hasChart && (
+      {hasChart ? (
         <Bars
           bars={bars}
           label={t('dashboard.a11y.chart', { label })}
@@ -134,19 +156,26 @@ function TileBody({ tile, width, figureSize, content, onSelectDay }: TileBodyPro
           selected={onSelectDay ? content.selected : null}
           onSelect={onSelectDay && ((index) => onSelectDay(index === null ? null : bars[index]!.from))}
         />
+      ) : (
+        passes.length > 0 && (
+          <PassRows rows={passes} roomy={shape === 'wide' || shape === 'large'} beside={shape === 'wide'} />
+        )
       )}
     </TileFace>
   );
 }
 
 function useTileContent(tile: DashboardTile, shown: Shown): TileContent {
-  return tileContent(tile, shown, useUnits(), useT());
+  const t = useT();
+  const units = useUnits();
+  const { clock } = useClock();
+  return isIssTile(tile.id) ? issTileContent(tile, shown, clock, t) : tileContent(tile, shown, units, t);
 }
 
-function spoken({ label, figures, rfOnly }: TileContent, rfOnlyText: string): string {
+function spoken({ label, figures, rfOnly, passes }: TileContent, rfOnlyText: string): string {
   if (rfOnly) return `${label}, ${rfOnlyText}`;
   const { value, unit, detail } = figures ?? {};
-  return [label, value, unit, detail].filter(Boolean).join(' · ');
+  return [label, value, unit, detail, ...passes.map(({ time, peak }) => `${time} ${peak}`)].filter(Boolean).join(' · ');
 }
 
 const useStyles = makeStyles(({ colors, shadowSm, shadowLg }) => ({
@@ -157,6 +186,7 @@ const useStyles = makeStyles(({ colors, shadowSm, shadowLg }) => ({
     ...shadowSm,
     ...({ userSelect: 'none', WebkitTouchCallout: 'none' } as object),
   },
+  pressed: { backgroundColor: colors.pressed },
   lifted: { opacity: 0.25 },
   floating: shadowLg,
   spoken: { position: 'absolute', top: 0, left: 0, right: 0, bottom: 0, borderRadius: radius.card },

@@ -1,11 +1,12 @@
 import type { UnitSet } from '../../foundation/format-measure';
 import { dateShort } from '../../foundation/format-time';
-import type { useT } from '../../foundation/i18n-provider';
+import type { Translate } from '../../foundation/i18n-provider';
 import { dayStart } from '../../storage/local-days';
+import { ISS_TILE_PASSES, type IssTileRow, type IssTileState, issTileView } from './iss-tile';
 import { type DashboardNumbers, numbersForBar } from './numbers';
 import type { DashboardBar, DashboardPeriod } from './periods';
-import { type DashboardTile, hasBars } from './placement';
-import { type TileFigures, tileView } from './tile-figures';
+import { type DashboardTile, hasBars, shapeOf } from './placement';
+import { NO_VALUE, type TileFigures, tileView } from './tile-figures';
 import { type DashboardFilter, foldOf, type Metric, TILE_SPECS, type TileSpec, tileSeries } from './tile-specs';
 
 /** What the whole board shows. */
@@ -16,6 +17,7 @@ export interface Shown {
   readonly filter: DashboardFilter;
   /** The day that was picked on one of the charts. */
   readonly selectedDay: string | null;
+  readonly iss: IssTileState;
 }
 
 export interface TileContent {
@@ -31,14 +33,16 @@ export interface TileContent {
   readonly dates: string | null;
   readonly stack: readonly Metric[] | null;
   readonly internet: boolean;
+  /** Of the space station, after the next one. */
+  readonly passes: readonly IssTileRow[];
 }
 
 /** What one tile makes of the board's numbers. */
 export function tileContent(
   tile: DashboardTile,
-  { numbers, period, filter, selectedDay }: Shown,
+  { numbers, period, filter, selectedDay }: Omit<Shown, 'iss'>,
   units: UnitSet,
-  t: ReturnType<typeof useT>,
+  t: Translate,
 ): TileContent {
   const spec: TileSpec = TILE_SPECS[tile.id];
   const variant = tileSeries(tile.id, filter);
@@ -68,6 +72,30 @@ export function tileContent(
     dates: isBusiest ? `${days} · ${t('dashboard.day.busiest')}` : days,
     stack: isStacked ? variant.series : null,
     internet: filter === 'is' && spec.paths !== undefined,
+    passes: [],
+  };
+}
+
+/** The tile that looks ahead: no period and no filter changes what it says. */
+export function issTileContent(
+  tile: DashboardTile,
+  { iss }: Pick<Shown, 'iss'>,
+  clock: (time: number) => string,
+  t: Translate,
+): TileContent {
+  const shape = shapeOf(tile);
+  const { value, unit, detail, rows } = issTileView(iss, ISS_TILE_PASSES[shape], t, clock);
+  return {
+    label: t(shape === 'small' ? 'dashboard.tile.issPass' : 'dashboard.tile.issPass.more'),
+    figures: { value: value ?? NO_VALUE, unit, detail },
+    rfOnly: false,
+    bars: [],
+    selected: null,
+    days: null,
+    dates: null,
+    stack: null,
+    internet: false,
+    passes: rows,
   };
 }
 

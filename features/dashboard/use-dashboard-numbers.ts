@@ -14,7 +14,7 @@ const FIRST_NUMBERS_MS = 4000;
 
 type Choice = Required<Pick<AskedNumbers, 'period' | 'filter'>>;
 /** The numbers with the choice that they were read for. */
-type Loaded = Omit<Shown, 'selectedDay'>;
+type Loaded = Omit<Shown, 'selectedDay' | 'iss'>;
 
 export interface DashboardScope {
   /** Whether there are other devices whose numbers could be shown. */
