@@ -1,12 +1,10 @@
 import { useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../foundation/i18n-provider';
-import { copyText } from './clipboard';
 import { IconChevron, IconGlobe, IconRadioWaves } from './icons';
-import { useAnnounce } from './screen-hooks';
 import { fonts, makeStyles, useTheme } from './theme';
 import { Touchable } from './touchable';
+import { useCopied } from './use-copied';
 
 const HOLD_TO_COPY_MS = 350;
 const COPIED_MS = 1400;
@@ -61,7 +59,7 @@ function CallsignLink({ onOpen, copyable, ...text }: CallsignProps) {
   const { colors } = useTheme();
   const t = useT();
   const router = useRouter();
-  const [copied, copy] = useCopied(text.value);
+  const [copied, copy] = useCopied(COPIED_MS);
   const size = text.size ?? 15;
   const open = onOpen ?? (() => router.push(`/station/${encodeURIComponent(text.value)}`));
   return (
@@ -71,11 +69,11 @@ function CallsignLink({ onOpen, copyable, ...text }: CallsignProps) {
       accessibilityHint={copyable ? t('callsign.copyHint') : undefined}
       hitSlop={8}
       onPress={open}
-      onLongPress={copyable ? copy : undefined}
+      onLongPress={copyable ? () => copy(text.value) : undefined}
       delayLongPress={HOLD_TO_COPY_MS}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
-      <CallsignText {...text} selectable={copyable} copied={copied} />
+      <CallsignText {...text} selectable={copyable} copied={copied !== null} />
       <IconChevron size={size * 0.7} color={colors.brand600} strokeWidth={2.6} />
     </Touchable>
   );
@@ -83,7 +81,7 @@ function CallsignLink({ onOpen, copyable, ...text }: CallsignProps) {
 
 function CopyableCallsign(text: CallsignProps) {
   const t = useT();
-  const [copied, copy] = useCopied(text.value);
+  const [copied, copy] = useCopied(COPIED_MS);
   return (
     <Touchable
       aria-label={text.value}
@@ -91,25 +89,12 @@ function CopyableCallsign(text: CallsignProps) {
       accessibilityRole="text"
       hitSlop={4}
       scaleTo={1}
-      onLongPress={copy}
+      onLongPress={() => copy(text.value)}
       delayLongPress={HOLD_TO_COPY_MS}
     >
-      <CallsignText {...text} selectable copied={copied} />
+      <CallsignText {...text} selectable copied={copied !== null} />
     </Touchable>
   );
-}
-
-/** The badge goes a while after it first appeared; copying again meanwhile doesn't keep it. */
-function useCopied(value: string): readonly [boolean, () => void] {
-  const t = useT();
-  const [copied, setCopied] = useState(false);
-  useAnnounce(copied ? t('common.copied') : null);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
-  return [copied, () => void copyText(value).then(setCopied)];
 }
 
 export interface ProvenanceBadgeProps {

@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react';
 import { type StyleProp, Text, type ViewStyle } from 'react-native';
 import { useT } from '../foundation/i18n-provider';
-import { clipboardAvailable, copyText } from './clipboard';
-import { useAnnounce } from './screen-hooks';
+import { clipboardAvailable } from './clipboard';
 import { useShared } from './settings/shared';
 import { Touchable } from './touchable';
+import { useCopied } from './use-copied';
 
 const COPIED_MS = 1600;
 
@@ -17,17 +16,11 @@ export interface CopyButtonProps {
 export function CopyButton({ text, style }: CopyButtonProps) {
   const shared = useShared();
   const t = useT();
-  const [copied, setCopied] = useState(false);
-  useAnnounce(copied ? t('common.copied') : null);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
+  const [copied, copy] = useCopied(COPIED_MS);
   if (!clipboardAvailable()) return null;
   return (
-    <Touchable role="button" style={[shared.miniButton, style]} onPress={() => void copyText(text).then(setCopied)}>
-      <Text style={shared.miniButtonText}>{t(copied ? 'common.copied.caps' : 'common.copy.caps')}</Text>
+    <Touchable role="button" style={[shared.miniButton, style]} onPress={() => copy(text)}>
+      <Text style={shared.miniButtonText}>{t(copied !== null ? 'common.copied.caps' : 'common.copy.caps')}</Text>
     </Touchable>
   );
 }

@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import { useT } from '../foundation/i18n-provider';
+import { copyText } from './clipboard';
+import { useAnnounce } from './screen-hooks';
+
+/**
+ * Copies texts, and tells for a while which was copied last: by its mark where the same text stands in two places.
+ * Copying it again meanwhile doesn't prolong that.
+ */
+export function useCopied(forMs: number): readonly [string | null, (text: string, mark?: string) => void] {
+  const t = useT();
+  const [copied, setCopied] = useState<string | null>(null);
+  useAnnounce(copied === null ? null : t('common.copied'));
+  useEffect(() => {
+    if (copied === null) return;
+    const timer = setTimeout(() => setCopied(null), forMs);
+    return () => clearTimeout(timer);
+  }, [copied, forMs]);
+  return [copied, (text, mark = text) => void copyText(text).then((done) => done && setCopied(mark))];
+}
