@@ -4,8 +4,8 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useAppActive } from '../../ui';
 
-/** The screen that named the threads on screen last. */
-let shownBy: object | null = null;
+/** By what shows them: a station's page beside a conversation may show one of its own. */
+const onScreen = new Map<object, readonly string[]>();
 
 /**
  * Tells the station which conversations the operator is looking at: they are read, and what arrives in them isn't
@@ -22,13 +22,15 @@ export function useActiveThread(threads: string | readonly string[] | null): voi
       const shown: string[] = JSON.parse(ids);
       if (shown.length === 0) return;
       const screen = {};
-      shownBy = screen;
-      detached('thread.setActive', setActiveThread(shown));
+      const tell = () => {
+        const all = [...new Set([...onScreen.values()].flat())];
+        detached('thread.setActive', setActiveThread(all.length > 0 ? all : null));
+      };
+      onScreen.set(screen, shown);
+      tell();
       return () => {
-        // A conversation that opens over this one says so before this one is told that it is covered.
-        if (shownBy !== screen) return;
-        shownBy = null;
-        detached('thread.setActive', setActiveThread(null));
+        onScreen.delete(screen);
+        tell();
       };
     }, [ids, setActiveThread]),
   );
