@@ -23,17 +23,20 @@ export interface ServiceIntroProps {
   readonly manifest: ServiceManifest;
   /** The notes wait behind a small "i", where the screen has more important things to show. */
   readonly notesInTip?: boolean;
+  readonly hideNotes?: boolean;
   readonly hideAlerts?: boolean;
   /** Where messages go, when it isn't the service's callsign. */
   readonly address?: string | null;
 }
 
 /** What a service is, and whether it can be reached now. */
-export function ServiceIntro({ manifest, notesInTip = false, hideAlerts = false, address }: ServiceIntroProps) {
+export function ServiceIntro(props: ServiceIntroProps) {
+  const { manifest, notesInTip = false, hideNotes = false, hideAlerts = false, address } = props;
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { id, name, callsign, description, notes, website, status } = manifest;
+  const { id, name, callsign, description, website, status } = manifest;
+  const notes = hideNotes ? undefined : manifest.notes;
   return (
     <View style={styles.intro}>
       {!hideAlerts && <ServiceAlerts service={id} />}
@@ -74,11 +77,12 @@ export function shortHost(address: string): string {
 
 /** From the screen of a service to its forms and its conversation. */
 export function ServiceLinks({ manifest: { id, callsign } }: { readonly manifest: ServiceManifest }) {
+  const styles = useStyles();
   const t = useT();
   const router = useRouter();
   const unread = useUnread(callsign);
   return (
-    <Group>
+    <Group style={styles.links}>
       <LinkRow
         title={t('serviceIntro.allCommands')}
         detail={t('serviceIntro.allCommandsDetail')}
@@ -123,6 +127,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   description: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   shrinks: { flexShrink: 1 },
   note: { padding: 12, borderRadius: radius.control, backgroundColor: colors.brand100 },
+  links: { marginHorizontal: 14, marginTop: 18, marginBottom: 6 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 12 },
   rowTexts: { flex: 1, minWidth: 0, gap: 2 },
 }));

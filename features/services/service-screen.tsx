@@ -1,15 +1,12 @@
 import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
-import { type ReactNode, useCallback, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ServiceCommand, ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { smsThreadIdFor } from '../../storage';
 import {
-  BackButton,
   Group,
-  goBack,
   IconChevron,
   makeStyles,
   onHardwareBack,
@@ -26,6 +23,7 @@ import { findCommand } from './command-text';
 import { commandStatus } from './manifest-issues';
 import { ServiceAlerts } from './service-alerts';
 import { ServiceAnswer } from './service-answer';
+import { ServiceFrame } from './service-frame';
 import { ServiceIntro } from './service-intro';
 import { ServiceMark } from './service-mark';
 import { deriveSmsAliases } from './sms-aliases';
@@ -44,9 +42,9 @@ export function ServiceScreen() {
     );
   }
   return (
-    <Frame title={t('service.title')}>
+    <ServiceFrame title={t('service.title')}>
       <Text style={styles.unknown}>{t('service.unknownService')}</Text>
-    </Frame>
+    </ServiceFrame>
   );
 }
 
@@ -91,7 +89,7 @@ function Service({ manifest, asked = '', prefill = '' }: ServiceProps) {
   if (command) {
     const savedNames = manifest.id === 'sms' ? deriveSmsAliases(messages).map(({ name }) => name) : [];
     return (
-      <Frame title={manifest.name} subtitle={address} onBack={() => leaveForm()}>
+      <ServiceFrame title={manifest.name} subtitle={address} isAddress onBack={() => leaveForm()}>
         {alerts}
         <CommandForm
           key={command.id}
@@ -101,11 +99,11 @@ function Service({ manifest, asked = '', prefill = '' }: ServiceProps) {
           savedNames={savedNames.sort()}
           onSent={leaveForm}
         />
-      </Frame>
+      </ServiceFrame>
     );
   }
   return (
-    <Frame title={manifest.name} subtitle={address}>
+    <ServiceFrame title={manifest.name} subtitle={address} isAddress>
       {alerts}
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
         <View style={shared.block}>
@@ -119,7 +117,7 @@ function Service({ manifest, asked = '', prefill = '' }: ServiceProps) {
           ))}
         </Group>
       </ScrollView>
-    </Frame>
+    </ServiceFrame>
   );
 }
 
@@ -149,35 +147,6 @@ function CommandRow({ manifest, command, onPress }: CommandRowProps) {
       </View>
       <IconChevron />
     </Touchable>
-  );
-}
-
-interface FrameProps {
-  readonly title: string;
-  readonly subtitle?: string;
-  /** Leads to another part of the page, instead of leaving it. */
-  readonly onBack?: () => void;
-  readonly children: ReactNode;
-}
-
-function Frame({ title, subtitle, onBack, children }: FrameProps) {
-  const styles = useStyles();
-  const shared = useShared();
-  const { type } = useTheme();
-  const insets = useSafeAreaInsets();
-  return (
-    <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <View style={shared.pageHeader}>
-        <BackButton withinPage={onBack !== undefined} onPress={onBack ?? goBack} />
-        <View style={styles.texts}>
-          <Text role="heading" aria-level={1} numberOfLines={1} style={type.navTitle}>
-            {title}
-          </Text>
-          {subtitle !== undefined && <Text style={type.mono}>{subtitle}</Text>}
-        </View>
-      </View>
-      {children}
-    </View>
   );
 }
 

@@ -8,6 +8,7 @@ import type { Station } from '../../storage';
 import { makeStyles, symbolLabel, useNow, useUnits } from '../../ui';
 import { mgrsOf } from '../grid/mgrs';
 import { usePlaceName } from '../grid/place-name';
+import { WhoisLookup } from '../services/bots/whois-lookup';
 import { deviceLabel, stationDevice } from './device-label';
 import { movingText, positionText } from './fact-texts';
 import { Fact, Facts } from './facts';
@@ -15,7 +16,6 @@ import { ExternalLookupChips } from './lookup-chips';
 import { SsidList } from './other-ssids';
 import { ISS_PAGE } from './pages';
 import { PositionQuery } from './position-query';
-import { STATION_PARTS } from './station-parts';
 import { useAnswer } from './use-answer';
 import { useOtherSsids } from './use-station';
 
@@ -63,10 +63,9 @@ export function NothingReached({ callsign }: { readonly callsign: string }) {
 
 /** Ways to learn more about a station. */
 function StationCalls({ callsign, station }: { readonly callsign: string; readonly station: Station | null }) {
-  const { WhoisLookup } = STATION_PARTS;
   const others = useOtherSsids(callsign);
   const query = <PositionQuery callsign={callsign} station={station} />;
-  const whois = WhoisLookup && <WhoisLookup target={callsign} />;
+  const whois = <WhoisLookup target={callsign} />;
   const ssids = <SsidList stations={others} />;
   return station ? (
     <>

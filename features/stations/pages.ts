@@ -1,5 +1,4 @@
-import { isBuilt, UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
 
 // Where stations lead, as far as those screens exist.
 export const ISS_PAGE = !UNBUILT_PLACES.has('iss');
-export const WHOIS_PAGE = isBuilt('/whois');

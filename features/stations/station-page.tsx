@@ -28,7 +28,6 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { WHOIS_PAGE } from './pages';
 import { useRange } from './range';
 import { StationDetails } from './station-details';
 import { useHeardStation } from './use-station';
@@ -99,14 +98,12 @@ function Header({ callsign, station, beside, onFindOnMap }: HeaderProps) {
             <IconMessages />
           </ActionIcon>
         )}
-        {WHOIS_PAGE && (
-          <ActionIcon
-            label={t('station.lookUp', { callsign })}
-            onPress={() => router.push({ pathname: '/whois', params: { callsign } })}
-          >
-            <IconSearch />
-          </ActionIcon>
-        )}
+        <ActionIcon
+          label={t('station.lookUp', { callsign })}
+          onPress={() => router.push({ pathname: '/whois', params: { callsign } })}
+        >
+          <IconSearch />
+        </ActionIcon>
       </ActionIconRow>
     </View>
   );

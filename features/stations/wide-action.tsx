@@ -5,16 +5,23 @@ export interface WideActionProps {
   readonly label: string;
   readonly disabled?: boolean;
   readonly role?: 'link' | 'button';
+  readonly chevron?: boolean;
   readonly onPress: () => void;
 }
 
 /** An action that takes the width of the page. */
-export function WideAction({ label, disabled = false, role = 'link', onPress }: WideActionProps) {
+export function WideAction({
+  label,
+  disabled = false,
+  role = 'link',
+  chevron = role === 'link',
+  onPress,
+}: WideActionProps) {
   const styles = useStyles();
   return (
     <Touchable role={role} disabled={disabled} onPress={onPress} style={[styles.action, disabled && styles.disabled]}>
       <Text style={styles.label}>{label}</Text>
-      {role === 'link' && <IconChevron />}
+      {chevron && <IconChevron />}
     </Touchable>
   );
 }

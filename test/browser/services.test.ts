@@ -2,6 +2,7 @@ import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import { FakeAprsIs } from '../fake-aprs-is';
+import { FakeBots } from '../fake-bots';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
 
@@ -45,5 +46,37 @@ test('a service is asked by its form, and its answer stands on its page', async 
   }
   await page.getByText('Cumming GA. Sunny High 63').last().waitFor();
   await page.getByText(/SENT · Delivered/).waitFor();
+  expect(complaints).toEqual([]);
+});
+
+test('bots answer on pages of their own, and what QRX holds is fetched as soon as it says so', async () => {
+  const bots = new FakeBots(internet);
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  const complaints = complaintsOf(page);
+  await page.goto(host.address);
+  await page.getByRole('heading', { name: 'Messages' }).waitFor();
+  const open = (path: string) => page.goto(new URL(path, host.address).href);
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).click();
+
+  await open('/station/N2CALL-9');
+  await press('WHO-IS Lookup');
+  await page.getByText('Amateur Extra (E)').waitFor();
+  await open('/repeat');
+  await press('FIND');
+  await press(/^N4RPT-1/);
+  await open('/wxnow');
+  await press('CHECK CONDITIONS');
+  await page.getByText('270° at 5').waitFor();
+
+  await open('/qrx');
+  await press('REGISTER WITH QRX');
+  await page.getByText('3 messages from 2 stations').waitFor();
+  await page.getByRole('switch', { name: 'Pull automatically' }).click();
+  await page.getByText('When QRX says messages are waiting.').waitFor();
+  bots.say('QRX', 'N1CALL', 'New msg from N3CALL. 3 waiting. Send R or RLY');
+  await page.getByText(/^Relayed 3 messages/).waitFor();
+  await open('/thread/direct%3AN3CALL');
+  await page.getByText('via QRX').waitFor();
+  bots.stop();
   expect(complaints).toEqual([]);
 });

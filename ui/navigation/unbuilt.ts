@@ -24,11 +24,7 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'global-stations',
   // Services are used through their forms for as long as they have no screens of their own.
   '/groups',
-  '/whois',
-  '/qrx',
   '/winlink',
-  '/repeat',
-  '/wxnow',
   '/spots',
 ]);
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { botTalk } from '../../../test/bot-talk';
-import { AUTO_PULL_COOLDOWN_MS, deriveQrxState, shouldAutoPull } from './qrx-mailbox';
+import { AUTO_PULL_COOLDOWN_MS, deriveQrxState, recentRelay, shouldAutoPull } from './qrx-mailbox';
 
 const MINUTE = 60_000;
 
@@ -53,6 +53,16 @@ test('an answer from the mailbox proves that there is one, but does not say so i
     registration: 'registered',
     registrationLine: null,
   });
+});
+
+test.each([
+  [['Relayed 3 msgs.'], 3],
+  [['Relayed 0 msgs.'], undefined],
+  [['Relayed 3 msgs.', '', '', '', 'No msgs waiting.'], 3],
+  [['Relayed 3 msgs.', '', '', '', '', 'No msgs waiting.'], undefined],
+  [['Relayed 3 msgs.', 'New msg from N2CALL. 1 waiting. Send R or RLY'], undefined],
+])('after %j the screen tells of %s relayed messages', (lines, count) => {
+  expect(recentRelay(deriveQrxState(botTalk(...lines)))?.count).toBe(count);
 });
 
 test('held messages are fetched when QRX says that there are some, and not again with every reminder', () => {

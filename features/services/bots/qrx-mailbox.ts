@@ -87,6 +87,16 @@ export function parseQrxNotice(text: string): QrxNotice | null {
   return count > 0 ? { count, from: from?.toUpperCase() ?? null } : null;
 }
 
+const RELAY_NEWS_MS = 300_000;
+
+/** The last relay, while the screen still has reason to tell: what QRX says right after it is that nothing waits. */
+export function recentRelay({ waiting, lastRelay }: QrxState): QrxState['lastRelay'] {
+  if (!lastRelay || lastRelay.count === 0) return null;
+  if (!waiting) return lastRelay;
+  const since = waiting.at - lastRelay.at;
+  return waiting.count === 0 && since >= 0 && since < RELAY_NEWS_MS ? lastRelay : null;
+}
+
 /** Whether the station now has QRX send what it holds, without being told to. */
 export function shouldAutoPull({ enabled, text, lastPullAt, now }: QrxPull): boolean {
   if (!enabled || parseQrxNotice(text) === null) return false;

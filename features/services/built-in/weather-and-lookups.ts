@@ -321,7 +321,7 @@ export const REPEAT: ServiceManifest = {
           name: 'band',
           label: 'Band',
           type: 'select',
-          help: 'Choose none for 2 m.',
+          help: 'Leave empty for 2 m, the default.',
           options: [
             { value: '2m', label: '2 m' },
             { value: '70cm', label: '70 cm' },
@@ -333,7 +333,7 @@ export const REPEAT: ServiceManifest = {
           name: 'filter',
           label: 'Capability',
           type: 'select',
-          help: 'Choose none for any.',
+          help: 'Leave empty for any repeater.',
           options: [
             { value: '+echo', label: 'EchoLink' },
             { value: '+dmr', label: 'DMR' },
@@ -588,7 +588,7 @@ const LICENCE: ServiceField = {
   maxLength: 9,
   transform: 'upper',
   pattern: '[A-Z0-9]{1,6}',
-  patternHelp: 'Give the callsign without an SSID.',
+  patternHelp: 'Enter a callsign with no SSID — WHO-IS looks up the licence, not the station.',
 };
 
 export const WHOIS: ServiceManifest = {

@@ -1,0 +1,60 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { botTalk } from '../../../test/bot-talk';
+import { showConfigured } from '../../../test/configured-station';
+import { leaveScreen, place } from '../../../test/screen-router';
+import { SERVICES } from '../services-feature';
+import { QrxScreen } from './qrx-screen';
+import { WhoisScreen } from './whois-screen';
+
+const send = vi.fn(async () => {});
+
+beforeEach(() => {
+  leaveScreen();
+  send.mockClear();
+});
+
+/** A bot's screen after this talk with it. */
+async function show(content: ReactNode, ...talk: readonly string[]): Promise<void> {
+  const engine = { registry: SERVICES.registryOf([]), messagesFor: async () => botTalk(...talk), send };
+  showConfigured(content, {}, engine);
+  await act(async () => {});
+}
+
+const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+const sent = () => send.mock.calls.map(([, text]: readonly unknown[]) => text);
+
+test('what QRX can not bring back takes a second press, and soon', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  await show(<QrxScreen />, 'No msgs waiting.');
+  await press('CLEAR ALL');
+  await press('UNREGISTER');
+  await press('CLEAR ALL');
+  await press('READ');
+  await press('CLEAR ALL');
+  await act(async () => void vi.advanceTimersByTime(4000));
+  expect(sent()).toEqual(['R']);
+  await press('CLEAR ALL');
+  await press('TAP AGAIN TO CLEAR');
+  expect(sent()).toEqual(['R', 'CLR']);
+  vi.useRealTimers();
+});
+
+test('WHO-IS is asked for licences, and its answer follows what is typed', async () => {
+  place.params = { callsign: 'n2call-7' };
+  await show(<WhoisScreen />, '>N2CALL', 'N2CALL: Alex Sample/Germany', '>f N3CALL');
+  const field = screen.getByRole('textbox');
+  const type = (value: string) => act(async () => void fireEvent.change(field, { target: { value } }));
+  expect(field).toHaveProperty('value', 'N2CALL');
+  screen.getByText('Alex Sample');
+  await type('');
+  expect(screen.queryByText('Alex Sample')).toBeNull();
+  screen.getByText(/nothing back yet/);
+  await type('toolong');
+  await press('LOOK UP');
+  screen.getByText(/^Enter a callsign with no SSID/);
+  await type('n3call-12');
+  await press('FULL DETAILS — NAME AND ADDRESS');
+  expect(sent()).toEqual(['f N3CALL']);
+});

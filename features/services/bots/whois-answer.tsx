@@ -1,0 +1,56 @@
+import { Text, View } from 'react-native';
+import { useT } from '../../../foundation/i18n-provider';
+import { makeStyles, Touchable, useCopied, useTheme } from '../../../ui';
+import { parseWhoisAnswer } from './whois-lookups';
+
+const COPIED_MS = 1400;
+
+export interface AnswerTableProps {
+  readonly answer: string;
+  /** A press on a row copies its value. */
+  readonly copies?: boolean;
+}
+
+/** What WHO-IS says of somebody, part by part. */
+export function AnswerTable({ answer, copies = false }: AnswerTableProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const [copied, copy] = useCopied(COPIED_MS);
+  return (
+    <View>
+      {parseWhoisAnswer(answer).map(({ label, value }, index) => {
+        const row = String(index);
+        const style = [styles.row, index > 0 && styles.ruled];
+        const texts = (
+          <>
+            <Text style={styles.label}>{label ?? '·'}</Text>
+            <Text selectable={!copies} style={styles.value}>
+              {value}
+            </Text>
+          </>
+        );
+        if (!copies) {
+          return (
+            <View key={row} style={style}>
+              {texts}
+            </View>
+          );
+        }
+        return (
+          <Touchable key={row} role="button" wash scaleTo={1} style={style} onPress={() => copy(value, row)}>
+            {texts}
+            <Text style={type.monoStrong}>{t(copied === row ? 'common.copied.caps' : 'common.copy.caps')}</Text>
+          </Touchable>
+        );
+      })}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: 8 },
+  ruled: { borderTopWidth: 1, borderTopColor: colors.dividerSoft },
+  label: { ...type.sectionLabel, width: 84 },
+  value: { ...type.body, flex: 1, minWidth: 0 },
+}));

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { botTalk } from '../../../test/bot-talk';
+import { deriveWhoisLookups, lastLookupFor, lookupAsText, parseWhoisAnswer } from './whois-lookups';
+
+test('replies go to the lookup before them, without the callsign that they begin with', () => {
+  const lookups = deriveWhoisLookups(
+    botTalk(
+      'Welcome',
+      '>n0call',
+      'N0CALL: E/Sample Name/CA/United States',
+      '>?',
+      'Send a callsign',
+      '>F   n0call',
+      'N0CALL: Sample Name',
+      'Anytown CA USA',
+      '>k1a',
+      'K1ABC not found',
+      '>N0CALL-15',
+      '>f n0cal',
+    ),
+  );
+  expect(lookups.map(({ callsign, full, answer, notFound }) => [callsign, full, answer, notFound])).toEqual([
+    ['N0CALL', false, 'E/Sample Name/CA/United States\nSend a callsign', false],
+    ['N0CALL', true, 'Sample Name\nAnytown CA USA', false],
+    ['K1A', false, 'K1ABC not found', true],
+    ['N0CALL-15', false, null, false],
+    ['N0CAL', true, null, false],
+  ]);
+  expect(lastLookupFor(lookups, ' n0call ')).toBe(lookups[1]);
+  expect(lookupAsText(lookups[0]!)).toBe('N0CALL: E/Sample Name/CA/United States\nSend a callsign');
+  expect(lookupAsText(lookups[4]!)).toBe('N0CAL (full) — no reply');
+});
+
+test.each([
+  ['E/Sample Name/CA/United States', 'Name: Sample Name|Licence: Amateur Extra (E)|State: CA|Country: United States'],
+  ['Sample Name / Germany', 'Name: Sample Name|Country: Germany'],
+  ['12 High St / Germany', '12 High St|Germany'],
+  [
+    'Sample Name/g\n12 High St\nAnytown CA USA\nSpringfield',
+    'Name: Sample Name|Licence: General (G)|Address: 12 High St|City: Anytown|State: CA|Country: USA|Location: Springfield',
+  ],
+  [
+    'Sample Name\n100 SW Main St\nNew Town OR USA',
+    'Name: Sample Name|Address: 100 SW Main St|City: New Town|State: OR|Country: USA',
+  ],
+  [
+    'N0CALL: Sample Name, FN31pr, 12345, General, K1AB',
+    'Callsign: N0CALL|Sample Name|Grid: FN31pr|ZIP: 12345|Licence: General|Callsign: K1AB',
+  ],
+  ['LICENSE CLASS: General', 'License class: General'],
+])('reads %j', (answer, expected) => {
+  const fields = parseWhoisAnswer(answer).map(({ label, value }) => (label === null ? value : `${label}: ${value}`));
+  expect(fields.join('|')).toBe(expected);
+});

@@ -1,0 +1,1 @@
+export { QrxScreen as default } from '../features/services/bots/qrx-screen';

@@ -1,0 +1,1 @@
+export { RepeatScreen as default } from '../features/services/bots/repeat-screen';

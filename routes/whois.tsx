@@ -1,0 +1,1 @@
+export { WhoisScreen as default } from '../features/services/bots/whois-screen';

@@ -1,0 +1,1 @@
+export { WxnowScreen as default } from '../features/services/bots/wxnow-screen';
