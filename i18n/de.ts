@@ -1,30 +1,24 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './de/formats';
+import { links } from './de/links';
+import { messaging } from './de/messaging';
+import { position } from './de/position';
+import { radioModes } from './de/radio-modes';
+import { services } from './de/services';
+import { settings } from './de/settings';
+import { shell } from './de/shell';
+import { stations } from './de/stations';
+import { thisStation } from './de/this-station';
 
 export const de: MessageCatalog = {
-  'time.justNow': 'gerade eben',
-  'time.minutesAgo': 'vor {count} Min.',
-  'time.hoursAgo': 'vor {count} Std.',
-  'time.now': 'jetzt',
-  'time.seconds': '{count} s',
-  'time.minutes': '{count} Min.',
-  'time.hours': '{count} Std.',
-  'time.days': '{count} T.',
-  'time.minutesSeconds': '{minutes} Min. {seconds} s',
-  'time.hoursMinutes': '{hours} Std. {minutes} Min.',
-  'time.daysHours': '{days} T. {hours} Std.',
-  'time.daysHoursMinutes': '{days} T. {hours} Std. {minutes} Min.',
-  'time.underMinute': '< 1 Min.',
-  'time.offsetSeconds': '+{count} s',
-  'time.offsetMinutes': '+{count} Min.',
-  'time.today': 'HEUTE',
-  'time.yesterday': 'GESTERN',
-  'compass.n': 'N',
-  'compass.ne': 'NO',
-  'compass.e': 'O',
-  'compass.se': 'SO',
-  'compass.s': 'S',
-  'compass.sw': 'SW',
-  'compass.w': 'W',
-  'compass.nw': 'NW',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...links,
+  ...messaging,
+  ...position,
+  ...radioModes,
+  ...services,
+  ...settings,
+  ...shell,
+  ...stations,
+  ...thisStation,
 };

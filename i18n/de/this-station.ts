@@ -1,0 +1,9 @@
+import type { MessageCatalog } from '../catalog';
+
+export const thisStation: MessageCatalog = {
+  'thisStation.awaited': 'Suche die Station',
+  'thisStation.awaited.detail':
+    'Sie antwortet nicht. Läuft sie? Diese Seite macht von selbst weiter, sobald sie da ist.',
+  'thisStation.lost': 'Die Station antwortet nicht',
+  'thisStation.lost.detail': 'Dieses Fenster macht von selbst weiter, sobald sie wieder antwortet.',
+};
