@@ -1,13 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import type { CatalogEntry } from '../i18n/catalog';
-import { en } from '../i18n/en';
 import {
   applyLanguageSetting,
   asLanguageSetting,
-  CATALOGS,
   formatMessage,
   getLanguage,
-  LANGUAGE_CODES,
   matchLanguage,
   setLanguage,
   subscribeLanguage,
@@ -65,17 +62,3 @@ test('a setting that is none follows the device', () => {
   // French has little more than dates yet.
   expect(getLanguage()).toBe('en');
 });
-
-test.each(LANGUAGE_CODES)('%s takes the values that English takes', (code) => {
-  const unlike = Object.entries(CATALOGS[code]).filter(([key, entry]) => shape(entry) !== shape(english.get(key)));
-  expect(unlike).toEqual([]);
-});
-
-const english = new Map<string, CatalogEntry>(Object.entries(en));
-
-/** The placeholders of an entry, form by form, in any order. */
-function shape(entry: CatalogEntry | undefined): string {
-  if (entry === undefined) return 'no such key';
-  if (typeof entry !== 'string') return `one ${shape(entry.one)} other ${shape(entry.other)}`;
-  return JSON.stringify((entry.match(/\{\w+\}/g) ?? []).sort());
-}

@@ -1,16 +1,10 @@
-import type { CatalogEntry, MessageCatalog, MessageKey } from '../i18n/catalog';
-import { de } from '../i18n/de';
+import type { CatalogEntry, LanguageCode, MessageKey } from '../i18n/catalog';
+import { catalogs } from '../i18n/catalogs';
 import { en } from '../i18n/en';
-import { es } from '../i18n/es';
-import { fr } from '../i18n/fr';
-import { it } from '../i18n/it';
-import { ja } from '../i18n/ja';
-import { ms } from '../i18n/ms';
-import { ptBR } from '../i18n/pt-br';
-import { tr } from '../i18n/tr';
 import { localeFacts } from '../native/locale';
+import { noteApp } from './app-log';
 
-export type LanguageCode = 'en' | 'de' | 'es' | 'fr' | 'it' | 'ja' | 'pt-BR' | 'tr' | 'ms';
+export type { LanguageCode };
 export type LanguageSetting = LanguageCode | 'system';
 
 /** The values of a text's placeholders. `count` also picks the form of a plural pair. */
@@ -31,19 +25,15 @@ export const LANGUAGE_NAMES: Readonly<Record<LanguageCode, { readonly native: st
 
 export const LANGUAGE_CODES = Object.keys(LANGUAGE_NAMES) as readonly LanguageCode[];
 
-export const CATALOGS: Readonly<Record<LanguageCode, MessageCatalog>> = {
-  en,
-  de,
-  es,
-  fr,
-  it,
-  ja,
-  'pt-BR': ptBR,
-  tr,
-  ms,
-};
+/**
+ * The languages that are offered. The catalogs of the others have little more than dates and distances yet, and would mix
+ * two languages on every screen.
+ */
+const TRANSLATED: ReadonlySet<LanguageCode> = new Set(['en', 'de']);
 
 let current: LanguageCode = 'en';
+/** What was last asked for; on a page its texts may still be on their way. */
+let wanted: LanguageCode = current;
 const listeners = new Set<() => void>();
 
 export function getLanguage(): LanguageCode {
@@ -71,7 +61,7 @@ export function t(key: MessageKey, params?: MessageParams): string {
 export function translate(language: string, key: MessageKey, params?: MessageParams): string {
   const known = isLanguageCode(language) ? language : 'en';
   // A key that English lacks too can only come from a key that was put together at run time; it shows where to look.
-  const entry: CatalogEntry = CATALOGS[known][key] ?? en[key] ?? key;
+  const entry: CatalogEntry = catalogs.texts(known)?.[key] ?? en[key] ?? key;
   return formatMessage(entry, known, params);
 }
 
@@ -128,22 +118,30 @@ export function deviceLanguage(): LanguageCode {
   }
 }
 
-/**
- * A catalog that has little more than dates and distances would mix two languages on every screen. Until the rest is
- * there a device gets English, and the language only whoever chooses it.
- */
 export function isTranslated(language: LanguageCode): boolean {
-  return Object.keys(CATALOGS[language]).length > Object.keys(CATALOGS.en).length / 2;
+  return TRANSLATED.has(language);
 }
 
 export function languageName(code: LanguageCode): string {
   return LANGUAGE_NAMES[code].native;
 }
 
-/** Follows the stored language choice; whatever is no choice counts as "system". */
-export function applyLanguageSetting(setting: unknown): void {
+/**
+ * Follows the stored language choice; whatever is no choice counts as "system". The language changes at once where its
+ * texts are at hand, and otherwise as soon as they are: answers then.
+ */
+export async function applyLanguageSetting(setting: unknown): Promise<void> {
   const choice = asLanguageSetting(setting) ?? 'system';
-  setLanguage(choice === 'system' ? deviceLanguage() : choice);
+  const language = choice === 'system' ? deviceLanguage() : choice;
+  wanted = language;
+  try {
+    const fetching = catalogs.fetch(language);
+    if (fetching) await fetching;
+  } catch (error) {
+    noteApp('app', `The texts in ${LANGUAGE_NAMES[language].english} could not be loaded: ${String(error)}`);
+    return;
+  }
+  if (wanted === language) setLanguage(language);
 }
 
 function formFor(language: string, count: string | number | undefined): 'one' | 'other' {

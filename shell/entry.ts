@@ -1,6 +1,8 @@
 import './start';
 import { registerCarTimers } from '../features/car/car-timers';
+import { speakLastLanguage } from '../foundation/last-language';
 import { registerEngineHost } from './engine-host';
 
+void speakLastLanguage();
 registerEngineHost();
 registerCarTimers();

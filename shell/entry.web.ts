@@ -1,6 +1,9 @@
 // Has to come first, or changed modules reload the whole page while developing.
 import '@expo/metro-runtime';
+import { speakLastLanguage } from '../foundation/last-language';
 import { fillSmallFiles } from '../native/files';
 
 // The app's modules read small files while they load, so they load after these; "import" would load them before.
-void fillSmallFiles().then(() => require('./start'));
+void fillSmallFiles()
+  .then(speakLastLanguage)
+  .then(() => require('./start'));
