@@ -6,6 +6,7 @@ import { type GpsService, gpsService } from '../features/location/station-gps';
 import { stationLocation } from '../features/location/station-location';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
+import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
 import { beginReporting, startReporting } from '../foundation/reporting';
 import { systemTiming } from '../foundation/timing';
@@ -40,6 +41,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly gps: GpsService;
   readonly dashboard: DashboardService;
   readonly iss: IssService;
+  readonly whatsNew: WhatsNewService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -82,6 +84,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       gps: gpsService,
       dashboard: dashboardService,
       iss: issService,
+      whatsNew: whatsNewService,
       mailImages: { load: loadMailImage },
     }),
     stopped: engine.stopped,

@@ -43,6 +43,7 @@ const ROUTES: readonly (readonly [path: string, title: string])[] = [
   ['/services', 'Services'],
   ['/dashboard', 'Dashboard'],
   ['/about', 'About'],
+  ['/whats-new', 'What’s new'],
   ['/feedback', 'Feedback'],
   ['/account/verify', 'Account sign-in link'],
   ['/archived', 'Archived threads'],

@@ -7,6 +7,7 @@ import { StationContext } from '../engine/use-station';
 import { startBasemapWatchdog } from '../features/basemap/basemap-watchdog';
 import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
+import { WhatsNewSheet } from '../features/whats-new/whats-new-sheet';
 import { I18nProvider } from '../foundation/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
 import { useShortWindow } from '../ui/screen-hooks';
@@ -70,6 +71,7 @@ function AppShell() {
             <MotionSetting />
             <HapticsSetting />
             <RetryOfferPrompt />
+            <WhatsNewSheet />
             <FeatureFlagGuard />
             <NewNavTracker />
             <CarBridge />

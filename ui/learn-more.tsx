@@ -11,25 +11,30 @@ export interface LearnMoreProps {
   /** A page of the documentation, optionally with "#" and an anchor. */
   readonly slug: string;
   readonly placement: string;
+  /** Without the row around it. */
+  readonly bare?: boolean;
+  readonly onOpen?: () => void;
 }
 
 /** The row at the end of a settings page that leads to its chapter of the documentation. */
-export function LearnMore({ slug, placement }: LearnMoreProps) {
+export function LearnMore({ slug, placement, bare = false, onOpen }: LearnMoreProps) {
   const styles = useStyles();
   const t = useT();
   if (!DOCS_BASE_URL) return null;
-  return (
-    <View style={styles.row}>
-      <Touchable
-        role="link"
-        hitSlop={8}
-        onPress={() => void openExternal(docsUrl(slug, placement, appVersion()))}
-        style={({ pressed }) => [styles.link, pressed && styles.pressed]}
-      >
-        <ExternalLabel text={t('common.learnMore')} />
-      </Touchable>
-    </View>
+  const link = (
+    <Touchable
+      role="link"
+      hitSlop={8}
+      onPress={() => {
+        onOpen?.();
+        void openExternal(docsUrl(slug, placement, appVersion()));
+      }}
+      style={({ pressed }) => [styles.link, pressed && styles.pressed]}
+    >
+      <ExternalLabel text={t('common.learnMore')} />
+    </Touchable>
   );
+  return bare ? link : <View style={styles.row}>{link}</View>;
 }
 
 const useStyles = makeStyles(() => ({

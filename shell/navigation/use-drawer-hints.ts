@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
+import { useWhatsNewSheetUp } from '../../features/whats-new/whats-new-sheet';
 import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
@@ -38,13 +39,14 @@ export function useDrawerHints({ rail, inFront, open }: BarState): DrawerHints {
   const motion = useMotion();
   const active = useAppActive();
   const screenReader = useScreenReader();
+  const news = useWhatsNewSheetUp();
   const version = useSyncExternalStore(subscribeDrawerHint, drawerHintVersion, drawerHintVersion);
   const [intro, setIntro] = useState(false);
   const [bounces, setBounces] = useState(0);
 
   const mayOpen = !rail && !isDesktop() && !screenReader;
   if (intro && !mayOpen) setIntro(false);
-  const quiet = settled && active && inFront && !open && !intro;
+  const quiet = settled && active && inFront && !open && !intro && !news;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a replay that was asked for starts the pause anew
   useEffect(() => {

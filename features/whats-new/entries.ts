@@ -1,0 +1,195 @@
+import type { FeatureFlag } from '../../foundation/feature-flags';
+import type { LanguageCode } from '../../foundation/language';
+
+/** Where an app may run; on a computer several of these hold at once. */
+export type PlatformTag = 'android' | 'ios' | 'web' | 'desktop' | 'windows' | 'macos' | 'linux';
+
+/** One piece of news in the release notes that come with the app. */
+export interface WhatsNewEntry {
+  /** Words joined by hyphens. Installs remember it, so it stays as it is. */
+  readonly id: string;
+  /** The day on which it came: "2026-12-26". */
+  readonly date: string;
+  /** A page of the documentation, optionally with "#" and an anchor. */
+  readonly docs?: string;
+  /** On these platforms only. */
+  readonly platforms?: readonly PlatformTag[];
+  /** Only while this feature is on. */
+  readonly flag?: FeatureFlag;
+  /** What the user needs besides the app. */
+  readonly requires?: readonly 'account'[];
+  readonly text: Readonly<Record<LanguageCode, { readonly title: string; readonly body: string }>>;
+}
+
+/** The newest first. */
+export const WHATS_NEW: readonly WhatsNewEntry[] = [
+  {
+    id: 'start-with-computer',
+    date: '2026-12-26',
+    platforms: ['desktop'],
+    text: {
+      en: {
+        title: 'Starts with your computer',
+        body: 'The station can run as soon as you sign in. Switch it on under Radio, “Run in the background”.',
+      },
+      de: {
+        title: 'Startet mit dem Computer',
+        body: 'Die Station kann laufen, sobald du dich anmeldest. Einschalten lässt es sich unter „Radio“, „Run in the background“.',
+      },
+      es: {
+        title: 'Arranca con el ordenador',
+        body: 'La estación puede funcionar en cuanto inicias sesión. Actívalo en «Radio», «Run in the background».',
+      },
+      fr: {
+        title: 'Démarre avec l’ordinateur',
+        body: 'La station peut fonctionner dès l’ouverture de session. Activez-le sous « Radio », « Run in the background ».',
+      },
+      it: {
+        title: 'Si avvia con il computer',
+        body: 'La stazione può funzionare appena accedi. Si attiva in “Radio”, “Run in the background”.',
+      },
+      ja: {
+        title: 'コンピューターと一緒に起動',
+        body: 'サインインするとすぐに局を動かせます。「Radio」の「Run in the background」で有効にできます。',
+      },
+      ms: {
+        title: 'Bermula bersama komputer',
+        body: 'Stesen boleh berjalan sebaik sahaja anda log masuk. Hidupkannya di “Radio”, “Run in the background”.',
+      },
+      'pt-BR': {
+        title: 'Inicia com o computador',
+        body: 'A estação pode funcionar assim que você entra na sua conta. Ative em “Radio”, “Run in the background”.',
+      },
+      tr: {
+        title: 'Bilgisayarla birlikte başlar',
+        body: 'Oturum açtığınız anda istasyon çalışabilir. “Radio” altındaki “Run in the background” sayfasından açın.',
+      },
+    },
+  },
+  {
+    id: 'live-map',
+    date: '2026-12-26',
+    text: {
+      en: {
+        title: 'Everything heard, on a map',
+        body: 'Stations, objects and their tracks move on the map as their packets come in.',
+      },
+      de: {
+        title: 'Alles Gehörte auf einer Karte',
+        body: 'Stationen, Objekte und ihre Spuren bewegen sich auf der Karte, sobald ihre Pakete eintreffen.',
+      },
+      es: {
+        title: 'Todo lo recibido, en un mapa',
+        body: 'Las estaciones, los objetos y sus recorridos se mueven en el mapa a medida que llegan sus paquetes.',
+      },
+      fr: {
+        title: 'Tout ce qui est reçu, sur une carte',
+        body: 'Les stations, les objets et leurs parcours évoluent sur la carte à mesure que leurs paquets arrivent.',
+      },
+      it: {
+        title: 'Tutto ciò che si riceve, su una mappa',
+        body: 'Stazioni, oggetti e percorsi si muovono sulla mappa man mano che arrivano i loro pacchetti.',
+      },
+      ja: {
+        title: '受信したすべてを地図に',
+        body: 'パケットが届くたびに、局やオブジェクトとその軌跡が地図の上で動きます。',
+      },
+      ms: {
+        title: 'Semua yang didengar, pada peta',
+        body: 'Stesen, objek dan jejaknya bergerak pada peta apabila paketnya tiba.',
+      },
+      'pt-BR': {
+        title: 'Tudo o que foi ouvido, em um mapa',
+        body: 'Estações, objetos e seus trajetos se movem no mapa à medida que seus pacotes chegam.',
+      },
+      tr: {
+        title: 'Duyulan her şey haritada',
+        body: 'Paketler geldikçe istasyonlar, nesneler ve izleri haritada hareket eder.',
+      },
+    },
+  },
+  {
+    id: 'iss-passes',
+    date: '2026-12-26',
+    text: {
+      en: {
+        title: 'When the ISS comes by',
+        body: 'The ISS page lists the passes over your station, reminds you of them, and shows who was heard through it.',
+      },
+      de: {
+        title: 'Wann die ISS vorbeikommt',
+        body: 'Die ISS-Seite nennt die Überflüge über deiner Station, erinnert dich daran und zeigt, wer über sie gehört wurde.',
+      },
+      es: {
+        title: 'Cuándo pasa la ISS',
+        body: 'La página de la ISS muestra los pases sobre tu estación, te los recuerda y enseña a quién se ha oído a través de ella.',
+      },
+      fr: {
+        title: 'Quand l’ISS passe',
+        body: 'La page ISS donne les passages au-dessus de votre station, vous les rappelle et montre qui a été entendu par son relais.',
+      },
+      it: {
+        title: 'Quando passa la ISS',
+        body: 'La pagina ISS elenca i passaggi sopra la tua stazione, te li ricorda e mostra chi è stato ascoltato tramite essa.',
+      },
+      ja: {
+        title: 'ISSが上空を通るとき',
+        body: 'ISSのページには、あなたの局の上空を通る時刻と通知、そしてISS経由で聞こえた局が表示されます。',
+      },
+      ms: {
+        title: 'Apabila ISS melintas',
+        body: 'Halaman ISS menyenaraikan lintasan di atas stesen anda, mengingatkan anda, dan menunjukkan siapa yang didengar melaluinya.',
+      },
+      'pt-BR': {
+        title: 'Quando a ISS passa',
+        body: 'A página da ISS lista as passagens sobre a sua estação, avisa você e mostra quem foi ouvido por meio dela.',
+      },
+      tr: {
+        title: 'ISS ne zaman geçiyor',
+        body: 'ISS sayfası istasyonunuzun üzerinden geçişleri listeler, hatırlatır ve onun üzerinden kimlerin duyulduğunu gösterir.',
+      },
+    },
+  },
+  {
+    id: 'packet-composer',
+    date: '2026-12-26',
+    text: {
+      en: {
+        title: 'Packets of your own',
+        body: 'The packet composer has a form for every kind of packet, checks it while you type, and sends it once or again and again.',
+      },
+      de: {
+        title: 'Eigene Pakete',
+        body: 'Der Paket-Editor hat für jede Art von Paket ein Formular, prüft es beim Tippen und sendet es einmal oder immer wieder.',
+      },
+      es: {
+        title: 'Tus propios paquetes',
+        body: 'El editor de paquetes tiene un formulario para cada tipo, lo comprueba mientras escribes y lo envía una vez o de forma repetida.',
+      },
+      fr: {
+        title: 'Vos propres paquets',
+        body: 'L’éditeur de paquets a un formulaire pour chaque type, le vérifie pendant la saisie et l’envoie une fois ou régulièrement.',
+      },
+      it: {
+        title: 'Pacchetti tuoi',
+        body: 'L’editor di pacchetti ha un modulo per ogni tipo, lo controlla mentre scrivi e lo invia una volta o ripetutamente.',
+      },
+      ja: {
+        title: '自分でパケットを作成',
+        body: 'パケット作成画面には種類ごとのフォームがあり、入力中に確認しながら、一度だけでも繰り返しでも送信できます。',
+      },
+      ms: {
+        title: 'Paket anda sendiri',
+        body: 'Penyunting paket mempunyai borang untuk setiap jenis paket, menyemaknya semasa anda menaip, dan menghantarnya sekali atau berulang kali.',
+      },
+      'pt-BR': {
+        title: 'Seus próprios pacotes',
+        body: 'O editor de pacotes tem um formulário para cada tipo, confere enquanto você digita e envia uma vez ou repetidamente.',
+      },
+      tr: {
+        title: 'Kendi paketleriniz',
+        body: 'Paket düzenleyicide her paket türü için bir form vardır; siz yazarken denetler, bir kez ya da tekrar tekrar gönderir.',
+      },
+    },
+  },
+];
