@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
@@ -12,12 +12,31 @@ export function usualDataDirectory(): string {
   return join(env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'quilvane');
 }
 
+export interface DataDirectory {
+  readonly path: string;
+  /** Leaves the station's start address for whoever wants to start another one here. */
+  noteAddress(address: string): void;
+  release(): void;
+}
+
+/** Somebody else holds the data directory. */
+export class StationRuns extends CannotStart {
+  /** The start address of that station; null while it is still starting. */
+  readonly address: string | null;
+
+  constructor(path: string, address: string | null) {
+    super(`Another station is running on ${path}. Stop it first with "npm stop", or choose another --data directory`);
+    this.address = address;
+  }
+}
+
 /**
  * Makes the directory for its owner alone where it is missing, and holds it until the process ends: two stations that
  * write the same files would undo each other's work.
  */
-export function holdDataDirectory(directory: string): { readonly path: string; release(): void } {
+export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory {
   const path = resolve(directory);
+  const addressFile = join(path, 'host.address');
   try {
     mkdirSync(path, { recursive: true, mode: 0o700 });
     accessSync(path, constants.R_OK | constants.W_OK | constants.X_OK);
@@ -26,13 +45,23 @@ export function holdDataDirectory(directory: string): { readonly path: string; r
   }
   // SQLite's lock on a file belongs to the process: the system drops it however the process ends, and no leftover of a
   // crash can shut the station out.
-  const lock = new Database(join(path, 'host.lock'), { timeout: 0 });
+  const lock = new Database(join(path, 'host.lock'), { timeout: waitMs });
   try {
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
     if (!(error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY')) throw error;
-    throw new CannotStart(`Another station is running on ${path}. Stop it first, or choose another --data directory`);
+    throw new StationRuns(path, existsSync(addressFile) ? readFileSync(addressFile, 'utf8') : null);
   }
-  return { path, release: () => lock.close() };
+  const forgetAddress = () => rmSync(addressFile, { force: true });
+  forgetAddress();
+  return {
+    path,
+    // It lets in whoever reads it.
+    noteAddress: (address) => writeFileSync(addressFile, address, { mode: 0o600 }),
+    release() {
+      forgetAddress();
+      lock.close();
+    },
+  };
 }

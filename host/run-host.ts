@@ -7,6 +7,7 @@ import { version } from '../package.json';
 import { serveWindow } from '../seam/serve-window';
 import { CannotStart } from './cannot-start';
 import { CommandTable } from './command-table';
+import { autostartCommands } from './commands/autostart';
 import { backEndCommands } from './commands/back-end';
 import { bleCommands } from './commands/ble';
 import { databaseCommands } from './commands/database';
@@ -15,12 +16,15 @@ import { openerCommands, openInSystem } from './commands/opener';
 import { osCommands } from './commands/os';
 import { serialCommands } from './commands/serial';
 import { tcpCommands } from './commands/tcp';
-import { holdDataDirectory, usualDataDirectory } from './data-directory';
+import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
 import { withKeptFiles } from './kept-files';
 import { builtPage } from './page';
+import { showRunningStation } from './running-station';
 import { windowBridge } from './window-bridge';
 import { openWindowServer } from './window-server';
+
+export { stopStation } from './running-station';
 
 export interface HostOptions {
   /** 0 lets the system choose. */
@@ -29,6 +33,8 @@ export interface HostOptions {
   readonly data: string | null;
   /** Whether to show the page in the system's browser. */
   readonly open: boolean;
+  /** The system started it for whoever has signed in: what it prints ends up in logs, which others may read. */
+  readonly atLogin: boolean;
   readonly flags: Readonly<Record<string, boolean>>;
   /** While developing, the address of the bundler that serves the page; else null. */
   readonly bundler: string | null;
@@ -40,15 +46,23 @@ const BUILT_PAGE = fileURLToPath(new URL('../page', import.meta.url));
 export async function runHost(options: HostOptions): Promise<number> {
   try {
     const host = await startHost(options);
-    console.log(`The station runs. Its page: ${host.startAddress}`);
-    console.log('Closing the page leaves it running; Ctrl-C stops it.');
+    if (!options.atLogin) {
+      console.log(`The station runs. Its page: ${host.startAddress}`);
+      console.log('Closing the page leaves it running; Ctrl-C stops it.');
+    }
     if (options.open) await host.openPage().catch((error: Error) => console.log(`${error.message}.`));
-    await Promise.race(['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal)));
+    const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
+    await Promise.race([host.stopAsked, ...signals]);
     await host.stop();
     console.log('The station has stopped.');
     return 0;
   } catch (error) {
     if (!(error instanceof CannotStart)) throw error;
+    const isAsked = options.bundler === null && !options.atLogin;
+    if (isAsked && error instanceof StationRuns && error.address !== null) {
+      await showRunningStation(error.address, options.open);
+      return 0;
+    }
     console.error(`${error.message}.`);
     return 1;
   }
@@ -58,6 +72,7 @@ interface Host {
   readonly startAddress: string;
   /** Shows the page in the system's browser. */
   openPage(): Promise<void>;
+  readonly stopAsked: Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -71,6 +86,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
   commands.add(osCommands(commands.emit));
+  commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
   const notifications = notificationCommands(commands.emit, () => openPage());
   commands.add(notifications);
 
@@ -89,10 +105,12 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   windows.attachWindows((socket) =>
     serveWindow(socket, (gone) => ({ ...station.servicesFor(gone), bridge: windowBridge(commands, gone) })),
   );
+  directory.noteAddress(windows.startAddress);
 
   return {
     startAddress: windows.startAddress,
     openPage,
+    stopAsked: windows.stopAsked,
     async stop() {
       await station.stop();
       await windows.stop();
@@ -100,6 +118,10 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
       directory.release();
     },
   };
+}
+
+function flagOptions(flags: HostOptions['flags']): readonly string[] {
+  return Object.entries(flags).map(([name, on]) => `--flag=${name}=${on ? 'on' : 'off'}`);
 }
 
 function hostInfo(flags: HostOptions['flags'], notices: NoticesShownBy): DesktopHostInfo {

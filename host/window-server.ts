@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type Server, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
@@ -16,6 +16,8 @@ export interface WindowServer {
   addressForOnce(): string;
   /** From now on windows are attached. Until then they are turned away, and try again by themselves. */
   attachWindows(attach: AttachWindow): void;
+  /** Settles when somebody with the start address wants the station to stop. */
+  readonly stopAsked: Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -30,16 +32,30 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
   const access = new Access(await listenOnLoopback(http, port));
   const sockets = new WebSocketServer({ noServer: true });
   let attachWindow: AttachWindow | null = null;
+  let askToStop = () => {};
+  const stopAsked = new Promise<void>((asked) => {
+    askToStop = asked;
+  });
 
   http.on('request', (request, response) => {
     response.setHeaders(PAGE_RULES);
     const stranger = access.strangerReason(request);
     if (stranger) refuse(response, stranger);
-    else if (access.bringsToken(request)) letIn(response, access.cookie);
+    else if (access.bringsToken(request)) answerOwner(request, response);
     else if (access.hasKey(request)) page.answer(request, response);
     else
-      refuse(response, 'This page belongs to a Quilvane station. Open it with the address that the station printed.');
+      refuse(
+        response,
+        'This page belongs to a Quilvane station. Open it with the address that the station printed, or with "npm start".',
+      );
   });
+
+  /** Besides browsers, `npm start` comes for an address to start one with, and `npm stop` to end the station. */
+  function answerOwner({ method }: IncomingMessage, response: ServerResponse): void {
+    if (method === 'POST') response.end(access.addressForOnce());
+    else if (method === 'DELETE') response.end(askToStop);
+    else letIn(response, access.cookie);
+  }
 
   const upgraded = new Set<Duplex>();
   http.on('upgrade', (request, socket, head) => {
@@ -55,6 +71,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
   return {
     startAddress: access.startAddress,
     addressForOnce: () => access.addressForOnce(),
+    stopAsked,
     attachWindows(attach) {
       attachWindow = (socket) => {
         // What a broken client sends ends its own socket. Unheard, the error would end the station.

@@ -7,7 +7,8 @@ const USUAL_PORT = 14480;
 
 const HELP = `npm start -- [options]
 
-Starts the station and shows it in your browser. Ctrl-C stops it.
+Starts the station and shows it in your browser. Ctrl-C stops it. Where it is already running, only shows it;
+"npm stop" then stops it.
 
   --port N        listen on another port than ${USUAL_PORT}; 0 takes any free one
   --data DIR      keep everything heard, sent and set up in another directory
@@ -21,6 +22,8 @@ const OPTIONS = {
   'no-open': { type: 'boolean' },
   flag: { type: 'string', multiple: true },
   help: { type: 'boolean' },
+  // Given by what starts the station when its owner signs in.
+  'at-login': { type: 'boolean' },
   // Where the page comes from in "npm run dev".
   bundler: { type: 'string' },
 };
@@ -36,7 +39,8 @@ export function readHostOptions() {
     port: readPort(given.port),
     // npm runs in the project's folder; the person who typed the path may be in another.
     data: given.data === undefined ? null : resolve(process.env.INIT_CWD ?? '', given.data),
-    open: !given['no-open'],
+    open: !given['no-open'] && !given['at-login'],
+    atLogin: given['at-login'] ?? false,
     flags: Object.fromEntries((given.flag ?? []).map(readFlag)),
     bundler: given.bundler ?? null,
   };

@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { backgroundLink } from '../../engine/background/background-link';
 import { useEngineValue } from '../../engine/use-engine';
-
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -19,6 +18,7 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
+import { StartWithSystem } from './start-with-system';
 
 /** Whether the station goes on while nobody looks at it, and what that costs. */
 export function BackgroundScreen() {
@@ -37,6 +37,7 @@ export function BackgroundScreen() {
             <Text style={type.body}>{t(isDesktop() ? 'background.host' : 'background.web')}</Text>
           </View>
         )}
+        {isDesktop() && <StartWithSystem />}
         {platform === 'android' && <Battery />}
         {platform === 'android' && <Costs />}
       </ScrollView>

@@ -6,17 +6,18 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { type AppConfig, DEFAULT_CONFIG } from '../../config/app-config';
 import { saveConfig } from '../../config/load-config';
+import { WHATS_NEW } from '../../features/whats-new/entries';
 import { AprsStore } from '../../storage';
 
 /** The desktop host as people start it, in a process and with a data directory of its own. */
 export class DesktopHost {
-  private readonly data = mkdtempSync(join(tmpdir(), 'quilvane-host-'));
+  readonly data = mkdtempSync(join(tmpdir(), 'quilvane-host-'));
   private process: ChildProcess | null = null;
   private port = 0;
   /** The address that lets a browser in. */
   address = '';
 
-  /** Spares the station its first run: it starts with these settings. */
+  /** Spares the station its first run, and the news since: it starts with these settings. */
   async configure(settings: Partial<AppConfig>): Promise<void> {
     process.env.QUILVANE_DATA = this.data;
     const { openDatabase } = await import('../../storage/database');
@@ -24,6 +25,8 @@ export class DesktopHost {
     await store.open();
     await saveConfig(store.settings, { ...DEFAULT_CONFIG, onboardingCompleted: true, ...settings });
     await store.close();
+    const { whatsNewService } = await import('../../features/whats-new/seen-entries');
+    await whatsNewService.markSeen(WHATS_NEW.map(({ id }) => id));
   }
 
   /** Started again, it has the port that it had before. */

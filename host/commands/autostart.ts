@@ -1,0 +1,102 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type CommandGroup, forWindows } from '../command';
+
+/** What `npm start` runs, as seen from the built host. */
+const START = fileURLToPath(new URL('../../scripts/start.mjs', import.meta.url));
+
+/**
+ * Has the station of a data directory started whenever its owner signs in, with the options that it has now. Every
+ * system has a folder for that; a window can only say whether the file lies in it.
+ */
+export function autostartCommands(data: string, options: readonly string[]): CommandGroup {
+  const name = `quilvane-${createHash('sha256').update(data).digest('hex').slice(0, 8)}`;
+  const { path, text } = loginEntry(process.platform, name, [process.execPath, START, ...options, `--data=${data}`]);
+  const isOn = () => existsSync(path) && !SWITCHED_OFF.test(readFileSync(path, 'utf8'));
+  const write = () => {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, text);
+  };
+
+  try {
+    // This folder or Node.js may have moved since it was written.
+    if (isOn()) write();
+  } catch (error) {
+    console.error(`What starts the station when you sign in could not be renewed: ${(error as Error).message}.`);
+  }
+  return {
+    commands: {
+      autostart_enabled: forWindows(isOn),
+      autostart_set: forWindows((args) => (args.flag('enabled') ? write() : rmSync(path, { force: true }))),
+    },
+  };
+}
+
+/** How Linux desktops note in the file itself that their user doesn't want it started. */
+const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)$/m;
+
+export interface LoginEntry {
+  readonly path: string;
+  readonly text: string;
+}
+
+export function loginEntry(platform: NodeJS.Platform, name: string, command: readonly string[]): LoginEntry {
+  const { env } = process;
+  switch (platform) {
+    case 'win32': {
+      const programs = join(
+        env.APPDATA ?? join(homedir(), 'AppData', 'Roaming'),
+        'Microsoft/Windows/Start Menu/Programs',
+      );
+      return { path: join(programs, 'Startup', `${name}.cmd`), text: batchFile(command) };
+    }
+    case 'darwin':
+      return { path: join(homedir(), 'Library/LaunchAgents', `${name}.plist`), text: launchAgent(name, command) };
+    default: {
+      const config = env.XDG_CONFIG_HOME || join(homedir(), '.config');
+      return { path: join(config, 'autostart', `${name}.desktop`), text: desktopEntry(command) };
+    }
+  }
+}
+
+function desktopEntry(command: readonly string[]): string {
+  // Twice escaped: as an argument between quotation marks, then as a value of the file.
+  const quoted = command.map((word) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`).join(' ');
+  const value = quoted.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
+  return `[Desktop Entry]\nType=Application\nName=Quilvane\nExec=${value}\n`;
+}
+
+/** Without "Interactive" macOS slows a background program down, and a modem would miss packets. */
+function launchAgent(name: string, command: readonly string[]): string {
+  const words = command.map((word) => `    <string>${asXml(word)}</string>\n`).join('');
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+  <key>Label</key>
+  <string>${name}</string>
+  <key>ProgramArguments</key>
+  <array>
+${words}  </array>
+  <key>ProcessType</key>
+  <string>Interactive</string>
+  <key>RunAtLoad</key>
+  <true/>
+</dict>
+</plist>
+`;
+}
+
+function asXml(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+}
+
+/** Its console lies in the task bar: closing it stops the station. */
+function batchFile(command: readonly string[]): string {
+  // A backslash before the closing mark would take it into the argument.
+  const words = command.map((word) => `"${word.replaceAll('%', '%%').replace(/\\+$/, '$&$&')}"`).join(' ');
+  return `@chcp 65001 >nul\r\n@start "Quilvane" /min ${words}\r\n`;
+}

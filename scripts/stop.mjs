@@ -1,0 +1,12 @@
+/** `npm stop [-- --data DIR]`: stops the station that runs on a data directory, also one that no terminal shows. */
+import { existsSync } from 'node:fs';
+import { readHostOptions } from './host-options.mjs';
+import { command, Failure, PROJECT } from './project.mjs';
+
+await command(async () => {
+  const options = readHostOptions();
+  if (options === null) return;
+  if (!existsSync(`${PROJECT}/build/host`)) throw new Failure('No station was ever started from this folder.');
+  const { stopStation } = await import('../build/host/run-host.mjs');
+  return stopStation(options);
+});

@@ -1,0 +1,51 @@
+import { execFile } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+
+const host = new DesktopHost();
+const home = join(host.data, 'home');
+let browser: Browser;
+
+beforeAll(async () => {
+  await host.configure({ callsign: 'N1CALL' });
+  // The entry for the next sign-in must not end up in the home of whoever runs the tests.
+  const start = host.start({ HOME: home, XDG_CONFIG_HOME: join(home, '.config'), APPDATA: home });
+  [browser] = await Promise.all([openBrowser(), start]);
+});
+afterAll(async () => {
+  await browser.close();
+  await host.stop();
+});
+
+function whatStartsAtLogin(): readonly string[] {
+  const files = readdirSync(home, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const texts = files.map((file) => readFileSync(join(file.parentPath, file.name), 'utf8'));
+  return texts.filter((text) => text.includes(`--data=${host.data}`));
+}
+
+async function run(script: string): Promise<string> {
+  const { stdout } = await promisify(execFile)(process.execPath, [script, '--data', host.data, '--no-open']);
+  return stdout;
+}
+
+test('the computer starts the station if told to, and whoever comes later finds and stops it', async () => {
+  const page = await browser.newPage();
+  await page.goto(host.address);
+  await page.goto(new URL('/radio/background', host.address).href);
+  const startWithSystem = page.getByRole('switch', { name: /^Start with / });
+  await startWithSystem.click();
+  await expect.poll(whatStartsAtLogin).toHaveLength(1);
+  await page.reload();
+  await expect.poll(() => startWithSystem.isChecked()).toBe(true);
+  await startWithSystem.click();
+  await expect.poll(whatStartsAtLogin).toEqual([]);
+
+  expect(await run('scripts/host.mjs')).toContain(host.address);
+  expect(await run('scripts/stop.mjs')).toMatch('The station has stopped');
+  expect(await run('scripts/stop.mjs')).toMatch('No station is running');
+});
