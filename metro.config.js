@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getDefaultConfig } from 'expo/metro-config.js';
+import { writeLicences } from './scripts/licences.mjs';
 
 const config = getDefaultConfig(import.meta.dirname);
 
@@ -12,5 +13,7 @@ const WORKER = 'maplibre-gl-worker.mjs';
 const packaged = join(import.meta.dirname, 'node_modules/maplibre-gl/dist', WORKER);
 const served = join(import.meta.dirname, 'public', WORKER);
 if (!existsSync(served) || !readFileSync(served).equals(readFileSync(packaged))) copyFileSync(packaged, served);
+
+writeLicences();
 
 export default config;

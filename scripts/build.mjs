@@ -67,8 +67,9 @@ const WITHOUT_SOURCES = new Set([
   'test',
   'bench',
   'scripts',
-  // Building the page puts it there.
+  // Building the page puts them there.
   'public/maplibre-gl-worker.mjs',
+  'public/licences.txt',
 ]);
 
 /** Every file that may end up in the page or the host. */

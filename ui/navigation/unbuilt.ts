@@ -15,7 +15,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'packet',
   // Needs somebody who reads it.
   ...(HAS_BACK_END ? [] : (['feedback'] as const)),
-  'about',
   '/settings/mapcache',
   '/settings/offlinemaps',
   '/settings/ota',

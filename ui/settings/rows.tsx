@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { CHEVRON_SIZE, IconChevron } from '../icons';
+import { CHEVRON_SIZE, IconChevron, IconExternal } from '../icons';
 import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { Segmented, type SegmentedProps, TapSwitch } from './controls';
@@ -22,12 +22,14 @@ export interface NavRowProps {
   readonly attention?: boolean;
   /** The page that it opens stands beside the list. */
   readonly selected?: boolean;
+  /** What it opens is outside the app. */
+  readonly external?: boolean;
   readonly onPress: () => void;
 }
 
 /** A row that opens another page. */
 export function NavRow(props: NavRowProps) {
-  const { title, status, toggle, attention = false, selected = false, onPress } = props;
+  const { title, status, toggle, attention = false, selected = false, external = false, onPress } = props;
   const shared = useShared();
   const styles = useStyles();
   const inGroup = useInGroup();
@@ -40,7 +42,7 @@ export function NavRow(props: NavRowProps) {
   if (!toggle) {
     return (
       <Touchable
-        role="button"
+        role={external ? 'link' : 'button'}
         aria-selected={selected || undefined}
         aria-current={selected ? 'page' : undefined}
         onPress={onPress}
@@ -68,7 +70,7 @@ export function NavRow(props: NavRowProps) {
   );
 }
 
-function NavRowContent({ title, status, statusLines = 1, leading, toggle, attention }: NavRowProps) {
+function NavRowContent({ title, status, statusLines = 1, leading, toggle, attention, external }: NavRowProps) {
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
@@ -88,9 +90,7 @@ function NavRowContent({ title, status, statusLines = 1, leading, toggle, attent
         ) : null}
       </View>
       {toggle ? <TapSwitch {...toggle} label={title} /> : null}
-      <View pointerEvents="none">
-        <IconChevron />
-      </View>
+      <View pointerEvents="none">{external ? <IconExternal /> : <IconChevron />}</View>
     </>
   );
 }
