@@ -1,3 +1,6 @@
+import type { BotMessage } from './host-list';
+import { unbuilt } from './unbuilt';
+
 /** What one station of an op tells all the others. */
 export interface OtaBlast {
   readonly sender: string;
@@ -19,3 +22,21 @@ export function parseBlast(text: string): OtaBlast | null {
 export function isServiceBroadcast(text: string): boolean {
   return parseBlast(text) !== null || WINLINK_NOTICE.test(text.trim());
 }
+
+/** What became of a blast that the user sent. */
+export type OtaBlastOutcome =
+  | { readonly kind: 'sent'; readonly stations: number; readonly at: number }
+  | { readonly kind: 'refused'; readonly text: string; readonly at: number };
+
+export interface OtaReceivedBlast {
+  readonly id: string;
+  readonly at: number;
+  readonly blast: OtaBlast;
+}
+
+export const blastOutcome: (messages: readonly BotMessage[], sent: BotMessage) => OtaBlastOutcome | null = unbuilt;
+/** Oldest first. */
+export const extractBlasts: (
+  messages: readonly BotMessage[],
+  filter?: { readonly since?: number; readonly op?: string },
+) => readonly OtaReceivedBlast[] = unbuilt;
