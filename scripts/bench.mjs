@@ -1,6 +1,7 @@
 /** `npm run bench [NAME]`: every measurement in bench/, or one of them, each in a process of its own. */
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { buildWhatChanged } from './build.mjs';
 import { installMissing } from './install.mjs';
 import { command, Failure, PROJECT } from './project.mjs';
 import { runModule } from './run-module.mjs';
@@ -14,6 +15,7 @@ await command(async () => {
     .map((file) => file.slice(0, -ENDING.length));
   const wanted = process.argv[2] === undefined ? names : names.filter((name) => name === process.argv[2]);
   if (wanted.length === 0) throw new Failure(`There are measurements of ${names.join(', ')}.`);
+  if (wanted.includes('window')) await buildWhatChanged();
   let failed = 0;
   for (const name of wanted) {
     console.log(`\n${name}`);

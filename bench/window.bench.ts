@@ -1,0 +1,93 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Browser, Page } from 'playwright-core';
+import { DEFAULT_CONFIG } from '../config/app-config';
+import { openBrowser } from '../test/browser/browser';
+import { DesktopHost } from '../test/browser/desktop-host';
+import { FakeAprsIs } from '../test/fake-aprs-is';
+import { traffic } from '../test/traffic';
+
+const PACKETS_A_SECOND = Number(process.env.PACKETS_A_SECOND ?? 1000);
+/** For each of the screens. */
+const SECONDS = Number(process.env.SECONDS ?? 15);
+const SCREENS = ['/', '/packets', '/radio'];
+const BEAT_MS = 10;
+/** A click that waits longer is felt. */
+const LONG_MS = 50;
+
+/** A window in a real browser while its station hears the world-wide feed: how long each of its tasks keeps a click waiting. */
+export default async function (): Promise<void> {
+  const [host, server] = [new DesktopHost(), new FakeAprsIs()];
+  await server.start();
+  const [internet] = DEFAULT_CONFIG.channels.filter(({ type }) => type === 'aprs-is');
+  const channel = { ...internet!, enabled: true, isHost: '127.0.0.1', isPort: server.port };
+  await host.configure({ callsign: 'Q0OWN', channels: [channel], beaconNoticeDismissed: true });
+  const [browser] = await Promise.all([openBrowser(), host.start()]);
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await page.goto(host.address);
+  await page.getByRole('heading', { name: 'Messages' }).waitFor();
+
+  const measured = new AbortController();
+  const fed = feed(server, measured.signal);
+  for (const screen of SCREENS) {
+    await page.goto(new URL(screen, host.address).href);
+    await sleep(3000);
+    await measure(browser, page, screen);
+  }
+  measured.abort();
+  await fed;
+  await browser.close();
+  await host.stop();
+  await server.stop();
+}
+
+async function feed(server: FakeAprsIs, end: AbortSignal): Promise<void> {
+  const packets = traffic(1);
+  const start = performance.now();
+  for (let said = 0; !end.aborted; await sleep(BEAT_MS)) {
+    const due = ((performance.now() - start) * PACKETS_A_SECOND) / 1000;
+    for (; said < due; said++) server.say(packets.next().value.line);
+  }
+}
+
+async function measure(browser: Browser, page: Page, screen: string): Promise<void> {
+  const before = await heapMb(page);
+  await browser.startTracing(page, { categories: ['toplevel'] });
+  await sleep(SECONDS * 1000);
+  const tasks = tasksOf(await browser.stopTracing());
+  const after = await heapMb(page);
+  // On a busy machine a task also waits for a processor, which is no work of the page's.
+  const summary = (times: readonly number[]) =>
+    `${times.filter((time) => time > LONG_MS).length} over ${LONG_MS} ms, the longest ${Math.round(Math.max(...times))} ms`;
+  console.log(`${screen}: of ${tasks.length} tasks in ${SECONDS} s, ${summary(tasks.map(({ dur }) => dur / 1000))}`);
+  console.log(`  by processor time ${summary(tasks.map(({ tdur }) => tdur / 1000))}; heap ${before} to ${after} MB`);
+}
+
+interface TraceEvent {
+  readonly name: string;
+  readonly pid: number;
+  readonly tid: number;
+  /** In microseconds, as the clock and as the thread's own time went. */
+  readonly dur: number;
+  readonly tdur: number;
+  readonly args: { readonly name?: string };
+}
+
+/** What the pages' main threads did, from one turn of the event loop to the next. */
+function tasksOf(trace: Buffer): readonly TraceEvent[] {
+  const { traceEvents }: { readonly traceEvents: readonly TraceEvent[] } = JSON.parse(trace.toString());
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid}/${tid}`;
+  const pages = new Set(
+    traceEvents.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain').map(threadOf),
+  );
+  return traceEvents.filter(
+    (event) => event.name === 'ThreadControllerImpl::RunTask' && event.tdur > 0 && pages.has(threadOf(event)),
+  );
+}
+
+async function heapMb(page: Page): Promise<number> {
+  const client = await page.context().newCDPSession(page);
+  await client.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await client.send('Runtime.getHeapUsage');
+  await client.detach();
+  return Math.round(usedSize / 1e6);
+}
