@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { notificationAccess } from '../../engine/notifications/access';
 import { dateShort, isSameLocalDay } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { fonts, IconChevron, makeStyles, radius, Touchable, useClock, useShared, useTheme } from '../../ui';
+import { fonts, IconChevron, makeStyles, mouseFirst, radius, Touchable, useClock, useShared, useTheme } from '../../ui';
 import type { IssPass } from './iss-pass';
 import { passSummary } from './pass-texts';
 
@@ -58,7 +58,8 @@ export function IssPassRow({
         <Touchable
           role="button"
           aria-selected={picked}
-          hitSlop={8}
+          // A mouse needs none, and would show it as a box around the button.
+          hitSlop={mouseFirst() ? undefined : 8}
           onPress={onTogglePick}
           style={[styles.pick, picked && styles.picked]}
         >

@@ -14,7 +14,6 @@ import { movingText, positionText } from './fact-texts';
 import { Fact, Facts } from './facts';
 import { ExternalLookupChips } from './lookup-chips';
 import { SsidList } from './other-ssids';
-import { ISS_PAGE } from './pages';
 import { PositionQuery } from './position-query';
 import { useAnswer } from './use-answer';
 import { useOtherSsids } from './use-station';
@@ -100,7 +99,7 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
         <Fact
           label={t('station.row.viaIss')}
           value={t('station.row.viaIss.detail', { count: viaIss.packets, age: relativeAgePhrase(viaIss.lastAt) })}
-          onPress={ISS_PAGE ? () => router.push('/iss') : undefined}
+          onPress={() => router.push('/iss')}
         />
       )}
       {symbol && <Fact label={t('station.row.symbol')} value={symbolLabel(symbol.table, symbol.code)} />}
