@@ -9,6 +9,8 @@ export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } f
 export type { NetRefiling } from './thread-repairs';
 export type { IdentityThreading } from './thread-store';
 
+const MESSAGES_PER_STEP = 10_000;
+
 export interface FoundMessage {
   readonly message: Message;
   readonly archived: boolean;
@@ -86,12 +88,21 @@ export class MessageStore extends ThreadRepairs {
   }
 
   /** What the messaging service takes up again when it starts, messages that the user stopped among them. */
-  listPendingOutbound(): Promise<readonly Message[]> {
-    return this.messages(
-      `WHERE direction = 'out' AND origin IS NULL AND via IS NULL AND state NOT IN ('acked', 'rejected', 'failed')
-        AND thread_id NOT GLOB 'app:*' AND thread_id NOT GLOB 'email:*' AND thread_id NOT GLOB 'packet:*'
-       ORDER BY created_at`,
-    );
+  async listPendingOutbound(): Promise<readonly Message[]> {
+    const pending: Message[] = [];
+    const last = await this.number('SELECT max(rowid) AS value FROM messages');
+    // No index leads to them, and looking through the messages of some years in one go would keep the links waiting.
+    // The plus sign keeps SQLite from taking the index of all that was sent, at every step.
+    for (let from = 0; from <= last; from += MESSAGES_PER_STEP) {
+      const step = await this.messages(
+        `WHERE rowid BETWEEN ? AND ?
+          AND +direction = 'out' AND origin IS NULL AND via IS NULL AND state NOT IN ('acked', 'rejected', 'failed')
+          AND thread_id NOT GLOB 'app:*' AND thread_id NOT GLOB 'email:*' AND thread_id NOT GLOB 'packet:*'`,
+        [from, from + MESSAGES_PER_STEP - 1],
+      );
+      pending.push(...step);
+    }
+    return pending.sort((a, b) => a.createdAt - b.createdAt);
   }
 
   /** The newest messages that hold the text, or whose sender or addressee does. */

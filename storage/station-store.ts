@@ -257,7 +257,10 @@ export class StationStore {
 
   /** Goes through the points in the order they came: no index finds the old ones of every station. */
   async pruneTracks(before: number): Promise<number> {
-    const ends = await queryOne(this.database, 'SELECT min(id) AS first, max(id) AS last FROM positions');
+    const ends = await queryOne(
+      this.database,
+      'SELECT (SELECT min(id) FROM positions) AS first, (SELECT max(id) FROM positions) AS last',
+    );
     let deleted = 0;
     for (let from = numberOf(ends?.first); from <= numberOf(ends?.last); from += POINTS_PER_STEP) {
       const step = [from, from + POINTS_PER_STEP - 1, before];
