@@ -1,4 +1,5 @@
-import { unbuilt } from './unbuilt';
+import { CALL } from './calls';
+import { opLink } from './programme-site';
 
 // The replies of the programme's bot. A reader answers null to a text that is something else, and never throws.
 
@@ -85,21 +86,202 @@ export interface OtaOpComplete {
   readonly url: string | null;
 }
 
-export const parseMachineCq: (text: string) => OtaMachineCq | null = unbuilt;
-export const parseMachineInfo: (text: string) => OtaMachineInfo | null = unbuilt;
-export const parseMachineTime: (text: string) => OtaMachineTime | null = unbuilt;
-export const isMachineReply: (text: string) => boolean = unbuilt;
+// ---- Machine replies: fields with blanks between them, "_" for an empty one.
 
-export const parseHostInfo: (text: string) => OtaHostInfo | null = unbuilt;
-export const isNotHostingReply: (text: string) => boolean = unbuilt;
-export const parseOwnOpInfo: (text: string) => OtaOwnOpInfo | null = unbuilt;
-export const parseOpComplete: (text: string) => OtaOpComplete | null = unbuilt;
+export function parseMachineCq(text: string): OtaMachineCq | null {
+  const [, paging = '', total, ...fields] = machineFields(text, 'CQ!') ?? [];
+  const [, page, pages] = /^(\d{1,3})\/(\d{1,3})$/.exec(paging) ?? [];
+  const count = integer(total);
+  if (page === undefined || count === null) return null;
+  const ops: OtaMachineCq['ops'][number][] = [];
+  for (let at = 0; at + 3 <= fields.length; at += 3) {
+    const station = stationCall(fields[at]);
+    if (station === null) break;
+    ops.push({ station, grid: gridSquare(fields[at + 1]), minutesLeft: integer(fields[at + 2]) });
+  }
+  return { page: Number(page), pages: Number(pages), count, ops };
+}
+
+export function parseMachineInfo(text: string): OtaMachineInfo | null {
+  const [, call, ...fields] = machineFields(text, 'INFO!') ?? [];
+  const station = stationCall(call);
+  if (station === null) return null;
+  const notHosting = fields[0]?.toUpperCase() === 'NIL';
+  const [grid, minutesLeft, qsos, incomplete, points, latitude, longitude] = notHosting ? [] : fields;
+  return {
+    station,
+    notHosting,
+    grid: gridSquare(grid),
+    minutesLeft: integer(minutesLeft),
+    qsos: integer(qsos),
+    incomplete: integer(incomplete),
+    points: integer(points),
+    latitude: coordinate(latitude),
+    longitude: coordinate(longitude),
+  };
+}
+
+export function parseMachineTime(text: string): OtaMachineTime | null {
+  const [, left, toCap] = machineFields(text, 'TIME!') ?? [];
+  const [minutesLeft, minutesToCap] = [integer(left), integer(toCap)];
+  return minutesLeft === null || minutesToCap === null ? null : { minutesLeft, minutesToCap };
+}
+
+function machineFields(text: string, name: string): readonly string[] | null {
+  const fields = text.trim().split(/\s+/);
+  return fields[0]?.toUpperCase() === name ? fields : null;
+}
+
+function integer(field = ''): number | null {
+  return /^-?\d{1,9}$/.test(field) ? Number(field) : null;
+}
+
+function coordinate(field = ''): number | null {
+  return /^-?\d{1,3}(?:\.\d*)?$/.test(field) ? Number(field) : null;
+}
+
+function stationCall(field = ''): string | null {
+  return /^[A-Z0-9]{3,9}(?:-\d{1,2})?$/i.test(field) ? field.toUpperCase() : null;
+}
+
+function gridSquare(field = ''): string | null {
+  return /^[A-R]{2}\d{2}(?:[A-X]{2})?$/i.test(field) ? field.toUpperCase() : null;
+}
+
+// ---- Replies in words.
+
+const GRID = '[A-Z]{2}\\d{2}[A-Z]{0,2}';
+
+/** A pattern in any letter case, in which a blank stands for any white space between two words. */
+export function phrase(pattern: string): RegExp {
+  return new RegExp(pattern.replaceAll(' ', '\\s+'), 'is');
+}
+
+const QSOS = phrase('\\b(\\d{1,4})\\s*QSOs?\\b');
+const MINUTES_LEFT = phrase('\\b(\\d{1,3})\\s*min(?:ute)?s? left');
+
+const NOT_HOSTING = phrase(`^\\s*(${CALL}) (?:isn't|is not) (?:hosting|on the air)`);
+const ON_AIR = phrase(`^\\s*(${CALL}) on air(?: from (${GRID}))?`);
+
+export function parseHostInfo(text: string): OtaHostInfo | null {
+  const machine = parseMachineInfo(text);
+  if (machine) {
+    const { station, notHosting, grid, qsos, minutesLeft } = machine;
+    return { callsign: station, notHosting, grid, qsos, minutesLeft };
+  }
+  const absent = upperCase(NOT_HOSTING.exec(text)?.[1]);
+  if (absent !== null) return { callsign: absent, notHosting: true, grid: null, qsos: null, minutesLeft: null };
+  const [, call, grid] = ON_AIR.exec(text) ?? [];
+  if (call === undefined) return null;
+  return {
+    callsign: call.toUpperCase(),
+    notHosting: false,
+    grid: upperCase(grid),
+    qsos: numberIn(QSOS, text),
+    minutesLeft: numberIn(MINUTES_LEFT, text),
+  };
+}
+
+const YOU_ARE_NOT_HOSTING = phrase("\\byou (?:aren't|are not) hosting\\b");
+
+export function isNotHostingReply(text: string): boolean {
+  return YOU_ARE_NOT_HOSTING.test(text);
+}
+
+const OFF_THE_AIR_IN = phrase('\\boff(?: the air)? in (\\d{1,3})\\s*min');
+const CHASING = phrase('\\b(\\d{1,4}) chasing\\b');
+const POINTS_SO_FAR = phrase('\\b(\\d{1,5}) (?:point|pt)s?\\b');
+
+export function parseOwnOpInfo(text: string): OtaOwnOpInfo | null {
+  const machine = parseMachineTime(text);
+  if (machine) return { chasing: null, qsos: null, points: null, minutesLeft: machine.minutesLeft };
+  const minutesLeft = numberIn(OFF_THE_AIR_IN, text);
+  if (minutesLeft === null) return null;
+  return {
+    chasing: numberIn(CHASING, text),
+    qsos: numberIn(QSOS, text),
+    points: numberIn(POINTS_SO_FAR, text),
+    minutesLeft,
+  };
+}
+
+const OP_COMPLETE = phrase('\\bop complete\\b');
+const FINAL_POINTS = phrase('\\b(\\d{1,5})\\s*(?:pts|points)');
+const UNANSWERED = phrase('\\b(\\d{1,4})\\s*unanswered');
+
+export function parseOpComplete(text: string): OtaOpComplete | null {
+  if (!OP_COMPLETE.test(text)) return null;
+  return {
+    qsos: numberIn(QSOS, text),
+    points: numberIn(FINAL_POINTS, text),
+    unanswered: numberIn(UNANSWERED, text),
+    url: opLink(text),
+  };
+}
+
+const OWN_CALL = /^(?:@|chase\s+@?)(\S+)\s*(.*)$/is;
 
 /** Reads what the station itself sent: a call to a host. */
-export const parseOwnCall: (text: string) => OtaOwnCall | null = unbuilt;
-export const parseNowChasing: (text: string) => OtaNowChasing | null = unbuilt;
+export function parseOwnCall(text: string): OtaOwnCall | null {
+  const [, call, message = ''] = OWN_CALL.exec(text.trim()) ?? [];
+  return call === undefined ? null : { callsign: call.toUpperCase(), message };
+}
+
+const NOW_CHASING = phrase(`now chasing (${CALL})\\b(.*)`);
+
+export function parseNowChasing(text: string): OtaNowChasing | null {
+  const [, call, rest = ''] = NOW_CHASING.exec(text) ?? [];
+  return call === undefined ? null : { callsign: call.toUpperCase(), url: opLink(rest) };
+}
+
+const ALREADY_CHASING = phrase(`^\\s*already chasing (${CALL})\\b`);
+
 /** The host whom the station chases already. */
-export const parseAlreadyChasing: (text: string) => string | null = unbuilt;
-export const parseChaseRefusal: (text: string) => OtaChaseRefusal | null = unbuilt;
-export const parsePositionRequest: (text: string) => OtaPositionRequest | null = unbuilt;
-export const parseRelay: (text: string) => OtaRelay | null = unbuilt;
+export function parseAlreadyChasing(text: string): string | null {
+  return realCall(ALREADY_CHASING.exec(text)?.[1]);
+}
+
+const NOT_ON_AIR = phrase(`^\\s*(${CALL}) (?:isn't|is not) on the air\\b`);
+const NO_BEACON = phrase(`^\\s*no beacon received\\.? send (?:@|CHASE )(${CALL})\\b`);
+
+export function parseChaseRefusal(text: string): OtaChaseRefusal | null {
+  const absent = realCall(NOT_ON_AIR.exec(text)?.[1]);
+  if (absent !== null) return { callsign: absent, kind: 'not-on-air' };
+  const unplaced = realCall(NO_BEACON.exec(text)?.[1]);
+  return unplaced === null ? null : { callsign: unplaced, kind: 'no-beacon' };
+}
+
+const POSITION_REQUEST = phrase(
+  `send(?: a)? position report(?: within (\\d{1,3})\\s*min(?:ute)?s?)?(?: to chase (${CALL}))?`,
+);
+
+export function parsePositionRequest(text: string): OtaPositionRequest | null {
+  const found = POSITION_REQUEST.exec(text);
+  if (!found) return null;
+  const [, minutes, chasing] = found;
+  return { withinMinutes: minutes === undefined ? null : Number(minutes), chasing: upperCase(chasing) };
+}
+
+const RELAY = phrase(`^\\s*DE (${CALL}) (?:(${GRID})(?:\\s+|$))?(.*)`);
+
+export function parseRelay(text: string): OtaRelay | null {
+  const [, call, grid, rest = ''] = RELAY.exec(text) ?? [];
+  const callsign = realCall(call);
+  if (callsign === null) return null;
+  const message = rest.trim();
+  return { callsign, grid: upperCase(grid), message, isQsl: /^QSL\b/i.test(message) };
+}
+
+/** Where a pattern would also take a plain word for a callsign: every real one has a digit. */
+export function realCall(found: string | undefined): string | null {
+  return found !== undefined && /\d/.test(found) ? found.toUpperCase() : null;
+}
+
+function upperCase(found: string | undefined): string | null {
+  return found?.toUpperCase() ?? null;
+}
+
+function numberIn(pattern: RegExp, text: string): number | null {
+  const found = pattern.exec(text)?.[1];
+  return found === undefined ? null : Number(found);
+}

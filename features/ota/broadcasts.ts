@@ -1,5 +1,6 @@
+import { phrase, realCall } from './bot-replies';
+import { CALL, sameStation } from './calls';
 import type { BotMessage } from './host-list';
-import { unbuilt } from './unbuilt';
 
 /** What one station of an op tells all the others. */
 export interface OtaBlast {
@@ -8,14 +9,13 @@ export interface OtaBlast {
   readonly message: string;
 }
 
-const CALL = '[A-Z0-9]{1,9}(?:-\\d{1,2})?';
 const BLAST = new RegExp(`^\\s*BLAST\\s+(${CALL})(?:\\s+on\\s+(${CALL}))?\\s*:\\s*(.*)$`, 'i');
 const WINLINK_NOTICE = /^You have \d+ Winlink mail messages? pending$/;
 
 export function parseBlast(text: string): OtaBlast | null {
-  const [, sender = '', op, message = ''] = BLAST.exec(text) ?? [];
-  if (!/\d/.test(sender)) return null;
-  return { sender: sender.toUpperCase(), op: op?.toUpperCase() ?? null, message: message.trim() };
+  const [, call, op, message = ''] = BLAST.exec(text) ?? [];
+  const sender = realCall(call);
+  return sender === null ? null : { sender, op: op?.toUpperCase() ?? null, message: message.trim() };
 }
 
 /** Whether a service tells this to many, or by itself: it answers nothing that the operator has asked. */
@@ -34,9 +34,58 @@ export interface OtaReceivedBlast {
   readonly blast: OtaBlast;
 }
 
-export const blastOutcome: (messages: readonly BotMessage[], sent: BotMessage) => OtaBlastOutcome | null = unbuilt;
-/** Oldest first. */
-export const extractBlasts: (
+const RECEIPT = phrase('\\bblast sent to (\\d{1,4}) stations?\\b');
+const REFUSAL = phrase(
+  `\\b(?:${[
+    'a blast needs some text',
+    'send blast from it',
+    'blast needs a host',
+    'first to send a blast',
+    'sent all your blasts',
+    'taken all the blasts',
+    'too many stations on this op to send a blast',
+  ].join('|')})\\b`,
+);
+const ANSWER_MS = 300_000;
+
+/** What the bot answers to a blast; null for any other reply. */
+export function parseBlastAnswer(
+  text: string,
+): { readonly kind: 'sent'; readonly stations: number } | { readonly kind: 'refused'; readonly text: string } | null {
+  const stations = RECEIPT.exec(text)?.[1];
+  if (stations !== undefined) return { kind: 'sent', stations: Number(stations) };
+  return REFUSAL.test(text) ? { kind: 'refused', text: text.trim() } : null;
+}
+
+/** The last word counts: the bot may refuse a blast that it has taken. */
+export function blastOutcome(
   messages: readonly BotMessage[],
-  filter?: { readonly since?: number; readonly op?: string },
-) => readonly OtaReceivedBlast[] = unbuilt;
+  sent: Pick<BotMessage, 'createdAt'>,
+): OtaBlastOutcome | null {
+  let outcome: OtaBlastOutcome | null = null;
+  for (const { direction, text, createdAt: at } of messages) {
+    const isInTime = direction === 'in' && at > sent.createdAt && at <= sent.createdAt + ANSWER_MS;
+    const answer = isInTime ? parseBlastAnswer(text) : null;
+    if (answer && at >= (outcome?.at ?? at)) outcome = { ...answer, at };
+  }
+  return outcome;
+}
+
+/** The blasts that came in, oldest first; with an `op`, those that belong to it. */
+export function extractBlasts(
+  messages: readonly BotMessage[],
+  { since = Number.NEGATIVE_INFINITY, op }: { readonly since?: number; readonly op?: string } = {},
+): readonly OtaReceivedBlast[] {
+  return messages
+    .filter(({ direction, createdAt }) => direction === 'in' && createdAt >= since)
+    .flatMap(({ id, text, createdAt: at }) => {
+      const blast = parseBlast(text);
+      return blast && (op === undefined || isOnOp(blast, op)) ? [{ id, at, blast }] : [];
+    })
+    .sort((a, b) => a.at - b.at);
+}
+
+/** A blast that names no op comes from the host itself. */
+export function isOnOp({ op, sender }: OtaBlast, host: string): boolean {
+  return sameStation(op ?? sender, host);
+}
