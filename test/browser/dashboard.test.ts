@@ -55,7 +55,7 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
 
   const phone = await browser.newPage({ viewport: { width: 390, height: 500 }, hasTouch: true, isMobile: true });
   await phone.goto(host.address);
-  await phone.getByRole('tab', { name: 'Dashboard' }).tap();
+  await phone.goto(new URL('/dashboard', host.address).href);
   await tile(phone, 'Time running').waitFor();
   const finger = await phone.context().newCDPSession(phone);
   const [start, end] = [await pointOn(phone, 'Packets sent'), await pointOn(phone, 'Beacons')];

@@ -1,5 +1,5 @@
 import type { Browser, BrowserContextOptions } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, test } from 'vitest';
 import { FakeAprsIs } from '../fake-aprs-is';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
@@ -18,7 +18,7 @@ const PHONE: BrowserContextOptions = { viewport: { width: 390, height: 844 }, ha
 test.concurrent.for([
   { by: 'keyboard alone', hand: KEYBOARD, context: WINDOW },
   { by: 'finger on a phone', hand: FINGER, context: PHONE },
-])('a new operator sets the station up by $by and hears who writes', async ({ hand, context }, { onTestFinished }) => {
+])('a new operator starts out by $by and hears who writes', async ({ hand, context }, { expect, onTestFinished }) => {
   const internet = new FakeAprsIs();
   const host = new DesktopHost();
   await internet.start();
