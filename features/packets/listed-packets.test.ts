@@ -52,4 +52,13 @@ test('whoever reads further down keeps their place while packets come in above',
   const kept = nextPart(more, cut, { atTop: false, pages: 1, filters });
   expect(kept.items).toEqual(rows(1020).slice(0, 420));
   expect(nextPart(kept, cut, { atTop: false, pages: 1, filters: {} }).items).toEqual(cut);
+
+  // However long they read, the list doesn't grow for ever.
+  let part = kept;
+  for (let newest = 1100; newest < 50_000; newest += 200) {
+    part = nextPart(part, rows(newest).slice(0, 300), { atTop: false, pages: 1, filters });
+  }
+  expect(part.items.length).toBeLessThan(11_000);
+  expect(part.items.at(-1)).toEqual(kept.items.at(-1));
+  expect(nextPart(part, rows(50_000), { atTop: true, pages: 0, filters }).items).toEqual(rows(50_000).slice(0, 200));
 });

@@ -1,6 +1,9 @@
 /** How many rows a list starts with, and takes on each time its end is reached. */
 const PAGE = 200;
 
+/** A part this long takes in no more: on a busy feed it would grow by thousands of rows a minute for as long as somebody reads. */
+const MOST_ROWS = 10_000;
+
 interface Row {
   readonly id: string;
 }
@@ -37,6 +40,9 @@ export function nextPart<Item extends Row>(
     return { items: [...items.slice(0, end), ...left], growsAtTop, pages, filters };
   };
   if (atTop) return upTo(PAGE);
+  if (before.items.length >= MOST_ROWS && filters === before.filters && items.length > 0) {
+    return { ...before, growsAtTop: false, pages };
+  }
   const places = new Map(items.map(({ id }, place) => [id, place]));
   const placeOf = (row: Item | undefined) => places.get(row?.id ?? '') ?? -1;
   const first = placeOf(before.items[0]);
