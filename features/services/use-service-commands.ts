@@ -25,33 +25,56 @@ export interface CommandProblems {
 }
 
 export function useServiceCommands(manifest: ServiceManifest, problems: CommandProblems): ServiceCommands {
-  const toStation = useEngineValue((engine) => engine.send);
+  const sendCommand = useSendCommand();
   const { busy, run } = useOneAction<string>();
   const [problem, setProblem] = useState<string | null>(null);
-
-  async function send(id: string, values: Values): Promise<void> {
-    const command = findCommand(manifest, id);
-    if (!command || busy !== null) return;
-    const { ok, text, errors } = renderCommand(command, values);
-    setProblem(ok ? null : errors[0]?.message || problems.refused);
-    if (!ok) return;
-    await run(id, async () => {
-      try {
-        await toStation(manifest.callsign, text, { requestAck: commandRequestsAck(command) });
-      } catch (error) {
-        setProblem(problems.notSent);
-        captureCrash(error, 'nonfatal', { where: `service.${manifest.id}` });
-      }
-    });
-  }
-
   return {
     sending: busy,
     problem,
-    textOf(id, values = {}) {
-      const command = findCommand(manifest, id);
-      return command ? renderCommand(command, values).text : '';
-    },
-    send: (id, values = {}) => detached('service.send', send(id, values)),
+    textOf: (id, values) => commandText(manifest, id, values),
+    send: (id, values = {}) =>
+      detached(
+        'service.send',
+        run(id, async () => {
+          setProblem(null);
+          setProblem(await sendCommand(manifest, { id, values }, problems));
+        }),
+      ),
   };
+}
+
+/** A command of a service with what its fields hold. */
+export interface FilledCommand {
+  readonly id: string;
+  readonly values?: Values;
+  /** In the form that the bot answers for programs to read, where it has one. */
+  readonly machine?: boolean;
+}
+
+/** Hands a command to the station. Answers what was wrong with it, or null. */
+export function useSendCommand() {
+  const toStation = useEngineValue((engine) => engine.send);
+  return async (
+    manifest: ServiceManifest,
+    filled: FilledCommand,
+    problems: CommandProblems,
+  ): Promise<string | null> => {
+    const command = findCommand(manifest, filled.id);
+    if (!command) return null;
+    const { ok, text, errors } = renderCommand(command, filled.values ?? {}, filled);
+    if (!ok) return errors[0]?.message || problems.refused;
+    try {
+      await toStation(manifest.callsign, text, { requestAck: commandRequestsAck(command) });
+      return null;
+    } catch (error) {
+      captureCrash(error, 'nonfatal', { where: `service.${manifest.id}` });
+      return problems.notSent;
+    }
+  };
+}
+
+/** What would be sent; empty where the operator's directory lacks the command. */
+export function commandText(manifest: ServiceManifest, id: string, values: Values = {}): string {
+  const command = findCommand(manifest, id);
+  return command ? renderCommand(command, values).text : '';
 }

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import type { ComponentType } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import type { ServiceManifest } from '../../../engine/features/services';
 import { useEngineValue } from '../../../engine/use-engine';
@@ -18,7 +18,7 @@ export interface BotProps {
   readonly messages: readonly Message[];
 }
 
-export interface BotScreenProps {
+export interface BotPageProps {
   /** The id of the service. */
   readonly service: string;
   readonly title: string;
@@ -26,11 +26,13 @@ export interface BotScreenProps {
   /** Stands alone when the directory lacks the service. */
   readonly missing: string;
   readonly notesInTip?: boolean;
-  readonly content: ComponentType<BotProps>;
+  /** Where messages go, when it isn't the service's callsign. */
+  readonly address?: string | null;
+  readonly children: (manifest: ServiceManifest) => ReactNode;
 }
 
-/** The page of a bot whose answers the station understands. */
-export function BotScreen({ service, title, subtitle, missing, notesInTip, content }: BotScreenProps) {
+/** What stands around the controls of a bot. */
+export function BotPage({ service, title, subtitle, missing, notesInTip, address, children }: BotPageProps) {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
@@ -39,20 +41,33 @@ export function BotScreen({ service, title, subtitle, missing, notesInTip, conte
   const head = (
     <View style={styles.end}>
       <CommandVisibilityToggle />
-      <Touchable
-        role="button"
-        hitSlop={8}
-        style={shared.miniButton}
-        onPress={() => router.push({ pathname: '/service/[id]', params: { id: service } })}
-      >
-        <Text style={shared.miniButtonText}>{t('bot.commands')}</Text>
-      </Touchable>
+      {manifest && (
+        <Touchable
+          role="button"
+          hitSlop={8}
+          style={shared.miniButton}
+          onPress={() => router.push({ pathname: '/service/[id]', params: { id: service } })}
+        >
+          <Text style={shared.miniButtonText}>{t('bot.commands')}</Text>
+        </Touchable>
+      )}
     </View>
   );
   return (
     <ServiceFrame title={title} subtitle={subtitle} end={head}>
       {manifest ? (
-        <Bot manifest={manifest} notesInTip={notesInTip} content={content} />
+        <KeyboardAvoidingView behavior="padding" style={shared.list}>
+          <ScrollView
+            style={shared.list}
+            contentContainerStyle={shared.listContent}
+            keyboardShouldPersistTaps="handled"
+          >
+            <View style={shared.block}>
+              <ServiceIntro manifest={manifest} notesInTip={notesInTip} address={address} />
+            </View>
+            {children(manifest)}
+          </ScrollView>
+        </KeyboardAvoidingView>
       ) : (
         <Text style={styles.missing}>{missing}</Text>
       )}
@@ -60,25 +75,24 @@ export function BotScreen({ service, title, subtitle, missing, notesInTip, conte
   );
 }
 
-interface FoundBotProps extends Pick<BotScreenProps, 'notesInTip' | 'content'> {
+export interface BotScreenProps extends Omit<BotPageProps, 'children'> {
+  readonly content: ComponentType<BotProps>;
+}
+
+/** The page of a bot whose answers the station understands. */
+export function BotScreen({ content, ...page }: BotScreenProps) {
+  return <BotPage {...page}>{(manifest) => <Bot manifest={manifest} content={content} />}</BotPage>;
+}
+
+interface BotContentProps extends Pick<BotScreenProps, 'content'> {
   readonly manifest: ServiceManifest;
 }
 
-function Bot({ manifest, notesInTip, content: Content }: FoundBotProps) {
-  const shared = useShared();
+function Bot({ manifest, content: Content }: BotContentProps) {
   const threadId = `service:${manifest.callsign}`;
   const messages = useThreadMessages(threadId);
   useActiveThread(threadId);
-  return (
-    <KeyboardAvoidingView behavior="padding" style={shared.list}>
-      <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
-        <View style={shared.block}>
-          <ServiceIntro manifest={manifest} notesInTip={notesInTip} />
-        </View>
-        <Content manifest={manifest} messages={messages} />
-      </ScrollView>
-    </KeyboardAvoidingView>
-  );
+  return <Content manifest={manifest} messages={messages} />;
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
