@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -57,11 +57,8 @@ export function useSpotNews(): SpotNews {
 export function useSpotForm(spots: readonly SpotEntry[]): readonly [SpotForm, (form: SpotForm) => void] {
   const [form, setForm] = useState<SpotForm | null>(null);
   const last = form === null ? spots.findLast(({ test }) => !test) : undefined;
-  const first = useMemo(() => last && formOf(last), [last]);
-  useEffect(() => {
-    if (first) setForm((current) => current ?? first);
-  }, [first]);
-  return [form ?? first ?? EMPTY_FORM, setForm];
+  if (last) setForm(formOf(last));
+  return [form ?? EMPTY_FORM, setForm];
 }
 
 /** The mode is empty for all of them. */

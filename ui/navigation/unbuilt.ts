@@ -24,7 +24,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   // Services are used through their forms for as long as they have no screens of their own.
   '/groups',
   '/winlink',
-  '/spots',
 ]);
 
 /** Whether there is a screen at an address, for those who would lead there. */
