@@ -1,0 +1,1 @@
+export { OtaOpsScreen as default } from '../../features/ota/ops-screen';
