@@ -1,6 +1,6 @@
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
-import { maplibre } from '../../native/map-view';
+import { mapTileCache } from '../../native/map-view';
 import type { MapTileCache } from '../../native/map-view/api';
 import { basemapSource } from './basemap-source';
 
@@ -29,7 +29,7 @@ let state = INITIAL_WATCHDOG;
 let isRunning = false;
 
 /** Answers how to stop it. */
-export function startBasemapWatchdog(cache: MapTileCache | null = maplibre()?.tileCache ?? null): () => void {
+export function startBasemapWatchdog(cache: MapTileCache | null = mapTileCache()): () => void {
   if (!cache || isRunning) return () => {};
   isRunning = true;
   const stop = cache.followLog(({ level, message }) => {

@@ -136,9 +136,10 @@ export interface MapTileCache {
 
 export interface MapModule {
   readonly MapView: ComponentType<MapViewProps>;
-  /** Null on pages: there the browser keeps what was fetched. */
-  readonly tileCache: MapTileCache | null;
 }
 
 /** Null where the build or the device has no map. The first answer holds for as long as the app runs. */
 export type MapProbe = () => MapModule | null;
+
+/** Null without a map, and on pages: there the browser keeps what was fetched. */
+export type TileCacheProbe = () => MapTileCache | null;

@@ -1,7 +1,16 @@
 import { type CSSProperties, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { detached } from '../../foundation/detached';
-import type { MapCameraMove, MapMarker, MapModule, MapOverlay, MapProbe, MapStyle, MapViewProps } from './api';
+import type {
+  MapCameraMove,
+  MapMarker,
+  MapModule,
+  MapOverlay,
+  MapProbe,
+  MapStyle,
+  MapViewProps,
+  TileCacheProbe,
+} from './api';
 import type { PageMap } from './page-map';
 
 function MapView(props: MapViewProps) {
@@ -92,9 +101,11 @@ function PlacedView({ map, marker }: { readonly map: PageMap; readonly marker: M
 let found: MapModule | null | undefined;
 
 export const maplibre: MapProbe = () => {
-  if (found === undefined) found = canDraw() ? { MapView, tileCache: null } : null;
+  if (found === undefined) found = canDraw() ? { MapView } : null;
   return found;
 };
+
+export const mapTileCache: TileCacheProbe = () => null;
 
 /** Browsers whose graphics are switched off have no WebGL. */
 function canDraw(): boolean {

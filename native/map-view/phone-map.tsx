@@ -13,24 +13,23 @@ import {
 } from '@maplibre/maplibre-react-native';
 import { useImperativeHandle, useMemo, useRef, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
-import type { FeatureCollection, LngLat, MapModule, MapOverlay, MapViewProps, StyleLayer } from './api';
+import type { FeatureCollection, LngLat, MapModule, MapOverlay, MapTileCache, MapViewProps, StyleLayer } from './api';
 
 /** The pictures are 72 pixels wide, which the map takes for 48 points. */
 const PICTURE_SCALE = 72 / 48;
 
-export const phoneMap: MapModule = {
-  MapView,
-  tileCache: {
-    invalidate: () => OfflineManager.invalidateAmbientCache(),
-    clear: () => OfflineManager.clearAmbientCache(),
-    followLog(listener) {
-      LogManager.onLog((entry) => {
-        listener(entry);
-        return false;
-      });
-      LogManager.start();
-      return () => LogManager.stop();
-    },
+export const phoneMap: MapModule = { MapView };
+
+export const phoneTileCache: MapTileCache = {
+  invalidate: () => OfflineManager.invalidateAmbientCache(),
+  clear: () => OfflineManager.clearAmbientCache(),
+  followLog(listener) {
+    LogManager.onLog((entry) => {
+      listener(entry);
+      return false;
+    });
+    LogManager.start();
+    return () => LogManager.stop();
   },
 };
 
