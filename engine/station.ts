@@ -4,6 +4,9 @@ import { issService } from '../features/iss/orbit-store';
 import type { LocationService } from '../features/location/location-service';
 import { type GpsService, gpsService } from '../features/location/station-gps';
 import { stationLocation } from '../features/location/station-location';
+import { type OpPlacesService, opPlacesService } from '../features/ota/op-places';
+import type { OtaSiteService } from '../features/ota/site-service';
+import { otaSiteService } from '../features/ota/station-ota';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
@@ -41,6 +44,8 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly gps: GpsService;
   readonly dashboard: DashboardService;
   readonly iss: IssService;
+  readonly ota: OtaSiteService;
+  readonly opPlaces: OpPlacesService;
   readonly whatsNew: WhatsNewService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
@@ -84,6 +89,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       gps: gpsService,
       dashboard: dashboardService,
       iss: issService,
+      ota: otaSiteService,
       whatsNew: whatsNewService,
       mailImages: { load: loadMailImage },
     }),
@@ -96,7 +102,11 @@ export async function startStation({ machine, windowless = false }: StationOptio
 /** What works with the engine and ends with it. */
 function servicesOf(engine: Holdings) {
   for (const end of [startReporting(), startFeatureFlagChecks()]) engine.whileRunning(end);
-  const common = { radioControl: radioControl(engine), supportFiles: supportFiles(engine) };
+  const common = {
+    radioControl: radioControl(engine),
+    supportFiles: supportFiles(engine),
+    opPlaces: opPlacesService(() => engine.modules.preferences),
+  };
   return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common });
 }
 

@@ -6,6 +6,7 @@ export interface FileKind {
 }
 
 export const JSON_KIND: FileKind = { mimeType: 'application/json', uti: 'public.json' };
+export const PNG_KIND: FileKind = { mimeType: 'image/png', uti: 'public.png' };
 export const TEXT_KIND: FileKind = { mimeType: 'text/plain', uti: 'public.plain-text' };
 
 export const DEFAULT_PICK_MIME_TYPES: readonly string[] = ['application/json', 'text/plain', '*/*'];

@@ -3,6 +3,7 @@ import { unitsFor } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import { type AprsStore, addDays, localDay, type StatMetric } from '../../storage';
 import { openTestStore } from '../../storage/test-store';
+import type { OtaPointsFeed } from '../ota/points-log';
 import { loadDashboard, numbersForBar } from './numbers';
 import type { DashboardTile, TileShape } from './placement';
 import { reshapeTile } from './placement';
@@ -85,4 +86,39 @@ test.each<[TileId, DashboardFilter, Partial<Record<StatMetric, number>>, string 
   const figures = tileView(id, numbers, 'month', metric, t, filter);
   const said = figures && [[figures.value, figures.unit].filter(Boolean).join(' '), figures.detail];
   expect(said?.filter(Boolean).join(' · ') ?? null).toBe(text);
+});
+
+test('the tiles of the on-the-air programme show its points log, or why there is none', async () => {
+  const contact = { points: 1200, country: 'Canada', newCountry: true, newStation: false, other: 'Q1ABC' };
+  const log = {
+    call: 'Q0OWN',
+    points: null,
+    qsos: null,
+    opsHosted: null,
+    since: 0,
+    complete: true,
+    countriesComplete: false,
+    allTime: null,
+    log: [{ ...contact, at: NOW, role: 'host' } as const, { ...contact, at: NOW - DAY, role: 'chaser' } as const],
+    ops: [],
+  };
+  const tiles = [tile('otaPoints', 'tall')];
+  const read = async (ota: OtaPointsFeed) => {
+    const numbers = await loadDashboard(store.statistics, { tiles, period: 'week', ota, now: NOW });
+    const said = (['otaPoints', 'otaChases', 'otaOps', 'otaCountries'] as const).map((id) => {
+      const figures = tileView(id, numbers, 'week', metric, t);
+      return [figures?.value, figures?.detail];
+    });
+    return { said, bars: numbers.bars.get('otaPoints')!.map(({ value }) => value) };
+  };
+  expect(await read({ state: 'ready', log })).toEqual({
+    said: [
+      ['2,400', 'hosting 1,200 · chasing 1,200'],
+      ['1', '1 host'],
+      ['0', null],
+      ['1', 'Still counting'],
+    ],
+    bars: [0, 0, 0, 0, 0, 1200, 1200],
+  });
+  expect((await read({ state: 'not-found', log: null })).said[0]).toEqual(['–', 'Not on the Quorvik site yet']);
 });

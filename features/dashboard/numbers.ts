@@ -1,11 +1,13 @@
 import type { StatisticsApi } from '../../engine/app-engine';
-import type { StatMetric, StatsScope, TotalMetric } from '../../storage';
+import type { StatsScope, TotalMetric } from '../../storage';
+import { OTA_FEED_WAITING, type OtaPointsFeed, otaDaySeries, otaTotals } from '../ota/points-log';
 import { buildBars, type DashboardBar, type DashboardPeriod, type DayValue, periodRange } from './periods';
 import { type DashboardTile, hasBars } from './placement';
 import {
   type DashboardFilter,
   isOtaMetric,
   type Metric,
+  type OtaMetric,
   type TileId,
   type TileVariant,
   tileSeries,
@@ -24,9 +26,14 @@ interface FarthestStation {
   readonly meters: number;
 }
 
+/** The metrics whose days add up to a period. */
+export type CountedMetric = TotalMetric | OtaMetric;
+
 /** What the tiles show of a period. */
 export interface DashboardNumbers {
-  readonly totals: Readonly<Record<TotalMetric, number>>;
+  readonly totals: Readonly<Record<CountedMetric, number>>;
+  /** What the on-the-air tiles were read from. */
+  readonly ota: OtaPointsFeed;
   readonly heard: RosterCount;
   readonly heardRf: RosterCount;
   readonly carried: RosterCount;
@@ -43,17 +50,19 @@ export interface AskedNumbers {
   readonly period: DashboardPeriod;
   readonly filter?: DashboardFilter;
   readonly scope?: StatsScope;
+  readonly ota?: OtaPointsFeed;
   readonly now: number;
 }
 
 /** Reads one thing after another, so that packets are filed in between. */
 export async function loadDashboard(
   statistics: StatisticsApi,
-  { tiles, period, filter = 'all', scope = 'device', now }: AskedNumbers,
+  { tiles, period, filter = 'all', scope = 'device', ota = OTA_FEED_WAITING, now }: AskedNumbers,
 ): Promise<DashboardNumbers> {
   const firstDay = await statistics.firstDay({ scope });
   const { from, to, since, seriesFrom } = periodRange(period, now, firstDay);
-  const totals = await statistics.totals({ scope, to, ...(from !== undefined && { from }) });
+  const counted = await statistics.totals({ scope, to, ...(from !== undefined && { from }) });
+  const totals = { ...counted, ...otaTotals(ota.log, from, to) };
   const rosterPeriod = { scope, ...(since !== null && { since }) };
   const heard = await statistics.roster('heard', rosterPeriod);
   const heardRf = await statistics.roster('heard-rf', rosterPeriod);
@@ -62,41 +71,42 @@ export async function loadDashboard(
   const farthestCarrier = ever ? await statistics.farthest('carried', { scope }) : null;
   const farthestHeard = ever ? await statistics.farthest('heard-rf', { scope }) : null;
 
-  const daysOf = (metric: StatMetric) => statistics.series(metric, { scope, from: seriesFrom, to });
+  const otaDaysOf = otaDaySeries(ota.log, seriesFrom, to);
+  const daysOf = async (metric: Metric) =>
+    isOtaMetric(metric) ? otaDaysOf(metric) : statistics.series(metric, { scope, from: seriesFrom, to });
   const bars = new Map<TileId, readonly DashboardBar[]>();
   for (const tile of tiles) {
     const variant = hasBars(tile) ? tileSeries(tile.id, filter) : null;
-    const days = variant && (await variantDays(variant, daysOf));
-    if (days) bars.set(tile.id, buildBars(days, variant.series, MAX_BARS));
+    if (variant && variant.series.length > 0) {
+      const days = await variantDays(variant, daysOf);
+      bars.set(tile.id, buildBars(days, variant.series, MAX_BARS));
+    }
   }
-  return { totals, heard, heardRf, carried, farthestCarrier, farthestHeard, bars, firstDay };
+  return { totals, ota, heard, heardRf, carried, farthestCarrier, farthestHeard, bars, firstDay };
 }
 
-/** Null where a tile has nothing that the station counts. */
 async function variantDays(
   { series, day = [], less }: TileVariant,
-  daysOf: (metric: StatMetric) => Promise<readonly DayValue[]>,
-): Promise<ReadonlyMap<Metric, readonly DayValue[]> | null> {
+  daysOf: (metric: Metric) => Promise<readonly DayValue[]>,
+): Promise<ReadonlyMap<Metric, readonly DayValue[]>> {
   const days = new Map<Metric, readonly DayValue[]>();
-  for (const metric of [...series, ...day]) {
-    if (!isOtaMetric(metric)) days.set(metric, await daysOf(metric));
-  }
+  for (const metric of [...series, ...day]) days.set(metric, await daysOf(metric));
   const [first] = series;
-  if (less && first && !isOtaMetric(less)) {
+  if (less && first) {
     const taken = await daysOf(less);
     const rest = days
       .get(first)
       ?.map((one, index) => ({ ...one, value: Math.max(0, one.value - taken[index]!.value) }));
     if (rest) days.set(first, rest);
   }
-  return days.size > 0 ? days : null;
+  return days;
 }
 
 /** The numbers of the days that one bar covers. It knows those of its own tile. */
 export function numbersForBar({ values }: DashboardBar, numbers: DashboardNumbers): DashboardNumbers {
   const read = (metric: Metric) => values.get(metric) ?? 0;
   const seen = (metric: Metric) => ({ seen: read(metric), fresh: 0 });
-  const metrics = Object.keys(numbers.totals) as TotalMetric[];
+  const metrics = Object.keys(numbers.totals) as CountedMetric[];
   return {
     ...numbers,
     totals: Object.fromEntries(metrics.map((metric) => [metric, read(metric)])) as DashboardNumbers['totals'],

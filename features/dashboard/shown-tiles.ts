@@ -1,7 +1,7 @@
-import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { isOtaTile, type TileId } from './tile-specs';
 
-/** Tiles of features that are still being built stay in a stored arrangement, but nothing shows or offers them. */
+/** Tiles that could never show anything stay in a stored arrangement, but nothing shows or offers them. */
 export function isShownTile(id: TileId): boolean {
-  return !(isOtaTile(id) && UNBUILT_PLACES.has('ota'));
+  return HAS_BACK_END || !isOtaTile(id);
 }

@@ -1,9 +1,8 @@
 import { groupedNumber, type UnitSet } from '../../foundation/format-measure';
 import type { t } from '../../foundation/language';
-import type { TotalMetric } from '../../storage';
-import type { DashboardNumbers } from './numbers';
+import type { CountedMetric, DashboardNumbers } from './numbers';
 import type { DashboardPeriod } from './periods';
-import { type DashboardFilter, type TileId, tileSeries } from './tile-specs';
+import { type DashboardFilter, isOtaTile, type OtaMetric, type TileId, tileSeries } from './tile-specs';
 
 export const NO_VALUE = '–';
 
@@ -26,6 +25,10 @@ export function tileView(
   filter: DashboardFilter = 'all',
 ): TileFigures | null {
   if (!tileSeries(id, filter)) return null;
+  const { state, log } = numbers.ota;
+  if (isOtaTile(id) && !log) {
+    return { value: NO_VALUE, unit: null, detail: state === 'waiting' ? null : translate(WITHOUT_POINTS[state]) };
+  }
   const figures = (filter !== 'all' && FILTERED[filter].get(id)) || FIGURES.get(id);
   return figures?.(new Wording(numbers, period, units, translate)) ?? null;
 }
@@ -61,7 +64,32 @@ const FIGURES: ReadonlyMap<TileId, Figures> = new Map<TileId, Figures>([
       detail: say.translate('dashboard.detail.connected', { time: say.duration('connectedMs') }),
     }),
   ],
+  [
+    'otaPoints',
+    (say) => ({
+      ...say.shares(['otaPointsHost', 'dashboard.part.hosting'], ['otaPointsChase', 'dashboard.part.chasing']),
+      value: say.count('otaPoints').value,
+    }),
+  ],
+  ['otaChases', (say) => say.countWith('otaChases', 'otaHostsChased', 'dashboard.detail.hosts')],
+  ['otaOps', (say) => say.countWith('otaOps', 'otaOpQsos', 'dashboard.detail.qsos')],
+  ['otaHosted', (say) => say.countWith('otaHosted', 'otaChasers', 'dashboard.detail.chasers')],
+  ['otaStations', (say) => say.stations(say.otaRoster('otaStations', 'otaNewStations'))],
+  [
+    'otaCountries',
+    (say) =>
+      say.numbers.ota.log?.countriesComplete
+        ? say.stations(say.otaRoster('otaCountries', 'otaNewCountries'))
+        : { ...say.count('otaCountries'), detail: say.translate('dashboard.ota.stillCounting') },
+  ],
 ]);
+
+/** Why there are no figures of the on-the-air programme. */
+const WITHOUT_POINTS = {
+  'no-call': 'dashboard.ota.noCall',
+  'not-found': 'dashboard.ota.notFound',
+  unreachable: 'dashboard.ota.unreachable',
+} as const;
 
 /** The tiles that say something else under a filter. */
 const FILTERED: Readonly<Record<Exclude<DashboardFilter, 'all'>, ReadonlyMap<TileId, Figures>>> = {
@@ -89,14 +117,16 @@ const FILTERED: Readonly<Record<Exclude<DashboardFilter, 'all'>, ReadonlyMap<Til
 };
 
 type Share = readonly [
-  metric: TotalMetric,
+  metric: CountedMetric,
   text:
     | 'dashboard.part.rf'
     | 'dashboard.part.internet'
     | 'dashboard.part.toRf'
     | 'dashboard.part.toInternet'
     | 'dashboard.part.sent'
-    | 'dashboard.part.received',
+    | 'dashboard.part.received'
+    | 'dashboard.part.hosting'
+    | 'dashboard.part.chasing',
 ];
 
 /** The forms that figures take. */
@@ -113,18 +143,33 @@ class Wording {
     this.translate = translate;
   }
 
-  count(metric: TotalMetric): TileFigures {
+  count(metric: CountedMetric): TileFigures {
     return { value: whole(this.numbers.totals[metric]), unit: null, detail: null };
   }
 
-  distance(metric: TotalMetric): TileFigures {
+  /** A count, and under it how many others stand behind it. */
+  countWith(
+    metric: CountedMetric,
+    others: CountedMetric,
+    text: 'dashboard.detail.hosts' | 'dashboard.detail.qsos' | 'dashboard.detail.chasers',
+  ): TileFigures {
+    const { totals } = this.numbers;
+    const detail = totals[metric] === 0 ? null : this.translate(text, { count: totals[others] });
+    return { ...this.count(metric), detail };
+  }
+
+  otaRoster(seen: OtaMetric, fresh: OtaMetric): DashboardNumbers['heard'] {
+    return { seen: this.numbers.totals[seen], fresh: this.numbers.totals[fresh] };
+  }
+
+  distance(metric: CountedMetric): TileFigures {
     const km = this.numbers.totals[metric] / 1000;
     const text = this.units.distance(km, { whole: km >= 100 });
     const end = text.lastIndexOf(' ');
     return { value: text.slice(0, end), unit: text.slice(end + 1), detail: null };
   }
 
-  farthest(metric: TotalMetric, station: { readonly call: string } | null): TileFigures {
+  farthest(metric: CountedMetric, station: { readonly call: string } | null): TileFigures {
     const figures = this.numbers.totals[metric] > 0 ? this.distance(metric) : { value: NO_VALUE, unit: null };
     return { ...figures, detail: station?.call ?? null };
   }
@@ -143,7 +188,7 @@ class Wording {
     return { value: whole(sum), unit: null, detail: joined(first!, second!), parts: [first!, second!] };
   }
 
-  messages(sent: TotalMetric, received: TotalMetric): TileFigures {
+  messages(sent: CountedMetric, received: CountedMetric): TileFigures {
     return this.shares([sent, 'dashboard.part.sent'], [received, 'dashboard.part.received']);
   }
 
@@ -152,7 +197,7 @@ class Wording {
     return count === 0 ? null : this.translate('dashboard.detail.legs', { count });
   }
 
-  duration(metric: TotalMetric): string {
+  duration(metric: CountedMetric): string {
     const minutes = Math.floor(this.numbers.totals[metric] / 60_000);
     const hours = Math.floor(minutes / 60);
     if (hours === 0) return this.translate('dashboard.duration.minutes', { minutes });

@@ -2,11 +2,15 @@ import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { noteApp } from '../../foundation/app-log';
-import type { StatsScope } from '../../storage';
+import { localDay, type StatsScope } from '../../storage';
 import { useScreenFocused } from '../../ui';
+import { otaPointsSince } from '../ota/points-log';
+import { useOtaPoints } from '../ota/use-ota-points';
 import { type AskedNumbers, loadDashboard } from './numbers';
+import { periodRange } from './periods';
 import type { DashboardTile } from './placement';
 import type { Shown } from './tile-content';
+import { isOtaTile } from './tile-specs';
 
 const RELOAD_MS = 60_000;
 /** While nothing has been counted, the first packet shows soon. */
@@ -35,6 +39,11 @@ export function useDashboardNumbers(
   const [loaded, setLoaded] = useState<Loaded>({ numbers: null, period, filter });
   const [isOffered, setOffered] = useState(false);
   const [scope, setScope] = useState<StatsScope>('device');
+  const hasOtaTile = tiles.some(({ id }) => isOtaTile(id));
+  const ota = useOtaPoints(
+    focused && hasOtaTile && loaded.numbers !== null,
+    firstPointsNeeded(loaded.numbers?.firstDay ?? null),
+  );
 
   useEffect(() => {
     if (!focused || !ready) return;
@@ -50,6 +59,7 @@ export function useDashboardNumbers(
         period,
         filter,
         scope: hasOthers ? scope : 'device',
+        ota,
         now: Date.now(),
       });
       if (!wanted) return;
@@ -74,9 +84,15 @@ export function useDashboardNumbers(
       clearTimeout(retry);
       unlisten();
     };
-  }, [focused, ready, statistics, numbersArrived, tiles, period, filter, scope]);
+  }, [focused, ready, statistics, numbersArrived, tiles, period, filter, scope, ota]);
 
   return { ...loaded, isOffered, scope, setScope };
+}
+
+/** The longest bars show all days that have any numbers. */
+function firstPointsNeeded(firstDay: string | null): number {
+  const now = Date.now();
+  return otaPointsSince(periodRange('all', now, firstDay).seriesFrom, localDay(now));
 }
 
 let wasOffered = false;

@@ -1,5 +1,6 @@
+import { Published } from '../../seam/service';
+import { useSnapshot } from '../../seam/use-snapshot';
 import type { OtaPerson } from './placed-people';
-import { unbuilt } from './unbuilt';
 
 /** The people whom a screen hands to the map. */
 export interface OtaMapFocus {
@@ -9,13 +10,30 @@ export interface OtaMapFocus {
   readonly preferGrid: boolean;
 }
 
+/** The one focus of this window. A map that still holds the token of an older one shows everybody. */
+const focus = new Published<OtaMapFocus | null>(null);
+
 /** Answers the token that the map's route takes as its parameter "ota". */
-export const openOtaMapFocus: (
+export function openOtaMapFocus(
   title: string,
   people: readonly OtaPerson[],
-  options?: { readonly preferGrid?: boolean },
-) => string = unbuilt;
-export const refreshOtaMapFocus: (token: string, people: readonly OtaPerson[]) => void = unbuilt;
-export const clearOtaMapFocus: () => void = unbuilt;
-export const getOtaMapFocus: () => OtaMapFocus | null = unbuilt;
-export const useOtaMapFocus: (token: string | null | undefined) => OtaMapFocus | null = unbuilt;
+  { preferGrid = false }: { readonly preferGrid?: boolean } = {},
+): string {
+  const token = Date.now().toString(36) + Math.random().toString(36).slice(2, 6).padEnd(4, '0');
+  focus.set({ token, title, people, preferGrid });
+  return token;
+}
+
+/** Says who is on the op by now, where the map still shows it. */
+export function refreshOtaMapFocus(token: string, people: readonly OtaPerson[]): void {
+  focus.update((shown) => (shown?.token === token ? { ...shown, people } : shown));
+}
+
+export function clearOtaMapFocus(): void {
+  focus.set(null);
+}
+
+export function useOtaMapFocus(token: string | null | undefined): OtaMapFocus | null {
+  const shown = useSnapshot(focus);
+  return shown?.token === token ? shown : null;
+}

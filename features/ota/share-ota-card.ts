@@ -1,6 +1,9 @@
 import type { RefObject } from 'react';
 import type { View } from 'react-native';
-import { unbuilt } from './unbuilt';
+import { PNG_KIND } from '../../foundation/file-kinds';
+import { t } from '../../foundation/language';
+import { drawnPictures } from '../../native/drawn-picture';
+import { outsideFiles } from '../../native/outside-files';
 
 export interface OtaShareResult {
   readonly shared: boolean;
@@ -15,7 +18,29 @@ export const OTA_CARD_WIDTH = 600;
 export const OTA_CARD_HEIGHT = 315;
 export const OTA_CARD_SCALE = 2;
 
-/** Makes a picture of the drawn card and hands it to the system's share sheet, or saves it where there is none. */
-export const shareOtaCard: (card: RefObject<View | null>, fileName: string, title: string) => Promise<OtaShareResult> =
-  unbuilt;
-export const CARD_SHARING_AVAILABLE = true;
+const PIXELS = { width: OTA_CARD_WIDTH * OTA_CARD_SCALE, height: OTA_CARD_HEIGHT * OTA_CARD_SCALE };
+
+/** Makes a picture of the drawn card and hands it to another app, or to the downloads where there is none. */
+export async function shareOtaCard(
+  card: RefObject<View | null>,
+  fileName: string,
+  title: string,
+): Promise<OtaShareResult> {
+  const failed = (error: string, uri: string | null = null) => ({ shared: false, error, uri });
+  if (!drawnPictures.canDraw()) return failed(t('ota.share.error.oldBuild'));
+  if (!card.current) return failed(t('ota.share.error.notOnPage'));
+  let uri: string | null = null;
+  let goesWrong = t('ota.share.error.notDrawn');
+  try {
+    const picture = await drawnPictures.draw(card.current, PIXELS);
+    goesWrong = t('ota.share.error.notSaved');
+    const file = await outsideFiles.writeForSharing(fileName, picture);
+    uri = file.uri;
+    goesWrong = t('ota.share.error.notHanded');
+    const outcome = await file.share(PNG_KIND, title);
+    if (outcome === 'nowhere') return failed(t('ota.share.error.nowhere'), uri);
+    return { shared: outcome !== 'dismissed', error: null, uri };
+  } catch (error) {
+    return failed((error instanceof Error && error.message) || goesWrong, uri);
+  }
+}

@@ -1,12 +1,47 @@
-import type { HostListFacts, OtaHostRow } from './host-list';
+import { sameStation } from './calls';
+import { type HostListFacts, hostRange, type OtaHostRow, rangedFirst } from './host-list';
 import type { OtaLogbookEntry, OtaNow, OtaOp, OtaOpPage } from './site-pages';
-import { unbuilt } from './unbuilt';
 
 /** The op that a station has on the air, by its base call. */
-export const currentOpFor: (now: OtaNow | null, call: string) => OtaOp | null = unbuilt;
-export const opStartedAtFor: (now: OtaNow | null, call: string) => number | null = unbuilt;
+export function currentOpFor(now: OtaNow | null, call: string): OtaOp | null {
+  return now?.onAir.find(({ station }) => sameStation(station, call)) ?? null;
+}
+
+export function opStartedAtFor(now: OtaNow | null, call: string): number | null {
+  return currentOpFor(now, call)?.startedAt ?? null;
+}
+
 /** The minutes that an op has left by now. */
-export const liveMinutesLeft: (op: OtaOp, fetchedAt: number, now: number) => number | null = unbuilt;
-export const logbookEntryFor: (page: OtaOpPage | null, call: string) => OtaLogbookEntry | null = unbuilt;
+export function liveMinutesLeft({ minutesLeft }: Pick<OtaOp, 'minutesLeft'>, fetchedAt: number, now: number) {
+  return minutesLeft === null ? null : Math.max(0, Math.round(minutesLeft - (now - fetchedAt) / 60_000));
+}
+
+export function logbookEntryFor(page: OtaOpPage | null, call: string): OtaLogbookEntry | null {
+  return page?.logbook.find(({ callsign }) => sameStation(callsign, call)) ?? null;
+}
+
 /** The ops on the air as rows of the host list, without the station's own. */
-export const hostsFromNow: (now: OtaNow, facts: Omit<HostListFacts, 'now'>) => readonly OtaHostRow[] = unbuilt;
+export function hostsFromNow(
+  { onAir, fetchedAt }: OtaNow,
+  { stations, home, ownCall, units }: Omit<HostListFacts, 'now'>,
+): readonly OtaHostRow[] {
+  const rows = onAir
+    .filter((op) => !sameStation(op.station, ownCall))
+    .map((op): OtaHostRow => {
+      const heard =
+        stations.find(({ callsign }) => callsign === op.station) ??
+        stations.find(({ callsign }) => sameStation(callsign, op.station)) ??
+        null;
+      return {
+        callsign: op.station,
+        location: op.description,
+        announcedAt: fetchedAt,
+        range: hostRange(home, heard, units),
+        station: heard,
+        grid: op.grid,
+        minutesLeft: null,
+        op,
+      };
+    });
+  return rows.sort(rangedFirst);
+}

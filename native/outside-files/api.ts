@@ -40,7 +40,7 @@ export interface PickedFile {
 /** Files that go to and come from outside the app, always by the operator's own hand. */
 export interface OutsideFiles {
   canShare(fileName: string, kind: OutsideFileKind): boolean;
-  writeForSharing(fileName: string, text: string): Promise<WrittenFile>;
+  writeForSharing(fileName: string, content: string | Uint8Array<ArrayBuffer>): Promise<WrittenFile>;
   /** Null when the operator backs out. */
   pickFolder(): Promise<PickedFolder | null>;
   pickFile(mimeTypes: readonly string[]): Promise<PickedFile | null>;

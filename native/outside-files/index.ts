@@ -5,11 +5,11 @@ import type { OutsideFile, OutsideFiles, TextWriter } from './api';
 export const outsideFiles: OutsideFiles = {
   canShare: () => true,
 
-  async writeForSharing(fileName, text) {
+  async writeForSharing(fileName, content) {
     const file = new File(Paths.cache, fileName);
     if (file.exists) file.delete();
     file.create({ intermediates: true });
-    file.write(text);
+    file.write(content);
     return {
       uri: file.uri,
       async share({ mimeType, uti }, dialogTitle) {

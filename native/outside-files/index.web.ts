@@ -11,11 +11,11 @@ declare global {
 export const outsideFiles: OutsideFiles = {
   canShare: (fileName, { mimeType }) => shareable(new File([], fileName, { type: mimeType })),
 
-  async writeForSharing(fileName, text) {
+  async writeForSharing(fileName, content) {
     return {
       uri: '',
       async share({ mimeType }, dialogTitle) {
-        const file = new File([text], fileName, { type: mimeType });
+        const file = new File([content], fileName, { type: mimeType });
         if (!shareable(file)) {
           download(file);
           return 'downloaded';

@@ -1,0 +1,13 @@
+import { toBlob } from 'html-to-image';
+import type { DrawnPictures } from './api';
+
+export const drawnPictures: DrawnPictures = {
+  canDraw: () => true,
+  async draw(view, { width, height }) {
+    // On a page a view is its element.
+    const element = view as unknown as HTMLElement;
+    const picture = await toBlob(element, { canvasWidth: width, canvasHeight: height, pixelRatio: 1 });
+    if (!picture) throw new Error('');
+    return new Uint8Array(await picture.arrayBuffer());
+  },
+};
