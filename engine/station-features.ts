@@ -8,6 +8,7 @@ import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
 import { cachedNets, refreshNets } from '../features/nets/nets-client';
 import { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
+import { parseOpComplete, parsePositionRequest } from '../features/ota/bot-replies';
 import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { SERVICES } from '../features/services/services-feature';
 import { DEVICE_IDS } from '../features/stations/device-ids';
@@ -16,7 +17,6 @@ import { LINK_LISTS } from '../features/support/link-lists';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { type EngineFeatures, NO_FEATURES } from './features';
-import { NO_ON_THE_AIR } from './features/small-features';
 import { REPORTS } from './reports';
 
 /** What this station runs besides its engine. A feature joins by its line here. */
@@ -44,5 +44,5 @@ export const STATION_FEATURES: EngineFeatures = {
   ),
   linkLists: LINK_LISTS,
   meter: trafficMeter,
-  onTheAir: { ...NO_ON_THE_AIR, parseBlast, isServiceBroadcast },
+  onTheAir: { parseOpComplete, parsePositionRequest, parseBlast, isServiceBroadcast },
 };
