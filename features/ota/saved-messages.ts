@@ -76,6 +76,15 @@ export function otaSavedFor(list: readonly OtaSavedMessage[], kind: OtaMessageKi
   return list.filter((message) => message.kind === kind);
 }
 
+const TITLE_WORDS = 4;
+
+/** What a saved message is called in lists: its label, or else its first words. */
+export function savedMessageTitle({ label, text }: Pick<OtaSavedMessage, 'label' | 'text'>): string {
+  if (label.trim() !== '') return label;
+  const words = text.trim().split(/\s+/);
+  return words.slice(0, TITLE_WORDS).join(' ') + (words.length > TITLE_WORDS ? '…' : '');
+}
+
 function shortLabel(label: string): string {
   return label.slice(0, OTA_SAVED_LABEL_LENGTH);
 }
