@@ -33,6 +33,11 @@ export function fullTurn(degrees: number): number {
   return ((degrees % 360) + 360) % 360;
 }
 
+/** A longitude brought into the range from -180 up to but not including 180. */
+export function halfTurn(degrees: number): number {
+  return fullTurn(degrees + 180) - 180;
+}
+
 export function radians(angle: number): number {
   return (angle * Math.PI) / 180;
 }

@@ -29,6 +29,14 @@ export interface GridPoint extends LatLon {
   readonly precision: number;
 }
 
+/** In degrees. East is smaller than west, or over 180, where the date line lies between them. */
+export interface GeoBounds {
+  readonly west: number;
+  readonly east: number;
+  readonly south: number;
+  readonly north: number;
+}
+
 const KM_PER_DEGREE = 111.32;
 
 export function isGridSquare(text: string): boolean {
@@ -55,6 +63,16 @@ export function parseGrid(text: string): GridPoint | null {
   const widthKm = smallest.width * KM_PER_DEGREE * Math.cos((latitude * Math.PI) / 180);
   const uncertaintyKm = Math.hypot(smallest.height * KM_PER_DEGREE, widthKm) / 2;
   return { latitude, longitude, uncertaintyKm, precision: locator.length };
+}
+
+/** The edges of the cell that a locator names. */
+export function cellOf(text: string): GeoBounds | null {
+  const point = parseGrid(text);
+  const size = point && PAIRS[point.precision / 2 - 1];
+  if (!point || !size) return null;
+  const { latitude, longitude } = point;
+  const [across, along] = [size.width / 2, size.height / 2];
+  return { west: longitude - across, east: longitude + across, south: latitude - along, north: latitude + along };
 }
 
 /** The locator of a position with 4, 6 or 8 characters, or null where there is no position. */

@@ -1,3 +1,5 @@
+import { halfTurn, radians } from '../../foundation/great-circle';
+
 /** A position in metres on the strip of the earth that it lies in. */
 export interface UtmPosition {
   readonly zone: number;
@@ -89,13 +91,4 @@ function zoneOf(latitude: number, longitude: number): number {
     return [9, 21, 33, 42].findIndex((end) => longitude < end) * 2 + 31;
   }
   return Math.min(60, Math.floor((longitude + 180) / 6) + 1);
-}
-
-/** From 180° W up to 180° E, which counts as 180° W. */
-function halfTurn(degrees: number): number {
-  return ((((degrees + 180) % 360) + 360) % 360) - 180;
-}
-
-function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
 }

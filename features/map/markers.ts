@@ -2,6 +2,7 @@ import type { MapMarkSize } from '../../config/app-config';
 import type { Feature, FeatureCollection, StyleLayer } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
+import { NO_FEATURES } from './geojson';
 import type { MapLayers } from './map-options';
 import { NO_FADES, type StationFades } from './station-fades';
 import { symbolImageRef } from './symbol-images';
@@ -14,7 +15,6 @@ export interface MarkerFeatureSet {
   readonly needed: readonly string[];
 }
 
-export const NO_FEATURES: FeatureCollection = { type: 'FeatureCollection', features: [] };
 export const NO_MARKERS: MarkerFeatureSet = { geojson: NO_FEATURES, needed: [] };
 
 /** Takes only stations and objects that have a position. */
