@@ -9,11 +9,19 @@ import { DEFAULT_MAP_LAYERS } from './map-options';
 import { NO_MARKERS, NORMAL_SIZING } from './markers';
 
 const MINUTE = 60_000;
+const VIEW = { center: [8, 50], zoom: 9, bearing: 0 } as const;
 
 function overlaysOf(map: Partial<MapCanvasProps>): readonly MapOverlay[] {
-  const props = { layers: DEFAULT_MAP_LAYERS, track: [], ...map } as MapCanvasProps;
-  const drawn = { theme: themeFor('dark'), sizing: NORMAL_SIZING, markers: NO_MARKERS, trails: null };
-  return renderHook(() => useCanvasOverlays(props, drawn)).result.current;
+  const props = { layers: DEFAULT_MAP_LAYERS, stations: [], track: [], ...map } as MapCanvasProps;
+  const drawn = {
+    theme: themeFor('dark'),
+    sizing: NORMAL_SIZING,
+    markers: NO_MARKERS,
+    trails: null,
+    view: VIEW,
+    size: null,
+  };
+  return renderHook(() => useCanvasOverlays(props, { ...drawn, looking: false })).result.current.overlays;
 }
 
 const idsOf = (map: Partial<MapCanvasProps>) => overlaysOf(map).map(({ id }) => id);

@@ -1,10 +1,14 @@
 import { useEffect, useMemo, useState } from 'react';
 import { RADAR_TILES_URL } from '../../foundation/build-settings';
-import type { Feature, FeatureCollection, Geometry, MapOverlay, StyleLayer } from '../../native/map-view/api';
+import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
 import { segmentTrack, type TrackPoint } from '../../storage';
 import type { Theme } from '../../ui/theme';
+import { collection, feature } from './geojson';
+import { type IssOverlay, useIssOverlay } from './iss-overlay';
+import type { CanvasSize, CanvasView } from './map-camera';
 import type { MapCanvasProps, OriginLink, UserPosition } from './map-canvas';
 import { circleRing, type LngLat } from './map-geometry';
+import { mapGridData, mapGridLayers } from './map-grid';
 import {
   LABEL_MIN_ZOOM,
   layersOf,
@@ -15,7 +19,10 @@ import {
   ownPositionLayers,
   trailLayers,
 } from './markers';
+import { rfRangeLayers } from './rf-range';
 import type { TrailFeatureSet } from './trails';
+import { useCoverage } from './use-coverage';
+import { useDigiPathOverlay, usePulseOverlay } from './use-moving-overlays';
 
 /** Everything that the map draws over its ground, the lowest first. What has no overlay below is still to be built. */
 const DRAW_ORDER = [
@@ -47,18 +54,44 @@ interface Drawn {
   readonly sizing: MarkerSizing;
   readonly markers: MarkerFeatureSet;
   readonly trails: TrailFeatureSet | null;
+  readonly view: CanvasView;
+  readonly size: CanvasSize | null;
+  /** Whether anybody looks at the map: what moves stands still until then. */
+  readonly looking: boolean;
+}
+
+interface CanvasOverlays {
+  readonly overlays: readonly MapOverlay[];
+  /** Where the space station is drawn. */
+  readonly iss: IssOverlay['position'];
+  readonly isCoverageMissing: boolean;
 }
 
 export function useCanvasOverlays(
   map: MapCanvasProps,
-  { theme, sizing, markers, trails }: Drawn,
-): readonly MapOverlay[] {
+  { theme, sizing, markers, trails, view, size, looking }: Drawn,
+): CanvasOverlays {
   const colors = useMemo(() => ({ ...theme.colors, ...theme.stateColors }), [theme]);
   const ownLayers = useMemo(() => ownPositionLayers(colors), [colors]);
   const own = (map.showUserLocation && map.userPosition) || null;
+  const iss = useIssOverlay((looking && map.layers.iss && map.issOrbit) || null, theme.colors, sizing);
+  const coverage = useCoverage({
+    load: (looking && map.layers.coverage && map.loadCoverage) || null,
+    scope: map.coverageScope ?? 'mine',
+    digi: map.coverageFocus?.digi ?? null,
+    view: useMemo(() => size && { ...view, ...size }, [view, size]),
+    scheme: theme.scheme,
+  });
   const overlays: Overlays = {
     radar: useRadar(map.layers.radar),
+    'map-grid': useGrid(map.layers.grid, view, size, theme),
     'origin-links': useOriginLinks(map, theme),
+    'rf-range': useOverlay(
+      'rf-range',
+      map.rangeLines ?? null,
+      useMemo(() => rfRangeLayers(theme.provColors.rf, theme.colors.mapHalo), [theme]),
+    ),
+    coverage: coverage.overlay,
     ambiguity: useAmbiguity(map.ambiguityArea ?? null),
     trails: useOverlay(
       OVERLAY_SOURCES.trails,
@@ -66,6 +99,7 @@ export function useCanvasOverlays(
       useMemo(() => trailLayers(theme.scheme, colors, sizing), [theme, colors, sizing]),
     ),
     track: useTrack(map.track, theme),
+    'digi-paths': useDigiPathOverlay(map, { theme, zoom: view.zoom, looking }),
     'track-selected': useSelectedPoint(map.selectedPoint ?? null, theme),
     'own-accuracy': useOverlay(
       OVERLAY_SOURCES.ownAccuracy,
@@ -77,17 +111,32 @@ export function useCanvasOverlays(
       useMemo(() => own && collection(feature('Point', [own.longitude, own.latitude])), [own]),
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
+    'packet-pulses': usePulseOverlay(map, { theme, looking }),
     markers: useOverlay(
       OVERLAY_SOURCES.markers,
       markers.geojson,
       useMemo(() => markerLayers(colors, sizing), [colors, sizing]),
     ),
+    iss: iss.overlay,
   };
-  return DRAW_ORDER.flatMap((name) => overlays[name] ?? []);
+  return {
+    overlays: DRAW_ORDER.flatMap((name) => overlays[name] ?? []),
+    iss: iss.position,
+    isCoverageMissing: coverage.isMissing,
+  };
 }
 
 function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonly StyleLayer[]): MapOverlay | null {
   return useMemo(() => data && { id, data, layers }, [id, data, layers]);
+}
+
+function useGrid(isOn: boolean, view: CanvasView, size: CanvasSize | null, { colors }: Theme): MapOverlay | null {
+  const data = useMemo(() => (isOn ? mapGridData(view, size) : null), [isOn, view, size]);
+  return useOverlay(
+    'map-grid',
+    data,
+    useMemo(() => mapGridLayers(colors), [colors]),
+  );
 }
 
 const RADAR_PERIOD_MS = 300_000;
@@ -262,16 +311,4 @@ function accuracyArea(own: UserPosition | null): FeatureCollection | null {
 
 function placeOf({ longitude, latitude }: TrackPoint): LngLat {
   return [longitude, latitude];
-}
-
-function feature<Type extends Geometry['type']>(
-  type: Type,
-  coordinates: Extract<Geometry, { readonly type: Type }>['coordinates'],
-  properties: Feature['properties'] = {},
-): Feature {
-  return { type: 'Feature', properties, geometry: { type, coordinates } as Geometry };
-}
-
-function collection(...features: readonly Feature[]): FeatureCollection {
-  return { type: 'FeatureCollection', features };
 }

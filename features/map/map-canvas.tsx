@@ -2,19 +2,24 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { AppConfig } from '../../config/app-config';
 import type { AppEngine } from '../../engine/app-engine';
+import type { WindowEngine } from '../../engine/use-engine';
 import type { ViewFilter } from '../../engine/view-filter';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { FeatureCollection, MapModule } from '../../native/map-view/api';
-import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
+import type { AprsObject, Station, TrackPoint } from '../../storage';
 import { onHardwareBack, SchemeProvider, useScreenFocused, useTheme } from '../../ui';
 import { THEMES } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
+import type { IssTle } from '../iss/orbit';
 import type { BeaconHeld } from '../radio/beacon-now';
 import { BasemapBanner } from './basemap-banner';
 import { useCanvasOverlays } from './canvas-overlays';
+import { CoverageNote } from './coverage-note';
+import type { DigiPath } from './digi-path';
+import { ISS_PICTURE } from './iss-overlay';
 import type { CameraRequest, CanvasSize, CanvasView, FocusRequest } from './map-camera';
 import { MapControls } from './map-controls';
 import type { LngLat } from './map-geometry';
@@ -102,10 +107,14 @@ export interface MapCanvasProps {
   /** The area that an ambiguous position stands for. */
   readonly ambiguityArea?: readonly LngLat[] | null;
   /** The ways that the selected station's packets took, and whose they are. */
-  readonly digiPaths?: readonly { readonly points: readonly LngLat[] }[];
+  readonly digiPaths?: readonly DigiPath[];
   readonly digiPathsSource?: string | null;
+  /** The own station, if it stands on the map. */
   readonly selfCallsign?: string | null;
-  readonly packets?: readonly StoredPacket[];
+  /** What is heard while the map shows. The rest of it follows at a pace at which it can be drawn. */
+  readonly live?: Pick<WindowEngine, 'stations' | 'packets'>;
+  /** Of the space station, while it is known. */
+  readonly issOrbit?: IssTle | null;
 
   /** A place that was pressed long. */
   readonly pin?: LngLat | null;
@@ -163,17 +172,18 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
       () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }, fades),
       [stations, objects, showsStations, showsObjects, fades],
     ),
+    layers.iss,
   );
   const trailFeatures = useMemo(
     () => (layers.trails && trails ? buildTrailFeatures(trails, fades) : null),
     [layers.trails, trails, fades],
   );
-  const overlays = useCanvasOverlays(map, { theme, sizing, markers, trails: trailFeatures });
-
-  const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
-  const { press, longPress, stack, choose, closeStack } = useMapTaps(map, camera, trailFeatures);
-  const [panelOpen, setPanelOpen] = useState(false);
   const looking = useScreenFocused();
+  const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
+  const drawn = { theme, sizing, markers, trails: trailFeatures, view, size, looking };
+  const { overlays, iss, isCoverageMissing } = useCanvasOverlays(map, drawn);
+  const { press, longPress, stack, choose, closeStack } = useMapTaps(map, { camera, trails: trailFeatures, iss });
+  const [panelOpen, setPanelOpen] = useState(false);
   useWayOut(looking && panelOpen, () => setPanelOpen(false));
   useWayOut(looking && stack !== null, closeStack);
   const [failed, setFailed] = useState(false);
@@ -209,6 +219,15 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
         />
       </SchemeProvider>
       {failed && <BasemapBanner onRetry={retry} />}
+      {!panelOpen && (
+        <CoverageNote
+          isOn={layers.coverage}
+          isMissing={isCoverageMissing}
+          digi={map.coverageFocus?.digi ?? null}
+          scope={map.coverageScope ?? 'mine'}
+          aboveSos={showSos}
+        />
+      )}
       {stack && <StackPicker targets={stack} onChoose={choose} onClose={closeStack} />}
       {showSos && <SosButton />}
       <MapControls
@@ -249,9 +268,9 @@ interface PicturedMarkers {
 }
 
 /** New marks are drawn together with their pictures. Until these are found, the ones before them stay. */
-function usePicturedMarkers(markers: MarkerFeatureSet): PicturedMarkers {
+function usePicturedMarkers(markers: MarkerFeatureSet, withIss: boolean): PicturedMarkers {
   const [pictured, setPictured] = useState<PicturedMarkers>({ markers: NO_MARKERS, images: {} });
-  const names = markers.needed.join(' ');
+  const names = [...new Set([...markers.needed, ...(withIss ? [ISS_PICTURE] : [])])].join(' ');
   const pictures = useMemo(() => resolveSymbolImages(names === '' ? [] : names.split(' ')), [names]);
   useEffect(() => {
     let isWanted = true;

@@ -68,6 +68,11 @@ export function targetsAt(tap: Tap, contents: TapContents): TapHits {
   };
 }
 
+/** Whether a tap means something that stands by itself at a place. */
+export function isUnder(tap: Tap, place: LngLat): boolean {
+  return distance(tap.at, place) <= TAP_PT * metresPerPoint(tap.zoom, tap.at[1]);
+}
+
 function candidates({ at }: Tap, contents: TapContents): Hit[] {
   const { stations, objects, layers, originLinks, stationIndex } = contents;
   const placed = (target: MapTarget): Hit[] => {

@@ -13,6 +13,7 @@ import type { AprsObject, Station } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import { setAnimations } from '../../ui/motion';
+import { NO_TLE } from '../iss/orbit-service';
 import { MapScreen } from './map-screen';
 
 // The map itself needs a graphics card: this one tells what it is given, and is touched by calling what it was told.
@@ -80,7 +81,7 @@ function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {
     askForPermission: async () => ({ granted: false }),
   };
   renderScreen(
-    <StationContext value={{ location } as unknown as StationServices}>
+    <StationContext value={{ location, iss: { orbit: new Published(NO_TLE) } } as unknown as StationServices}>
       <EngineContext value={engine}>
         <MapScreen />
       </EngineContext>
@@ -130,7 +131,7 @@ test('an address opens a station once, also one that the filter hides', async ()
 test('the panel switches the layers that there are', async () => {
   const engine = showMap();
   fireEvent.click(screen.getByRole('button', { name: 'Map layers' }));
-  expect(screen.queryByRole('checkbox', { name: 'Space station' })).toBeNull();
+  expect(screen.queryByRole('checkbox', { name: 'Weather radar' })).toBeNull();
   await act(async () => fireEvent.click(screen.getByRole('checkbox', { name: 'Trails' })));
   await act(async () => fireEvent.click(screen.getByRole('radio', { name: 'Beacon' })));
   const { mapLayers, mapFollowSource } = engine.engine.get().config;

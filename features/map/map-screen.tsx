@@ -1,20 +1,23 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { type LayoutChangeEvent, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { formatCallsign } from '../../core';
 import type { StationsView } from '../../engine/app-engine';
-import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
+import { useEngineValue, useLiveViews, useStationsWhile } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { hasMoved, type Station } from '../../storage';
 import { makeStyles, useFullBleed, useNow, useScreenFocused, useSplitLayout } from '../../ui';
 import { ambiguityBox } from '../beacon/ambiguity';
+import { useIssTle } from '../iss/use-iss-tle';
 import { useBeaconHeld } from '../radio/beacon-now';
 import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
+import { selfOnMap } from './digi-path';
 import { initialView, isBetterView } from './initial-view';
 import { type MapArea, MapAreaContext } from './map-area';
 import { MapCanvas, type SettledView } from './map-canvas';
-import type { LngLat } from './map-geometry';
 import { MapHeader } from './map-header';
 import {
   type MapChange,
@@ -30,10 +33,13 @@ import { PANEL_INSET, PANEL_WIDTH } from './panel-offset';
 import { lngLatOf, shownOnMap } from './shown-stations';
 import { StationList } from './station-list';
 import { TRAIL_FALLBACK_WINDOW_MS } from './trails';
+import { useCoverageFocus } from './use-coverage-focus';
+import { useDigiPaths } from './use-digi-paths';
 import { useMapOpenings } from './use-map-openings';
 import { useMapSettings } from './use-map-settings';
 import { useOriginPositions } from './use-origin-positions';
-import { knownPlace, type OwnLocation, useOwnLocation } from './use-own-location';
+import { knownPlace, useOwnLocation } from './use-own-location';
+import { useRangeLines } from './use-range-lines';
 import { useStationTrails } from './use-station-trails';
 
 const NO_TRACK: readonly never[] = [];
@@ -55,7 +61,12 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const shown = useShown(heard, looking);
   const own = useOwnLocation(looking);
   const [following, setFollowing] = useState(false);
-  const followTarget = useFollowTarget(own);
+  const sent = useLastSent();
+  const followsBeacon = settings.followSource === 'beacon';
+  const followTarget = useMemo(
+    () => (followsBeacon ? sent && lngLatOf(sent) : own.position && lngLatOf(own.position)),
+    [followsBeacon, sent, own.position],
+  );
 
   const [state, change] = useState(NOTHING_SELECTED);
   const { selection } = state;
@@ -69,6 +80,26 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
       : null;
   const track =
     selection?.kind === 'station' && selection.track && hasMoved(selection.track) ? selection.track : NO_TRACK;
+  const ownCallsign = useEngineValue(({ identity }) => (identity.call === '' ? null : formatCallsign(identity)));
+  const selfCallsign = useMemo(() => selfOnMap(heard.stations, ownCallsign), [heard.stations, ownCallsign]);
+  const point = selection?.kind === 'station' ? selection.point : null;
+  const routes = useDigiPaths({
+    isOn: settings.layers.digiPaths,
+    looking,
+    station,
+    point,
+    object,
+    stationIndex,
+    self: selfCallsign,
+  });
+  const { tle: issOrbit } = useIssTle(looking && settings.layers.iss);
+  const coverage = useCoverageFocus(settings.layers.coverage);
+  const rangeLines = useRangeLines({
+    isOn: settings.layers.rfRange,
+    looking,
+    own: own.position ?? sent,
+    stations: shown.stations,
+  });
   const ambiguityArea = useMemo(() => ambiguityBox(station ?? object ?? NOWHERE), [station, object]);
 
   const { view, keepView, onViewSettled } = useInitialView(heard.stations);
@@ -91,7 +122,9 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
 
   const [area, onLayout] = useArea(wide, selection !== null);
   const selectOnMap = useCallback((picked: Station) => change(selectStation(picked)), []);
-  const sheets = <MapSheets state={state} change={change} station={station} object={object} />;
+  const sheets = (
+    <MapSheets state={state} change={change} station={station} object={object} routes={routes} coverage={coverage} />
+  );
   return (
     <MapAreaContext value={area}>
       <View style={[styles.screen, { paddingTop: insets.top }]}>
@@ -120,9 +153,18 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             originFilter={filter.origin}
             trails={trails}
             track={track}
-            selectedPoint={selection?.kind === 'station' ? selection.point : null}
+            selectedPoint={point}
             onSelectTrackPoint={(point) => change(showPoint(point))}
             ambiguityArea={ambiguityArea}
+            digiPaths={routes.paths}
+            digiPathsSource={station?.callsign}
+            selfCallsign={selfCallsign}
+            live={useLiveViews()}
+            issOrbit={issOrbit}
+            loadCoverage={useEngineValue((engine) => engine.coverageCells)}
+            coverageFocus={coverage.focus}
+            onCoverageFocusChange={coverage.setFocus}
+            rangeLines={rangeLines}
             pin={selection?.kind === 'place' ? selection.at : null}
             onLongPressMap={(at) => change(select({ kind: 'place', at }))}
             onSelect={selectOnMap}
@@ -164,14 +206,13 @@ function useShown(heard: StationsView, looking: boolean) {
   );
 }
 
-function useFollowTarget({ position }: OwnLocation): LngLat | null {
-  const followsBeacon = useEngineValue(({ config }) => config.mapFollowSource === 'beacon');
-  const sent = useEngineValue(({ beacon }) =>
-    beacon.kind === 'running'
-      ? lngLatOf({ latitude: beacon.lastSentLatitude, longitude: beacon.lastSentLongitude })
-      : null,
-  );
-  return useMemo(() => (followsBeacon ? sent : position && lngLatOf(position)), [followsBeacon, sent, position]);
+/** Where the station was when it last transmitted its position. */
+function useLastSent(): LatLon | null {
+  return useEngineValue(({ beacon }) => {
+    if (beacon.kind !== 'running') return null;
+    const { lastSentLatitude: latitude, lastSentLongitude: longitude } = beacon;
+    return latitude === null || longitude === null ? null : { latitude, longitude };
+  });
 }
 
 /** Where the selected station has been, asked for again whenever it has moved. */

@@ -1,6 +1,7 @@
 import { type Href, useRouter } from 'expo-router';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { newBeaconProfileAt } from '../beacon/beacon-profile';
 import type { LngLat } from './map-geometry';
@@ -8,6 +9,8 @@ import { type MapChange, type MapState, select, selectPoint, setSheet } from './
 import { ObjectSheet } from './object-sheet';
 import { PlaceSheet } from './place-sheet';
 import { StationSheet } from './station-sheet';
+import type { StationCoverage } from './use-coverage-focus';
+import type { DigiPaths } from './use-digi-paths';
 
 interface MapSheetsProps {
   readonly state: MapState;
@@ -15,10 +18,13 @@ interface MapSheetsProps {
   /** The selected station or object as it was last heard. */
   readonly station: Station | null;
   readonly object: AprsObject | null;
+  readonly routes: Pick<DigiPaths, 'gap' | 'longestKm'>;
+  readonly coverage: Pick<StationCoverage, 'actionFor' | 'press'>;
 }
 
 /** The sheet of what is selected on the map, if anything is. */
-export function MapSheets({ state, change, station, object }: MapSheetsProps) {
+export function MapSheets({ state, change, station, object, routes, coverage }: MapSheetsProps) {
+  const t = useT();
   const createAt = useCreateAt();
   const { selection, sheet, showPoint } = state;
   const controls = {
@@ -35,6 +41,10 @@ export function MapSheets({ state, change, station, object }: MapSheetsProps) {
         selectedPoint={selection.point}
         onSelectPoint={(point) => change(selectPoint(point))}
         showPoint={showPoint}
+        routeNote={routes.gap && routeNote(t, routes.gap)}
+        longestRouteKm={routes.longestKm}
+        coverageAction={coverage.actionFor(station.callsign)}
+        onShowCoverage={coverage.press}
       />
     );
   }
@@ -51,6 +61,10 @@ export function MapSheets({ state, change, station, object }: MapSheetsProps) {
       onClose={controls.onClose}
     />
   );
+}
+
+function routeNote(t: ReturnType<typeof useT>, gap: NonNullable<DigiPaths['gap']>): string {
+  return t(`map.point.route.${gap.kind}`, { name: gap.kind === 'unplaced' ? gap.digi : '' });
 }
 
 /** Adds a beacon for a place, switched off, and opens its editor. */

@@ -1,9 +1,11 @@
+import { useRouter } from 'expo-router';
 import { useState } from 'react';
+import type { LatLon } from '../../foundation/great-circle';
 import { hapticHold } from '../../ui';
 import type { CanvasCamera } from './canvas-camera';
 import type { MapCanvasProps } from './map-canvas';
 import type { LngLat } from './map-geometry';
-import { targetsAt, trackPointAt, trailsAt } from './map-hits';
+import { isUnder, targetsAt, trackPointAt, trailsAt } from './map-hits';
 import type { MapTarget } from './map-target';
 import type { TrailFeatureSet } from './trails';
 
@@ -16,8 +18,16 @@ interface MapTaps {
   readonly closeStack: () => void;
 }
 
+interface TapSurroundings {
+  readonly camera: CanvasCamera;
+  readonly trails: TrailFeatureSet | null;
+  /** Where the space station is drawn. */
+  readonly iss: LatLon | null;
+}
+
 /** What a finger on the map means. */
-export function useMapTaps(map: MapCanvasProps, camera: CanvasCamera, trails: TrailFeatureSet | null): MapTaps {
+export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurroundings): MapTaps {
+  const router = useRouter();
   const [stack, setStack] = useState<readonly MapTarget[] | null>(null);
 
   function choose(target: MapTarget) {
@@ -36,6 +46,10 @@ export function useMapTaps(map: MapCanvasProps, camera: CanvasCamera, trails: Tr
   function press(at: LngLat) {
     setStack(null);
     const tap = { at, zoom: camera.view.zoom };
+    if (iss && isUnder(tap, [iss.longitude, iss.latitude])) {
+      router.push('/iss');
+      return;
+    }
     const { stations, objects = [], layers, originLinks, stationIndex = new Map(), track, onSelectTrackPoint } = map;
     const hits = targetsAt(tap, { stations, objects, layers, originLinks: originLinks ?? [], stationIndex });
     const trackHit = onSelectTrackPoint && trackPointAt(tap, track);
