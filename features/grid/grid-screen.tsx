@@ -4,20 +4,26 @@ import { ScrollView, Text, TextInput, View } from 'react-native';
 import { useStationsValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { maplibre } from '../../native/map-view';
 import {
   Callsign,
   CopyButton,
   fonts,
   makeStyles,
+  NavRow,
   onComputer,
   SectionHeading,
+  SettingsGroup,
   SettingsPage,
   Touchable,
+  useAside,
+  useAsideShown,
   useShared,
   useTheme,
   useUnits,
 } from '../../ui';
 import { GridPlaceLine } from './grid-place';
+import { GridSquareMap } from './grid-square-map';
 import { describeGridRange, type GridHere, type GridLookup, type GridTarget, resolveGridTarget } from './grid-target';
 import { useGridHere } from './use-grid-here';
 
@@ -38,6 +44,11 @@ export function GridScreen() {
   const [text, setText] = useState('');
   const lookup = useStationsValue(({ stations }) => resolveGridTarget(text, stations));
   useCountedLookup(lookup);
+  const target = lookup.kind === 'target' ? lookup.target : null;
+  useAside(maplibre() ? 'grid-map' : null, () => <GridSquareMap own={here} target={target} onPick={setText} />, {
+    fill: true,
+  });
+  const isMapBeside = useAsideShown();
   const about = t('grid.about', { four: units.distanceApprox(SQUARE_KM), six: units.distanceApprox(SUBSQUARE_KM) });
   return (
     <SettingsPage title={t('grid.title')}>
@@ -47,6 +58,14 @@ export function GridScreen() {
           info={{ placement: 'grid-screen', docs: 'grid-squares', text: about }}
         />
         <View style={shared.block}>{here ? <OwnSquare here={here} /> : <NoSquare asked={asked} />}</View>
+        {!isMapBeside && (
+          <SettingsGroup>
+            <NavRow
+              title={t('grid.map.show')}
+              onPress={() => router.push({ pathname: '/grid-map', params: target ? { q: text.trim() } : {} })}
+            />
+          </SettingsGroup>
+        )}
         <SectionHeading label={t('grid.qrb.heading')} />
         <View style={shared.block}>
           <TextInput

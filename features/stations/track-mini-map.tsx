@@ -4,8 +4,9 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MapOverlay } from '../../native/map-view/api';
 import type { TrackPoint } from '../../storage';
 import { Touchable, useTheme } from '../../ui';
-import { FittedMap, useMiniMapStyles } from '../map/fitted-map';
+import { FittedMap } from '../map/fitted-map';
 import { OVERLAY_SOURCES, trailLayers } from '../map/markers';
+import { useMiniMapStyles } from '../map/small-map';
 import { buildTrailFeatures } from '../map/trails';
 
 export interface TrackMiniMapProps {

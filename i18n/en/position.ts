@@ -249,6 +249,7 @@ export const position = {
   'grid.qrb.uncertainty': 'To the middle of the square — give or take {distance}.',
   'grid.qrb.openStation': 'Open station',
   'grid.about': 'A locator names a cell on the map: four characters is about {four} across, six about {six}.',
+  'grid.map.show': 'Show on the map',
   'grid.map.title': 'Grid square map',
   'grid.map.hint': 'Tap the map to see the grid square there.',
   'grid.map.locate': 'Go to my location',

@@ -1,0 +1,1 @@
+export { GridMapScreen as default } from '../features/grid/grid-map-screen';
