@@ -1,104 +1,147 @@
 import { useEffect, useMemo, useState } from 'react';
+import { Text, View } from 'react-native';
 import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { loadState, saveState } from '../../foundation/state-file';
 import { maplibre } from '../../native/map-view';
-import type { FeatureCollection, MapOverlay } from '../../native/map-view/api';
+import type { MapModule } from '../../native/map-view/api';
 import { useSnapshot } from '../../seam/use-snapshot';
-import type { CoverageCell } from '../../storage';
-import { useAside, useAsideRoom, useTheme } from '../../ui';
-import { useBasemapStyle } from '../basemap/use-basemap-style';
+import type { CoverageCell, CoverageQuery } from '../../storage';
+import { makeStyles, Segmented, useAside, useAsideRoom, useTheme } from '../../ui';
+import {
+  COVERAGE_PANEL_CHOICES,
+  type CoveragePanelChoice,
+  coverageOpeningView,
+  readPanelChoice,
+} from '../map/coverage';
+import { SmallMap } from '../map/small-map';
+import { useCoverage } from '../map/use-coverage';
 import { digipeaterCallsign, homeOf } from './digipeater-home';
 
-/** Shows beside the page where the stations were that this digipeater has repeated. */
+/** Shows beside the page where the stations were that were repeated: by this digipeater, unless told otherwise. */
 export function useCoverageAside(): void {
   const hasRoom = useAsideRoom();
-  useAside(hasRoom && maplibre() ? 'coverage' : null, () => <CoverageBeside />, { fill: true });
+  const module = maplibre();
+  useAside(hasRoom && module ? 'coverage' : null, () => module && <CoverageBeside module={module} />, { fill: true });
 }
 
-function CoverageBeside() {
+const CHOICE_FILE = 'coverage-panel.json';
+
+function CoverageBeside({ module }: { readonly module: MapModule }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
   const digi = useEngineValue(({ config }) => digipeaterCallsign(config.callsign));
   const place = useSnapshot(useStation().location.place);
   const heard = useStationsValue(({ stations }) => homeOf(digi, stations));
-  return <CoverageMiniMap digi={digi} home={place.measured ?? heard} />;
+  const [chosen, setChosen] = useState(() => loadState(CHOICE_FILE, readPanelChoice) ?? 'digi');
+  // Without a callsign nothing has been repeated under it.
+  const choice = chosen === 'digi' && digi === null ? 'everyone' : chosen;
+  const names: Readonly<Record<CoveragePanelChoice, string>> = {
+    digi: digi ?? '',
+    mine: t('map.coverageOption.mine'),
+    everyone: t('map.coverageOption.everyone'),
+  };
+
+  function choose(next: CoveragePanelChoice) {
+    setChosen(next);
+    saveState(CHOICE_FILE, { choice: next });
+  }
+
+  return (
+    <View style={styles.panel}>
+      <View style={styles.head}>
+        <Text style={type.sectionLabel}>{t('map.coveragePanel')}</Text>
+        <Segmented
+          label={t('map.coveragePanel')}
+          value={choice}
+          options={COVERAGE_PANEL_CHOICES.filter((value) => value !== 'digi' || digi !== null).map((value) => ({
+            value,
+            label: names[value],
+          }))}
+          onChange={choose}
+        />
+        <Text style={type.caption}>{t(`map.coverageOption.${choice}.note`)}</Text>
+      </View>
+      <CoverageMap
+        key={choice}
+        module={module}
+        scope={choice === 'mine' ? 'mine' : 'everyone'}
+        digi={choice === 'digi' ? digi : null}
+        home={place.measured ?? heard}
+      />
+    </View>
+  );
 }
 
-interface CoverageMiniMapProps {
+interface CoverageMapProps {
+  readonly module: MapModule;
+  readonly scope: NonNullable<CoverageQuery['scope']>;
   readonly digi: string | null;
   readonly home: GeoPoint | null;
 }
 
-const HOME_ZOOM = 8;
-const WORLD = { center: [0, 25], zoom: 0.8 } as const;
-/** Cells of about half a kilometre. */
-const CELLS_PER_DOT = 8;
-const MOST_DOTS = 3000;
-const NO_IMAGES = {};
+/** Squares of some seven kilometres are enough to find where to look. */
+const OVERVIEW = { factor: 128, limit: 4000 } as const;
 
-function CoverageMiniMap({ digi, home }: CoverageMiniMapProps) {
-  const { scheme, colors } = useTheme();
+function CoverageMap({ module, scope, digi, home }: CoverageMapProps) {
+  const { scheme } = useTheme();
   const t = useT();
-  const style = useBasemapStyle(scheme);
-  const cells = useCoverage(digi);
-  const known = home ?? cells[0] ?? null;
-  // A map that moved with every new fix couldn't be looked at.
-  const [middle, setMiddle] = useState(known);
-  if (middle === null && known !== null) setMiddle(known);
-  const start = useMemo(
-    () => (middle ? { center: [middle.longitude, middle.latitude] as const, zoom: HOME_ZOOM } : WORLD),
-    [middle],
-  );
-  const overlays = useMemo(() => [coverageOverlay(cells, colors.brand500)], [cells, colors]);
-  const module = maplibre();
-  if (!module) return null;
-  const { MapView } = module;
-  return (
-    <MapView
-      style={style}
-      overlays={overlays}
-      images={NO_IMAGES}
-      home={start}
-      label={t('map.layer.coverage')}
-      ink={colors.neutral700}
-    />
-  );
-}
-
-/** Read anew with every packet that is repeated. */
-function useCoverage(digi: string | null): readonly CoverageCell[] {
-  const coverageCells = useEngineValue((engine) => engine.coverageCells);
-  const repeated = useEngineValue(({ digipeater }) => digipeater.counters.repeated);
-  const [cells, setCells] = useState<readonly CoverageCell[]>([]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a packet that was repeated adds to what the station answers
+  const load = useEngineValue((engine) => engine.coverageCells);
+  const [size, setSize] = useState<{ readonly width: number; readonly height: number } | null>(null);
+  const [overview, setOverview] = useState<readonly CoverageCell[] | null>(null);
+  const [fits, setFits] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever wants to see all of it means what there is by now
   useEffect(() => {
     let isWanted = true;
-    async function load() {
-      const found = digi ? await coverageCells({ digi, factor: CELLS_PER_DOT, limit: MOST_DOTS }) : [];
-      if (isWanted) setCells(found);
+    async function look() {
+      const cells = await load({ scope, ...(digi !== null && { digi }), ...OVERVIEW });
+      if (isWanted) setOverview(cells);
     }
-    detached('digipeater.coverage', load());
+    detached('digipeater.coverage', look());
     return () => {
       isWanted = false;
     };
-  }, [coverageCells, digi, repeated]);
-  return cells;
+  }, [load, scope, digi, fits]);
+
+  // A map that moved with every new fix couldn't be looked at.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const opening = useMemo(() => overview && size && coverageOpeningView(overview, size, home), [overview, size]);
+  const [settled, setSettled] = useState<{ readonly center: readonly [number, number]; readonly zoom: number } | null>(
+    null,
+  );
+  const seen = settled ?? opening;
+  const view = useMemo(() => seen && size && { center: seen.center, zoom: seen.zoom, ...size }, [seen, size]);
+  const { overlay } = useCoverage({ load, scope, digi, view, scheme });
+  const overlays = useMemo(() => (overlay ? [overlay] : []), [overlay]);
+  return (
+    <View
+      style={{ flex: 1 }}
+      onLayout={({ nativeEvent: { layout } }) => {
+        const [width, height] = [Math.round(layout.width), Math.round(layout.height)];
+        if (width !== size?.width || height !== size.height) setSize({ width, height });
+      }}
+    >
+      {opening && (
+        <SmallMap
+          module={module}
+          view={opening}
+          overlays={overlays}
+          label={t('map.layer.coverage')}
+          name="coverageMap"
+          tall
+          onFit={() => setFits((count) => count + 1)}
+          onSettle={setSettled}
+        />
+      )}
+    </View>
+  );
 }
 
-function coverageOverlay(cells: readonly CoverageCell[], color: string): MapOverlay {
-  const data: FeatureCollection = {
-    type: 'FeatureCollection',
-    features: cells.map(({ latitude, longitude, hits }) => ({
-      type: 'Feature',
-      properties: { hits },
-      geometry: { type: 'Point', coordinates: [longitude, latitude] },
-    })),
-  };
-  const paint = {
-    'circle-color': color,
-    'circle-opacity': ['interpolate', ['linear'], ['get', 'hits'], 1, 0.45, 20, 0.85],
-    'circle-radius': ['interpolate', ['linear'], ['zoom'], 4, 2.5, 8, 5, 13, 14],
-  };
-  return { id: 'coverage', data, layers: [{ id: 'coverage', type: 'circle', source: 'coverage', paint }] };
-}
+const useStyles = makeStyles(({ colors }) => ({
+  panel: { flex: 1, backgroundColor: colors.bg },
+  head: { alignItems: 'flex-start', gap: 8, paddingHorizontal: 16, paddingVertical: 12 },
+}));
