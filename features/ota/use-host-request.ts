@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useOneAction } from '../../ui';
+import { findCommand, renderCommand } from '../services/command-text';
+import { fillIn } from './fill-ins';
+import { useOtaFillValues } from './use-fill-values';
+import type { OtaBot } from './use-ota-bot';
+
+/** The form for going on the air. It keeps what was typed while the user looks at something else. */
+export interface HostRequest {
+  readonly comment: string;
+  setComment(comment: string): void;
+  /** The comment as it goes out. */
+  readonly location: string;
+  readonly isSending: boolean;
+  /** Whether this station's radio, or that of another of the user's devices, can carry it. */
+  readonly canHost: boolean;
+  /** That other device, where this one has no radio. */
+  readonly radioHolder: string | null;
+  host(): void;
+}
+
+export function useHostRequest({ manifest, commands }: OtaBot): HostRequest {
+  const usual = useEngineValue(({ config }) => config.otaHostComment);
+  const holder = useEngineValue((engine) => engine.leaseHolder);
+  const hasRfPath = useLinkStatusValue((view) => view.hasRfPath);
+  const [comment, setComment] = useState(usual);
+  const { busy, run } = useOneAction<'host'>();
+  const location = fillIn(comment, useOtaFillValues(null));
+  const radioHolder = hasRfPath ? null : holder;
+
+  async function host() {
+    const command = findCommand(manifest, 'host');
+    // The form shows the text, and that it is too long.
+    if (!command || !renderCommand(command, { location }).ok) return;
+    await run('host', async () => void (await commands.send('host', { location })));
+  }
+
+  return {
+    comment,
+    setComment,
+    location,
+    isSending: busy !== null,
+    canHost: hasRfPath || radioHolder !== null,
+    radioHolder,
+    host: () => detached('ota.host', host()),
+  };
+}

@@ -1,0 +1,66 @@
+import { useMemo } from 'react';
+import { useEngineValue } from '../../engine/use-engine';
+import { HAS_BACK_END } from '../../foundation/build-settings';
+import { useUnits } from '../../ui';
+import { lastSent } from '../services/sent-commands';
+import { sameStation } from './calls';
+import { deriveChase, type OtaChase } from './chase-state';
+import {
+  extractHostList,
+  hostListStatus,
+  type OtaHostList,
+  type OtaHostListStatus,
+  type OtaHostRow,
+} from './host-list';
+import { hostsFromNow, opStartedAtFor } from './site-now';
+import { type HostSource, hostSource, isBotSilent } from './tab-mode';
+import type { OtaTab } from './use-ota-tab';
+
+/** Who is on the air, and how far the user has got with each of them. */
+export interface Hosts {
+  /** What the operator has chosen, and where the rows come from now. */
+  readonly chosen: HostSource;
+  readonly source: HostSource;
+  readonly rows: readonly OtaHostRow[];
+  readonly fromBot: OtaHostList;
+  readonly cqStatus: OtaHostListStatus;
+  /** By callsign, for those that were called. */
+  readonly chases: ReadonlyMap<string, OtaChase>;
+  readonly uncalled: number;
+}
+
+export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Hosts {
+  const units = useUnits();
+  const ownCall = useEngineValue(({ identity }) => identity.call);
+  const wanted = useEngineValue(({ config }) => config.otaSource);
+  const mayFallBack = useEngineValue(({ config }) => config.otaSourceFallback);
+  const { snapshot, problem } = site;
+  const facts = useMemo(() => {
+    const home = stations.find(({ callsign }) => callsign.startsWith(ownCall)) ?? null;
+    return { stations, home, ownCall, units };
+  }, [stations, ownCall, units]);
+  const fromBot = extractHostList(messages, { ...facts, now });
+  const fromSite = useMemo(() => (snapshot ? hostsFromNow(snapshot, facts) : []), [snapshot, facts]);
+  const cqStatus = hostListStatus(messages, { hostCount: fromBot.hosts.length });
+
+  // Without a back-end there is no way to the site, so nobody is asked to choose.
+  const chosen = HAS_BACK_END ? wanted : 'aprs';
+  const source = hostSource({
+    chosen,
+    fallback: HAS_BACK_END && mayFallBack,
+    hasSnapshot: snapshot !== null,
+    siteProblem: problem,
+    botHosts: fromBot.hosts.length,
+    siteHosts: fromSite.length,
+    botSilent: isBotSilent(cqStatus, lastSent(messages, 'CQ'), now),
+  });
+  const rows = source === 'internet' ? fromSite : fromBot.hosts;
+  const chases = new Map<string, OtaChase>();
+  for (const { callsign, op } of rows) {
+    const opStartedAt = op?.startedAt ?? opStartedAtFor(snapshot, callsign);
+    const chase = deriveChase(messages, { hostCallsign: callsign, now, opStartedAt });
+    if (chase.status !== 'idle') chases.set(callsign, chase);
+  }
+  const uncalled = rows.filter(({ callsign }) => !sameStation(callsign, ownCall) && !chases.has(callsign)).length;
+  return { chosen, source, rows, fromBot, cqStatus, chases, uncalled };
+}

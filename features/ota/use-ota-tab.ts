@@ -1,0 +1,49 @@
+import { useMemo, useState } from 'react';
+import type { ServiceManifest } from '../../engine/features/services';
+import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
+import type { Station } from '../../storage';
+import { useNow } from '../../ui';
+import { deriveCurrentOtaSession, type OtaSession } from './session';
+import { type ChosenMode, modeShown, type OtaMode } from './tab-mode';
+import { type OtaBot, useOtaBot } from './use-ota-bot';
+import { type OwnOp, useOwnOp } from './use-own-op';
+import { type ProgrammeSite, useProgrammeSite } from './use-programme-site';
+
+/** What all pages of the on-the-air tab work with. */
+export interface OtaTab {
+  readonly bot: OtaBot;
+  readonly site: ProgrammeSite;
+  readonly mode: OtaMode;
+  choose(mode: ChosenMode): void;
+  readonly now: number;
+  readonly session: OtaSession | null;
+  readonly op: OwnOp | null;
+  /** What is heard, a little behind. */
+  readonly stations: readonly Station[];
+}
+
+/** At its beginning the op waits for a position, and seconds count. */
+const OPENING_MS = 300_000;
+const OPENING_TICK_MS = 1000;
+const TICK_MS = 15_000;
+
+const stationsPause = () => 2000;
+
+export function useOtaTab(manifest: ServiceManifest, inSight: boolean): OtaTab {
+  const bot = useOtaBot(manifest);
+  const ownCall = useEngineValue(({ identity }) => identity.call);
+  const wrapUpDismissed = useEngineValue(({ config }) => config.otaWrapUpDismissed);
+  const [chosen, choose] = useState<ChosenMode>('idle');
+  const { stations } = useStationsWhile(inSight, stationsPause);
+  const session = useMemo(() => deriveCurrentOtaSession(bot.messages, { ownCall }), [bot.messages, ownCall]);
+  const isOpening = session !== null && Date.now() - session.startedAt < OPENING_MS;
+  const now = useNow(inSight, isOpening ? OPENING_TICK_MS : TICK_MS);
+  const mode = modeShown(session, chosen, { now, wrapUpDismissed });
+  const site = useProgrammeSite({
+    inSight,
+    listedIn: mode === 'idle' || mode === 'chasing' ? mode : null,
+    isLive: session?.status === 'live',
+  });
+  const op = useOwnOp({ session, page: site.opPage, now, stations });
+  return { bot, site, mode, choose, now, session, op, stations };
+}

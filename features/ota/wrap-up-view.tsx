@@ -1,0 +1,147 @@
+import { useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import type { Message } from '../../storage';
+import { openExternal, useTheme, useUnits } from '../../ui';
+import { SendStatus } from '../messages/send-status';
+import { withReferral } from '../stations/external-lookups';
+import { type OtaOpComplete, parseOpComplete } from './bot-replies';
+import { OtaCard, OtaOutlineButton, OtaPrimaryButton, OtaStat } from './kit';
+import { lastSentSince } from './last-sent-since';
+import { OtaMiniMap } from './mini-map';
+import { distanceFigure } from './placed-people';
+import { OtaShareButton } from './share-button';
+import { completeCard } from './share-cards';
+import { useShareLabels } from './share-labels';
+import { useOtaStyles } from './use-ota-styles';
+import type { OtaTab } from './use-ota-tab';
+import type { OwnOp } from './use-own-op';
+
+export interface WrapUpViewProps {
+  readonly tab: OtaTab;
+  readonly op: OwnOp;
+}
+
+/** How the user's op went. */
+export function WrapUpView({ tab, op }: WrapUpViewProps) {
+  const ota = useOtaStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const units = useUnits();
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  const [isMapHeld, setMapHeld] = useState(false);
+  const { manifest, messages } = tab.bot;
+  const { session, counted, confirmed, siteOnly, distance } = op;
+  const summary = botSummary(messages, session.endedAt);
+
+  function close() {
+    detached('ota.wrapUpDismissed', updateConfig({ otaWrapUpDismissed: session.startedAt }));
+    tab.choose('idle');
+  }
+
+  return (
+    <ScrollView scrollEnabled={!isMapHeld} style={ota.screen} contentContainerStyle={ota.page}>
+      <Text style={type.hero}>{t(summary ? 'ota.end.complete' : 'ota.end.ending')}</Text>
+      {session.endedBy !== 'bot' && (
+        <SendStatus
+          message={lastSentSince(messages, 'DONE', session.startedAt)}
+          label="DONE"
+          keepMs={Number.POSITIVE_INFINITY}
+          thread={messages}
+          silenceHint={manifest.silenceHint}
+        />
+      )}
+      {!summary && <Text style={ota.body}>{t('ota.end.waiting')}</Text>}
+      <Figures summary={summary} contacts={counted} />
+      {distance && (
+        <Text style={ota.body}>
+          {t('ota.end.distance', { count: distance.counted, distance: units.distance(distance.km, { whole: true }) })}
+        </Text>
+      )}
+      <OtaMiniMap
+        points={op.placed.map((person) => (person.role === 'called' ? { ...person, role: 'chasing' } : person))}
+        onOpen={op.openMap}
+        onTouchActive={setMapHeld}
+        counts={{
+          worked: summary?.qsos ?? confirmed,
+          waiting: summary?.unanswered ?? counted - confirmed + siteOnly.length,
+          waitingLabel: 'unanswered',
+        }}
+      />
+      {summary?.url != null && <OpLink url={summary.url} />}
+      <Share op={op} summary={summary} />
+      <OtaPrimaryButton label={t('common.done')} onPress={close} />
+    </ScrollView>
+  );
+}
+
+/** The bot's own word on how the op went, once it has come. What it said of an earlier op doesn't count. */
+function botSummary(messages: readonly Message[], endedAt: number | null): OtaOpComplete | null {
+  if (endedAt === null) return null;
+  for (const { direction, createdAt, text } of messages.toReversed()) {
+    if (direction !== 'in') continue;
+    if (createdAt < endedAt) return null;
+    const summary = parseOpComplete(text);
+    if (summary) return summary;
+  }
+  return null;
+}
+
+function Figures({ summary, contacts }: { readonly summary: OtaOpComplete | null; readonly contacts: number }) {
+  const ota = useOtaStyles();
+  const t = useT();
+  const figures = [
+    { label: t('ota.end.qsos'), value: summary?.qsos },
+    { label: t('ota.end.points'), value: summary?.points },
+    { label: t('ota.end.unanswered'), value: summary?.unanswered },
+    { label: t('ota.end.contacts'), value: contacts },
+  ];
+  return (
+    <OtaCard>
+      <View style={ota.statsRow}>
+        {figures.map(({ label, value }) => (
+          <OtaStat key={label} size="large" label={label} value={value ?? '—'} style={ota.statsCell} />
+        ))}
+      </View>
+    </OtaCard>
+  );
+}
+
+function OpLink({ url }: { readonly url: string }) {
+  const address = /^http/i.test(url) ? url : `https://${url}`;
+  return (
+    <OtaOutlineButton
+      label={url.replace(/^https?:\/\//i, '').toUpperCase()}
+      onPress={() => void openExternal(withReferral(address))}
+    />
+  );
+}
+
+function Share({
+  op: { session, counted, distance },
+  summary,
+}: {
+  readonly op: OwnOp;
+  readonly summary: OtaOpComplete | null;
+}) {
+  const t = useT();
+  const { system } = useUnits();
+  const callsign = useEngineValue(({ config }) => config.callsign);
+  const figure = distance && distanceFigure(distance.km, system);
+  const card = completeCard(
+    {
+      callsign,
+      comment: session.comment,
+      place: null,
+      qsos: summary?.qsos ?? null,
+      points: summary?.points ?? null,
+      unanswered: summary?.unanswered ?? null,
+      contacts: counted,
+      distance: figure && { value: figure.value, label: t(figure.unit === 'km' ? 'ota.end.km' : 'ota.end.miles') },
+    },
+    useShareLabels(),
+  );
+  return <OtaShareButton card={card} note={t('ota.share.completeNote')} />;
+}
