@@ -6,7 +6,13 @@ export const drawnPictures: DrawnPictures = {
   async draw(view, { width, height }) {
     // On a page a view is its element.
     const element = view as unknown as HTMLElement;
-    const picture = await toBlob(element, { canvasWidth: width, canvasHeight: height, pixelRatio: 1 });
+    const picture = await toBlob(element, {
+      canvasWidth: width,
+      canvasHeight: height,
+      pixelRatio: 1,
+      // Wherever it stands on the page, it fills the picture.
+      style: { position: 'static', transform: 'none', margin: '0' },
+    });
     if (!picture) throw new Error('');
     return new Uint8Array(await picture.arrayBuffer());
   },
