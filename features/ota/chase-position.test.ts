@@ -31,7 +31,8 @@ test.each([
   ['lapsed', [CALL, ASKED], 7, undefined, '✓✗○○'],
   ['refused', [CALL, "N2CALL isn't on the air"], 2, undefined, '✓○○○'],
 ] as const)('a chase that was %s', (_, lines, minutes, sentAtMinute, steps) =>
-  expect(ladder(lines, minutes, sentAtMinute).steps).toBe(steps));
+  expect(ladder(lines, minutes, sentAtMinute).steps).toBe(steps),
+);
 
 test('seconds are counted while the bot waits, and while a copy would be dropped', () => {
   const at = (minutes: number, sentAtMinute?: number) => ladder([CALL, ASKED], minutes, sentAtMinute).position;

@@ -1,0 +1,1 @@
+export { OtaHostScreen as default } from '../../features/ota/host-screen';
