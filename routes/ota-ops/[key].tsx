@@ -1,0 +1,1 @@
+export { OtaOpScreen as default } from '../../features/ota/op-screen';
