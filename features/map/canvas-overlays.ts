@@ -3,6 +3,7 @@ import { RADAR_TILES_URL } from '../../foundation/build-settings';
 import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
 import { segmentTrack, type TrackPoint } from '../../storage';
 import type { Theme } from '../../ui/theme';
+import { otaFeatures, otaLayers } from '../ota/people-overlay';
 import { collection, feature } from './geojson';
 import { type IssOverlay, useIssOverlay } from './iss-overlay';
 import type { CanvasSize, CanvasView } from './map-camera';
@@ -112,6 +113,7 @@ export function useCanvasOverlays(
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
     'packet-pulses': usePulseOverlay(map, { theme, looking }),
+    'ota-estimates': usePeople(map.otaEstimates, theme),
     markers: useOverlay(
       OVERLAY_SOURCES.markers,
       markers.geojson,
@@ -128,6 +130,21 @@ export function useCanvasOverlays(
 
 function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonly StyleLayer[]): MapOverlay | null {
   return useMemo(() => data && { id, data, layers }, [id, data, layers]);
+}
+
+function usePeople(
+  people: MapCanvasProps['otaEstimates'],
+  { colors, stateColors }: Pick<Theme, 'colors' | 'stateColors'>,
+): MapOverlay | null {
+  const layers = useMemo(() => {
+    const roles = { host: colors.brand500, worked: stateColors.delivered, chasing: stateColors.sent };
+    return otaLayers('ota-estimates', { ...roles, text: colors.text, halo: colors.mapHalo });
+  }, [colors, stateColors]);
+  return useOverlay(
+    'ota-estimates',
+    useMemo(() => (people?.length ? otaFeatures(people) : null), [people]),
+    layers,
+  );
 }
 
 function useGrid(isOn: boolean, view: CanvasView, size: CanvasSize | null, { colors }: Theme): MapOverlay | null {

@@ -14,6 +14,7 @@ import { THEMES } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { IssTle } from '../iss/orbit';
+import type { OtaPlacedPerson } from '../ota/placed-people';
 import type { BeaconHeld } from '../radio/beacon-now';
 import { BasemapBanner } from './basemap-banner';
 import { useCanvasOverlays } from './canvas-overlays';
@@ -98,6 +99,8 @@ export interface MapCanvasProps {
   readonly originLinks?: readonly OriginLink[] | null;
   readonly originFilter?: ViewFilter['origin'];
   readonly rangeLines?: FeatureCollection | null;
+  /** People of an op whom the station hasn't heard itself. */
+  readonly otaEstimates?: readonly OtaPlacedPerson[];
   readonly trails?: ReadonlyMap<string, readonly TrackPoint[]> | null;
 
   /** The selected station's. */

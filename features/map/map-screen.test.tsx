@@ -14,6 +14,7 @@ import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import { setAnimations } from '../../ui/motion';
 import { NO_TLE } from '../iss/orbit-service';
+import { openOtaMapFocus } from '../ota/map-focus';
 import { MapScreen } from './map-screen';
 
 // The map itself needs a graphics card: this one tells what it is given, and is touched by calling what it was told.
@@ -153,4 +154,24 @@ test('the beacon button says how it went, and offers to take over from another d
   expect(beaconNow).toHaveBeenCalledTimes(2);
   await press('Take over and beacon');
   expect(beaconNow).toHaveBeenCalledTimes(3);
+});
+
+test('opened on the people of an op, the map shows nobody else until it is told to', async () => {
+  const person = { role: 'chasing', grid: null } as const;
+  const people = [
+    { ...person, callsign: 'N2CALL' },
+    { ...person, callsign: 'N8CALL', grid: 'JO40' },
+  ];
+  place.params = { ota: openOtaMapFocus('N2CALL op 3', [...people, { ...person, callsign: 'N9CALL' }]) };
+  showMap();
+  screen.getByText('Showing N2CALL op 3 · 1 not placed');
+  const estimates = () => drawn.map?.overlays?.find(({ id }) => id === 'ota-estimates');
+  expect(JSON.stringify(estimates()?.data)).toContain('N8CALL');
+  await touch([16.5, 48]);
+  expect(screen.queryByRole('region')).toBeNull();
+
+  await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Show everything' })));
+  expect(estimates()).toBeUndefined();
+  await touch([16.5, 48]);
+  screen.getByRole('region', { name: 'N3CALL-9' });
 });

@@ -30,6 +30,7 @@ import {
 } from './map-selection';
 import { MapSheets } from './map-sheets';
 import { PANEL_INSET, PANEL_WIDTH } from './panel-offset';
+import { PeopleChip } from './people-chip';
 import { lngLatOf, shownOnMap } from './shown-stations';
 import { StationList } from './station-list';
 import { TRAIL_FALLBACK_WINDOW_MS } from './trails';
@@ -39,10 +40,12 @@ import { useMapOpenings } from './use-map-openings';
 import { useMapSettings } from './use-map-settings';
 import { useOriginPositions } from './use-origin-positions';
 import { knownPlace, useOwnLocation } from './use-own-location';
+import { usePeopleFocus } from './use-people-focus';
 import { useRangeLines } from './use-range-lines';
 import { useStationTrails } from './use-station-trails';
 
 const NO_TRACK: readonly never[] = [];
+const NO_OBJECTS: readonly never[] = [];
 
 /** The station's world on a map. */
 export function MapScreen({ standalone = false }: { readonly standalone?: boolean }) {
@@ -58,7 +61,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const beaconHeld = useBeaconHeld();
 
   const heard = useStationsWhile(looking, drawingPause);
-  const shown = useShown(heard, looking);
+  const passing = useShown(heard, looking);
   const own = useOwnLocation(looking);
   const [following, setFollowing] = useState(false);
   const sent = useLastSent();
@@ -69,6 +72,9 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   );
 
   const [state, change] = useState(NOTHING_SELECTED);
+  const { view, keepView, onViewSettled } = useInitialView(heard.stations);
+  const people = usePeopleFocus(heard.stations, change, keepView);
+  const shown = people ? { stations: people.stations, objects: NO_OBJECTS, originLinks: null } : passing;
   const { selection } = state;
   const stationIndex = useMemo(() => new Map(heard.stations.map((one) => [one.callsign, one])), [heard.stations]);
   const station =
@@ -102,7 +108,6 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   });
   const ambiguityArea = useMemo(() => ambiguityBox(station ?? object ?? NOWHERE), [station, object]);
 
-  const { view, keepView, onViewSettled } = useInitialView(heard.stations);
   const ready = useEngineValue((engine) => engine.ready);
   useMapOpenings({
     content: ready ? { stations: heard.stations, shownObjects: shown.objects } : null,
@@ -134,6 +139,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
           following={following}
           source={own.source}
         />
+        {people && <PeopleChip focus={people} />}
         <View style={styles.map} onLayout={onLayout}>
           <MapCanvas
             {...settings}
@@ -150,6 +156,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             followTarget={following ? followTarget : null}
             onFollowingChange={setFollowing}
             originLinks={shown.originLinks}
+            otaEstimates={people?.estimates}
             originFilter={filter.origin}
             trails={trails}
             track={track}

@@ -1,0 +1,1 @@
+export { OtaMapScreen as default } from '../features/ota/op-map-screen';
