@@ -18,7 +18,7 @@ export const DOCS_BASE_URL: string = process.env.EXPO_PUBLIC_DOCS_BASE_URL ?? ''
 /** The user forum: scheme and host. */
 export const FORUM_ORIGIN: string = process.env.EXPO_PUBLIC_FORUM_ORIGIN ?? '';
 
-/** Our web site, without a slash at the end. The privacy policy and the terms of use lie below it. */
+/** Our web site, without a slash at the end. The privacy policy, the terms of use and the designs of cards lie below it. */
 export const WEB_SITE: string = process.env.EXPO_PUBLIC_WEB_SITE ?? '';
 
 /** The invitation to the users' chat on Discord. */

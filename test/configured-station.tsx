@@ -27,7 +27,7 @@ export function showConfigured(
   content: ReactNode,
   config: Partial<AppConfig>,
   shown: Partial<AppEngine> = {},
-  devices: Partial<typeof stillDevices> = {},
+  devices: { readonly [Service in keyof StationServices]?: Partial<StationServices[Service]> } = {},
 ): ConfiguredStation {
   let saves = 0;
   const engine = stillEngine({
