@@ -28,7 +28,7 @@ export type OtaCardArt =
   | { readonly kind: 'bundled'; readonly key: OtaArtKey }
   | { readonly kind: 'url'; readonly url: string };
 
-export const OTA_ART_KEYS = [
+const OTA_ART_KEYS = [
   'antenna',
   'scene-summit',
   'scene-park',
@@ -65,7 +65,7 @@ export const DEFAULT_CARD_STYLE: OtaCardStyle = {
 };
 
 /** Null for what is no style of a version that this app knows. Designs that it can't draw are left out. */
-export function parseCardStyle(document: unknown): OtaCardStyle | null {
+function parseCardStyle(document: unknown): OtaCardStyle | null {
   if (!isRecord(document) || document.schemaVersion !== 1 || !Array.isArray(document.designs)) return null;
   const designs = document.designs.flatMap((design) => readDesign(design) ?? []);
   if (designs.length === 0) return null;

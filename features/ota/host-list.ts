@@ -226,7 +226,7 @@ export function hostListStatus(
   return { kind: hostCount > 0 ? 'listed' : 'none-on-air', at: answer.createdAt };
 }
 
-export function isHostListReply(text: string): boolean {
+function isHostListReply(text: string): boolean {
   return (
     parseMachineCq(text) !== null ||
     NO_OPS.test(text) ||

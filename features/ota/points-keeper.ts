@@ -82,7 +82,7 @@ export function mergeOtaPoints(kept: OtaKeptPoints | null, fetched: OtaPointsLog
   return { readAt: now, fullAt: kept.fullAt, log };
 }
 
-export function readKeptOtaPoints(stored: unknown): OtaKeptPoints | null {
+function readKeptOtaPoints(stored: unknown): OtaKeptPoints | null {
   if (!isRecord(stored) || !isRecord(stored.log)) return null;
   const { readAt, fullAt } = stored;
   const { call, since, complete, countriesComplete, log, ops, points, qsos, opsHosted, allTime } = stored.log;

@@ -3,8 +3,8 @@ import { addDays } from '../../storage/local-days';
 import type { OtaOpPoints, OtaPointsLog, OtaProfile, OtaRecentQso, OtaScore } from './site-pages';
 
 export const RECORD_CHART_DAYS = 30;
-export const RECORD_RECENT_MAX = 12;
-export const RECORD_COUNTRIES_NAMED = 4;
+const RECORD_RECENT_MAX = 12;
+const RECORD_COUNTRIES_NAMED = 4;
 
 export interface OtaRecordTotal {
   readonly key: 'points' | 'qsos' | 'opsHosted' | 'hostsChased' | 'stations' | 'countries';

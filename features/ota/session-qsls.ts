@@ -10,7 +10,7 @@ import { byTime, isCommand, isInbound, lastOnAirAt } from './thread-lines';
 export type ChaserCall = Pick<OtaContact, 'id' | 'callsign' | 'message' | 'grid' | 'at'>;
 
 /** A refusal that comes so long after the acknowledgement answers a copy of a QSL that the bot has logged. */
-export const QSL_REPEAT_GAP_MS = 8000;
+const QSL_REPEAT_GAP_MS = 8000;
 
 export const QSL_REFUSED = phrase(
   [

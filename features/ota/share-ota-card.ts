@@ -16,7 +16,7 @@ export interface OtaShareResult {
 /** In points; the picture has twice as many on each side. */
 export const OTA_CARD_WIDTH = 600;
 export const OTA_CARD_HEIGHT = 315;
-export const OTA_CARD_SCALE = 2;
+const OTA_CARD_SCALE = 2;
 
 const PIXELS = { width: OTA_CARD_WIDTH * OTA_CARD_SCALE, height: OTA_CARD_HEIGHT * OTA_CARD_SCALE };
 

@@ -6,7 +6,7 @@ import { byTime } from './thread-lines';
 /** The gateway takes one spot a minute. */
 export const SPOT_SPACING_MS = 60_000;
 /** A spot without an answer waits for so long. */
-export const SPOT_REPLY_GRACE_MS = 120_000;
+const SPOT_REPLY_GRACE_MS = 120_000;
 export const ACTIVATION_MAX_MS = 10_800_000;
 /** POTA's site shows a spot for so long. */
 export const POTA_SPOT_LIFE_MS = 1_800_000;
