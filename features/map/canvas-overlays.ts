@@ -100,7 +100,7 @@ export function useCanvasOverlays(
       useMemo(() => trailLayers(theme.scheme, colors, sizing), [theme, colors, sizing]),
     ),
     track: useTrack(map.track, theme),
-    'digi-paths': useDigiPathOverlay(map, { theme, zoom: view.zoom, looking }),
+    'digi-paths': useDigiPathOverlay(map, { theme, looking, view, size }),
     'track-selected': useSelectedPoint(map.selectedPoint ?? null, theme),
     'own-accuracy': useOverlay(
       OVERLAY_SOURCES.ownAccuracy,
@@ -112,7 +112,7 @@ export function useCanvasOverlays(
       useMemo(() => own && collection(feature('Point', [own.longitude, own.latitude])), [own]),
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
-    'packet-pulses': usePulseOverlay(map, { theme, looking }),
+    'packet-pulses': usePulseOverlay(map, { theme, looking, view, size }),
     'ota-estimates': usePeople(map.otaEstimates, theme),
     markers: useOverlay(
       OVERLAY_SOURCES.markers,

@@ -43,6 +43,8 @@ export interface PacketSource {
   readonly muted: string | null;
   readonly self: string | null;
   readonly zoom: number;
+  /** Of a way that can be seen, one of the points. */
+  readonly isInView: (at: LngLat) => boolean;
 }
 
 /** The ways of packets: those of the selected station time and again, and each new packet's once. */
@@ -112,7 +114,11 @@ function sweepFeatures(routes: readonly Route[], phase: number): readonly Featur
   });
 }
 
-function livePath(packet: StoredPacket, { stationIndex, self, zoom }: PacketSource, now: number): LivePath | null {
+function livePath(
+  packet: StoredPacket,
+  { stationIndex, self, zoom, isInView }: PacketSource,
+  now: number,
+): LivePath | null {
   const placeOf: PlaceOf = (callsign) => {
     const station = stationIndex.get(callsign);
     return station ? lngLatOf(station) : null;
@@ -120,7 +126,7 @@ function livePath(packet: StoredPacket, { stationIndex, self, zoom }: PacketSour
   const origin = placeOf(packet.source);
   if (!origin) return null;
   const [path] = buildDigiPaths(origin, arrivalsWithCopies([packet], NO_COPIES, self), placeOf, 1);
-  if (!path) return null;
+  if (!path?.points.some(isInView)) return null;
   const length = routeLengthMetres(path.points) / metresPerPoint(zoom, origin[1]);
   if (length < SHORTEST_ROUTE_PT) return null;
   const durationMs = Math.min(Math.max(length / POINTS_PER_MS, QUICKEST_MS), SLOWEST_MS);

@@ -7,9 +7,9 @@ import type { StationServices } from '../../engine/station';
 import { type StillEngine, stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
-import type { LngLat, MapViewProps } from '../../native/map-view/api';
+import type { LngLat, MapViewProps, MovingFeatures } from '../../native/map-view/api';
 import { Published } from '../../seam/service';
-import type { AprsObject, Station } from '../../storage';
+import type { AprsObject, Station, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import { setAnimations } from '../../ui/motion';
@@ -174,4 +174,24 @@ test('opened on the people of an op, the map shows nobody else until it is told 
   expect(estimates()).toBeUndefined();
   await touch([16.5, 48]);
   screen.getByRole('region', { name: 'N3CALL-9' });
+});
+
+test('a selected station shows the ways of its packets, and its coverage for as long as somebody wants it', async () => {
+  const packet = { id: 1, source: 'N2CALL', path: 'N3CALL-9*', digipeated: true, receivedAt: 0 } as StoredPacket;
+  const engine = showMap({ listPackets: async () => [packet], copiesFor: async () => new Map() });
+  await touch([16, 48]);
+  const ways = drawn.map?.overlays.find(({ id }) => id === 'digi-paths')?.data as MovingFeatures;
+  expect(ways.get().features.find(({ properties }) => properties.kind === 'base')?.geometry.coordinates).toEqual([
+    [16, 48],
+    [16.5, 48],
+  ]);
+  expect(screen.getByRole('region').textContent).toContain('Longest route 23.1 mi');
+
+  const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+  const isCovered = () => engine.engine.get().config.mapLayers.coverage;
+  await press('Coverage of N2CALL');
+  expect([isCovered(), screen.getByText('Showing coverage for N2CALL') !== null]).toEqual([true, true]);
+  await touch([16, 48]);
+  await press('Hide coverage');
+  expect(isCovered()).toBe(false);
 });

@@ -17,12 +17,17 @@ test('what is heard while the map shows has a ring for a moment, and one at a ti
   const pulses = new PacketPulses();
   const calls = Array.from({ length: 30 }, (_, i) => `Q${i}`);
   const look = (...stations: Station[]) =>
-    pulses.look({ heard: { stations, objects: [] as AprsObject[] }, stations: new Set(calls), objects: new Set() });
+    pulses.look({
+      heard: { stations, objects: [] as AprsObject[] },
+      stations: new Set(calls),
+      objects: new Set(),
+      isInView: ([longitude]) => longitude < 90,
+    });
   look(heard('Q1', 0), heard('Q2', 5000));
   expect(drawn(pulses.drawing)).toHaveLength(0);
 
   vi.advanceTimersByTime(100);
-  look(heard('Q1', 0), heard('elsewhere', 0), heard('Q3', 9000), heard('Q4', 11_000));
+  look(heard('Q1', 0), heard('unknown', 0), heard('Q5', 0, 100), heard('Q3', 9000), heard('Q4', 11_000));
   expect(drawn(pulses.drawing)).toHaveLength(2);
   vi.advanceTimersByTime(1000);
   const [ring] = drawn(pulses.drawing);
@@ -45,7 +50,7 @@ test('each new packet goes its way once, also one that is repeated later', () =>
   const packet = (id: number, path: string, ago = 0, source = 'Q1') =>
     ({ id, source, path, digipeated: path.includes('*'), receivedAt: Date.now() - ago }) as StoredPacket;
   const look = (packets: StoredPacket[], muted: string | null = null) =>
-    paths.look({ packets, stations: new Set(['Q1']), stationIndex, muted, self: null, zoom: 11 });
+    paths.look({ packets, stations: new Set(['Q1']), stationIndex, muted, self: null, zoom: 11, isInView: () => true });
 
   look([packet(1, 'DIGI*')]);
   look([packet(2, 'DIGI*', 11_000), packet(3, 'DIGI*', 0, 'Q2'), packet(4, 'NEAR*'), packet(5, 'WIDE1-1')]);

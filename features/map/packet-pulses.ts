@@ -26,6 +26,8 @@ export interface PulseSource {
   /** Only what is on the map pulses. */
   readonly stations: ReadonlySet<string>;
   readonly objects: ReadonlySet<string>;
+  /** A busy station hears more than there are rings, so none is spent on what is elsewhere. */
+  readonly isInView: (at: LngLat) => boolean;
 }
 
 /** A ring around each station and object that has just been heard. */
@@ -36,7 +38,7 @@ export class PacketPulses {
   private pulses: readonly Pulse[] = [];
 
   /** Starts a ring for what is new since the last look. The first look only learns what there is. */
-  look({ heard, stations, objects }: PulseSource): void {
+  look({ heard, stations, objects, isInView }: PulseSource): void {
     const now = Date.now();
     const known = new Map<string, number>();
     const started: Pulse[] = [];
@@ -44,7 +46,8 @@ export class PacketPulses {
       const at = lngLatOf(one);
       if (!at) return;
       known.set(key, one.lastHeardAt);
-      if (this.known && one.lastHeardAt > (this.known.get(key) ?? 0)) started.push({ key, at, startedAt: now });
+      const isNews = this.known && one.lastHeardAt > (this.known.get(key) ?? 0);
+      if (isNews && isInView(at)) started.push({ key, at, startedAt: now });
     };
     for (const station of newsOf(heard.stations, now)) {
       if (stations.has(station.callsign)) take(`sta:${station.callsign}`, station);

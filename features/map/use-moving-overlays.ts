@@ -1,8 +1,12 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { halfTurn } from '../../foundation/great-circle';
 import type { MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { Theme } from '../../ui/theme';
+import { viewBoundsOf } from '../grid/graticule';
 import { DigiPathDrawing, digiPathLayers } from './digi-path-drawing';
+import type { CanvasSize, CanvasView } from './map-camera';
 import type { MapCanvasProps } from './map-canvas';
+import type { LngLat } from './map-geometry';
 import type { MovingDrawing } from './moving-drawing';
 import { PacketPulses, pulseLayers } from './packet-pulses';
 
@@ -11,10 +15,12 @@ import { PacketPulses, pulseLayers } from './packet-pulses';
 interface Drawn {
   readonly theme: Theme;
   readonly looking: boolean;
+  readonly view: CanvasView;
+  readonly size: CanvasSize | null;
 }
 
 /** A ring around each station and object that has just been heard. */
-export function usePulseOverlay(map: MapCanvasProps, { theme, looking }: Drawn): MapOverlay | null {
+export function usePulseOverlay(map: MapCanvasProps, { theme, looking, view, size }: Drawn): MapOverlay | null {
   const { live, layers, stations, objects } = map;
   const [pulses] = useState(() => new PacketPulses());
   const shown = useMemo(
@@ -25,7 +31,7 @@ export function usePulseOverlay(map: MapCanvasProps, { theme, looking }: Drawn):
     [layers.stations, layers.objects, stations, objects],
   );
   const heard = live?.stations;
-  const look = useNewest(() => heard && pulses.look({ heard: heard.get(), ...shown }));
+  const look = useNewest(() => heard && pulses.look({ heard: heard.get(), ...shown, isInView: seenFrom(view, size) }));
   const isOn = looking && layers.pulses;
   useEffect(() => {
     if (!isOn || !heard) return;
@@ -47,10 +53,7 @@ export function usePulseOverlay(map: MapCanvasProps, { theme, looking }: Drawn):
 }
 
 /** The ways of the selected station's packets, and of every packet that comes in. */
-export function useDigiPathOverlay(
-  map: MapCanvasProps,
-  { theme, zoom, looking }: Drawn & { readonly zoom: number },
-): MapOverlay | null {
+export function useDigiPathOverlay(map: MapCanvasProps, { theme, looking, view, size }: Drawn): MapOverlay | null {
   const {
     live,
     layers,
@@ -77,7 +80,8 @@ export function useDigiPathOverlay(
         stationIndex,
         muted: routes.length > 0 ? (digiPathsSource ?? null) : null,
         self: selfCallsign ?? null,
-        zoom,
+        zoom: view.zoom,
+        isInView: seenFrom(view, size),
       }),
   );
   useEffect(() => {
@@ -101,6 +105,15 @@ export function useDigiPathOverlay(
 
 const NO_STATIONS: NonNullable<MapCanvasProps['stationIndex']> = new Map();
 const NO_PATHS: NonNullable<MapCanvasProps['digiPaths']> = [];
+
+/** Whether a place is in view, or so near that it soon may be. */
+function seenFrom(view: CanvasView, size: CanvasSize | null): (at: LngLat) => boolean {
+  if (!size) return () => false;
+  const { west, east, south, north } = viewBoundsOf(view, { width: size.width * 1.5, height: size.height * 1.5 });
+  const [middle, reach] = [(west + east) / 2, (east - west) / 2];
+  return ([longitude, latitude]) =>
+    latitude >= south && latitude <= north && Math.abs(halfTurn(longitude - middle)) <= reach;
+}
 
 /** Also there while nothing moves: each source that comes or goes has the map place all its symbols anew. */
 function useMovingOverlay(id: string, data: MovingDrawing | null, layers: readonly StyleLayer[]): MapOverlay | null {
