@@ -1,9 +1,13 @@
 import type { FakeAprsIs } from './fake-aprs-is';
+import { FakeOtaBot } from './fake-ota-bot';
 
 const LOOK_EVERY_MS = 100;
 
 /** What a bot says to a command, a message each. */
 type Answers = (command: string, from: string) => readonly string[];
+
+/** A number that a station has seen before would be a copy to it. */
+let said = 0;
 
 /** Bots on a fake APRS-IS server, which answer as the real ones do. */
 export class FakeBots {
@@ -13,20 +17,24 @@ export class FakeBots {
     { from: 'N3CALL', text: 'Net control is yours on Tuesday' },
     { from: 'N2CALL-7', text: 'Are you on the hill?' },
   ];
+  readonly ota = new FakeOtaBot();
   private reading = 0;
   private readonly server: FakeAprsIs;
   private readonly timer: ReturnType<typeof setInterval>;
-  private read = 0;
-  private said = 0;
+  private read: number;
   private readonly bots: ReadonlyMap<string, Answers> = new Map<string, Answers>([
     ['REPEAT', repeatersNear],
     ['WXNOW', weatherNear],
     ['WHO-IS', holderOf],
     ['QRX', (command, from) => this.mailbox(command, from)],
+    ['OTA', (command, from) => this.ota.answer(command, from)],
+    ['APSPOT', spotGateway],
+    ['SOTA', summitGateway],
   ]);
 
   constructor(server: FakeAprsIs) {
     this.server = server;
+    this.read = server.packets.length;
     this.timer = setInterval(() => {
       for (; this.read < server.packets.length; this.read++) this.take(server.packets[this.read]!);
     }, LOOK_EVERY_MS);
@@ -37,11 +45,13 @@ export class FakeBots {
   }
 
   say(from: string, to: string, text: string, tocall = 'APRS'): void {
-    const number = text.startsWith('ack') ? '' : `{${++this.said}`;
+    const number = text.startsWith('ack') ? '' : `{${++said}`;
     this.server.say(`${from}>${tocall},TCPIP*,qAC,T2FAKE::${to.padEnd(9)}:${text}${number}`);
   }
 
   private take(packet: string): void {
+    const [, placed] = /^([^>]+)>[^:]*:[!=/@]/.exec(packet) ?? [];
+    for (const answer of placed ? this.ota.hearPosition(placed) : []) this.say('OTA', placed!, answer);
     const [, from = '', to = '', text = '', id] = /^([^>]+)>[^:]*::(.{9}):(.*?)(?:\{(\w+)\}?)?$/.exec(packet) ?? [];
     const bot = to.trim();
     const answers = this.bots.get(bot);
@@ -123,4 +133,24 @@ function holderOf(command: string): readonly string[] {
   if (call === 'N0NE') return [`${call} not found`];
   if (!full) return [`${call}: E/Alex Sample/CA/United States`];
   return [`${call}: Alex Sample/E`, '12 High St', 'Anytown CA United States'];
+}
+
+function spotGateway(command: string, from: string): readonly string[] {
+  const [word, program = 'POTA', second = ''] = command.split(/\s+/);
+  if (word === '!') {
+    const isTest = command.endsWith('APTEST');
+    const posted = `Successfully ${isTest ? 'test ' : ''}spotted for ${from} to ${program}`;
+    return program === 'POTA' ? [posted, `ERRPNP: ${from} NOT IN DB`] : [posted];
+  }
+  if (word !== 'spots') return ['! PROGRAM REF FREQ MODE COMMENT'];
+  return [
+    'SPOT 1: N2CALL-7 | US-2178 | 14285 | SSB',
+    'SPOT 2: N3CALL | US-0672 | 7032 | CW',
+    'SPOT 3: N4CALL | CA-0012 | 14074 | FT8',
+  ].filter((line) => !/^[A-Z]/.test(second) || line.endsWith(second));
+}
+
+function summitGateway(command: string): readonly string[] {
+  if (command.startsWith('/spots')) return ['26-Dec-26 10:15z N1CALL/P on W4G/HC-001 14.285MHz SSB'];
+  return [`Spotted: ${command}`];
 }

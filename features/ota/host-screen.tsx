@@ -24,6 +24,7 @@ import { SendStatus } from '../messages/send-status';
 import { ConnectionStatus } from '../radio/connection-status';
 import { BlastList } from './blast-list';
 import { BlastSheet } from './blast-sheet';
+import { parseChaseRefusal } from './bot-replies';
 import { CallSection } from './call-section';
 import { sameStation } from './calls';
 import { ChaseCard, WorkedBefore } from './chase-card';
@@ -64,7 +65,7 @@ function HostPage({ callsign, manifest }: HostPageProps) {
   const about = [
     name,
     facts.live && t('ota.chase.opNumber', { n: facts.live.opNumber }),
-    talk.botInfo?.info.notHosting ? null : t('ota.chase.onTheAir'),
+    isOffTheAir(host) ? null : t('ota.chase.onTheAir'),
   ];
   return (
     <Frame
@@ -87,6 +88,11 @@ function HostPage({ callsign, manifest }: HostPageProps) {
       </KeyboardAvoidingView>
     </Frame>
   );
+}
+
+function isOffTheAir({ talk, chase }: Host): boolean {
+  const refusal = chase.status === 'refused' ? parseChaseRefusal(chase.refusalText ?? '') : null;
+  return talk.botInfo?.info.notHosting === true || refusal?.kind === 'not-on-air';
 }
 
 interface FrameProps {

@@ -16,8 +16,14 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
   const deleteMessage = useEngineValue((engine) => engine.deleteMessage);
   const { busy, run } = useOneAction<'delete'>();
-  const [asked, setAsked] = useState<'archive' | 'delete' | null>(null);
+  const [isAsking, setAsking] = useState(false);
+  const [asked, setAsked] = useState<'archive' | 'delete'>('archive');
   const count = events.length;
+
+  function ask(question: typeof asked): void {
+    setAsked(question);
+    setAsking(true);
+  }
 
   const setArchived = (archived: boolean) =>
     updateConfig(({ archivedOtaOps }) => ({
@@ -63,23 +69,23 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
         <OtaOutlineButton
           label={t(isArchived ? 'opDetail.unarchive' : 'opDetail.archive')}
           style={styles.button}
-          onPress={() => (isArchived ? detached('otaOp.unarchive', setArchived(false)) : setAsked('archive'))}
+          onPress={() => (isArchived ? detached('otaOp.unarchive', setArchived(false)) : ask('archive'))}
         />
         <OtaOutlineButton
           tone="danger"
           label={t(busy ? 'opDetail.deleting' : 'opDetail.delete')}
           disabled={busy !== null}
           style={styles.button}
-          onPress={() => setAsked('delete')}
+          onPress={() => ask('delete')}
         />
       </View>
       <Text style={ota.meta}>{t(isArchived ? 'opDetail.archived.note' : 'opDetail.manage.note')}</Text>
       <ActionSheet
-        visible={asked !== null}
+        visible={isAsking}
         title={question.title}
         subtitle={question.subtitle}
         actions={[question.action]}
-        onClose={() => setAsked(null)}
+        onClose={() => setAsking(false)}
       />
     </>
   );

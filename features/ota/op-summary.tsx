@@ -126,5 +126,6 @@ const useStyles = makeStyles(({ colors }) => ({
   shrinks: { flexShrink: 1 },
   result: { fontFamily: fonts.heading, fontSize: 19, lineHeight: 24, color: colors.text },
   figures: { flexDirection: 'row', flexWrap: 'wrap', rowGap: 12 },
-  figure: { width: '33.33%', paddingRight: 8 },
+  // The times of a window need more on a phone.
+  figure: { minWidth: '33.33%', maxWidth: '100%', paddingRight: 12 },
 }));

@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
+import { newBeaconProfile } from '../../features/beacon/beacon-profile';
 import { FakeAprsIs } from '../fake-aprs-is';
 import { FakeBots } from '../fake-bots';
 import { complaintsOf, openBrowser } from './browser';
@@ -14,7 +15,9 @@ beforeAll(async () => {
   await internet.start();
   const [aprsIs] = DEFAULT_CONFIG.channels.filter(({ type }) => type === 'aprs-is');
   const channel = { ...aprsIs!, enabled: true, isTransmit: true, isHost: '127.0.0.1', isPort: internet.port };
-  await host.configure({ callsign: 'N1CALL', channels: [channel] });
+  const place = { source: 'fixed', fixedLatitude: 50.11, fixedLongitude: 8.68 } as const;
+  const beacon = { ...newBeaconProfile([]), ...place, enabled: true };
+  await host.configure({ callsign: 'N1CALL', channels: [channel], beacons: [beacon] });
   [browser] = await Promise.all([openBrowser(), host.start()]);
 });
 afterAll(async () => {
@@ -77,6 +80,27 @@ test('bots answer on pages of their own, and what QRX holds is fetched as soon a
   await page.getByText(/^Relayed 3 messages/).waitFor();
   await open('/thread/direct%3AN3CALL');
   await page.getByText('via QRX').waitFor();
+  bots.stop();
+  expect(complaints).toEqual([]);
+});
+
+test('a host is chased up to the QSL, which the own position brings', async () => {
+  const bots = new FakeBots(internet);
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  const complaints = complaintsOf(page);
+  await page.goto(host.address);
+  await page.getByRole('heading', { name: 'Messages' }).waitFor();
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
+
+  await page.goto(new URL('/ota-host/N2CALL-7', host.address).href);
+  await press('REQUEST INFO');
+  await page.getByText('42 min left').waitFor();
+  await press('CALL');
+  await press('SEND POSITION REPORT');
+  await page.getByText('Worked N2CALL-7').waitFor();
+  await page.getByText('QSL Thx for the chase! 73').waitFor();
+  await press('VIEW IN YOUR OPS');
+  await page.getByText('Worked: QSL received').waitFor();
   bots.stop();
   expect(complaints).toEqual([]);
 });
