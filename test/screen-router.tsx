@@ -57,3 +57,5 @@ export function Link({ href, children }: { readonly href: Href; readonly childre
     </Text>
   );
 }
+
+export const Stack = { Screen: () => null };

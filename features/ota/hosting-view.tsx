@@ -19,7 +19,7 @@ import { AlsoFromBot, OpControls, OpSession } from './op-session';
 import { listContacts } from './own-op';
 import { SettledSection, SiteOnlySection } from './settled-section';
 import { SourceCaption } from './source-caption';
-import { useHosts } from './use-hosts';
+import { useChosenSource, useHosts } from './use-hosts';
 import { useKeyboardReveal } from './use-keyboard-reveal';
 import { useOtaStyles } from './use-ota-styles';
 import type { OtaTab } from './use-ota-tab';
@@ -45,6 +45,10 @@ export function HostingView({ tab, op, desk, change }: HostingViewProps) {
   const { session, counted, confirmed, siteOnly } = op;
   const { waiting, settled } = listContacts(session.contacts, session.blasts);
   useWatchedChasers(op);
+  useEffect(() => {
+    // What END means stands above the lists.
+    if (desk.endArmed) scrollRef.current?.scrollTo({ y: 0, animated: true });
+  }, [desk.endArmed, scrollRef]);
   return (
     <KeyboardAvoidingView behavior="padding" style={ota.screen}>
       <OpHero
@@ -116,7 +120,7 @@ function AtMaxNotice({ op: { session, page } }: { readonly op: OwnOp }) {
 
 function SourceLine({ op: { fresh } }: { readonly op: OwnOp }) {
   const t = useT();
-  const source = useEngineValue(({ config }) => config.otaSource);
+  const source = useChosenSource();
   const age = fresh && relativeAgePhrase(fresh.fetchedAt);
   if (source === 'internet') {
     return <SourceCaption text={age === null ? t('ota.chase.internet.loading') : t('ota.op.site', { age })} />;

@@ -29,10 +29,15 @@ export interface Hosts {
   readonly uncalled: number;
 }
 
+/** What the operator has chosen. Without a back-end there is no way to the site, and nobody is asked. */
+export function useChosenSource(): HostSource {
+  return useEngineValue(({ config }) => (HAS_BACK_END ? config.otaSource : 'aprs'));
+}
+
 export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Hosts {
   const units = useUnits();
   const ownCall = useEngineValue(({ identity }) => identity.call);
-  const wanted = useEngineValue(({ config }) => config.otaSource);
+  const chosen = useChosenSource();
   const mayFallBack = useEngineValue(({ config }) => config.otaSourceFallback);
   const { snapshot, problem } = site;
   const facts = useMemo(() => {
@@ -43,8 +48,6 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
   const fromSite = useMemo(() => (snapshot ? hostsFromNow(snapshot, facts) : []), [snapshot, facts]);
   const cqStatus = hostListStatus(messages, { hostCount: fromBot.hosts.length });
 
-  // Without a back-end there is no way to the site, so nobody is asked to choose.
-  const chosen = HAS_BACK_END ? wanted : 'aprs';
   const source = hostSource({
     chosen,
     fallback: HAS_BACK_END && mayFallBack,

@@ -51,7 +51,7 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
       paddingVertical: 10,
     },
     divider: { height: 1, backgroundColor: colors.divider },
-    statsRow: { flexDirection: 'row', gap: 10 },
+    statsRow: { flexDirection: 'row', gap: 8 },
     statsCell: { flex: 1, minWidth: 0 },
     chipRow: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
     bottomBar: {
@@ -94,7 +94,7 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
     countPillText: { fontFamily: fonts.monoSemi, fontSize: 11, color: colors.onBrand },
     statMedium: { fontFamily: fonts.monoSemi, fontSize: 18, color: colors.text },
     statLarge: { fontFamily: fonts.monoSemi, fontSize: 22, color: colors.text },
-    statLabel: { ...label, fontSize: 10.5, letterSpacing: 0.5 },
+    statLabel: { ...label, fontSize: 10.5 },
 
     barTrack: { borderRadius: radius.pill, overflow: 'hidden', backgroundColor: colors.surfaceSunken },
     barTrackInverse: { backgroundColor: isLight ? '#444141' : colors.surfaceSunken },

@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { Text, View } from 'react-native';
+import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import type { ServiceManifest } from '../../engine/features/services';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -75,14 +75,19 @@ export function shortHost(address: string): string {
   return address.replace(/^https?:\/\//i, '').replace(/\/$/, '');
 }
 
+export interface ServiceLinksProps {
+  readonly manifest: ServiceManifest;
+  readonly style?: StyleProp<ViewStyle>;
+}
+
 /** From the screen of a service to its forms and its conversation. */
-export function ServiceLinks({ manifest: { id, callsign } }: { readonly manifest: ServiceManifest }) {
+export function ServiceLinks({ manifest: { id, callsign }, style }: ServiceLinksProps) {
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
   const unread = useUnread(callsign);
   return (
-    <Group style={styles.links}>
+    <Group style={[styles.links, style]}>
       <LinkRow
         title={t('serviceIntro.allCommands')}
         detail={t('serviceIntro.allCommandsDetail')}

@@ -1,0 +1,80 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Published } from '../../seam/service';
+import type { Message } from '../../storage';
+import { botTalk } from '../../test/bot-talk';
+import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
+import { leaveScreen, visits } from '../../test/screen-router';
+import { SERVICES } from '../services/services-feature';
+import { DEFAULT_CARD_STYLE } from './card-style';
+import { OtaScreen } from './ota-screen';
+
+vi.mock('../../native/place-finder', () => ({ findPlace: async () => null }));
+
+const send = vi.fn(async () => {});
+const watchStations = vi.fn(async () => {});
+
+beforeEach(() => {
+  leaveScreen();
+  vi.clearAllMocks();
+});
+
+/** The tab after this talk with the bot, which ended a minute ago. */
+async function show(...talk: readonly string[]): Promise<ConfiguredStation> {
+  const began = Date.now() - talk.length * 60_000;
+  const messages = botTalk(...talk).map((message): Message => ({ ...message, createdAt: message.createdAt + began }));
+  const engine = { registry: SERVICES.registryOf([]), messagesFor: async () => messages, send, watchStations };
+  const ota = { cachedCardStyle: async () => DEFAULT_CARD_STYLE, refreshCardStyle: async () => DEFAULT_CARD_STYLE };
+  const devices = {
+    ota,
+    opPlaces: { remember: async () => {} },
+    location: { place: new Published({ measured: null, home: null }) },
+  };
+  const station = showConfigured(<OtaScreen />, { callsign: 'N1CALL-9' }, engine, devices as object);
+  await act(async () => {});
+  return station;
+}
+
+const press = (name: string | RegExp, role = 'button') =>
+  act(async () => void fireEvent.click(screen.getByRole(role, { name })));
+const sent = () => send.mock.calls.map(([, text]: readonly unknown[]) => text);
+const ON_AIR = ['>HOST', 'N1CALL-9 is on the air from Anytown.'] as const;
+
+test('the list shows who is on the air, and a press leads to the host', async () => {
+  await show('>CQ!', 'CQ! 1/1 2 N2CALL-7 JO40HC 42 N3CALL JN48 8');
+  await press(/^N3CALL, 7 min left/);
+  expect(visits.at(-1)?.to).toMatchObject({ params: { callsign: 'N3CALL' } });
+  await press('SEND CQ AGAIN');
+  expect(sent()).toEqual(['CQ!']);
+});
+
+test('without a radio nobody goes on the air', async () => {
+  await show();
+  await press(/^HOST AN OP/);
+  await press('HOST AN OP');
+  expect(sent()).toEqual([]);
+  screen.getByText(/^Hosting needs a radio: the bot only accepts HOST sent over RF/);
+});
+
+test('a chaser gets the words that are chosen, and ending the op takes a second press', async () => {
+  await show(...ON_AIR, 'DE N2CALL JO40 hi');
+  await press('CONFIRM N2CALL');
+  await press('Write your own', 'radio');
+  const field = screen.getByRole('textbox');
+  await act(async () => void fireEvent.change(field, { target: { value: 'Bye {name}!' } }));
+  await press('CONFIRM N2CALL');
+  expect(sent()).toEqual(['QSL N2CALL Thx for the chase! 73', 'QSL N2CALL Bye!']);
+  expect(watchStations).toHaveBeenCalledWith(['N2CALL'], 'chaser');
+  await press('END');
+  expect(sent()).toHaveLength(2);
+  await press('END?');
+  expect(sent().at(-1)).toBe('DONE');
+});
+
+test('how the op went stays on screen until it is put aside', async () => {
+  const station = await show(...ON_AIR, '>DONE', 'Op complete: 5 QSOs, 120 pts, 2 unanswered');
+  screen.getByRole('img', { name: 'POINTS 120' });
+  await press('Done');
+  screen.getByText('Ask the bot who is on');
+  expect(station.config().otaWrapUpDismissed).toBeGreaterThan(0);
+});

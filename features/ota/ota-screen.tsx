@@ -1,0 +1,169 @@
+import { type Href, Stack, useGlobalSearchParams, usePathname } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import { formatCallsign } from '../../core';
+import type { ServiceManifest } from '../../engine/features/services';
+import { useEngineValue } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import {
+  goBack,
+  NothingSelected,
+  onHardwareBack,
+  pushRow,
+  routeParam,
+  useRowOpener,
+  useScreenFocused,
+  useSplitLayout,
+  useTheme,
+} from '../../ui';
+import { useThreadsInSight } from '../messages/active-thread';
+import { ServiceAlerts } from '../services/service-alerts';
+import { type HomeSegment, HomeView } from './home-view';
+import { HostSetupView } from './host-setup-view';
+import { HostingView } from './hosting-view';
+import { EMPTY_DESK, type OpDesk } from './op-desk';
+import { OtaHeader, type OtaHeaderProps } from './ota-header';
+import { useHostBeacon } from './use-host-beacon';
+import { useHostRequest } from './use-host-request';
+import { OTA_SERVICE, useOtaManifest } from './use-ota-bot';
+import { useOtaStyles } from './use-ota-styles';
+import { type OtaTab, useOtaTab } from './use-ota-tab';
+import { WrapUpView } from './wrap-up-view';
+
+/** Hosts on the air and their chasers. */
+export function OtaScreen() {
+  const inSight = useScreenFocused();
+  return useSplitLayout() ? <NothingSelected section="ota" /> : <OtaList inSight={inSight} />;
+}
+
+/** The same beside the page of a host, an op or a conversation. */
+export function OtaListPane() {
+  const path = usePathname();
+  const params = useGlobalSearchParams();
+  const openRow = useRowOpener('ota');
+  const isAt = (page: string) => path === page || path.startsWith(`${page}/`);
+  const host = isAt('/ota-host') ? routeParam(params.callsign).toUpperCase() : '';
+  return (
+    <OtaList
+      inSight
+      pane
+      besideThread={useThreadBeside(path, params)}
+      isBeside={path !== '/ota'}
+      selectedHost={host || null}
+      opsOpen={isAt('/ota-ops')}
+      selectedOp={(isAt('/ota-ops') && routeParam(params.key)) || null}
+      openRow={openRow}
+    />
+  );
+}
+
+/** The conversation that the page beside the list follows. */
+function useThreadBeside(path: string, params: Readonly<Record<string, unknown>>): string | null {
+  const id = routeParam(params.id);
+  const service = useEngineValue(({ registry }) => {
+    const manifest = path.startsWith('/ota-host/')
+      ? registry.get(OTA_SERVICE)
+      : path.startsWith('/service/') && registry.get(id);
+    return manifest ? `service:${manifest.callsign}` : null;
+  });
+  return path.startsWith('/thread/') ? id || null : service;
+}
+
+interface OtaListProps {
+  readonly inSight: boolean;
+  readonly pane?: boolean;
+  readonly besideThread?: string | null;
+  readonly isBeside?: boolean;
+  readonly selectedHost?: string | null;
+  readonly opsOpen?: boolean;
+  readonly selectedOp?: string | null;
+  readonly openRow?: (href: Href) => void;
+}
+
+function OtaList(props: OtaListProps) {
+  const ota = useOtaStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const manifest = useOtaManifest();
+  if (manifest) return <OtaPages {...props} manifest={manifest} />;
+  return (
+    <View style={ota.screen}>
+      <OtaHeader onBack={props.pane ? undefined : goBack} />
+      <Text style={[type.secondary, { padding: 18 }]}>{t('ota.manifestMissing')}</Text>
+    </View>
+  );
+}
+
+function OtaPages(props: OtaListProps & { readonly manifest: ServiceManifest }) {
+  const { manifest, inSight, pane = false, besideThread = null, isBeside = false, opsOpen = false } = props;
+  const ota = useOtaStyles();
+  const tab = useOtaTab(manifest, inSight);
+  const request = useHostRequest(tab.bot);
+  const beacon = useHostBeacon();
+  const [desk, setDesk] = useState<OpDesk>(EMPTY_DESK);
+  const [segment, setSegment] = useState<HomeSegment>(opsOpen ? 'ops' : 'air');
+  const [onlyUnworked, setOnlyUnworked] = useState(false);
+  const { mode, op, choose, session, bot } = tab;
+
+  useEffect(() => {
+    if (opsOpen) setSegment('ops');
+  }, [opsOpen]);
+
+  // Another conversation beside the list is what the operator reads.
+  const follows = inSight && mode !== 'idle' && (besideThread === null || besideThread === bot.threadId);
+  useThreadsInSight(follows ? bot.threadId : null);
+
+  const leadsHome = mode === 'host-setup' || (mode === 'chasing' && session?.status === 'live');
+  useEffect(() => {
+    if (!inSight || isBeside || !leadsHome) return;
+    return onHardwareBack(() => {
+      choose('idle');
+      return true;
+    });
+  }, [inSight, isBeside, leadsHome, choose]);
+
+  function page() {
+    if (mode === 'host-setup') return <HostSetupView tab={tab} request={request} beacon={beacon} />;
+    if (mode === 'hosting' && op) {
+      const change = (changed: Partial<OpDesk>) => setDesk((known) => ({ ...known, ...changed }));
+      return <HostingView tab={tab} op={op} desk={desk} change={change} />;
+    }
+    if (mode === 'ended' && op) return <WrapUpView tab={tab} op={op} />;
+    return (
+      <HomeView
+        tab={tab}
+        inSight={inSight}
+        segment={segment}
+        onSegment={setSegment}
+        onlyUnworked={onlyUnworked}
+        onOnlyUnworked={setOnlyUnworked}
+        selectedHost={props.selectedHost ?? null}
+        selectedOp={props.selectedOp ?? null}
+        openRow={props.openRow ?? pushRow}
+      />
+    );
+  }
+
+  return (
+    <View style={ota.screen}>
+      {!pane && <Stack.Screen options={{ gestureEnabled: !leadsHome }} />}
+      <OtaHeader
+        {...useTitles(tab)}
+        backWithin={leadsHome}
+        onBack={leadsHome ? () => choose('idle') : pane ? undefined : goBack}
+      />
+      <ServiceAlerts service={manifest.id} style={{ marginHorizontal: 14, marginBottom: 10 }} />
+      {page()}
+    </View>
+  );
+}
+
+function useTitles({ mode, op }: OtaTab): Pick<OtaHeaderProps, 'title' | 'subtitle'> {
+  const t = useT();
+  const callsign = useEngineValue(({ identity }) => formatCallsign(identity));
+  if (mode === 'host-setup') return { title: t('ota.fork.host') };
+  if (mode !== 'hosting') return {};
+  const page = op?.fresh?.page;
+  const number = page?.status === 'on_air' ? ` · ${t('ota.chase.opNumber', { n: page.opNumber })}` : '';
+  return { title: t('ota.op.title'), subtitle: callsign + number };
+}

@@ -1,0 +1,1 @@
+export { OtaScreen as default } from '../features/ota/ota-screen';

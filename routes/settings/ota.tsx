@@ -1,0 +1,1 @@
+export { OtaSettingsScreen as default } from '../../features/ota/ota-settings-screen';
