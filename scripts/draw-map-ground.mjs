@@ -30,9 +30,21 @@ console.log(`${FILE}, ${Math.ceil(text.length / 1024)} KB`);
 function coarse({ type, coordinates }, fewest) {
   const simplified = (part) => {
     if (typeof part[0][0] !== 'number') return part.map(simplified).filter(({ length }) => length > 0);
-    const points = part.map((point) => point.map((degrees) => Number(degrees.toFixed(DECIMALS))));
+    const points = flat(part).map((point) => point.map((degrees) => Number(degrees.toFixed(DECIMALS))));
     const apart = points.filter((point, index) => String(point) !== String(points[index - 1]));
     return apart.length < fewest ? [] : apart;
   };
   return { type, coordinates: simplified(coordinates) };
+}
+
+/** The data lie on a globe. On a flat map a coast goes on past the date line, and one around the pole has to end there. */
+function flat(line) {
+  let [before] = line[0];
+  const points = line.map(([longitude, latitude]) => {
+    before = longitude - 360 * Math.round((longitude - before) / 360);
+    return [before, latitude];
+  });
+  const [first, last] = [points[0], points.at(-1)];
+  const isAroundPole = String(line[0]) === String(line.at(-1)) && Math.abs(last[0] - first[0]) > 180;
+  return isAroundPole ? [...points, [last[0], -90], [first[0], -90], first] : points;
 }
