@@ -5,6 +5,7 @@ import {
   formatCallsign,
   parseCallsign,
   pathBlocksInternet,
+  type Tnc2Routing,
 } from '../../core';
 import type { HeardList } from './heard-list';
 import { type RosterEntry, rosterMatches } from './roster';
@@ -96,6 +97,8 @@ export interface MessageFacts {
 
 export interface ToRfContext {
   readonly gateCallsign: Callsign;
+  /** Which APRS-IS tells beside the path. */
+  readonly routing: Tnc2Routing;
   readonly heard: HeardList;
   readonly now: number;
   readonly settings: {
@@ -112,11 +115,14 @@ export function policyAllowsToRf(
   hasPosition: boolean,
   context: ToRfContext,
 ): ToRfRefusal | null {
-  const path = frame.path.map((hop) => formatCallsign(hop).toUpperCase());
-  if (pathBlocksInternet(path) || path.includes('QAX') || path.includes('TCPXX') || frame.payload === '') {
+  const { gateCallsign, routing } = context;
+  const { qConstruct = '', igate = '' } = routing;
+  const way = [...frame.path.map((hop) => formatCallsign(hop)), qConstruct, igate].map((name) => name.toUpperCase());
+  // The last two mark a sender whose login was not verified.
+  if (pathBlocksInternet(way) || frame.payload === '' || way.includes('QAX') || way.includes('TCPXX')) {
     return 'path-forbids';
   }
-  if (frame.path.some((hop) => callsignEquals(hop, context.gateCallsign))) return 'loop';
+  if (way.includes(formatCallsign(gateCallsign))) return 'loop';
   if (message?.isBulletin) return 'bulletin';
   return message?.isDirected
     ? messageRefusal(frame, message.addressee, context)

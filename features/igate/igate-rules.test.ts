@@ -42,7 +42,7 @@ describe('from the internet to the radio', () => {
   const settings = { messages: true, positions: true, roster: parseRoster(['N0CALL-*']).entries };
   const refusal = (source: string, to: string | null, now = 0) => {
     const message = to === null ? null : { isDirected: true, isBulletin: false, addressee: to };
-    const context = { gateCallsign: gate, heard, now, settings };
+    const context = { gateCallsign: gate, routing: {}, heard, now, settings };
     return policyAllowsToRf(frameOf(`${source}>APRS,TCPIP*:>x`), message, true, context);
   };
 

@@ -48,6 +48,8 @@ test('a message for a station nearby goes out by radio, and no burst fills the c
   await station.hearOnline(messageTo('Q1ABC-7', 'too early'));
   await station.hearOnAir('Q1ABC-7>APRS:>here');
   await station.hearOnline(messageTo('Q4GHI', 'not heard here'));
+  await station.hearOnline(messageTo('Q1ABC-7', 'not verified').replace('qAC', 'qAX'));
+  await station.hearOnline(messageTo('Q1ABC-7', 'came by this gate').replace('qAC,T2FAKE', 'qAR,Q0OWN'));
   // One piece of a connection often brings many packets.
   station.internet.sendBytes([1, 2, 3, 4, 5, 6, 7].map((n) => `${messageTo('Q1ABC-7', `no. ${n}`)}\r\n`).join(''));
   await until(() => station.app.igate.events.length === 7 && station.radio.packets.length > 5);

@@ -97,7 +97,7 @@ export class Igate implements IgateRuntime {
     if (!meta || meta.fromCapture) return;
     // First of all, so that the packet itself tells where its sender is.
     this.hear(frame, meta);
-    if (!meta.isLocalRF) detached('igate.toRf', this.passToRf(frame));
+    if (!meta.isLocalRF) detached('igate.toRf', this.passToRf(frame, meta));
     else if (!meta.sentByUs) detached('igate.toInternet', this.passToInternet(frame, meta));
   }
 
@@ -133,14 +133,14 @@ export class Igate implements IgateRuntime {
     this.record({ at: this.now(), direction: 'up', summary: line, packetId });
   }
 
-  private async passToRf(frame: Frame): Promise<void> {
+  private async passToRf(frame: Frame, routing: FrameMeta): Promise<void> {
     const { gate, deps, heard, limiter } = this;
     if (!gate?.settings.toRf) return;
     const { callsign: gateCallsign, settings, roster } = gate;
     const at = this.now();
     const packet = parsePacket(frame, at);
     const message = packet.message ? factsOf(packet.message) : null;
-    const context = { gateCallsign, heard, now: at, settings: { ...settings, roster } };
+    const context = { gateCallsign, routing, heard, now: at, settings: { ...settings, roster } };
     if (policyAllowsToRf(frame, message, packet.position !== undefined, context) !== null) return;
 
     const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathOf(settings) });
