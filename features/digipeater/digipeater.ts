@@ -63,8 +63,9 @@ export class Digipeater implements DigipeaterRuntime {
       this.start(settings);
       return;
     }
-    // What is held was taken by rules that are no longer in force.
-    if (JSON.stringify(duty.settings.rules) !== JSON.stringify(this.duty.settings.rules)) this.dropHeld();
+    // What is held was taken by the old rules, and has the old callsign in its path.
+    const terms = ({ callsign, settings: { rules } }: Duty) => JSON.stringify([callsign, rules]);
+    if (terms(duty) !== terms(this.duty)) this.dropHeld();
     this.duty = duty;
     this.changed();
   }
