@@ -256,7 +256,8 @@ export class KissServer implements KissServerRuntime {
     this.count('sent');
     const names = this.channelNames(outcome.via.map(({ id }) => id));
     program.noteOnce('sent-link', `is using connected-mode packet as ${ours}: its first frame went out on ${names}`);
-    this.track({ at, ours, theirs, type: frame.type, heardOn: null });
+    // Some programs leave before their last frame is out, and nobody would end a session that begins then.
+    if (this.programs.has(program.client.id)) this.track({ at, ours, theirs, type: frame.type, heardOn: null });
   }
 
   /** Sends on all these links at once; those that don't take the frame are left out. */
