@@ -3,6 +3,7 @@ import { ComposerListPane } from '../features/composer/composer-screen';
 import { ArchivedListPane } from '../features/messages/archived-screen';
 import { ThreadListPane } from '../features/messages/thread-list-screen';
 import { WaitingListPane } from '../features/messages/waiting-screen';
+import { OtaListPane } from '../features/ota/ota-screen';
 import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
 import { ServiceListPane } from '../features/services/services-screen';
@@ -22,5 +23,6 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   stations: StationListPane,
   services: ServiceListPane,
   mobiles: MobilesListPane,
+  ota: OtaListPane,
   composer: ComposerListPane,
 };

@@ -29,6 +29,8 @@ export function useFillInCursor(text: string, onChange: (text: string) => void):
     },
     onChangeText(typed) {
       setForced(undefined);
+      // Not every way of typing tells where the cursor has gone: behind the text it goes on behind it.
+      if (cursor.start >= text.length) setCursor({ start: typed.length, end: typed.length });
       onChange(typed);
     },
     insert(word) {

@@ -53,7 +53,7 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
     divider: { height: 1, backgroundColor: colors.divider },
     statsRow: { flexDirection: 'row', gap: 8 },
     statsCell: { flex: 1, minWidth: 0 },
-    chipRow: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+    chipRow: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
     bottomBar: {
       gap: 10,
       paddingHorizontal: 14,
@@ -105,7 +105,7 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
     chip: {
       ...centred,
       minHeight: 40,
-      paddingHorizontal: 14,
+      paddingHorizontal: 11,
       borderRadius: radius.pill,
       borderWidth: 1.5,
       borderColor: colors.border,

@@ -6,7 +6,6 @@ type Place = NavKey | `/${string}` | 'global-stations';
 
 /** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
-  'ota',
   'nets',
   'iss',
   'sstv',
@@ -17,7 +16,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   ...(HAS_BACK_END ? [] : (['feedback'] as const)),
   '/settings/mapcache',
   '/settings/offlinemaps',
-  '/settings/ota',
   '/settings/aprsthursday',
   '/settings/account',
   'global-stations',
