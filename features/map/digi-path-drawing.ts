@@ -142,7 +142,7 @@ function liveFeatures(path: LivePath, now: number): readonly Feature[] {
 }
 
 /** A route of which a packet has gone a part. */
-export function routeFeatures({ points, receiver }: Route, progress: number, alpha: number): readonly Feature[] {
+function routeFeatures({ points, receiver }: Route, progress: number, alpha: number): readonly Feature[] {
   const swept = partialPath(points, 1 - (1 - progress) ** 2);
   const point = (kind: string, at: LngLat) => feature('Point', at, { kind, alpha });
   return [

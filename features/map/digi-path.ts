@@ -31,7 +31,7 @@ type LoggedPacket = Copy & Pick<StoredPacket, 'id' | 'source' | 'sentByUs'>;
 /** The internet gateways that write these heard the packet on the radio. */
 const FROM_RADIO: readonly (string | null)[] = ['qAR', 'qAO', 'qAo'];
 
-export function heardOnRadio(qConstruct: string | null): boolean {
+function heardOnRadio(qConstruct: string | null): boolean {
   return FROM_RADIO.includes(qConstruct);
 }
 

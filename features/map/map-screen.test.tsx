@@ -7,13 +7,13 @@ import type { StationServices } from '../../engine/station';
 import { type StillEngine, stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
-import type { LngLat, MapViewProps, MovingFeatures } from '../../native/map-view/api';
+import type { FeatureCollection, LngLat, MapViewProps, MovingFeatures } from '../../native/map-view/api';
 import { Published } from '../../seam/service';
 import type { AprsObject, Station, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import { setAnimations } from '../../ui/motion';
-import { NO_TLE } from '../iss/orbit-service';
+import { type IssTleState, NO_TLE } from '../iss/orbit-service';
 import { openOtaMapFocus } from '../ota/map-focus';
 import { MapScreen } from './map-screen';
 
@@ -57,6 +57,8 @@ function heard(callsign: string, longitude: number): Station {
 
 const OBJECT = { ...heard('', 17), name: 'Rest 3', owner: 'N3CALL', live: true } as unknown as AprsObject;
 
+const orbit = new Published<IssTleState>(NO_TLE);
+
 function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {}): StillEngine {
   const engine: StillEngine = stillEngine(
     {
@@ -82,7 +84,7 @@ function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {
     askForPermission: async () => ({ granted: false }),
   };
   renderScreen(
-    <StationContext value={{ location, iss: { orbit: new Published(NO_TLE) } } as unknown as StationServices}>
+    <StationContext value={{ location, iss: { orbit, ensure: async () => {} } } as unknown as StationServices}>
       <EngineContext value={engine}>
         <MapScreen />
       </EngineContext>
@@ -194,4 +196,21 @@ test('a selected station shows the ways of its packets, and its coverage for as 
   await touch([16, 48]);
   await press('Hide coverage');
   expect(isCovered()).toBe(false);
+});
+
+test('a touch on the space station opens its page, while the map shows it', async () => {
+  const line1 = '1 25544U 98067A   26360.40000000  .00016717  00000-0  30000-3 0  9990';
+  const line2 = '2 25544  51.6400 120.0000 0005000  60.0000 330.0000 15.50000000440000';
+  orbit.set({ ...NO_TLE, tle: { name: 'ISS', line1, line2 } });
+  const engine = showMap({}, { mapLayers: { ...DEFAULT_CONFIG.mapLayers, iss: true } });
+  const drawing = () => drawn.map?.overlays.find(({ id }) => id === 'iss')?.data as FeatureCollection | undefined;
+  const at = drawing()?.features.find(({ properties }) => properties.kind === 'iss')?.geometry.coordinates as LngLat;
+  await touch(at);
+  expect(visits).toEqual([{ how: 'push', to: '/iss' }]);
+
+  await act(async () =>
+    engine.show({ config: { ...engine.engine.get().config, mapLayers: DEFAULT_CONFIG.mapLayers } }),
+  );
+  await touch(at);
+  expect([drawing(), visits.length]).toEqual([undefined, 1]);
 });
