@@ -101,6 +101,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   async sendRaw(line: string): Promise<void> {
     this.requireWelcome();
     await this.writeLine(line);
+    this.framesSent++;
   }
 
   loginName(): string {
