@@ -71,7 +71,7 @@ function CoverageBeside({ module }: { readonly module: MapModule }) {
         module={module}
         scope={choice === 'mine' ? 'mine' : 'everyone'}
         digi={choice === 'digi' ? digi : null}
-        home={place.measured ?? heard}
+        home={place.measured ?? place.home ?? heard}
       />
     </View>
   );

@@ -29,7 +29,7 @@ export type DigiRefusal =
   | 'path-exhausted'
   | 'too-many-hops';
 
-export interface HeardCopy {
+export interface DigipeatContext {
   readonly ourCallsign: Callsign;
   readonly isLocalRF: boolean;
   readonly sentByUs: boolean;
@@ -39,12 +39,12 @@ export interface HeardCopy {
 const WIDENING_HOP = /^([A-Z]+)([1-7])$/;
 
 /** What no rule may repeat, or null. */
-export function policyAllowsDigipeat(frame: Frame, copy: HeardCopy): DigiRefusal | null {
+export function policyAllowsDigipeat(frame: Frame, context: DigipeatContext): DigiRefusal | null {
   const { path, payload, source } = frame;
-  if (copy.fromCapture || !copy.isLocalRF) return 'not-from-rf';
-  if (copy.sentByUs || callsignEquals(source, copy.ourCallsign)) return 'our-own-transmission';
+  if (context.fromCapture || !context.isLocalRF) return 'not-from-rf';
+  if (context.sentByUs || callsignEquals(source, context.ourCallsign)) return 'our-own-transmission';
   if (payload === '') return 'empty-payload';
-  if (path.some((hop) => hop.used && callsignEquals(hop, copy.ourCallsign))) return 'already-ours';
+  if (path.some((hop) => hop.used && callsignEquals(hop, context.ourCallsign))) return 'already-ours';
   if (path.some((hop) => /^TCP(IP|XX)$/i.test(hop.call))) return 'from-internet';
   const next = path[nextUnusedHop(frame)];
   if (next === undefined) return 'path-exhausted';
