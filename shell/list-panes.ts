@@ -3,6 +3,7 @@ import { ComposerListPane } from '../features/composer/composer-screen';
 import { ArchivedListPane } from '../features/messages/archived-screen';
 import { ThreadListPane } from '../features/messages/thread-list-screen';
 import { WaitingListPane } from '../features/messages/waiting-screen';
+import { NetsListPane } from '../features/nets/nets-screen';
 import { OtaListPane } from '../features/ota/ota-screen';
 import { PacketListPane } from '../features/packets/packets-screen';
 import { RadioListPane } from '../features/radio/radio-screen';
@@ -23,6 +24,7 @@ export const LIST_PANES: Partial<Readonly<Record<PaneSection, ComponentType>>> =
   stations: StationListPane,
   services: ServiceListPane,
   mobiles: MobilesListPane,
+  nets: NetsListPane,
   ota: OtaListPane,
   composer: ComposerListPane,
 };

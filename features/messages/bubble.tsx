@@ -20,11 +20,13 @@ export interface BubbleProps
   /** The colour of a state that catches the eye. */
   readonly stripe?: string | null;
   readonly highlighted?: boolean;
+  /** For what the station itself hasn't heard. */
+  readonly outlined?: boolean;
   readonly children?: ReactNode;
 }
 
 /** One message or its like: what others wrote at the start of the list, what the station wrote at its end. */
-export function Bubble({ side, sender, routeLabel, stripe, highlighted, children, ...touch }: BubbleProps) {
+export function Bubble({ side, sender, routeLabel, stripe, highlighted, outlined, children, ...touch }: BubbleProps) {
   const styles = useStyles();
   const ours = side === 'out';
   return (
@@ -43,6 +45,7 @@ export function Bubble({ side, sender, routeLabel, stripe, highlighted, children
           styles.bubble,
           ours ? styles.ourCorners : styles.corners,
           ours && styles.ours,
+          outlined && styles.outlined,
           stripe ? look.bar(stripe, 3) : null,
         ]}
       >
@@ -68,6 +71,7 @@ const useStyles = makeStyles(({ colors, type, shadowSm }) => ({
     ...shadowSm,
   },
   ours: { backgroundColor: colors.brand200 },
+  outlined: { backgroundColor: colors.bg, borderWidth: 1, borderColor: colors.border },
   /** The one near the edge shows who speaks. */
   corners: { borderRadius: radius.card, borderBottomLeftRadius: radius.chip },
   ourCorners: { borderRadius: radius.card, borderBottomRightRadius: radius.chip },

@@ -136,8 +136,6 @@ function useSubtitle({ conversation }: ConversationState, station: Station | nul
       return thread?.displayName && thread.displayName !== peer
         ? t('thread.header.smsNamed', { number: peer })
         : t('thread.header.sms');
-    case 'net':
-      return t('net.header.via', { group: peer });
     case 'service':
     case 'email':
     case 'packet':

@@ -10,7 +10,7 @@ import { renderScreen } from '../../test/render-screen';
 import { place, visits } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
 import { useActiveThread } from './active-thread';
-import { ConversationScreen, NetMessagesScreen } from './conversation-screen';
+import { ConversationScreen } from './conversation-screen';
 
 const CONFIG = { ...DEFAULT_CONFIG, callsign: 'Q0OWN' };
 
@@ -132,19 +132,6 @@ test('whoever sends a group a long message is named like everybody else', async 
   await openConversation({ id: 'group:CLUB' }, [storedMessage({ threadId: 'group:CLUB' }), part(1), part(2)], {});
   screen.getByRole('button', { name: 'Show each of the 2 parts' });
   screen.getByText('N2LONG');
-});
-
-test('what a net brings can be read, with the names of those who wrote', async () => {
-  const messagesFor = async (id: string) => [storedMessage({ threadId: id, peer: 'N3NET', text: `in ${id}` })];
-  place.params = { group: 'hotg' };
-  renderScreen(
-    <EngineContext value={stillEngine({ config: CONFIG, messagesFor }, { threads: { changedAt: 1 } })}>
-      <NetMessagesScreen />
-    </EngineContext>,
-  );
-  await screen.findByText(/in net:HOTG/);
-  screen.getByText('N3NET');
-  expect(screen.queryByRole('textbox')).toBeNull();
 });
 
 test('messages show though the channel changes before they are read', async () => {

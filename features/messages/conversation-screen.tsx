@@ -6,7 +6,6 @@ import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
-import { netThreadId } from '../../storage';
 import { LeadHome, makeStyles, routeParam } from '../../ui';
 import { useActiveThread } from './active-thread';
 import { Composer } from './composer';
@@ -49,15 +48,6 @@ export function ConversationScreen() {
       highlight={routeParam(params.highlight) || null}
     />
   );
-}
-
-/** The posts of a net, whose own page isn't built yet. */
-export function NetMessagesScreen() {
-  const id = netThreadId(routeParam(useLocalSearchParams().group));
-  const thread = useThreadsValue(({ threads }) => threads.find((other) => other.id === id) ?? null);
-  const conversation = useMemo(() => conversationOf(id, thread), [id, thread]);
-  if (!conversation) return <LeadHome />;
-  return <ConversationPage key={id} pageKey={id} conversation={conversation} to={null} highlight={null} />;
 }
 
 function useRedirect(asked: AskedConversation, stored: boolean): RedirectTo | null {
@@ -124,9 +114,9 @@ function ConversationPage({ pageKey, conversation, to, highlight }: Conversation
   );
 }
 
-/** E-mail, packet chats and nets are read here; what would send there isn't built yet. */
+/** E-mail and packet chats are read here; what would send there isn't built yet. */
 function canWrite({ kind }: Conversation): boolean {
-  return kind !== 'email' && kind !== 'packet' && kind !== 'net';
+  return kind !== 'email' && kind !== 'packet';
 }
 
 /** Opens the conversation with the makers where there is none yet, and asks for their answer. */

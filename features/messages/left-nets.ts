@@ -2,9 +2,8 @@ import { useEffect, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import type { Message } from '../../storage';
+import { GROUP_SERVER_THREAD } from '../nets/group-names';
 import { deriveNetStatus } from '../nets/net-status';
-
-const GROUP_SERVER_THREAD = 'service:ANSRVR';
 
 /** The nets that the station has left, or that have let go of it. */
 export function useLeftNets(now: number): ReadonlySet<string> {

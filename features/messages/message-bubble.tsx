@@ -4,7 +4,7 @@ import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { isPictureBlob } from '../../messaging/app-mail';
 import { relayedByQrx } from '../../messaging/qrx';
-import type { Message, MessageAttachment } from '../../storage';
+import { type Message, type MessageAttachment, netThreadGroup } from '../../storage';
 import { fonts, IconFile, makeStyles, mouseFirst, radius, Touchable, useClock, useTheme } from '../../ui';
 import { Bubble } from './bubble';
 import { DeliveryLine, FailureNotes, useRetry } from './delivery-line';
@@ -120,7 +120,7 @@ function MessageText({ message, menu, trailing }: MessageTextProps) {
   const mark = direction === 'in' && MARKS.get(kind);
   return (
     <LinkedText
-      source="thread"
+      source={netThreadGroup(message.threadId) ? 'net' : 'thread'}
       text={body}
       style={styles.text}
       selectable={mouseFirst()}

@@ -17,7 +17,7 @@ import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
 /** More than any window shows. */
-const ROWS_AT_ONCE = 40;
+export const ROWS_AT_ONCE = 40;
 const ARRIVAL_MS = 220;
 const ARRIVAL_RISE = 12;
 
@@ -97,7 +97,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
 }
 
 /** False for the first drawing, so that a long conversation is open before all of it is there. */
-function useCompletedLater(begun: boolean): boolean {
+export function useCompletedLater(begun: boolean): boolean {
   const [complete, setComplete] = useState(false);
   useEffect(() => {
     if (begun) startTransition(() => setComplete(true));
@@ -163,7 +163,7 @@ function routeLabel({ item, label }: ConversationRow, t: Translate): string | nu
   return parts.filter(Boolean).join(' · ');
 }
 
-function Divider({ accent = false, children }: { readonly accent?: boolean; readonly children: string }) {
+export function Divider({ accent = false, children }: { readonly accent?: boolean; readonly children: string }) {
   const styles = useStyles();
   return (
     <View style={styles.divider}>

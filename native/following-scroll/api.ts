@@ -10,6 +10,8 @@ export interface FollowingScrollProps {
   readonly smooth: boolean;
   /** Called when the reader leaves the end and when he is back at it. */
   readonly onFollowing: (following: boolean) => void;
+  /** Called as the reader scrolls up to the beginning. */
+  readonly onNearStart?: () => void;
   readonly children?: ReactNode;
 }
 
@@ -18,6 +20,8 @@ export interface FollowingScrollHandle {
   followEnd(): void;
   /** Brings a view of the content near the top, and leaves it there. */
   show(view: View): void;
+  /** What is added next comes above what is in sight, and doesn't move it. */
+  keepPlace(): void;
 }
 
 /** Scrolls what is read from its end, like a conversation: the end stays in sight for as long as the reader is there. */
@@ -25,5 +29,6 @@ export type FollowingScrollComponent = ComponentType<FollowingScrollProps>;
 
 /** So near its end the reader counts as being there. */
 export const NEAR_END = 80;
+export const NEAR_START = 160;
 /** What stays in sight above a view that is shown. */
 export const ROOM_ABOVE = 100;

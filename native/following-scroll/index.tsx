@@ -7,7 +7,7 @@ import {
   StyleSheet,
   View,
 } from 'react-native';
-import { type FollowingScrollComponent, NEAR_END, ROOM_ABOVE } from './api';
+import { type FollowingScrollComponent, NEAR_END, NEAR_START, ROOM_ABOVE } from './api';
 
 const SCROLL_EVENTS_MS = 64;
 
@@ -17,6 +17,7 @@ export const FollowingScroll: FollowingScrollComponent = ({
   contentStyle,
   smooth,
   onFollowing,
+  onNearStart,
   children,
 }) => {
   const scroll = useRef<ScrollView>(null);
@@ -25,6 +26,7 @@ export const FollowingScroll: FollowingScrollComponent = ({
   const offset = useRef(0);
   const viewHeight = useRef(0);
   const contentHeight = useRef(0);
+  const keepsPlace = useRef(false);
 
   function follow(now: boolean) {
     if (now === following.current) return;
@@ -44,6 +46,9 @@ export const FollowingScroll: FollowingScrollComponent = ({
         scroll.current?.scrollTo({ y: Math.max(0, y - ROOM_ABOVE), animated: false });
       });
     },
+    keepPlace() {
+      keepsPlace.current = true;
+    },
   }));
 
   function track({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
@@ -51,7 +56,10 @@ export const FollowingScroll: FollowingScrollComponent = ({
     const fromEnd = contentSize.height - layoutMeasurement.height - contentOffset.y;
     // On its way down to a new end the list is far from it for a while.
     if (fromEnd <= NEAR_END) follow(true);
-    else if (contentOffset.y < offset.current) follow(false);
+    else if (contentOffset.y < offset.current) {
+      follow(false);
+      if (contentOffset.y <= NEAR_START) onNearStart?.();
+    }
     offset.current = contentOffset.y;
   }
 
@@ -63,6 +71,10 @@ export const FollowingScroll: FollowingScrollComponent = ({
   function fitContent(_width: number, height: number) {
     const added = height - contentHeight.current;
     contentHeight.current = height;
+    if (added > 0 && keepsPlace.current) {
+      keepsPlace.current = false;
+      if (!following.current) scroll.current?.scrollTo({ y: offset.current + added, animated: false });
+    }
     if (following.current) scroll.current?.scrollToEnd({ animated: smooth && added < viewHeight.current });
   }
 

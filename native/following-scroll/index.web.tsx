@@ -1,6 +1,13 @@
 import { type CSSProperties, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { View } from 'react-native';
-import { type FollowingScrollComponent, type FollowingScrollHandle, NEAR_END, ROOM_ABOVE } from './api';
+import {
+  type FollowingScrollComponent,
+  type FollowingScrollHandle,
+  type FollowingScrollProps,
+  NEAR_END,
+  NEAR_START,
+  ROOM_ABOVE,
+} from './api';
 
 /** Fonts and pictures change heights for a moment after the list has appeared. */
 const SETTLES_MS = 500;
@@ -33,6 +40,7 @@ export const FollowingScroll: FollowingScrollComponent = (props) => {
   useImperativeHandle(ref, () => ({
     followEnd: () => follower.current?.followEnd(),
     show: (view) => follower.current?.show(view),
+    keepPlace: () => follower.current?.keepPlace(),
   }));
 
   return (
@@ -46,7 +54,7 @@ export const FollowingScroll: FollowingScrollComponent = (props) => {
 };
 
 interface Reader {
-  readonly current: { readonly smooth: boolean; readonly onFollowing: (following: boolean) => void };
+  readonly current: Pick<FollowingScrollProps, 'smooth' | 'onFollowing' | 'onNearStart'>;
 }
 
 /** Sizes are told between layout and paint, so the end never leaves its place for a frame. */
@@ -58,6 +66,8 @@ class Follower implements FollowingScrollHandle {
   private following = true;
   private top = 0;
   private contentHeight = 0;
+  /** How far above the end the reader was when something was about to be added above him. */
+  private keptFromEnd: number | null = null;
 
   constructor(scroller: HTMLElement, content: HTMLElement, reader: Reader) {
     this.scroller = scroller;
@@ -85,11 +95,18 @@ class Follower implements FollowingScrollHandle {
     this.scroller.scrollTop += top - this.scroller.getBoundingClientRect().top - ROOM_ABOVE;
   }
 
+  keepPlace(): void {
+    this.keptFromEnd = this.scroller.scrollHeight - this.scroller.scrollTop;
+  }
+
   private readonly track = () => {
     const { scrollTop, scrollHeight, clientHeight } = this.scroller;
     // On its way down to a new end the list is far from it for a while.
     if (scrollHeight - clientHeight - scrollTop <= NEAR_END) this.follow(true);
-    else if (scrollTop < this.top) this.follow(false);
+    else if (scrollTop < this.top) {
+      this.follow(false);
+      if (scrollTop <= NEAR_START) this.reader.current.onNearStart?.();
+    }
     this.top = scrollTop;
   };
 
@@ -97,6 +114,10 @@ class Follower implements FollowingScrollHandle {
     const { scrollHeight, clientHeight, scrollTop } = this.scroller;
     const isLonger = scrollHeight > this.contentHeight;
     this.contentHeight = scrollHeight;
+    if (isLonger && this.keptFromEnd !== null) {
+      if (!this.following) this.scroller.scrollTop = scrollHeight - this.keptFromEnd;
+      this.keptFromEnd = null;
+    }
     if (!this.following) return;
     const isNear = scrollHeight - scrollTop < 2 * clientHeight;
     const glides = isLonger && isNear && this.reader.current.smooth && performance.now() - this.since > SETTLES_MS;

@@ -6,6 +6,8 @@ export interface GrowingFieldProps {
   readonly value: string;
   readonly onChangeText: (text: string) => void;
   readonly placeholder: string;
+  /** Its name for screen readers, where the placeholder is only an example. */
+  readonly label?: string;
   readonly placeholderTextColor: string;
   /** With more lines than fit into this height, the text scrolls. */
   readonly maxHeight: number;

@@ -2,7 +2,7 @@ import { useImperativeHandle, useRef } from 'react';
 import { TextInput } from 'react-native';
 import type { GrowingFieldComponent } from './api';
 
-export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter: _, style, ...rest }) => {
+export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter: _, label, style, ...rest }) => {
   const field = useRef<TextInput>(null);
   useImperativeHandle(ref, () => ({
     focusAt(place) {
@@ -10,5 +10,7 @@ export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter: _
       field.current?.setSelection(place, place);
     },
   }));
-  return <TextInput ref={field} {...rest} multiline aria-label={rest.placeholder} style={[style, { maxHeight }]} />;
+  return (
+    <TextInput ref={field} {...rest} multiline aria-label={label ?? rest.placeholder} style={[style, { maxHeight }]} />
+  );
 };

@@ -5,7 +5,7 @@ import type { GrowingFieldComponent } from './api';
 
 type KeyPress = NativeSyntheticEvent<TextInputKeyPressEventData> & KeyboardEvent;
 
-export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, style, ...rest }) => {
+export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, label, style, ...rest }) => {
   const field = useRef<TextInput>(null);
   const element = () => field.current as unknown as HTMLTextAreaElement;
   useImperativeHandle(ref, () => ({
@@ -36,7 +36,7 @@ export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, s
       {...rest}
       multiline
       numberOfLines={1}
-      aria-label={rest.placeholder}
+      aria-label={label ?? rest.placeholder}
       onKeyPress={(event) => press(event as KeyPress)}
       style={[style, { maxHeight }]}
     />

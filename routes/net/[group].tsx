@@ -1,1 +1,1 @@
-export { NetMessagesScreen as default } from '../../features/messages/conversation-screen';
+export { NetScreen as default } from '../../features/nets/room-screen';

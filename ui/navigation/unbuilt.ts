@@ -6,21 +6,18 @@ type Place = NavKey | `/${string}` | 'global-stations';
 
 /** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
-  'nets',
   'iss',
   'sstv',
   'cw',
   'files',
   'packet',
-  // Needs somebody who reads it.
-  ...(HAS_BACK_END ? [] : (['feedback'] as const)),
+  // One needs somebody who reads it, the other somebody who lists them.
+  ...(HAS_BACK_END ? [] : (['feedback', 'nets'] as const)),
   '/settings/mapcache',
   '/settings/offlinemaps',
-  '/settings/aprsthursday',
   '/settings/account',
   'global-stations',
   // Services are used through their forms for as long as they have no screens of their own.
-  '/groups',
   '/winlink',
 ]);
 

@@ -1,0 +1,89 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AppEngine } from '../../engine/app-engine';
+import { notificationAccess } from '../../engine/notifications/access';
+import type { Message } from '../../storage';
+import { showConfigured } from '../../test/configured-station';
+import { place, visits } from '../../test/screen-router';
+import { storedMessage } from '../../test/stored-message';
+import { GROUP_SERVER_THREAD } from './group-names';
+import { GroupsScreen } from './groups-screen';
+import { NetScreen } from './room-screen';
+import { AprsThursdaySettingsScreen } from './thursday-settings-screen';
+
+const send = vi.fn<AppEngine['send']>(async () => {});
+beforeEach(() => void send.mockClear());
+
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
+const type = (name: string, text: string) =>
+  fireEvent.change(screen.getByRole('textbox', { name }), { target: { value: text } });
+const answering =
+  (service: readonly Message[]): AppEngine['messagesFor'] =>
+  async (thread) =>
+    thread === GROUP_SERVER_THREAD ? service : [];
+
+async function openRoom(service: readonly Message[] = []) {
+  place.params = { group: 'hikers' };
+  showConfigured(<NetScreen />, {}, { send, messagesFor: answering(service) });
+  await act(async () => {});
+}
+
+test('whoever is not in a group checks in with a post', async () => {
+  await openRoom();
+  screen.getByText('Not checked in yet');
+  await press('Check in…');
+  const box = screen.getByRole<HTMLTextAreaElement>('textbox');
+  expect(box.value).toBe('Checking in via Quilvane');
+  type('Post to #HIKERS', ' On the ridge ');
+  await press('Send');
+  expect(send).toHaveBeenCalledWith('ANSRVR', 'CQ HIKERS On the ridge');
+  expect(box.value).toBe('');
+  type('Post to #HIKERS', 'x'.repeat(58));
+  screen.getByText('1 over');
+  await press('Send');
+  expect(send).toHaveBeenCalledTimes(1);
+});
+
+test('a member stays, and leaves when asked twice', async () => {
+  await openRoom([storedMessage({ direction: 'out', text: 'J HIKERS', state: 'acked', createdAt: Date.now() - 1000 })]);
+  screen.getByText(/^Checked in · 11h 59m left/);
+  await press('Renew');
+  expect(send).toHaveBeenLastCalledWith('ANSRVR', 'K HIKERS', { requestAck: true });
+  await press('Leave');
+  expect(send).toHaveBeenCalledTimes(1);
+  await act(async () => fireEvent.click(screen.getByText('Leave the net')));
+  await vi.waitFor(() => expect(send).toHaveBeenLastCalledWith('ANSRVR', 'U HIKERS', { requestAck: false }));
+});
+
+test('groups are asked for one at a time, and joined by name', async () => {
+  let arrive = () => {};
+  send.mockImplementationOnce(() => new Promise((sent) => (arrive = sent)));
+  const joinNet = vi.fn(async () => {});
+  showConfigured(<GroupsScreen />, {}, { send, joinNet, messagesFor: answering([]) });
+  await press('Check');
+  await press('Fetch');
+  expect(send.mock.calls.map(([, text]) => text)).toEqual(['L']);
+  await act(async () => arrive());
+  await press('Fetch');
+  expect(send.mock.calls.map(([, text]) => text)).toEqual(['L', 'D']);
+
+  type('Join by name', 'H');
+  screen.getByText(/^Letters and numbers only/);
+  type('Join by name', ' scouts ');
+  await press('Join');
+  expect(joinNet).toHaveBeenCalledWith('SCOUTS');
+  expect(visits).toEqual([{ how: 'push', to: { pathname: '/net/[group]', params: { group: 'SCOUTS' } } }]);
+});
+
+test('without permission to notify, the weekly reminder stays off', async () => {
+  vi.spyOn(notificationAccess, 'remindersAvailable').mockReturnValue(true);
+  const permit = vi.spyOn(notificationAccess, 'permitNotifications').mockResolvedValue(false);
+  const station = showConfigured(<AprsThursdaySettingsScreen />, {});
+  const flip = () => act(async () => fireEvent.click(screen.getByRole('switch')));
+  await flip();
+  expect(station.config().netReminder).toBe(false);
+  permit.mockResolvedValue(true);
+  await flip();
+  expect(station.config().netReminder).toBe(true);
+  screen.getByText(/^Next reminder .* 19:00$/);
+});

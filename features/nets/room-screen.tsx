@@ -1,0 +1,120 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useMemo, useRef } from 'react';
+import { KeyboardAvoidingView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { stationCallsign } from '../../config/identities';
+import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { useT } from '../../foundation/i18n-provider';
+import type { FollowingScrollHandle } from '../../native/following-scroll/api';
+import { netThreadId } from '../../storage';
+import { makeStyles, routeParam, useNow, useShared } from '../../ui';
+import { useActiveThread } from '../messages/active-thread';
+import { conversationOf } from '../messages/conversation';
+import { useConversationAside } from '../messages/message-aside';
+import { useThreadMessages } from '../messages/thread-messages';
+import { netName } from '../messages/thread-names';
+import { useConversation } from '../messages/use-conversation';
+import { ServiceAlerts } from '../services/service-alerts';
+import { GROUP_SERVER_THREAD } from './group-names';
+import { serviceIdForGroup } from './group-service';
+import { NetsHeader } from './nets-header';
+import { OwnerRow } from './owner-row';
+import { RoomComposer } from './room-composer';
+import { heardOperators, roomFacts } from './room-facts';
+import { RoomFeed } from './room-feed';
+import { RoomRoster } from './room-roster';
+import { RoomStatus } from './room-status';
+import { APRS_THURSDAY_GROUP, latestLogReceipt, NET_LOGGER_THREAD } from './thursday-net';
+import { useRoomCommands } from './use-room-commands';
+import { useRoomHistory } from './use-room-history';
+
+/** The room of a group: whatever is posted there goes to everybody who is subscribed. */
+export function NetScreen() {
+  const shared = useShared();
+  const styles = useStyles();
+  const t = useT();
+  const group = routeParam(useLocalSearchParams().group).toUpperCase();
+  if (group !== '') return <Room key={group} group={group} />;
+  return (
+    <View style={shared.screen}>
+      <NetsHeader title={t('net.title')} />
+      <Text style={styles.missing}>{t('net.noGroup')}</Text>
+    </View>
+  );
+}
+
+function Room({ group }: { readonly group: string }) {
+  const shared = useShared();
+  const styles = useStyles();
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  const now = useNow(true);
+  const threadId = netThreadId(group);
+  const thread = useThreadsValue(({ threads }) => threads.find(({ id }) => id === threadId) ?? null);
+  const services = useEngineValue(({ registry }) => registry.all);
+  const callsign = useEngineValue(({ config }) => stationCallsign(config));
+  const conversation = useMemo(() => conversationOf(threadId, thread)!, [threadId, thread]);
+  const state = useConversation(conversation, null);
+  const service = useThreadMessages(GROUP_SERVER_THREAD);
+  const isThursday = group === APRS_THURSDAY_GROUP;
+  const logger = useThreadMessages(isThursday ? NET_LOGGER_THREAD : null);
+  const openDetail = useConversationAside(state);
+  const scroll = useRef<FollowingScrollHandle>(null);
+  // The list says how much is unread, so it has to be read before the posts are.
+  const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
+  useActiveThread(listed ? [threadId, GROUP_SERVER_THREAD] : null);
+
+  const posts = state.messages ?? [];
+  const facts = roomFacts(group, service, posts, { callsign, now });
+  const heard = heardOperators(posts, facts.status.checkedInAt);
+  const earlier = useRoomHistory(group, { isRead: state.messages !== null, checkedInAt: facts.checkedInAt }, () =>
+    scroll.current?.keepPlace(),
+  );
+  const commands = useRoomCommands(group, heard, state.reload);
+  const name = netName(group, services, thread);
+  const ownService = serviceIdForGroup(services, group);
+  return (
+    <View style={shared.screen}>
+      <NetsHeader title={name} subtitle={t('net.header.via', { group })} />
+      <ServiceAlerts service="ansrvr" style={styles.alerts} />
+      {ownService !== null && ownService !== 'ansrvr' && <ServiceAlerts service={ownService} style={styles.alerts} />}
+      <RoomStatus
+        group={group}
+        facts={facts}
+        muted={thread?.muted ?? false}
+        loggedAt={latestLogReceipt(logger)?.time ?? null}
+        now={now}
+        onCount={commands.count}
+      />
+      {facts.owned && <OwnerRow group={group} owned={facts.owned} onDescribe={commands.describe} />}
+      <KeyboardAvoidingView behavior="padding" style={styles.room}>
+        <RoomFeed
+          group={group}
+          label={name}
+          state={state}
+          earlier={earlier}
+          checkedInAt={facts.checkedInAt}
+          now={now}
+          scroll={scroll}
+          onOpenDetail={openDetail}
+        />
+        <RoomRoster heard={heard} now={now} />
+        <View style={{ paddingBottom: insets.bottom }}>
+          <RoomComposer
+            group={group}
+            name={name}
+            facts={facts}
+            commands={commands}
+            onPost={() => scroll.current?.followEnd()}
+          />
+        </View>
+      </KeyboardAvoidingView>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  missing: { ...type.body, color: colors.neutral700, padding: 24 },
+  alerts: { marginHorizontal: 14, marginBottom: 8 },
+  room: { flex: 1, minHeight: 0 },
+}));

@@ -1,0 +1,1 @@
+export { NetPage as default } from '../../features/nets/net-page';

@@ -1,0 +1,1 @@
+export { NetsScreen as default } from '../../features/nets/nets-screen';

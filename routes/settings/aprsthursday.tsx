@@ -1,0 +1,1 @@
+export { AprsThursdaySettingsScreen as default } from '../../features/nets/thursday-settings-screen';
