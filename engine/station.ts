@@ -10,6 +10,8 @@ import { otaSiteService } from '../features/ota/station-ota';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
+import { winlinkService } from '../features/winlink/winlink-runner';
+import type { WinlinkService } from '../features/winlink/winlink-service';
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
 import { beginReporting, startReporting } from '../foundation/reporting';
 import { systemTiming } from '../foundation/timing';
@@ -47,6 +49,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly ota: OtaSiteService;
   readonly opPlaces: OpPlacesService;
   readonly whatsNew: WhatsNewService;
+  readonly winlink: WinlinkService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -106,6 +109,7 @@ function servicesOf(engine: Holdings) {
     radioControl: radioControl(engine),
     supportFiles: supportFiles(engine),
     opPlaces: opPlacesService(() => engine.modules.preferences),
+    winlink: winlinkService(engine),
   };
   return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common });
 }

@@ -1,5 +1,6 @@
 import type { FakeAprsIs } from './fake-aprs-is';
 import { FakeOtaBot } from './fake-ota-bot';
+import { FakeWinlink } from './fake-winlink';
 
 const LOOK_EVERY_MS = 100;
 
@@ -17,6 +18,7 @@ export class FakeBots {
     { from: 'N3CALL', text: 'Net control is yours on Tuesday' },
     { from: 'N2CALL-7', text: 'Are you on the hill?' },
   ];
+  readonly winlink = new FakeWinlink();
   readonly ota = new FakeOtaBot();
   private reading = 0;
   private readonly server: FakeAprsIs;
@@ -30,6 +32,8 @@ export class FakeBots {
     ['OTA', (command, from) => this.ota.answer(command, from)],
     ['APSPOT', spotGateway],
     ['SOTA', summitGateway],
+    ['WLNK', (command, from) => this.winlink.answer(command, from)],
+    ['WLNK-1', (command, from) => this.winlink.answer(command, from)],
   ]);
 
   constructor(server: FakeAprsIs) {

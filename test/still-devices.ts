@@ -2,6 +2,7 @@ import type { LinkDevices } from '../engine/link-devices';
 import type { SoundModem } from '../engine/sound-modem';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
+import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
 import { stats } from '../links/audio-modem';
 import { Published } from '../seam/service';
 
@@ -36,4 +37,14 @@ export const stillDevices = {
     moveAprs: async () => ({ kind: 'no-answer' }),
     remember: async () => {},
   } satisfies RadioControl as RadioControl,
+  winlink: {
+    run: new Published<WinlinkRun>({ job: null, password: 'none', savePending: false }),
+    rememberOnHello: async () => {},
+    savePassword: async () => {},
+    forgetPassword: async () => {},
+    startJob: async () => true,
+    stopJob: async () => {},
+    dismissJob: async () => {},
+    sendMail: async () => null,
+  } satisfies WinlinkService as WinlinkService,
 };

@@ -1,5 +1,6 @@
-import { DEFAULT_CONFIG } from '../../config/app-config';
+import { type AppConfig, type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
 import type { ServiceRegistry } from '../../engine/features/services';
+import { noteApp } from '../../foundation/app-log';
 
 export const WINLINK_SERVICE = 'wlnk';
 
@@ -9,4 +10,20 @@ export function winlinkAddress(registry: ServiceRegistry, chosen: string): strin
   if (!service) return null;
   const addresses = registry.addressesOf(service);
   return [chosen, DEFAULT_CONFIG.winlinkAddress].find((address) => addresses.includes(address)) ?? service.callsign;
+}
+
+interface Directory {
+  readonly registry: ServiceRegistry;
+  readonly config: Pick<AppConfig, 'winlinkAddress'>;
+  updateConfig(change: () => ConfigPatch): Promise<void>;
+}
+
+/** Writes to Winlink at another of its addresses from now on. The reason is for the log. */
+export async function chooseWinlinkAddress(station: Directory, address: string, reason: string): Promise<void> {
+  const { registry, config, updateConfig } = station;
+  const service = registry.get(WINLINK_SERVICE);
+  const current = winlinkAddress(registry, config.winlinkAddress);
+  if (!service || address === current || !registry.addressesOf(service).includes(address)) return;
+  noteApp('winlink', `sending to ${address} from now on, not ${current}: ${reason}`);
+  await updateConfig(() => ({ winlinkAddress: address }));
 }

@@ -1,0 +1,135 @@
+// The Winlink bot says everything in plain sentences. These are the ones that the station reads something from.
+
+export type BotReply =
+  | { readonly kind: 'challenge'; readonly digits: string }
+  | { readonly kind: 'wrong-answer'; readonly attemptsRemaining: number }
+  | { readonly kind: 'hello'; readonly hours: number }
+  | { readonly kind: 'locked'; readonly hours: number }
+  | { readonly kind: 'no-account'; readonly callsign: string }
+  | { readonly kind: 'logged-out' }
+  | { readonly kind: 'no-mail' }
+  | { readonly kind: 'entry'; readonly number: number; readonly date: string; readonly text: string }
+  | { readonly kind: 'deleted'; readonly number: number }
+  | { readonly kind: 'waiting'; readonly count: number }
+  | { readonly kind: 'gateway'; readonly gateway: WinlinkGateway }
+  | { readonly kind: 'opened'; readonly to: string }
+  /** It ended the message that was open. */
+  | { readonly kind: 'closed' }
+  /** Any other sentence of the bot's own. */
+  | { readonly kind: 'answer' }
+  /** Not the bot's words: mail, or more of what the line before began. */
+  | { readonly kind: 'text' };
+
+export interface WinlinkGateway {
+  readonly callsign: string;
+  readonly grid: string;
+  readonly miles: number;
+  readonly bearing: number;
+  readonly frequency: string;
+  readonly speed: string;
+}
+
+const DATE = String.raw`[0-9]{2}\/[0-9]{2}\/[0-9]{4} [0-9]{2}:[0-9]{2}:[0-9]{2}`;
+
+/** The first that fits decides. */
+const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotReply])[] = [
+  [/^Login \[([1-9]{3})\]:$/, (digits = '') => ({ kind: 'challenge', digits })],
+  [
+    /^Invalid login challenge response -- ([0-9]+) attempts? remaining$/,
+    (count) => ({ kind: 'wrong-answer', attemptsRemaining: Number(count) }),
+  ],
+  [
+    /^Hello [A-Za-z0-9-]{1,12}\. Login valid for ~([0-9]+) hours?$/,
+    (hours) => ({ kind: 'hello', hours: Number(hours) }),
+  ],
+  [
+    /^Too many login attempts -- try again later \(~([0-9]+)H\)\.?$/,
+    (hours) => ({ kind: 'locked', hours: Number(hours) }),
+  ],
+  [
+    /^Callsign account \(([A-Za-z0-9]{1,9})\) does not exist\.?$/,
+    (callsign = '') => ({ kind: 'no-account', callsign: callsign.toUpperCase() }),
+  ],
+  [/^(?:Log off successful|Not logged in)$/, () => ({ kind: 'logged-out' })],
+  [new RegExp(`^${DATE} No messages$`), () => ({ kind: 'no-mail' })],
+  [
+    new RegExp(`^([1-9])\\) (${DATE}) (.*)$`, 's'),
+    (number, date = '', text = '') => ({ kind: 'entry', number: Number(number), date, text }),
+  ],
+  [/^Message ([0-9]+) Deleted$/, (number) => ({ kind: 'deleted', number: Number(number) })],
+  [/^You have ([0-9]+) Winlink mail messages? pending$/, (count) => ({ kind: 'waiting', count: Number(count) })],
+  [
+    /^Gateway: (\S+) (\S+) ([0-9]+) miles (-?[0-9]+) deg, (\S+) (\S+)$/,
+    (callsign = '', grid = '', miles, bearing, frequency = '', speed = '') => ({
+      kind: 'gateway',
+      gateway: {
+        callsign: callsign.toUpperCase(),
+        grid,
+        miles: Number(miles),
+        bearing: Number(bearing),
+        frequency,
+        speed,
+      },
+    }),
+  ],
+  [/^New message to: (.+)\. Send \/EX when complete\.$/s, (to = '') => ({ kind: 'opened', to })],
+  [/^Reply to: (\S+) Send \/EX when done\.$/, (to = '') => ({ kind: 'opened', to })],
+  [/^Message sent to: /, () => ({ kind: 'closed' })],
+  [/^Missing subject and\/or address$/, () => ({ kind: 'closed' })],
+  [/^Message to message sender not allowed/, () => ({ kind: 'closed' })],
+];
+
+const ANSWERS: readonly RegExp[] = [
+  /^New message to: .*Send \/EX when complete\.$/s,
+  /^Reply to: .*Send \/EX when done\.$/s,
+  /^Message [0-9]+ Forwarded to /,
+  /^Message not found: /,
+  /^Invalid message number/,
+  /^Invalid message request/,
+  /^Alias updated: /,
+  /^no alias found$/i,
+  /^Unknown request\. Send \? for help$/,
+  /^Position report submitted successfully$/,
+  /^No position report received for your station\.?$/,
+  /^APRSLink v[0-9.]+$/,
+  /^SP, SMS, L, /,
+  // A line of its help, such as "Read message #: R#1".
+  /^[A-Z][A-Za-z #]+: (?:SP|SMS|L|R#|K#|Y#|F#|P|G|G#|A|AL|I|PR|B)\b/,
+  /^Msg To: /,
+  /^Subject: /,
+  /^Line #[0-9]+ /,
+];
+
+export function readReply(text: string): BotReply {
+  for (const [form, read] of FORMS) {
+    const found = form.exec(text);
+    if (found) return read(...found.slice(1));
+  }
+  return { kind: ANSWERS.some((form) => form.test(text)) ? 'answer' : 'text' };
+}
+
+/** A message that was read, as the bot writes it: "Picnic Fm:N2CALL Msg:Bring the tent". */
+export interface WrittenMail {
+  readonly subject: string;
+  readonly from: string;
+  readonly body: string;
+}
+
+export function readMail(text: string): WrittenMail | null {
+  const [, subject, from, body] = /^(.*?) ?Fm:(\S+) Msg:(.*)$/s.exec(text) ?? [];
+  if (subject === undefined || from === undefined || body === undefined) return null;
+  return { subject: subject.trim(), from, body: body.trim() };
+}
+
+/** The rest of a line of the mailbox: "Picnic 120 bytes". It may take several messages until its size has come. */
+export function readEntryText(text: string): { readonly subject: string; readonly bytes: number | null } {
+  const [, subject = text, bytes] = /^(.*?) ?([0-9]+) bytes$/s.exec(text) ?? [];
+  return { subject: subject.trim(), bytes: bytes === undefined ? null : Number(bytes) };
+}
+
+/** When a message of the mailbox was written. The bot writes month, day, year and the time in UTC. */
+export function readDate(date: string): number | null {
+  const [month = 0, day = 0, year = 0, hours = 0, minutes = 0, seconds = 0] = date.split(/[/ :]/).map(Number);
+  const time = Date.UTC(year, month - 1, day, hours, minutes, seconds);
+  return Number.isNaN(time) ? null : time;
+}

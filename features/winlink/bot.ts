@@ -1,0 +1,9 @@
+/** The other end of the conversation. */
+export interface Bot {
+  /** Null in a directory without Winlink. */
+  address(): string | null;
+  /** Has the conversation read anew, and then all go on that waits for something in it. */
+  look(): void;
+  /** The same without reading it. */
+  goOn(): void;
+}

@@ -1,0 +1,153 @@
+import type { Holdings } from '../../engine/holdings';
+import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../links/as-error';
+import type { Published } from '../../seam/service';
+import type { DeliveryState, Message } from '../../storage';
+import { emailPreview, emailText } from '../messages/email-text';
+import { findCommand, renderCommand } from '../services/command-text';
+import { WINLINK_SERVICE } from '../services/winlink-address';
+import type { Bot } from './bot';
+import {
+  advanceJob,
+  failedJob,
+  isRunning,
+  jobDeliveryState,
+  jobSent,
+  messageJob,
+  shortJob,
+  type WinlinkJob,
+} from './winlink-job';
+import type { OutgoingMail, WinlinkRun } from './winlink-service';
+
+/** Sends mail line by line, each when the bot has taken the one before. */
+export class JobRunner {
+  private readonly engine: Holdings;
+  private readonly run: Published<WinlinkRun>;
+  private readonly bot: Bot;
+  private messages: readonly Message[] = [];
+  private isSending = false;
+  /** The mail of the current job as its conversation shows it. */
+  private mail: { readonly id: string; readonly state: DeliveryState } | null = null;
+  /** The mail's states are written one after the other, and none before the mail. */
+  private written: Promise<unknown> = Promise.resolve();
+
+  constructor(engine: Holdings, run: Published<WinlinkRun>, bot: Bot) {
+    this.engine = engine;
+    this.run = run;
+    this.bot = bot;
+  }
+
+  start(job: WinlinkJob, mail?: OutgoingMail): boolean {
+    if (isRunning(this.run.get().job)) return false;
+    this.mail = null;
+    if (mail && mail.address.trim() !== '') this.record(job, mail);
+    this.show(job);
+    this.bot.look();
+    return true;
+  }
+
+  stop(): void {
+    const { job } = this.run.get();
+    if (!isRunning(job)) return;
+    this.show(failedJob(job, { kind: 'stopped' }));
+    this.tellMail();
+  }
+
+  dismiss(): void {
+    if (!isRunning(this.run.get().job)) this.show(null);
+  }
+
+  sendMail(mail: OutgoingMail): string | null {
+    const service = this.engine.registry.get(WINLINK_SERVICE);
+    if (!service) return 'unavailable';
+    if (isRunning(this.run.get().job)) return 'busy';
+    const recipient = mail.address.trim();
+    const { subject, body } = mail;
+    const now = this.engine.now();
+
+    const short = findCommand(service, 'send');
+    if (short && subject.trim() === '' && !/[\r\n]/.test(body)) {
+      const command = renderCommand(short, { recipient, message: body });
+      if (command.ok) {
+        this.start(shortJob(command.text, recipient, now), mail);
+        return null;
+      }
+    }
+    const long = findCommand(service, 'compose');
+    if (!long) return 'unavailable';
+    const command = renderCommand(long, { recipient, subject });
+    if (!command.ok) return command.errors[0]?.message || 'unavailable';
+    this.start(messageJob(command.text, recipient, body, now), mail);
+    return null;
+  }
+
+  follow(messages: readonly Message[]): void {
+    this.messages = messages;
+    this.advance();
+    this.tellMail();
+  }
+
+  private advance(): void {
+    const { job } = this.run.get();
+    const address = this.bot.address();
+    if (!job || address === null || this.isSending) return;
+    const { job: next, send } = advanceJob(job, this.messages, this.engine.now());
+    if (send !== null) {
+      this.send(job, address, send);
+    } else if (next !== job) {
+      this.show(next);
+      this.advance();
+    }
+  }
+
+  private send(job: WinlinkJob, address: string, text: string): void {
+    const sentAt = this.engine.now();
+    this.isSending = true;
+    const change = (next: (current: WinlinkJob) => WinlinkJob) => {
+      const current = this.run.get().job;
+      // It may have been stopped meanwhile, or another one begun.
+      if (current?.id === job.id && isRunning(current)) this.show(next(current));
+    };
+    this.engine.detach('winlink.job', async () => {
+      try {
+        await this.engine.modules.sending.send(address, text);
+        change((current) => jobSent(current, sentAt));
+      } catch (error) {
+        noteApp('winlink', `a line of ${job.id} was not sent: ${asError(error).message}`);
+        change((current) => failedJob(current, { kind: 'undelivered' }));
+      }
+      this.isSending = false;
+      this.bot.look();
+    });
+  }
+
+  private record(job: WinlinkJob, { address, subject, body }: OutgoingMail): void {
+    const id = `em-job:${job.id}`;
+    const texts = { text: emailText(subject, body), preview: emailPreview(subject, body) };
+    this.mail = { id, state: 'queued' };
+    this.write('winlink.recordSent', () =>
+      this.engine.modules.threads.recordEmail({ direction: 'out', id, address, ...texts, at: job.startedAt }),
+    );
+  }
+
+  private tellMail(): void {
+    const { mail } = this;
+    const { job } = this.run.get();
+    if (!mail || !job) return;
+    const state = jobDeliveryState(job, this.messages);
+    if (state === mail.state) return;
+    this.mail = { ...mail, state };
+    const at = this.engine.now();
+    this.write('winlink.emailState', () => this.engine.modules.threads.setEmailState(mail.id, state, at));
+  }
+
+  private write(place: string, task: () => Promise<unknown>): void {
+    const written = this.written.then(task);
+    this.written = written.catch(() => undefined);
+    this.engine.detach(place, () => written);
+  }
+
+  private show(job: WinlinkJob | null): void {
+    this.run.update((run) => ({ ...run, job }));
+  }
+}

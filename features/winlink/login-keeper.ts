@@ -1,0 +1,162 @@
+import type { Holdings } from '../../engine/holdings';
+import { stationIdentity } from '../../engine/station-identity';
+import { noteApp } from '../../foundation/app-log';
+import { secureStore } from '../../native/secure-store';
+import type { Published } from '../../seam/service';
+import type { Message } from '../../storage';
+import { commandRequestsAck, findCommand, renderCommand } from '../services/command-text';
+import { WINLINK_SERVICE } from '../services/winlink-address';
+import type { Bot } from './bot';
+import { autoLogin, wasAnswerWrong } from './login-answer';
+import { RESEND_WITHIN_MS } from './resend-time';
+import { SavedPassword } from './saved-password';
+import { isRunning } from './winlink-job';
+import type { WinlinkRun } from './winlink-service';
+import type { WinlinkLogin } from './winlink-state';
+
+interface TypedPassword {
+  readonly password: string;
+  /** How many answers were left when it was typed: fewer mean that it was wrong. */
+  readonly attemptsRemaining: number | null;
+}
+
+/** Keeps the station logged in at Winlink, with the password that the user has saved. */
+export class LoginKeeper {
+  private readonly engine: Holdings;
+  private readonly run: Published<WinlinkRun>;
+  private readonly bot: Bot;
+  private readonly saved = new SavedPassword(secureStore);
+  private login: WinlinkLogin = { kind: 'unknown' };
+  private typed: TypedPassword | null = null;
+  private answered: { readonly key: string; readonly at: number } | null = null;
+  /** The login after which a command was sent again. */
+  private resentFor: number | null = null;
+  private isSending = false;
+
+  constructor(engine: Holdings, run: Published<WinlinkRun>, bot: Bot) {
+    this.engine = engine;
+    this.run = run;
+    this.bot = bot;
+  }
+
+  async load(): Promise<void> {
+    const { preferences } = this.engine.modules;
+    await this.saved.load({
+      read: (key) => preferences.readStoredJson<unknown>(key, null),
+      clear: (key) => preferences.writeStoredJson(key, null),
+    });
+    this.show();
+    this.bot.goOn();
+  }
+
+  rememberOnHello(password: string | null): void {
+    const { login } = this;
+    const attemptsRemaining = login.kind === 'challenged' ? login.attemptsRemaining : null;
+    this.typed = password === null ? null : { password, attemptsRemaining };
+    this.show();
+  }
+
+  async save(password: string, note: string): Promise<void> {
+    this.typed = null;
+    this.answered = null;
+    try {
+      await this.saved.save(this.callsign, password);
+      noteApp('winlink', note);
+    } finally {
+      this.show();
+    }
+    this.bot.goOn();
+  }
+
+  async forget(): Promise<void> {
+    this.typed = null;
+    this.answered = null;
+    await this.saved.forget();
+    noteApp('winlink', 'saved password forgotten');
+    this.show();
+  }
+
+  /** Tells the screens what there is, and never the password itself. */
+  show(): void {
+    const saved = this.saved.for(this.callsign);
+    const password = saved === null ? 'none' : saved.refused ? 'refused' : 'saved';
+    this.run.update((run) => ({ ...run, password, savePending: this.typed !== null }));
+  }
+
+  follow(login: WinlinkLogin, messages: readonly Message[]): void {
+    this.login = login;
+    this.settleTyped(login);
+    if (this.isSending) return;
+    this.answer(login, messages);
+    if (!this.isSending) this.sendHeldBack(login);
+  }
+
+  private settleTyped(login: WinlinkLogin): void {
+    const { typed } = this;
+    if (!typed) return;
+    if (login.kind === 'in') {
+      this.engine.detach('winlink.savePassword', () =>
+        this.save(typed.password, 'password saved: Winlink accepted it'),
+      );
+    } else if (
+      login.kind === 'challenged' &&
+      login.attemptsRemaining !== null &&
+      login.attemptsRemaining !== typed.attemptsRemaining
+    ) {
+      this.typed = null;
+      noteApp('winlink', 'typed password not saved: Winlink refused it');
+      this.show();
+    }
+  }
+
+  private answer(login: WinlinkLogin, messages: readonly Message[]): void {
+    const saved = this.saved.for(this.callsign);
+    const { answered } = this;
+    if (!saved || saved.refused) return;
+    const last = answered && { key: answered.key, wasWrong: wasAnswerWrong(messages, answered.at) };
+    const decision = autoLogin(login, saved.password, last, this.engine.random);
+    if (decision.kind === 'refused') {
+      noteApp('winlink', 'saved password refused; not used again until changed');
+      this.engine.detach('winlink.savePassword', () => this.saved.refuse());
+      this.show();
+    } else if (decision.kind === 'answer') {
+      this.answered = { key: decision.key, at: this.engine.now() };
+      this.send('winlink.autoLogin', (address) => this.sendAnswer(address, decision.response));
+    }
+  }
+
+  private async sendAnswer(address: string, response: string): Promise<void> {
+    const service = this.engine.registry.get(WINLINK_SERVICE);
+    const command = service && findCommand(service, 'answer');
+    const rendered = command && renderCommand(command, { response });
+    if (!rendered?.ok) return;
+    await this.engine.modules.sending.send(address, rendered.text, { requestAck: commandRequestsAck(command!) });
+  }
+
+  /** A job begins anew by itself, so only a single command has to be sent again. */
+  private sendHeldBack(login: WinlinkLogin): void {
+    if (login.kind !== 'in' || !login.resend || isRunning(this.run.get().job)) return;
+    const { at, resend } = login;
+    if (at === this.resentFor || at - resend.at > RESEND_WITHIN_MS) return;
+    this.resentFor = at;
+    this.send('winlink.resend', (address) => this.engine.modules.sending.send(address, resend.text));
+  }
+
+  private send(place: string, task: (address: string) => Promise<void>): void {
+    const address = this.bot.address();
+    if (address === null) return;
+    this.isSending = true;
+    this.engine.detach(place, async () => {
+      try {
+        await task(address);
+      } finally {
+        this.isSending = false;
+        this.bot.look();
+      }
+    });
+  }
+
+  private get callsign(): string {
+    return stationIdentity(this.engine.config).call;
+  }
+}

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import type { Message } from '../../storage';
+import { botTalk } from '../../test/bot-talk';
+import { acceptListJob, advanceJob, bodyLines, jobSent, messageJob, type WinlinkJob } from './winlink-job';
+
+const MINUTE = 60_000;
+const OPENED = 'New message to: N2CALL. Send /EX when complete.';
+
+/** A job after its current step was sent at 0, with what has been said since. */
+function after(job: WinlinkJob, talk: readonly Message[], now = 5 * MINUTE): WinlinkJob {
+  return advanceJob(job.sentAt === null ? jobSent(job, 0) : job, talk, now).job;
+}
+
+test('lines that are commands to the bot are no longer commands, and long ones are cut at a blank', () => {
+  expect(bodyLines('Hello\r\n\n/EX\np')).toEqual(['Hello', '/EX.', 'p.']);
+  const lines = bodyLines(`${'word '.repeat(20)}end`);
+  expect(lines.every((line) => line.length <= 67 && line.endsWith('d'))).toBe(true);
+  expect(lines.join(' ')).toBe(`${'word '.repeat(20)}end`);
+});
+
+test('each step waits for the one before', () => {
+  let job = messageJob('SP N2CALL Hi', 'N2CALL', 'Hello', 0);
+  expect(advanceJob(job, [], 0).send).toBe('SP N2CALL Hi');
+  job = after(job, botTalk('>SP N2CALL Hi', OPENED));
+  expect(advanceJob(job, [], 0).send).toBe('Hello');
+  const [line] = botTalk('>Hello');
+  expect(after(job, [{ ...line!, state: 'transmitted' }])).toMatchObject({ index: 1, status: 'running' });
+  expect(after(job, [{ ...line!, state: 'rejected' }]).failure).toEqual({ kind: 'undelivered' });
+  job = after(job, [{ ...line!, state: 'acked' }]);
+  expect(advanceJob(job, [], 0).send).toBe('/EX');
+  expect(after(job, botTalk('>/EX', 'Message sent to: N2CALL')).status).toBe('done');
+});
+
+test('a login in the middle begins the job anew, and waiting for it takes any time', () => {
+  const job = { ...messageJob('SP N2CALL Hi', 'N2CALL', 'Hello', 0), index: 1 };
+  const talk = ['>Hello', 'Login [425]:', 'Unknown request. Send ? for help'];
+  const waiting = after(job, botTalk(...talk), 60 * MINUTE);
+  expect(waiting.status).toBe('login');
+  expect(after(waiting, botTalk(...talk), 90 * MINUTE)).toBe(waiting);
+  const again = after(waiting, botTalk(...talk, '>abcdef', 'Hello N1CALL. Login valid for ~2 hours'));
+  expect(again).toMatchObject({ status: 'running', index: 0, sentAt: null });
+});
+
+test('a job fails when the bot refuses it, or says nothing for five minutes', () => {
+  const job = acceptListJob('SP SYSTEM ACCEPTLIST', 'accept', ' sam@example.com\n', 0);
+  expect(job.steps[1]?.text).toBe('ACCEPT: sam@example.com');
+  const line = 'Missing subject and/or address';
+  expect(after(job, botTalk('>SP', line)).failure).toEqual({ kind: 'refused', line });
+  expect(after(job, [], 5 * MINUTE).status).toBe('running');
+  expect(after(job, [], 5 * MINUTE + 1).failure).toEqual({ kind: 'timeout' });
+});

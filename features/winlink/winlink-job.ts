@@ -1,0 +1,164 @@
+import { sanitizeMessageText, splitMessageText } from '../../core';
+import type { DeliveryState, Message } from '../../storage';
+import { readReply } from './bot-replies';
+
+/** Mail that takes several messages to the Winlink bot, each sent when the one before has been taken. */
+export interface WinlinkJob {
+  /** Its kind and when it began. */
+  readonly id: string;
+  readonly kind: 'short' | 'message' | 'reply' | 'accept-list';
+  /** As the user wrote it. */
+  readonly to: string;
+  readonly steps: readonly JobStep[];
+  readonly index: number;
+  /** When the current step was sent; null until then. */
+  readonly sentAt: number | null;
+  /** "login" while the bot wants to know the user first. */
+  readonly status: 'running' | 'login' | 'done' | 'failed';
+  readonly failure: JobFailure | null;
+  readonly startedAt: number;
+}
+
+export interface JobStep {
+  readonly text: string;
+  /** Whether the bot has to open a message, to acknowledge a line, or to send the whole off. */
+  readonly until: 'opened' | 'acked' | 'sent';
+}
+
+export type JobFailure =
+  | { readonly kind: 'stopped' | 'undelivered' | 'timeout' }
+  /** In the bot's words. */
+  | { readonly kind: 'refused'; readonly line: string };
+
+export const STEP_TIMEOUT_MS = 300_000;
+const FINISH = '/EX';
+
+// The list of those whose mail from the internet Winlink lets through is changed by mail to Winlink itself.
+export const ACCEPT_LIST_ADDRESS = 'SYSTEM@winlink.org';
+export const ACCEPT_LIST_SUBJECT = 'ACCEPTLIST';
+const ACCEPT_LIST_WORDS = { list: 'LIST:', accept: 'ACCEPT:', reject: 'REJECT:', delete: 'DELETE:' } as const;
+export type AcceptListAction = keyof typeof ACCEPT_LIST_WORDS;
+
+export function isRunning(job: WinlinkJob | null): job is WinlinkJob {
+  return job?.status === 'running' || job?.status === 'login';
+}
+
+/** How the text of a mail goes on the air. */
+export function bodyLines(body: string): readonly string[] {
+  const lines = body.split(/\r?\n/).flatMap((line) => splitMessageText(line, { counters: false }));
+  // These two words alone are commands to the bot, also in the middle of a message.
+  return lines.map((line) => (/^(?:\/EX|P)$/i.test(line.trim()) ? `${line.trim()}.` : line));
+}
+
+/** The command says who gets the message and what it is about. */
+export function messageJob(command: string, to: string, body: string, startedAt: number): WinlinkJob {
+  return newJob('message', to, withLines(command, bodyLines(body)), startedAt);
+}
+
+export function replyJob(command: string, to: string, body: string, startedAt: number): WinlinkJob {
+  return newJob('reply', to, withLines(command, bodyLines(body)), startedAt);
+}
+
+/** The command holds the whole message. */
+export function shortJob(command: string, to: string, startedAt: number): WinlinkJob {
+  return newJob('short', to, [{ text: command, until: 'sent' }], startedAt);
+}
+
+export function acceptListJob(command: string, action: AcceptListAction, value: string, startedAt: number): WinlinkJob {
+  const word = ACCEPT_LIST_WORDS[action];
+  const line = action === 'list' ? word : `${word} ${sanitizeMessageText(value).trim()}`;
+  return newJob('accept-list', ACCEPT_LIST_ADDRESS, withLines(command, [line]), startedAt);
+}
+
+function newJob(kind: WinlinkJob['kind'], to: string, steps: readonly JobStep[], startedAt: number): WinlinkJob {
+  const id = `${kind}:${startedAt}`;
+  return { id, kind, to, steps, index: 0, sentAt: null, status: 'running', failure: null, startedAt };
+}
+
+function withLines(command: string, lines: readonly string[]): readonly JobStep[] {
+  return [
+    { text: command, until: 'opened' },
+    ...lines.map((text) => ({ text, until: 'acked' }) as const),
+    { text: FINISH, until: 'sent' },
+  ];
+}
+
+export interface AdvancedJob {
+  /** The same record while nothing has changed. */
+  readonly job: WinlinkJob;
+  /** What is to be sent now. */
+  readonly send: string | null;
+}
+
+/** Where a job stands after what the conversation with the bot says by now. */
+export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: number): AdvancedJob {
+  const step = job.steps[job.index];
+  if (!isRunning(job)) return { job, send: null };
+  if (!step) return { job: { ...job, status: 'done' }, send: null };
+  const { sentAt } = job;
+  if (sentAt === null) return { job, send: step.text };
+
+  const since = messages.filter(({ createdAt }) => createdAt >= sentAt).sort((a, b) => a.createdAt - b.createdAt);
+  let current = job;
+  for (const { direction, text } of since) {
+    if (direction !== 'in') continue;
+    const next = afterReply(current, step, text.trim());
+    if (next.status === 'login') current = next;
+    else if (next !== current) return { job: next, send: null };
+  }
+  if (current.status === 'login') return { job: current, send: null };
+
+  const sent = since.find(({ direction, text }) => direction === 'out' && text.trim() === step.text.trim());
+  if (step.until === 'acked' && sent?.state === 'acked') return { job: nextStep(current), send: null };
+  const isUndelivered = sent?.state === 'failed' || sent?.state === 'rejected';
+  if (step.until === 'acked' && isUndelivered) return { job: failedJob(current, { kind: 'undelivered' }), send: null };
+  if (now - sentAt > STEP_TIMEOUT_MS) return { job: failedJob(current, { kind: 'timeout' }), send: null };
+  return { job: current, send: null };
+}
+
+function afterReply(job: WinlinkJob, step: JobStep, line: string): WinlinkJob {
+  const { kind } = readReply(line);
+  if (kind === 'challenge') return job.status === 'login' ? job : { ...job, status: 'login' };
+  if (job.status === 'login') {
+    // The bot has kept nothing of what came before.
+    return kind === 'hello' ? { ...job, status: 'running', index: 0, sentAt: null } : job;
+  }
+  if (REFUSALS.some((refusal) => refusal.test(line))) return failedJob(job, { kind: 'refused', line });
+  if (step.until === 'opened' && OPENED.test(line)) return nextStep(job);
+  return step.until === 'sent' && line.startsWith('Message sent to: ') ? { ...nextStep(job), status: 'done' } : job;
+}
+
+const OPENED = /^(?:New message to: .*Send \/EX when complete|Reply to: .*Send \/EX when done)\.$/s;
+
+const REFUSALS: readonly RegExp[] = [
+  /^Invalid message request/,
+  /^Invalid message number/,
+  /^Message not found: /,
+  /^Unknown request\. Send \? for help$/,
+  /^Missing subject and\/or address$/,
+  /^Message to message sender not allowed/,
+  /^Callsign account \(.+\) does not exist\.?$/s,
+  /^Too many login attempts/,
+];
+
+function nextStep(job: WinlinkJob): WinlinkJob {
+  return { ...job, index: job.index + 1, sentAt: null };
+}
+
+export function failedJob(job: WinlinkJob, failure: JobFailure): WinlinkJob {
+  return { ...job, status: 'failed', failure };
+}
+
+export function jobSent(job: WinlinkJob, sentAt: number): WinlinkJob {
+  return { ...job, sentAt };
+}
+
+/** How far the mail of a job has come. */
+export function jobDeliveryState(job: WinlinkJob, messages: readonly Message[]): DeliveryState {
+  if (job.status === 'done') return 'acked';
+  if (job.status === 'failed') return 'failed';
+  const isOnItsWay = messages.some(
+    ({ direction, createdAt, state }) => direction === 'out' && createdAt >= job.startedAt && state !== 'queued',
+  );
+  return isOnItsWay ? 'transmitted' : 'queued';
+}

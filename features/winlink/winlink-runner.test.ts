@@ -1,0 +1,147 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { readAppLog } from '../../foundation/app-log';
+import { dataFolder } from '../../native/data-folder';
+import { secureStore } from '../../native/secure-store/index.node';
+import type { DrivenStation, DrivenStationOptions } from '../../test/driven-station';
+import { FakeBots } from '../../test/fake-bots';
+import { startConnectedStation } from '../../test/start-station';
+import { SERVICES } from '../services/services-feature';
+import { winlinkService } from './winlink-runner';
+import type { WinlinkRun, WinlinkService } from './winlink-service';
+
+const PASSWORD = 'correct horse';
+
+interface Winlink {
+  readonly station: DrivenStation;
+  readonly service: WinlinkService;
+  readonly bots: FakeBots;
+  send(text: string): Promise<void>;
+  /** Lets the station's time go by until it is so. */
+  until(isSo: () => boolean | Promise<boolean>, step?: number): Promise<void>;
+}
+
+/** A station whose Winlink bot answers over its APRS-IS link. */
+async function start(options: DrivenStationOptions = {}): Promise<Winlink> {
+  const station = await startConnectedStation({ features: { services: SERVICES }, ...options });
+  const bots = new FakeBots(station.internet);
+  onTestFinished(() => bots.stop());
+  const service = winlinkService(station.engine.holdings);
+  return {
+    station,
+    service,
+    bots,
+    send: (text) => station.app.send('WLNK', text),
+    async until(isSo, step = 200) {
+      for (let tries = 0; !(await isSo()); tries++) {
+        if (tries > 1000) throw new Error(`waited in vain for ${isSo}`);
+        await station.time.advance(step);
+        await wait(10);
+      }
+    },
+  };
+}
+
+const job = ({ run }: WinlinkService): WinlinkRun['job'] => run.get().job;
+const commands = ({ internet }: DrivenStation) =>
+  internet.packets.flatMap((packet) => /::WLNK(?:-1)? +:((?!ack)[^{]*)/.exec(packet)?.[1] ?? []);
+
+test('the station logs in by itself, sends again what was held back, and files what was read', async () => {
+  const { station, service, send, until } = await start();
+  await service.savePassword(PASSWORD);
+  await send('L');
+  await until(() => commands(station).filter((command) => command === 'L').length === 2);
+  expect(commands(station)).toEqual(['L', expect.stringMatching(/^.{6}$/), 'L']);
+  await send('R1');
+  const mail = () => station.app.messagesFor('email:N2CALL');
+  await until(async () => (await mail()).length > 0);
+  expect(await mail()).toMatchObject([
+    {
+      direction: 'in',
+      text: 'Picnic\nBring the tent and the long ropes, please. We meet at the old mill at nine.',
+    },
+  ]);
+});
+
+test('a long mail starts again after the login, and its conversation tells how far it has come', async () => {
+  const { station, service, bots, until } = await start();
+  await service.savePassword(PASSWORD);
+  const mail = { address: 'sam@example.com', subject: 'Hello', body: 'First line\n/ex\nP' };
+  expect(await service.sendMail(mail)).toBeNull();
+  expect(await service.sendMail(mail)).toBe('busy');
+  await until(() => job(service)?.status === 'done');
+  expect(bots.winlink.sent).toEqual([{ to: 'sam@example.com', subject: 'Hello', lines: ['First line', '/ex.', 'P.'] }]);
+  const kept = () => station.app.messagesFor('email:sam@example.com');
+  await until(async () => (await kept())[0]?.state === 'acked');
+  expect(await kept()).toMatchObject([{ direction: 'out', text: 'Hello\nFirst line\n/ex\nP' }]);
+  await service.dismissJob();
+  expect(await service.sendMail({ ...mail, subject: '', body: 'Short' })).toBeNull();
+  await until(() => job(service)?.status === 'done');
+  expect(bots.winlink.sent[1]).toEqual({ to: 'sam@example.com', subject: '', lines: ['Short'] });
+  expect(await service.sendMail({ ...mail, subject: '' })).toBe('Subject is required.');
+});
+
+test('a wrong password is tried once, and not again after a restart', async () => {
+  const first = await start();
+  await first.service.savePassword('wrong password');
+  await first.send('L');
+  await first.until(() => first.service.run.get().password === 'refused');
+  expect(commands(first.station)).toHaveLength(2);
+
+  await first.station.stop();
+  const { station, service, send, until } = await start({ database: first.station.database, time: first.station.time });
+  await until(() => service.run.get().password === 'refused');
+  await station.time.advance(3 * 3_600_000);
+  await send('L');
+  await until(async () => (await station.app.messagesFor('service:WLNK-1')).at(-1)?.direction === 'in');
+  await station.time.advance(20_000);
+  expect(commands(station)).toEqual(['L']);
+  // What the user types is saved once Winlink has taken it.
+  await service.rememberOnHello(PASSWORD);
+  expect(service.run.get()).toMatchObject({ password: 'refused', savePending: true });
+  await send('roeabc');
+  await until(() => service.run.get().password === 'saved');
+});
+
+test('a silent gateway fails the mail in the end, and a restart in the middle does so at once', async () => {
+  const first = await start();
+  first.bots.stop();
+  const mail = { address: 'N2CALL', subject: 'Hello', body: 'Anybody there?' };
+  await first.service.sendMail(mail);
+  await first.until(() => job(first.service)?.status === 'failed', 5000);
+  expect(job(first.service)?.failure).toEqual({ kind: 'timeout' });
+  await first.service.sendMail({ ...mail, subject: 'Again' });
+  await first.until(async () => (await first.station.app.messagesFor('email:N2CALL')).at(-1)?.state === 'transmitted');
+
+  await first.station.stop();
+  const second = await start({ database: first.station.database, time: first.station.time });
+  const states = async () => (await second.station.app.messagesFor('email:N2CALL')).map(({ state }) => state);
+  await second.until(async () => (await states()).every((state) => state === 'failed'));
+  expect(job(second.service)).toBeNull();
+});
+
+test('the password lies in one file for the owner alone, and one from an earlier version moves there', async () => {
+  await secureStore.delete('winlink.password');
+  const { station, service, until } = await start({ config: { winlinkAddress: 'WLNK-1' } });
+  await until(() => station.app.config.winlinkAddress === 'WLNK');
+  const plain = { callsign: 'q0own', password: PASSWORD };
+  await station.app.writeStoredJson('winlink.password', plain);
+  await station.stop();
+  const again = await start({ database: station.database });
+  await again.until(() => again.service.run.get().password === 'saved');
+  expect(await again.station.app.readStoredJson('winlink.password', 'gone')).toBe('gone');
+  await service.savePassword(`${PASSWORD} staple`);
+
+  const files = readdirSync(dataFolder(), { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
+  const holding = files
+    .map(({ parentPath, name }) => join(parentPath, name))
+    .filter((file) => readFileSync(file).includes('staple'));
+  expect(holding).toHaveLength(1);
+  expect(statSync(holding[0]!).mode & 0o077).toBe(0);
+  expect(readAppLog().join('\n')).not.toContain(PASSWORD);
+  expect(JSON.stringify(await again.station.app.exportBackup())).not.toContain(PASSWORD);
+  await again.service.forgetPassword();
+  expect(await secureStore.read('winlink.password')).toBeNull();
+});

@@ -1,0 +1,177 @@
+import { expect, test } from 'vitest';
+import { botTalk } from '../../test/bot-talk';
+import { awaitingAnswer } from './awaiting-answer';
+import { autoLogin, loginResponse } from './login-answer';
+import { hasMailAlert, withMailAlert } from './mail-alert';
+import { earlierReads, mailToFile, nextSettleAt, readForEntry } from './read-mail';
+import { deriveWinlinkState, type WinlinkLogin } from './winlink-state';
+import { joinWrapped } from './wrapped-lines';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/** What a talk has come to when its next line would be due. */
+const stateOf = (...talk: readonly string[]) => deriveWinlinkState(botTalk(...talk), talk.length * MINUTE);
+
+test('the login follows what Winlink says, and keeps the command that it held back', () => {
+  const asked = ['>L', 'Login [425]:'];
+  const blocked = { text: 'L', at: 0 };
+  const challenged = {
+    kind: 'challenged',
+    positions: [4, 2, 5],
+    at: MINUTE,
+    attemptsRemaining: null,
+    answeredAt: null,
+  };
+  const hello = 'Hello N1CALL. Login valid for ~2 hours';
+  const isIn = { kind: 'in', at: 3 * MINUTE, until: 3 * MINUTE + 2 * HOUR, resend: blocked };
+  const cases: readonly (readonly [readonly string[], Partial<WinlinkLogin>])[] = [
+    [['Login [405]:'], { kind: 'unknown' }],
+    [asked, { ...challenged, blocked } as Partial<WinlinkLogin>],
+    [['>L', 'Hm?', 'Login [425]:'], { kind: 'challenged', blocked: null }],
+    [
+      [...asked, '>abcdef', 'Login [425]:'],
+      { ...challenged, answeredAt: 2 * MINUTE, blocked } as Partial<WinlinkLogin>,
+    ],
+    [[...asked, '>abcdef', 'Login [426]:'], { kind: 'challenged', challenge: '426', answeredAt: null, blocked: null }],
+    [
+      [...asked, '>abcdef', 'Invalid login challenge response -- 1 attempt remaining'],
+      { kind: 'challenged', attemptsRemaining: 1, answeredAt: null },
+    ],
+    [[...asked, '>abcdef', hello], isIn as Partial<WinlinkLogin>],
+    [[...asked, '>abcdef', hello, '>L'], { ...isIn, resend: null } as Partial<WinlinkLogin>],
+    [['Too many login attempts -- try again later (~2H).'], { kind: 'locked', until: 2 * HOUR }],
+    [['Callsign account (n1call) does not exist'], { kind: 'no-account', callsign: 'N1CALL' }],
+    [['Not logged in'], { kind: 'out' }],
+  ];
+  for (const [talk, login] of cases) expect(stateOf(...talk).login).toMatchObject(login);
+
+  const later = (talk: readonly string[], now: number) => deriveWinlinkState(botTalk(...talk), now).login.kind;
+  expect(later(asked, 2 * HOUR)).toBe('challenged');
+  expect(later(asked, 2 * HOUR + MINUTE)).toBe('unknown');
+  expect(later([hello], 2 * HOUR)).toBe('expired');
+});
+
+test('a mailbox is read from lines that were broken anywhere', () => {
+  const { inbox, reads, waiting, lastReply } = stateOf(
+    'You have 2 Winlink mail messages pending',
+    '>L',
+    '1) 05/04/2026 18:30:00 Picnic 120 bytes',
+    '2) 05/04/2026 18:31:00 Plans for the',
+    'Weekend 340 bytes',
+    '>R2',
+    'Plans for the Weekend Fm:SMTP:sam@example.com Msg:We walk up,',
+    'then down to the lake',
+    '>R1',
+    'Picnic Fm:N2CALL Msg:Bring the tent.',
+    'Message 1 Deleted',
+  );
+  expect(waiting).toBeNull();
+  expect(lastReply?.text).toBe('Message 1 Deleted');
+  expect(inbox).toEqual({
+    at: 2 * MINUTE,
+    entries: [
+      expect.objectContaining({
+        number: 1,
+        at: Date.UTC(2026, 4, 4, 18, 30),
+        subject: 'Picnic',
+        bytes: 120,
+        deleted: true,
+      }),
+      expect.objectContaining({ number: 2, subject: 'Plans for the Weekend', bytes: 340, complete: true }),
+    ],
+  });
+  const plans = { number: 2, from: 'SMTP:sam@example.com', body: 'We walk up, then down to the lake' };
+  expect(reads).toMatchObject([{ subject: 'Picnic', deleted: true }, plans]);
+  expect(readForEntry(inbox!.entries[0]!, inbox!.at, reads)).toBeNull();
+  expect(readForEntry(inbox!.entries[1]!, inbox!.at, reads)).toBe(reads[1]);
+  expect(earlierReads(inbox, reads)).toEqual([]);
+  expect(earlierReads(null, reads)).toEqual([reads[1]]);
+  // A number that comes again begins a new list.
+  expect(stateOf('1) 05/04/2026 18:30:00 A 1 bytes', '1) 05/04/2026 18:30:00 B 2 bytes').inbox?.entries).toHaveLength(
+    1,
+  );
+  expect(stateOf('05/04/2026 18:30:00 No messages').inbox?.entries).toEqual([]);
+});
+
+test.each([
+  ['x'.repeat(67), 'the', false],
+  [`${'x'.repeat(66)} `, 'end', true],
+  ['near the', 'weather', false],
+  ['one word', 'the', true],
+  ['at 14', '5.050', false],
+  ['Meet', '3 of us', true],
+  ['and', 'Bob', true],
+  ['sam@', 'example.com', false],
+  ['well', ', then', false],
+  ['so;', 'on', true],
+])('"%s" and "%s" are parted by a blank: %s', (line, next, hasBlank) => {
+  expect(joinWrapped(line, line, next)).toBe(`${line.trim()}${hasBlank ? ' ' : ''}${next}`);
+});
+
+test('an open message, gateways and plain answers', () => {
+  const open = ['>SP N2CALL Hello', 'New message to: N2CALL. Send /EX when complete.'];
+  expect(stateOf(...open).draft).toEqual({ to: 'N2CALL', at: MINUTE });
+  expect(stateOf(...open, 'Message sent to: N2CALL').draft).toBeNull();
+  expect(deriveWinlinkState(botTalk(...open), 2 * HOUR + MINUTE).draft).toBeNull();
+  const gateway = 'Gateway: n1gw-10 FN42 4 miles -90 deg, 145.050 1200b';
+  const { gateways } = stateOf('>G3', gateway, gateway, '>G', gateway.replace('n1gw', 'N2GW'));
+  expect(gateways).toEqual({
+    at: 4 * MINUTE,
+    list: [{ callsign: 'N2GW-10', grid: 'FN42', miles: 4, bearing: -90, frequency: '145.050', speed: '1200b' }],
+  });
+  // Without having asked for a message, only what looks like mail is taken for it.
+  expect(stateOf('Something new')).toMatchObject({ reads: [], lastReply: { text: 'Something new' } });
+  expect(stateOf('>R1', 'Something new')).toMatchObject({ reads: [{ body: 'Something new', subject: null }] });
+});
+
+test('an answer to the login check hides three characters of the password among others', () => {
+  const first = () => 0;
+  expect(loginResponse('correct horse', [4, 2, 5], first)).toEqual({ ok: true, response: 'oeAAAr', from: 'password' });
+  expect(loginResponse('roe', [4, 2, 5], first)).toEqual({ ok: true, response: 'oeAAAr', from: 'characters' });
+  expect(loginResponse('core', [4, 2, 5])).toEqual({ ok: false, reason: 'short', position: 5 });
+  expect(loginResponse('co|rect', [4, 3, 5])).toEqual({ ok: false, reason: 'unsendable', position: 3 });
+  for (let i = 0; i < 100; i++) expect(loginResponse('a  b', [1, 2, 3])).toMatchObject({ response: /^\S.{4}\S$/ });
+});
+
+test('the station answers each login check once, and only with a whole password', () => {
+  const { login } = stateOf('>L', 'Login [425]:');
+  const key = `425:${MINUTE}`;
+  expect(autoLogin(login, 'correct horse', null)).toMatchObject({ kind: 'answer', key });
+  expect(autoLogin(login, null, null).kind).toBe('wait');
+  expect(autoLogin(login, 'roe', null).kind).toBe('refused');
+  expect(autoLogin(login, 'correct horse', { key, wasWrong: false }).kind).toBe('wait');
+  // The next check may have come right behind the refusal.
+  expect(autoLogin(login, 'correct horse', { key: 'earlier', wasWrong: true }).kind).toBe('refused');
+  expect(autoLogin(stateOf('Login [425]:', '>abcdef').login, 'correct horse', null).kind).toBe('wait');
+});
+
+test('mail goes to its conversation when nothing more of it comes', () => {
+  const talk = botTalk('>R1', 'Hi Fm:smtp:sam@example.com Msg:Hello', 'More to come');
+  const { reads } = deriveWinlinkState(talk, 0);
+  const lastAt = 2 * MINUTE;
+  expect(mailToFile(reads, talk, lastAt + 7999, 0)).toEqual([]);
+  expect(nextSettleAt(reads, talk, lastAt + 7999, 0)).toBe(lastAt + 8000);
+  const filed = { address: 'sam@example.com', text: 'Hi\nHello More to come', preview: 'Hi · Hello More to come' };
+  expect(mailToFile(reads, talk, lastAt + 8000, 0)).toMatchObject([{ ...filed, at: MINUTE }]);
+  // A line that was long in coming is filed too.
+  expect(mailToFile(reads, talk, lastAt + 8000, MINUTE)).toMatchObject([filed]);
+  expect(mailToFile(reads, talk, lastAt + 8000, lastAt)).toEqual([]);
+  expect(mailToFile(stateOf('Hi Fm:SERVICE Msg:Welcome').reads, [], HOUR, 0)).toEqual([]);
+});
+
+test('a command is not sent again while its answer may come', () => {
+  const talk = botTalk('Hello', '>L');
+  const [, sent] = talk;
+  expect(awaitingAnswer(sent!, talk, MINUTE + 89_999)).toBe(true);
+  expect(awaitingAnswer(sent!, talk, MINUTE + 90_000)).toBe(false);
+  expect(awaitingAnswer({ ...sent!, state: 'failed' }, talk, MINUTE)).toBe(false);
+  expect(awaitingAnswer(sent!, botTalk('Hello', '>L', 'Hm?'), MINUTE)).toBe(false);
+});
+
+test('the word in the beacon that asks for mail alerts', () => {
+  expect(['QRV winlink 145.5', 'WINLINKED', ''].map(hasMailAlert)).toEqual([true, false, false]);
+  expect(withMailAlert('', true)).toBe('WINLINK');
+  expect(withMailAlert('On  the hill', true)).toBe('On  the hill WINLINK');
+  expect(withMailAlert('Winlink  on the WINLINK hill', false)).toBe('on the hill');
+});

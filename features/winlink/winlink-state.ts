@@ -1,0 +1,347 @@
+import type { Message } from '../../storage';
+import { type BotReply, readDate, readEntryText, readMail, readReply, type WinlinkGateway } from './bot-replies';
+import { joinWrapped } from './wrapped-lines';
+
+/** What the conversation with the Winlink bot has come to. */
+export interface WinlinkState {
+  readonly login: WinlinkLogin;
+  /** The newest list of the mailbox, from when its first line came. */
+  readonly inbox: { readonly at: number; readonly entries: readonly InboxEntry[] } | null;
+  /** Every mail that was read, the newest first. */
+  readonly reads: readonly MailRead[];
+  readonly waiting: { readonly count: number; readonly at: number } | null;
+  readonly gateways: { readonly at: number; readonly list: readonly WinlinkGateway[] } | null;
+  readonly lastReply: { readonly text: string; readonly at: number } | null;
+  /** A message that was begun and not sent: the bot takes everything for a line of it. */
+  readonly draft: { readonly to: string; readonly at: number } | null;
+}
+
+export type WinlinkLogin =
+  | { readonly kind: 'unknown' }
+  | LoginChallenge
+  | {
+      readonly kind: 'in';
+      readonly at: number;
+      readonly until: number;
+      readonly line: string;
+      /** The command that the login check held back, until another one is sent. */
+      readonly resend: SentCommand | null;
+    }
+  | { readonly kind: 'expired'; readonly at: number; readonly until: number }
+  | { readonly kind: 'locked'; readonly at: number; readonly until: number; readonly line: string }
+  | { readonly kind: 'no-account'; readonly at: number; readonly callsign: string; readonly line: string }
+  | { readonly kind: 'out'; readonly at: number; readonly line: string };
+
+/** The bot asks for three characters of the password, by their places. */
+export interface LoginChallenge {
+  readonly kind: 'challenged';
+  readonly challenge: string;
+  readonly positions: readonly number[];
+  readonly at: number;
+  /** Known once an answer was wrong. */
+  readonly attemptsRemaining: number | null;
+  readonly answeredAt: number | null;
+  readonly blocked: SentCommand | null;
+}
+
+export interface SentCommand {
+  readonly text: string;
+  readonly at: number;
+}
+
+/** Its number counts for this list alone. */
+export interface InboxEntry {
+  readonly number: number;
+  readonly at: number | null;
+  /** As the bot wrote it. */
+  readonly atRaw: string;
+  readonly subject: string;
+  readonly bytes: number | null;
+  /** False while the rest of its line is on its way. */
+  readonly complete: boolean;
+  readonly deleted: boolean;
+}
+
+export interface MailRead {
+  /** Of the message that brought its beginning. */
+  readonly id: string;
+  readonly number: number | null;
+  /** Null, like the sender, where the text doesn't name them. */
+  readonly subject: string | null;
+  readonly from: string | null;
+  readonly body: string;
+  readonly at: number;
+  readonly lastAt: number;
+  /** When the list came that it was read from. */
+  readonly listAt: number | null;
+  readonly deleted: boolean;
+}
+
+const HOUR_MS = 3_600_000;
+/** What the bot asks, and a message that is open there, are forgotten after this time. */
+const LAPSE_MS = 2 * HOUR_MS;
+
+export function deriveWinlinkState(messages: readonly Message[], now: number): WinlinkState {
+  const dialogue = new Dialogue();
+  for (const { id, direction, text, createdAt } of [...messages].sort((a, b) => a.createdAt - b.createdAt)) {
+    if (direction === 'out') dialogue.said(text.trim(), createdAt);
+    else dialogue.heard(text, createdAt, id);
+  }
+  return dialogue.standAt(now);
+}
+
+interface OpenEntry {
+  readonly number: number;
+  readonly date: string;
+  text: string;
+  /** With its blanks. */
+  lastLine: string;
+  deleted: boolean;
+}
+
+interface Listing {
+  readonly at: number;
+  readonly entries: OpenEntry[];
+}
+
+interface OpenRead {
+  readonly id: string;
+  readonly number: number | null;
+  readonly at: number;
+  readonly listing: Listing | null;
+  text: string;
+  lastLine: string;
+  lastAt: number;
+  deleted: boolean;
+}
+
+/** Reads the conversation line by line. */
+class Dialogue {
+  private login: WinlinkLogin = { kind: 'unknown' };
+  private challengeSeenAt = 0;
+  /** The last command while nothing has been heard since. */
+  private unanswered: SentCommand | null = null;
+  /** The message that the last command asked for. */
+  private readNumber: number | null = null;
+  private asksForGateways = false;
+  /** What a line goes on with that isn't one of the bot's own sentences. */
+  private continues: 'entry' | 'read' | null = null;
+  private listing: Listing | null = null;
+  private readonly reads: OpenRead[] = [];
+  private waiting: WinlinkState['waiting'] = null;
+  private gateways: { readonly at: number; readonly list: WinlinkGateway[] } | null = null;
+  private lastReply: WinlinkState['lastReply'] = null;
+  private draft: WinlinkState['draft'] = null;
+
+  said(text: string, at: number): void {
+    if (this.login.kind === 'challenged') {
+      if (at - this.challengeSeenAt < LAPSE_MS) {
+        this.login = { ...this.login, answeredAt: at };
+        return;
+      }
+      this.login = { kind: 'unknown' };
+    }
+    this.unanswered = { text, at };
+    if (this.login.kind === 'in') this.login = { ...this.login, resend: null };
+    const [, number] = /^R\s*([0-9])$/i.exec(text) ?? [];
+    this.readNumber = number === undefined ? null : Number(number);
+    if (/^G\s*[0-9]?$/i.test(text)) this.asksForGateways = true;
+  }
+
+  heard(text: string, at: number, id: string): void {
+    const line = text.trim();
+    const blocked = this.unanswered;
+    this.unanswered = null;
+    const reply = readReply(line);
+    if (reply.kind === 'text') {
+      this.goOn(text, at, id);
+      return;
+    }
+    this.continues = null;
+    this.readNumber = null;
+    switch (reply.kind) {
+      case 'challenge':
+        this.challenged(reply.digits, at, blocked);
+        break;
+      case 'wrong-answer':
+        if (this.login.kind !== 'challenged') break;
+        this.challengeSeenAt = at;
+        this.login = { ...this.login, attemptsRemaining: reply.attemptsRemaining, answeredAt: null };
+        break;
+      case 'hello': {
+        const resend = this.login.kind === 'challenged' ? this.login.blocked : null;
+        this.login = { kind: 'in', at, until: at + reply.hours * HOUR_MS, line, resend };
+        break;
+      }
+      case 'locked':
+        this.login = { kind: 'locked', at, until: at + reply.hours * HOUR_MS, line };
+        break;
+      case 'no-account':
+        this.draft = null;
+        this.login = { kind: 'no-account', at, callsign: reply.callsign, line };
+        break;
+      case 'logged-out':
+        this.draft = null;
+        this.login = { kind: 'out', at, line };
+        break;
+      case 'no-mail':
+        this.listing = { at, entries: [] };
+        this.waiting = null;
+        break;
+      case 'entry':
+        this.listed(reply, text, at);
+        break;
+      case 'deleted':
+        this.deleted(reply.number);
+        this.lastReply = { text: line, at };
+        break;
+      case 'waiting':
+        this.waiting = { count: reply.count, at };
+        break;
+      case 'gateway':
+        this.found(reply.gateway, at);
+        break;
+      case 'opened':
+        this.draft = { to: reply.to, at };
+        this.lastReply = { text: line, at };
+        break;
+      case 'closed':
+        this.draft = null;
+        this.lastReply = { text: line, at };
+        break;
+      case 'answer':
+        this.lastReply = { text: line, at };
+    }
+  }
+
+  standAt(now: number): WinlinkState {
+    const { listing, waiting, gateways, lastReply, draft } = this;
+    return {
+      login: this.loginAt(now),
+      inbox: listing && { at: listing.at, entries: listing.entries.map(finishEntry) },
+      reads: newestOfEach(this.reads.map(finishRead).reverse()),
+      waiting,
+      gateways,
+      lastReply,
+      draft: draft && now - draft.at < LAPSE_MS ? draft : null,
+    };
+  }
+
+  private challenged(challenge: string, at: number, blocked: SentCommand | null): void {
+    const { login } = this;
+    // The bot says it again when it has missed the answer.
+    const isRepeated =
+      login.kind === 'challenged' && login.challenge === challenge && at - this.challengeSeenAt < LAPSE_MS;
+    this.challengeSeenAt = at;
+    if (isRepeated) return;
+    this.draft = null;
+    this.login = {
+      kind: 'challenged',
+      challenge,
+      positions: [...challenge].map(Number),
+      at,
+      attemptsRemaining: null,
+      answeredAt: null,
+      blocked,
+    };
+  }
+
+  private listed(
+    { number, date, text }: Extract<BotReply, { readonly kind: 'entry' }>,
+    lastLine: string,
+    at: number,
+  ): void {
+    const last = this.listing?.entries.at(-1);
+    if (!this.listing || !last || number <= last.number) this.listing = { at, entries: [] };
+    this.listing.entries.push({ number, date, text, lastLine, deleted: false });
+    this.waiting = null;
+    this.continues = readEntryText(text).bytes === null ? 'entry' : null;
+  }
+
+  private deleted(number: number): void {
+    const { listing } = this;
+    const entry = listing?.entries.find((one) => one.number === number);
+    if (entry) entry.deleted = true;
+    for (const read of this.reads) {
+      if (read.listing?.at === listing?.at && numberOf(read) === number) read.deleted = true;
+    }
+  }
+
+  private found(gateway: WinlinkGateway, at: number): void {
+    if (!this.gateways || this.asksForGateways) this.gateways = { at, list: [] };
+    this.asksForGateways = false;
+    const { list } = this.gateways;
+    if (!list.some(({ callsign }) => callsign === gateway.callsign)) list.push(gateway);
+  }
+
+  /** A line of a mail or of the mailbox's list, or something that the bot has never said before. */
+  private goOn(text: string, at: number, id: string): void {
+    const line = text.trim();
+    const entry = this.listing?.entries.at(-1);
+    if (this.continues === 'entry' && entry) {
+      entry.text = joinWrapped(entry.text, entry.lastLine, text);
+      entry.lastLine = text;
+      if (readEntryText(entry.text).bytes !== null) this.continues = null;
+      return;
+    }
+    const isMail = readMail(line) !== null;
+    const read = this.reads.at(-1);
+    if (this.continues === 'read' && read && !isMail) {
+      read.text = joinWrapped(read.text, read.lastLine, text);
+      read.lastLine = text;
+      read.lastAt = at;
+      return;
+    }
+    if (this.readNumber === null && !isMail) {
+      this.lastReply = { text: line, at };
+      return;
+    }
+    const { listing, readNumber: number } = this;
+    this.reads.push({ id, number, at, listing, text: line, lastLine: text, lastAt: at, deleted: false });
+    this.readNumber = null;
+    this.continues = 'read';
+  }
+
+  private loginAt(now: number): WinlinkLogin {
+    const { login } = this;
+    switch (login.kind) {
+      case 'in':
+        return login.until <= now ? { kind: 'expired', at: login.at, until: login.until } : login;
+      case 'locked':
+        return login.until <= now ? { kind: 'unknown' } : login;
+      case 'challenged':
+        return now - Math.max(this.challengeSeenAt, login.answeredAt ?? 0) >= LAPSE_MS ? { kind: 'unknown' } : login;
+      default:
+        return login;
+    }
+  }
+}
+
+/** A mail says what it is about, which tells its number better than what was asked for last. */
+function numberOf({ text, listing, number }: OpenRead): number | null {
+  const subject = readMail(text)?.subject;
+  const entry = listing?.entries.find((one) => readEntryText(one.text).subject === subject);
+  return entry?.number ?? number;
+}
+
+function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
+  const { subject, bytes } = readEntryText(text);
+  return { number, at: readDate(date), atRaw: date, subject, bytes, complete: bytes !== null, deleted };
+}
+
+function finishRead(read: OpenRead): MailRead {
+  const { id, text, at, lastAt, listing, deleted } = read;
+  const mail = readMail(text) ?? { subject: null, from: null, body: text };
+  return { id, number: numberOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
+}
+
+/** The same mail can be read again and again. */
+function newestOfEach(reads: readonly MailRead[]): readonly MailRead[] {
+  const seen = new Set<string>();
+  return reads.filter(({ subject, from, body }) => {
+    const mail = JSON.stringify([subject, from, body]);
+    const isNew = !seen.has(mail);
+    seen.add(mail);
+    return isNew;
+  });
+}
