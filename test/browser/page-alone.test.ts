@@ -32,8 +32,14 @@ test.concurrent('a page without a host runs a station of its own, and has it aga
   await setUpStation(page, MOUSE);
   const callsign = page.getByRole('navigation').getByText('N1CALL-9');
   await callsign.waitFor();
+  await page.goto(`${address()}/winlink`);
+  await page.getByRole('textbox', { name: 'Winlink password' }).fill('correct horse');
+  await page.getByRole('button', { name: 'SAVE' }).first().click();
+  const saved = page.getByText('Password saved on this device.');
+  await saved.waitFor();
   await page.reload();
   await callsign.waitFor();
+  await saved.waitFor();
   expect(complaints).toEqual([]);
 });
 

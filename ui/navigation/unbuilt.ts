@@ -18,7 +18,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   '/settings/account',
   'global-stations',
   // Services are used through their forms for as long as they have no screens of their own.
-  '/winlink',
 ]);
 
 /** Whether there is a screen at an address, for those who would lead there. */

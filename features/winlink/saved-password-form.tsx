@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { makeStyles, useTheme } from '../../ui';
+import { PasswordField } from './password-field';
+import { BUTTON_ROW, SmallButton } from './small-button';
+import type { DeskProps } from './use-winlink-desk';
+
+/** Nobody's whole password, but what Winlink asks for. */
+const TOO_SHORT = 3;
+
+/** With a saved password the station answers the login check by itself. */
+export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const [changing, setChanging] = useState(false);
+  const [typed, setTyped] = useState('');
+  const isLongEnough = [...typed].length > TOO_SHORT;
+
+  function end() {
+    setChanging(false);
+    setTyped('');
+  }
+
+  function save() {
+    if (!isLongEnough) return;
+    detached('winlink.savePassword', service.savePassword(typed));
+    end();
+  }
+
+  if (run.savePending) return <Text style={type.secondary}>{t('winlink.login.savePending')}</Text>;
+  if (run.password !== 'none' && !changing) {
+    const isRefused = run.password === 'refused';
+    return (
+      <>
+        <Text style={isRefused ? styles.problem : type.secondary}>
+          {t(isRefused ? 'winlink.login.savedRefusedIdle' : 'winlink.login.saved')}
+        </Text>
+        <View style={BUTTON_ROW}>
+          <SmallButton label={t('winlink.login.change')} onPress={() => setChanging(true)} />
+          <SmallButton
+            label={t('winlink.login.forget')}
+            onPress={() => detached('winlink.forgetPassword', service.forgetPassword())}
+          />
+        </View>
+      </>
+    );
+  }
+  return (
+    <>
+      <Text style={type.secondary}>
+        {t(run.password === 'none' ? 'winlink.login.notSaved' : 'winlink.login.changeTitle')}
+      </Text>
+      <PasswordField
+        value={typed}
+        placeholder={t('winlink.login.wholePassword')}
+        returnKeyType="done"
+        onChange={setTyped}
+        onSubmit={save}
+      />
+      {typed !== '' && !isLongEnough && <Text style={type.caption}>{t('winlink.login.tooShortToSave')}</Text>}
+      <View style={BUTTON_ROW}>
+        <SmallButton label={t('winlink.login.save')} disabled={!isLongEnough} onPress={save} />
+        {changing && <SmallButton label={t('winlink.login.cancel')} onPress={end} />}
+      </View>
+    </>
+  );
+}
+
+const useStyles = makeStyles(({ stateColors, type }) => ({
+  problem: { ...type.secondary, color: stateColors.failed },
+}));

@@ -1,0 +1,114 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { DEFAULT_CONFIG } from '../../config/app-config';
+import { botTalk } from '../../test/bot-talk';
+import { showConfigured } from '../../test/configured-station';
+import { leaveScreen, place } from '../../test/screen-router';
+import { stillDevices } from '../../test/still-devices';
+import { defaultBeaconProfile } from '../beacon/beacon-profile';
+import { SERVICES } from '../services/services-feature';
+import { WinlinkScreen } from './winlink-screen';
+import type { WinlinkService } from './winlink-service';
+
+const send = vi.fn(async (_to: string, _text: string) => {});
+const service = {
+  ...stillDevices.winlink,
+  rememberOnHello: vi.fn(async () => {}),
+  startJob: vi.fn(async () => true),
+  sendMail: vi.fn<WinlinkService['sendMail']>(async () => null),
+};
+
+beforeEach(() => {
+  leaveScreen();
+  vi.clearAllMocks();
+  vi.useFakeTimers({ shouldAdvanceTime: true, now: 10 * 60_000 });
+  return () => vi.useRealTimers();
+});
+
+/** The screen ten minutes after this talk with the bot began. */
+async function show(...talk: readonly string[]) {
+  const beacons = [{ ...defaultBeaconProfile(DEFAULT_CONFIG), comment: 'On the hill' }];
+  const engine = { registry: SERVICES.registryOf([]), messagesFor: async () => botTalk(...talk), send };
+  const station = showConfigured(<WinlinkScreen />, { beacons }, engine, { winlink: service });
+  await act(async () => {});
+  return station;
+}
+
+const button = (name: string) => screen.getByRole('button', { name });
+const press = (name: string) => act(async () => void fireEvent.click(button(name)));
+const type = (name: string, value: string) =>
+  act(async () => void fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } }));
+const isOff = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
+const sent = () => send.mock.calls.map(([, text]) => text);
+
+const MAILBOX = [
+  '>L',
+  '1) 05/04/2026 18:30:00 Picnic 20 bytes',
+  '>R1',
+  'Picnic Fm:SMTP:sam@example.com Msg:Bring the tent',
+];
+
+test('until the login check is answered, nothing else can be sent', async () => {
+  await show('>L', 'Login [425]:');
+  expect(isOff('CHECK MAIL')).toBe(true);
+  const field = screen.getByLabelText('Password, or the three characters');
+  const answer = (value: string) => act(async () => void fireEvent.change(field, { target: { value } }));
+  await answer('core');
+  screen.getByText(/^Winlink asks for character 5\./);
+  expect(isOff('LOG IN')).toBe(true);
+  await answer('roe');
+  screen.getByText('Taken as the three characters Winlink asked for.');
+  await press('LOG IN');
+  expect(service.rememberOnHello).toHaveBeenLastCalledWith(null);
+  expect([...sent()[0]!].filter((character) => 'roe'.includes(character)).length).toBeGreaterThanOrEqual(3);
+  await answer('correct horse');
+  await press('LOG IN');
+  expect(service.rememberOnHello).toHaveBeenLastCalledWith('correct horse');
+});
+
+test('mail is deleted by a second press, and soon', async () => {
+  await show(...MAILBOX);
+  await press('DELETE');
+  await act(async () => void vi.advanceTimersByTime(4000));
+  await press('DELETE');
+  expect(sent()).toEqual([]);
+  await press('TAP AGAIN TO DELETE');
+  expect(sent()).toEqual(['K1']);
+});
+
+test('an answer leaves by the number of its message', async () => {
+  await show(...MAILBOX);
+  await press('REPLY');
+  screen.getByText('Reply to message 1 from sam@example.com');
+  await type('Message', 'I will');
+  await press('SEND');
+  const mail = { address: 'sam@example.com', subject: 'Re: Picnic', body: 'I will' };
+  expect(service.startJob).toHaveBeenCalledWith(
+    expect.objectContaining({ kind: 'reply', to: 'sam@example.com' }),
+    mail,
+  );
+});
+
+test('a message says how it will travel, and stays when it can not', async () => {
+  place.params = { to: 'n2call' };
+  await show();
+  await type('Message', 'Hello');
+  screen.getByText('51 characters left');
+  await type('Message', 'Hello\nthere');
+  screen.getByText(/^Too long for one line/);
+  expect(isOff('SEND')).toBe(true);
+  await type('Subject', 'Hi');
+  screen.getByText('Goes as 4 APRS messages');
+  service.sendMail.mockResolvedValueOnce('busy');
+  await press('SEND');
+  screen.getByText('Winlink is still sending the last message.');
+  await press('SEND');
+  expect(service.sendMail).toHaveBeenLastCalledWith({ address: 'n2call', subject: 'Hi', body: 'Hello\nthere' });
+  expect(screen.getByRole('textbox', { name: 'Message' })).toHaveProperty('value', '');
+});
+
+test('the beacon asks Winlink to tell of new mail', async () => {
+  const station = await show();
+  await act(async () => void fireEvent.click(screen.getByRole('switch', { name: 'Tell me when mail arrives' })));
+  expect(station.config().beacons.map(({ comment }) => comment)).toEqual(['On the hill WINLINK']);
+});

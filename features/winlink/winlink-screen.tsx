@@ -1,0 +1,95 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useEngine, useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { routeParam, SectionHeading, Segmented, useShared, useTheme } from '../../ui';
+import { type BotProps, BotScreen } from '../services/bots/bot-screen';
+import { CommandProblem } from '../services/command-button';
+import { ServiceLinks } from '../services/service-intro';
+import { chooseWinlinkAddress, WINLINK_SERVICE, winlinkAddress } from '../services/winlink-address';
+import { AcceptListSection, SavedNamesSection } from './address-book-sections';
+import { DraftCard, JobCard } from './job-card';
+import { LoginSection } from './login-section';
+import { MailboxSection } from './mailbox-section';
+import { SendSection } from './send-section';
+import { GatewaysSection, MailAlertsSection, PositionSection } from './station-sections';
+import { type DeskProps, type Reply, useWinlinkDesk } from './use-winlink-desk';
+
+/** E-mail over APRS: everything that the Winlink bot can do, without its commands. */
+export function WinlinkScreen() {
+  const t = useT();
+  const address = useEngineValue(({ registry, config }) => winlinkAddress(registry, config.winlinkAddress));
+  return (
+    <BotScreen
+      service={WINLINK_SERVICE}
+      title={t('winlink.title')}
+      subtitle={t('winlink.subtitle')}
+      missing={t('winlink.manifestMissing')}
+      address={address}
+      notesInTip
+      content={Mail}
+    />
+  );
+}
+
+function Mail(bot: BotProps) {
+  const shared = useShared();
+  const params = useLocalSearchParams();
+  const desk = useWinlinkDesk(bot);
+  const [reply, setReply] = useState<Reply | null>(null);
+  return (
+    <>
+      <AddressSection desk={desk} />
+      <LoginSection desk={desk} />
+      <JobCard desk={desk} />
+      <DraftCard desk={desk} />
+      <MailboxSection desk={desk} onReply={setReply} />
+      <SendSection desk={desk} to={routeParam(params.to)} reply={reply} />
+      <AcceptListSection desk={desk} />
+      <SavedNamesSection desk={desk} />
+      <MailAlertsSection />
+      <PositionSection desk={desk} />
+      <GatewaysSection desk={desk} />
+      {desk.commands.problem !== null && (
+        <View style={shared.block}>
+          <CommandProblem text={desk.commands.problem} />
+        </View>
+      )}
+      <ServiceLinks manifest={bot.manifest} />
+    </>
+  );
+}
+
+/** Winlink answers at two addresses, and now and then at one of them alone. */
+function AddressSection({ desk: { manifest, address } }: DeskProps) {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const engine = useEngine();
+  const addresses = engine.registry.addressesOf(manifest);
+  if (addresses.length < 2) return null;
+  return (
+    <>
+      <SectionHeading
+        label={t('winlink.address.heading')}
+        info={{ text: t('winlink.address.info'), placement: 'winlink-address' }}
+      />
+      <View style={[shared.block, { flexDirection: 'row', alignItems: 'center' }]}>
+        <View style={{ flex: 1, minWidth: 0 }}>
+          <Text style={type.bodyStrong}>{t('winlink.address.title')}</Text>
+          <Text style={type.secondary}>{t('winlink.address.detail')}</Text>
+        </View>
+        <Segmented
+          label={t('winlink.address.title')}
+          value={address}
+          options={addresses.map((value) => ({ value, label: value }))}
+          onChange={(picked) =>
+            detached('winlink.setAddress', chooseWinlinkAddress(engine, picked, 'picked on the Winlink screen'))
+          }
+        />
+      </View>
+    </>
+  );
+}

@@ -1,0 +1,1 @@
+export { WinlinkScreen as default } from '../features/winlink/winlink-screen';
