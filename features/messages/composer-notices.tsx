@@ -10,14 +10,16 @@ import { SupportFileButton } from '../support/support-file-sender';
 import { isAddressed, makersThread } from './conversation';
 import { useGroupState } from './group-state';
 import type { ConversationState } from './use-conversation';
+import type { EmailSending } from './use-email';
 
 export interface ComposerNoticesProps {
   readonly state: ConversationState;
+  readonly email: EmailSending | null;
   readonly typing: boolean;
 }
 
 /** Above the message box: what becomes of a message that is typed there. */
-export function ComposerNotices({ state, typing }: ComposerNoticesProps) {
+export function ComposerNotices({ state, email, typing }: ComposerNoticesProps) {
   const t = useT();
   const { conversation } = state;
   const { kind, thread } = conversation;
@@ -33,6 +35,7 @@ export function ComposerNotices({ state, typing }: ComposerNoticesProps) {
         </Notice>
       )}
       <GroupNotice state={state} />
+      {email && <EmailNotice email={email} />}
       {isAddressed(conversation) && <NumbersOffNotice addressee={state.addressee} />}
     </>
   );
@@ -80,6 +83,34 @@ function GroupNotice({ state }: { readonly state: ConversationState }) {
   const count = groupState.group?.sendVia.length ?? 0;
   if (!receives) return <Notice>{t('thread.group.noticeOff', { group })}</Notice>;
   return <Notice>{t(count === 0 ? 'thread.group.notice' : 'thread.group.noticeNamed', { group, count })}</Notice>;
+}
+
+function EmailNotice({ email: { subject, obstacle, problem } }: { readonly email: EmailSending }) {
+  const styles = useStyles();
+  const t = useT();
+  const router = useRouter();
+  return (
+    <>
+      {obstacle === 'login' ? (
+        <Notice link={t('thread.email.openWinlink')} onLink={() => router.push('/winlink')}>
+          {t('thread.email.login')}
+        </Notice>
+      ) : (
+        <Notice>
+          {obstacle === 'busy'
+            ? t('thread.email.busy')
+            : subject === ''
+              ? t('thread.email.noticeNoSubject')
+              : t('thread.email.notice', { subject })}
+        </Notice>
+      )}
+      {problem !== null && (
+        <View role="alert" style={[styles.notice, styles.error]}>
+          <Text style={styles.text}>{problem}</Text>
+        </View>
+      )}
+    </>
+  );
 }
 
 function NumbersOffNotice({ addressee }: { readonly addressee: string }) {

@@ -19,6 +19,7 @@ import type { AppliedTemplate } from './template-list';
 import { TemplateSheet } from './template-sheet';
 import { type TextRoom, textRoom } from './text-room';
 import type { ConversationState } from './use-conversation';
+import { type EmailSending, useEmail } from './use-email';
 import { type ConversationSendAs, useSendAs } from './use-send-as';
 
 const BOX_HEIGHT = 140;
@@ -35,7 +36,21 @@ export interface ComposerProps {
 }
 
 /** The message box of a conversation, and what there is to know before one writes. */
-export function Composer({ state, draftKey, onLongMessages, onSend }: ComposerProps) {
+export function Composer(props: ComposerProps) {
+  const isEmail = props.state.conversation.kind === 'email';
+  return isEmail ? <EmailComposer {...props} /> : <MessageBox {...props} email={null} />;
+}
+
+function EmailComposer(props: ComposerProps) {
+  return <MessageBox {...props} email={useEmail(props.state)} />;
+}
+
+interface MessageBoxProps extends ComposerProps {
+  /** Set where answers leave as e-mail. */
+  readonly email: EmailSending | null;
+}
+
+function MessageBox({ state, draftKey, email, onLongMessages, onSend }: MessageBoxProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const t = useT();
@@ -50,12 +65,21 @@ export function Composer({ state, draftKey, onLongMessages, onSend }: ComposerPr
 
   const { conversation } = state;
   const input = draft.text;
-  const room = makersThread(conversation)
-    ? null
-    : textRoom(onAir(conversation, input), maxTextFor(state.longMessages), conversation.kind === 'bulletin');
-  const blocked = !ready || sending || input.trim() === '' || room?.overflow === true;
+  const room =
+    makersThread(conversation) || email
+      ? null
+      : textRoom(onAir(conversation, input), maxTextFor(state.longMessages), conversation.kind === 'bulletin');
+  const blocked = !ready || sending || input.trim() === '' || room?.overflow === true || email?.blocked === true;
 
   async function submit() {
+    if (email) {
+      if (blocked || !(await email.send(input.trim()))) return;
+      hapticTap();
+      draft.write('');
+      onSend();
+      state.reload();
+      return;
+    }
     const result = await sendFromComposer({
       input,
       blocked,
@@ -81,7 +105,7 @@ export function Composer({ state, draftKey, onLongMessages, onSend }: ComposerPr
 
   return (
     <View style={styles.composer}>
-      <ComposerNotices state={state} typing={input.trim() !== ''} />
+      <ComposerNotices state={state} email={email} typing={input.trim() !== ''} />
       <SendChoices state={state} sendAs={sendAs} onLongMessages={onLongMessages} />
       <View style={styles.row}>
         <Touchable
@@ -192,6 +216,7 @@ function placeholder({ conversation: { kind, peer }, addressee }: ConversationSt
   if (kind === 'app') return t('thread.composer.support');
   if (kind === 'bulletin') return t('thread.composer.bulletin');
   if (kind === 'group') return t('thread.composer.group', { group: peer });
+  if (kind === 'email') return t('thread.composer.email');
   return t('thread.composer.peer', { peer: addressee });
 }
 

@@ -114,9 +114,9 @@ function ConversationPage({ pageKey, conversation, to, highlight }: Conversation
   );
 }
 
-/** E-mail and packet chats are read here; what would send there isn't built yet. */
+/** Packet chats are read here; what would send there isn't built yet. */
 function canWrite({ kind }: Conversation): boolean {
-  return kind !== 'email' && kind !== 'packet';
+  return kind !== 'packet';
 }
 
 /** Opens the conversation with the makers where there is none yet, and asks for their answer. */

@@ -9,6 +9,7 @@ import { screenReader } from '../../native/screen-reader';
 import { keepUnchanged } from '../../seam/keep-unchanged';
 import type { Message } from '../../storage';
 import { hapticSuccess, hapticWarning, useScreenFocused } from '../../ui';
+import { chooseWinlinkAddress, WINLINK_SERVICE, winlinkAddress } from '../services/winlink-address';
 import { type Conversation, isAddressed } from './conversation';
 import { firstUnreadIndex, type UnreadMark } from './conversation-rows';
 import { snapshotOf, type ThreadAnnouncement, type ThreadSnapshot, threadAnnouncements } from './thread-announcements';
@@ -49,10 +50,12 @@ export function useConversation(conversation: Conversation, to: string | null): 
 
   const joinsSsids = useEngineValue(({ config }) => config.groupStationSsids) && kind === 'direct';
   const heard = useHeardSsids(joinsSsids ? peer : null);
-  const targets = useMemo(
+  const gateways = useGateways(kind === 'service' ? peer : null);
+  const stations = useMemo(
     () => (joinsSsids ? replyTargets(peer, messages ?? [], heard, to) : null),
     [joinsSsids, peer, messages, heard, to],
   );
+  const targets = gateways ? gateways.targets : stations;
   const addressee = replyTarget(peer, targets, picks.addressee);
   const newest = messages?.findLast(({ direction }) => direction === 'in')?.id ?? null;
   return {
@@ -62,11 +65,33 @@ export function useConversation(conversation: Conversation, to: string | null): 
     reload,
     targets,
     addressee,
-    chooseAddressee: (callsign) => setPicks({ ...picks, addressee: callsign }),
+    chooseAddressee(callsign) {
+      setPicks({ ...picks, addressee: callsign });
+      gateways?.choose(callsign);
+    },
     sendAs: picks.sendAs,
     chooseSendAs: (callsign) => setPicks({ ...picks, sendAs: callsign }),
     longMessages: useLongMessages(isAddressed(conversation) && kind !== 'sms' ? addressee : null, newest),
   };
+}
+
+/** Winlink answers at several addresses; the one that is picked holds everywhere. Null for any other service. */
+function useGateways(service: string | null) {
+  const { registry, config, updateConfig } = useEngineValue(({ registry, config, updateConfig }) => ({
+    registry,
+    config,
+    updateConfig,
+  }));
+  const manifest = service === null ? null : registry.get(WINLINK_SERVICE);
+  const preferred = winlinkAddress(registry, config.winlinkAddress);
+  if (!manifest || manifest.callsign !== service || preferred === null) return null;
+  const choices = registry.addressesOf(manifest);
+  if (choices.length < 2) return null;
+  const choose = (address: string) => {
+    const chosen = chooseWinlinkAddress({ registry, config, updateConfig }, address, 'picked in its conversation');
+    detached('winlink.setAddress', chosen);
+  };
+  return { targets: { choices, preferred }, choose };
 }
 
 /** The station's callsigns that were heard, the last one first. */
