@@ -6,7 +6,6 @@ type Place = NavKey | `/${string}` | 'global-stations';
 
 /** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
-  'iss',
   'sstv',
   'cw',
   'files',
@@ -17,7 +16,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   '/settings/offlinemaps',
   '/settings/account',
   'global-stations',
-  // Services are used through their forms for as long as they have no screens of their own.
 ]);
 
 /** Whether there is a screen at an address, for those who would lead there. */
