@@ -18,17 +18,19 @@ export interface MailboxEntryProps extends MailProps {
   /** The next press on its DELETE deletes. */
   readonly armed: boolean;
   readonly onArm: () => void;
+  /** The form that forwards it is open. */
+  readonly forwards: boolean;
+  readonly onForward: (open: boolean) => void;
   readonly onToggle: () => void;
 }
 
 /** One message of the mailbox. */
 export function MailboxEntry(props: MailboxEntryProps) {
-  const { desk, entry, read, open, armed, onArm, onToggle, onReply } = props;
+  const { desk, entry, read, open, armed, onArm, forwards, onForward, onToggle, onReply } = props;
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const { dateTime } = useClock();
-  const [forwards, setForwards] = useState(false);
   const { commands } = desk;
   const { number, subject, at, atRaw, bytes, complete, deleted } = entry;
   const values = { number: String(number) };
@@ -74,7 +76,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
             <SmallButton
               label={t('winlink.mailbox.forward')}
               disabled={desk.isClosed}
-              onPress={() => setForwards(!forwards)}
+              onPress={() => onForward(!forwards)}
             />
             <SmallButton
               tone={armed ? 'danger' : 'normal'}
@@ -100,7 +102,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
             onClose={onToggle}
           />
         )}
-        {forwards && <ForwardForm desk={desk} number={number} onSent={() => setForwards(false)} />}
+        {forwards && !deleted && <ForwardForm desk={desk} number={number} onSent={() => onForward(false)} />}
       </View>
     </View>
   );
