@@ -1,5 +1,7 @@
 // Has to come first, or changed modules reload the whole page while developing.
 import '@expo/metro-runtime';
+// Lets "import()" load what is not part of the first script.
+import 'expo';
 import { speakLastLanguage } from '../foundation/last-language';
 import { fillSmallFiles } from '../native/files';
 

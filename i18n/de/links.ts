@@ -691,7 +691,7 @@ export const links: MessageCatalog = {
   'isFilter.latitude': 'Breite',
   'isFilter.longitude': 'Länge',
   'isFilter.km': '{km} KM',
-  'isFilter.customKm': 'Eigener Wert',
+  'isFilter.customKm': 'Eigene',
   'isFilter.watch': 'Beobachtete Rufzeichen',
   'isFilter.watch.note':
     'Durch Kommas getrennt. Platzhalter sind erlaubt — N0CALL* steht für jede SSID. Diese Stationen hören Sie, egal wie weit entfernt sie sind.',

@@ -48,7 +48,7 @@ export const position: MessageCatalog = {
   'beacon.precision.summary': '{width} unscharf',
   'beacon.describe.object': 'Objekt {name}',
   'beacon.describe.position': 'Position',
-  'beacon.describe.smart': 'dynamischer Abstand',
+  'beacon.describe.smart': 'nach Tempo',
   'beacon.describe.fixed': 'fester Standort',
   'beacon.describe.channels': { one: 'nur {count} Kanal', other: 'nur {count} Kanäle' },
   'beacon.describe.rfOnly': 'nur RF',

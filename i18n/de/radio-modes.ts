@@ -545,7 +545,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Bake',
   'iss.beacon.body': '{frequency} MHz, 1200 Baud, Pfad {path}. Einmal pro Minute während eines Überflugs.',
   'iss.beacon.add': 'ISS-Bake hinzufügen',
-  'iss.beacon.add.detail': 'Pfad und Abstand eingestellt, bis zu einem Überflug ausgeschaltet',
+  'iss.beacon.add.detail': 'Pfad und Abstand eingestellt, bis zu einem Überflug aus',
   'iss.beaconWhenHeard': 'Bei Überflügen senden',
   'iss.beaconWhenHeard.detail':
     'Die ISS-Bake geht alle drei Minuten hinaus, solange die Station über Ihrem Horizont ist oder das Funkgerät etwas hört, das sie wiederholt hat',

@@ -174,7 +174,11 @@ function Place({ item, badge, current, onPress }: PlaceProps) {
           <PlaceMark badge={badge} />
         </View>
       </View>
-      <Text style={current ? type.tabLabelActive : type.tabLabel} numberOfLines={1} allowFontScaling={false}>
+      <Text
+        style={[current ? type.tabLabelActive : type.tabLabel, styles.placeLabel]}
+        numberOfLines={1}
+        allowFontScaling={false}
+      >
         {t(item.label)}
       </Text>
     </Touchable>
@@ -221,6 +225,8 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
   },
   railSlots: { flex: 1 },
   place: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 1 },
+  // A line as high as the letters would cut the dots off "Übersicht".
+  placeLabel: { lineHeight: 13, marginVertical: -1 },
   iconBox: { width: 54, height: 30, alignItems: 'center', justifyContent: 'center' },
   highlightSlot: { position: 'absolute', top: 0, left: 0, alignItems: 'center', justifyContent: 'center' },
   highlight: { width: 54, height: 30, marginBottom: 15, borderRadius: radius.pill, backgroundColor: colors.brand100 },

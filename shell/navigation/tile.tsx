@@ -7,6 +7,9 @@ import type { NavBadge } from './badges';
 import { PlaceMark } from './marks';
 import type { NavItem } from './places';
 
+/** What a sixth of a phone's width holds; "Einstellungen" has more. */
+const FITTING_LETTERS = 11;
+
 export interface TileProps extends LiftReactions {
   readonly item: NavItem;
   readonly badge: NavBadge;
@@ -75,6 +78,7 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
   const styles = useStyles();
   const t = useT();
   const PlaceIcon = item.icon;
+  const label = t(item.label);
   return (
     // The touch has to fall on the tile itself, which tells where in it that was.
     <View pointerEvents="none" style={[styles.body, raised && styles.raised]}>
@@ -82,8 +86,12 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
         <PlaceIcon size={24} color={badge.tint ?? color} />
         <PlaceMark badge={badge} />
       </View>
-      <Text style={styles.label} numberOfLines={1} allowFontScaling={false}>
-        {t(item.label)}
+      <Text
+        style={[styles.label, label.length > FITTING_LETTERS && styles.longLabel]}
+        numberOfLines={1}
+        allowFontScaling={false}
+      >
+        {label}
       </Text>
     </View>
   );
@@ -91,7 +99,8 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
 
 const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
   tile: { borderRadius: radius.control, ...({ cursor: 'pointer', userSelect: 'none', touchAction: 'none' } as object) },
-  body: { alignItems: 'center', gap: 5, paddingTop: 12, paddingBottom: 9, paddingHorizontal: 2 },
+  body: { alignItems: 'center', gap: 5, paddingTop: 12, paddingBottom: 9 },
   raised: { borderRadius: radius.control, backgroundColor: colors.surfaceRaised, ...shadowMd },
-  label: { ...type.tabLabel, color: colors.text, maxWidth: '100%' },
+  label: { ...type.tabLabel, lineHeight: 14, color: colors.text, maxWidth: '100%' },
+  longLabel: { fontSize: 8.5 },
 }));
