@@ -20,7 +20,7 @@ import { onOrOff } from '../settings/save-setting';
 import { OtaFillInChips } from './fill-in-chips';
 import { fillInsUsed, type OtaFillValues } from './fill-ins';
 import { OtaFilledPreview } from './filled-preview';
-import { OTA_MESSAGE_LIMIT, OTA_SAVED_TEXT_LENGTH, type OtaMessageKind } from './saved-messages';
+import { OTA_MESSAGE_LIMIT, OTA_SAVED_TEXT_LENGTH } from './saved-messages';
 import { OtaSavedMessagesEditor } from './saved-messages-editor';
 import { useFillInCursor } from './use-fill-in-cursor';
 import { useOtaSampleValues } from './use-sample-values';
@@ -33,33 +33,9 @@ export function OtaSettingsScreen() {
   return (
     <SettingsPage title={t('settings.section.ota')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
-        <UsualMessage
-          kind="qsl"
-          setting="otaQslMessage"
-          reportedAs="ota_qsl_message"
-          title={t('settings.ota.qsl')}
-          detail={t('settings.ota.qslNote')}
-          placeholder={t('settings.ota.qslPlaceholder')}
-          samples={samples}
-        />
-        <UsualMessage
-          kind="host"
-          setting="otaHostComment"
-          reportedAs="ota_host_comment"
-          title={t('settings.ota.host')}
-          detail={t('settings.ota.hostNote')}
-          placeholder={t('settings.ota.hostPlaceholder')}
-          samples={samples}
-        />
-        <UsualMessage
-          kind="chase"
-          setting="otaChaseMessage"
-          reportedAs="ota_chase_message"
-          title={t('settings.ota.chase')}
-          detail={t('settings.ota.chaseNote')}
-          placeholder={t('settings.ota.chasePlaceholder')}
-          samples={samples}
-        />
+        {USUAL_MESSAGES.map((message) => (
+          <UsualMessage key={message.kind} {...message} samples={samples} />
+        ))}
         <OtaSavedMessagesEditor samples={samples} />
         {HAS_BACK_END && <HostSourceGroup />}
         <LearnMore slug="quorvik" placement="settings-ota" />
@@ -70,23 +46,27 @@ export function OtaSettingsScreen() {
 }
 
 interface UsualMessageProps {
-  readonly kind: OtaMessageKind;
+  readonly kind: 'qsl' | 'host' | 'chase';
   readonly setting: 'otaQslMessage' | 'otaHostComment' | 'otaChaseMessage';
   readonly reportedAs: string;
-  readonly title: string;
-  readonly detail: string;
-  readonly placeholder: string;
   readonly samples: OtaFillValues;
 }
 
+const USUAL_MESSAGES: readonly Omit<UsualMessageProps, 'samples'>[] = [
+  { kind: 'qsl', setting: 'otaQslMessage', reportedAs: 'ota_qsl_message' },
+  { kind: 'host', setting: 'otaHostComment', reportedAs: 'ota_host_comment' },
+  { kind: 'chase', setting: 'otaChaseMessage', reportedAs: 'ota_chase_message' },
+];
+
 /** A text that stands in its field before anything is typed there. */
-function UsualMessage(props: UsualMessageProps) {
-  const { kind, setting, reportedAs, title, detail, placeholder, samples } = props;
+function UsualMessage({ kind, setting, reportedAs, samples }: UsualMessageProps) {
   const shared = useShared();
+  const t = useT();
   const stored = useEngineValue(({ config }) => config[setting]);
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
   const [text, setText] = useState(stored);
   const cursor = useFillInCursor(text, change);
+  const title = t(`settings.ota.${kind}`);
   const report = () => trackSettingChanged(reportedAs);
 
   function change(next: string) {
@@ -95,7 +75,7 @@ function UsualMessage(props: UsualMessageProps) {
   }
 
   return (
-    <SettingsGroup title={title} detail={detail}>
+    <SettingsGroup title={title} detail={t(`settings.ota.${kind}Note`)}>
       <GroupBody>
         <TextInput
           value={text}
@@ -104,7 +84,7 @@ function UsualMessage(props: UsualMessageProps) {
           onChangeText={cursor.onChangeText}
           // A fill-in is longer as a word than what it stands for.
           maxLength={fillInsUsed(text).length === 0 ? OTA_MESSAGE_LIMIT[kind] : OTA_SAVED_TEXT_LENGTH}
-          placeholder={placeholder}
+          placeholder={t(`settings.ota.${kind}Placeholder`)}
           autoCorrect={false}
           aria-label={title}
           style={shared.input}
