@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, wr
 import { join } from 'node:path';
 import { Failure, failureOf, PROJECT } from './project.mjs';
 
-/** Builds the page and the host into `build/`, each only when one of its files has changed since. */
+/** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
 export async function buildWhatChanged() {
   const sources = sourceFiles();
   const ofPage = sources.filter((path) => !/^host\b|\.node\.ts$/.test(path));
@@ -31,24 +31,26 @@ export const HOST = { ...FOR_NODE, entryPoints: ['host/run-host.ts'], splitting:
 async function keepBuilt(name, inputs, announcement, build) {
   const folder = join(PROJECT, 'build', name);
   const stamp = `${folder}.inputs`;
-  const state = stateOf(inputs);
-  if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  const [files, settings] = [stateOf(inputs), buildSettings()];
+  const [filesBefore, settingsBefore] = existsSync(stamp) ? readFileSync(stamp, 'utf8').split(' ') : [];
+  if (existsSync(folder) && files === filesBefore && settings === settingsBefore) return;
   console.log(announcement);
   const unfinished = `${folder}.${process.pid}`;
   try {
-    await build(unfinished);
+    await build(unfinished, settingsBefore !== undefined && settings !== settingsBefore);
     rmSync(folder, { recursive: true, force: true });
     renameSync(unfinished, folder);
   } finally {
     rmSync(unfinished, { recursive: true, force: true });
   }
-  writeFileSync(stamp, state);
+  writeFileSync(stamp, `${files} ${settings}`);
 }
 
-async function buildPage(folder) {
-  const said = await failureOf('node_modules/expo/bin/cli', ['export', '-p', 'web', '--output-dir', folder], {
-    EXPO_OFFLINE: '1',
-  });
+async function buildPage(folder, hasOtherSettings) {
+  // Modules that were built before keep the settings of that time.
+  const anew = hasOtherSettings ? ['--clear'] : [];
+  const options = ['export', '-p', 'web', '--output-dir', folder, ...anew];
+  const said = await failureOf('node_modules/expo/bin/cli', options, { EXPO_OFFLINE: '1' });
   if (said !== null) throw new Failure(`${said}\nThe page could not be built; the reasons stand above.`);
 }
 
@@ -80,6 +82,11 @@ function sourceFiles(folder = '') {
     if (entry.isDirectory()) return sourceFiles(path);
     return /\.test\.tsx?$|\.md$/.test(path) ? [] : [path];
   });
+}
+
+function buildSettings() {
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
+  return createHash('sha256').update(JSON.stringify(settings.sort())).digest('hex');
 }
 
 function stateOf(paths) {

@@ -1,9 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /** The project's folder, whatever folder a command was called from. */
 export const PROJECT = fileURLToPath(new URL('..', import.meta.url));
+
+// The page's builder reads this file by itself; the host has to have the same settings.
+const SETTINGS = join(PROJECT, '.env');
+if (existsSync(SETTINGS)) process.loadEnvFile(SETTINGS);
 
 /** A failure that is told in one sentence, and ends the command. */
 export class Failure extends Error {}
