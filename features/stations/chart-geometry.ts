@@ -28,8 +28,10 @@ export function valueAxis(points: readonly SeriesPoint[], { flatBand, floor }: A
     highest = Math.max(highest, value);
   }
   if (highest - lowest < FLAT) {
-    lowest -= flatBand;
-    highest += flatBand;
+    // Stations may scale their readings to numbers that don't change when 1 is added.
+    const band = Math.max(flatBand, Math.abs(highest) * FLAT);
+    lowest -= band;
+    highest += band;
   }
   const headroom = (highest - lowest) * HEADROOM;
   return { bottom: Math.max(lowest - headroom, floor ?? Number.NEGATIVE_INFINITY), top: highest + headroom };
@@ -44,10 +46,10 @@ export function niceTicks({ bottom, top }: ValueAxis): readonly number[] {
   const power = 10 ** Math.floor(Math.log10(rough));
   const step = (STEPS.find((one) => rough / power <= one) ?? 10) * power;
   const tolerance = step / 1e6;
-  const ticks: number[] = [];
-  for (let tick = Math.ceil(bottom / step) * step; tick <= top + tolerance; tick += step) {
-    ticks.push(Math.abs(tick) < tolerance ? 0 : tick);
-  }
+  // Counted, since adding a step to a huge number may leave it as it was.
+  const first = Math.ceil(bottom / step);
+  const count = Math.floor((top + tolerance) / step) - first + 1;
+  const ticks = Array.from({ length: count }, (_, index) => (first + index) * step);
   return ticks.length < 2 ? [bottom, (bottom + top) / 2, top] : ticks;
 }
 

@@ -38,6 +38,15 @@ test('an axis with one round value has lines at its ends and in its middle', () 
   expect(niceTicks({ bottom: 0.5, top: 3.75 })).toEqual([0.5, 2.125, 3.75]);
 });
 
+test.each([[[3e18, 3e18 + 512]], [[3e18, 3e18]]])(
+  'readings too large to count in ones have an axis too: %j',
+  (values) => {
+    const axis = valueAxis(series(...values), { flatBand: 1 });
+    expect(axis.top).toBeGreaterThan(axis.bottom);
+    expect(niceTicks(axis).length).toBeLessThan(10);
+  },
+);
+
 test('a line ends where the readings pause', () => {
   const points = [0, 45, 90, 135.1].map((minutes) => ({ at: minutes * MINUTE, value: 1 }));
   expect(runsOf(points, 45 * MINUTE).map((run) => run.length)).toEqual([3, 1]);
