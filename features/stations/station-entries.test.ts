@@ -68,6 +68,9 @@ test.each([
   ['QSY 146.52MHz T100', { mhz: 146.52, tone: 'T100', label: '146.520 MHz' }],
   ['00 MHz or 439.5625 MHz -760 C067', { mhz: 439.5625, tone: 'C067', label: '439.563 MHz' }],
   ['T100 then 145.5 MHz', { mhz: 145.5, tone: null, label: '145.500 MHz' }],
+  ['439.56250MHz', { mhz: 439.5625, tone: null, label: '439.563 MHz' }],
+  ['QRV 145,500 MHz', { mhz: 145.5, tone: null, label: '145.500 MHz' }],
+  ['145.500,438.5 MHz', { mhz: 438.5, tone: null, label: '438.500 MHz' }],
   ['146.52', null],
 ])('"%s" gives the frequency %j', (text, frequency) => {
   expect(parseFrequency(null, text)).toEqual(frequency);
