@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { TextInput, View } from 'react-native';
+import { TextInput, type TextInputProps, View } from 'react-native';
 import { IconSearch, makeStyles, radius } from '../../ui';
 
 export interface SearchBoxProps {
@@ -7,22 +7,33 @@ export interface SearchBoxProps {
   readonly onChange: (text: string) => void;
   /** Says what is searched, inside the empty box and to screen readers. */
   readonly label: string;
+  /** Stands in the empty box in its place. */
+  readonly placeholder?: string;
+  readonly autoCapitalize?: TextInputProps['autoCapitalize'];
   readonly autoFocus?: boolean;
   /** At the end of the box. */
   readonly children?: ReactNode;
 }
 
-export function SearchBox({ value, onChange, label, autoFocus = false, children }: SearchBoxProps) {
+export function SearchBox({
+  value,
+  onChange,
+  label,
+  placeholder = label,
+  autoCapitalize = 'none',
+  autoFocus = false,
+  children,
+}: SearchBoxProps) {
   const styles = useStyles();
   return (
     <View style={styles.box}>
       <TextInput
         value={value}
         onChangeText={onChange}
-        placeholder={label}
+        placeholder={placeholder}
         aria-label={label}
         autoFocus={autoFocus}
-        autoCapitalize="none"
+        autoCapitalize={autoCapitalize}
         autoCorrect={false}
         style={[styles.input, children !== undefined && styles.shorter]}
       />

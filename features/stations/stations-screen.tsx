@@ -1,5 +1,5 @@
 import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
@@ -10,6 +10,7 @@ import { useT } from '../../foundation/i18n-provider';
 import {
   Chip,
   LongList,
+  type LongListHandle,
   makeStyles,
   NothingSelected,
   Panel,
@@ -83,15 +84,26 @@ function StationList({ pane = false, selected, open }: StationListProps) {
     (entry: StationListEntry) => <EntryRow entry={entry} home={home} selected={entry.key === selected} open={open} />,
     [home, selected, open],
   );
-  const chips = <Chips asked={asked} onChange={setAsked} />;
+  const list = useRef<LongListHandle>(null);
+  // What fits best stands first, also for somebody who had scrolled further.
+  const toFirstRow = () => entries.length > 0 && list.current?.scrollToRow(0);
+
+  function ask(change: Partial<Asked>) {
+    setAsked({ ...asked, ...change });
+    toFirstRow();
+  }
+
+  const chips = <Chips asked={asked} onChange={ask} />;
   const search = (
     <>
       <SearchBox
         value={asked.search}
-        onChange={(text) => setAsked({ ...asked, search: text })}
-        label={t('stations.searchPlaceholder')}
+        onChange={(text) => ask({ search: text })}
+        label={t('common.search')}
+        placeholder={t('stations.searchPlaceholder')}
+        autoCapitalize="characters"
       />
-      <SortButton home={home} nearest={nearest} />
+      <SortButton home={home} nearest={nearest} onFlip={toFirstRow} />
     </>
   );
   return (
@@ -111,6 +123,7 @@ function StationList({ pane = false, selected, open }: StationListProps) {
       <EngineGate ready={ready} error={error}>
         <Panel style={styles.panel}>
           <LongList
+            ref={list}
             data={entries}
             keyOf={entryKey}
             renderRow={renderRow}
@@ -154,7 +167,7 @@ function Header({ shown, heard }: { readonly shown: number; readonly heard: numb
 
 interface ChipsProps {
   readonly asked: Asked;
-  readonly onChange: (asked: Asked) => void;
+  readonly onChange: (change: Partial<Asked>) => void;
 }
 
 function Chips({ asked, onChange }: ChipsProps) {
@@ -169,7 +182,7 @@ function Chips({ asked, onChange }: ChipsProps) {
             key={one}
             label={t(`stations.kind.${one}`)}
             chosen={one === kind}
-            onPress={() => onChange({ ...asked, kind: one })}
+            onPress={() => onChange({ kind: one })}
           />
         ))}
       </View>
@@ -177,14 +190,20 @@ function Chips({ asked, onChange }: ChipsProps) {
         role="checkbox"
         label={t('stations.filter.onFrequency')}
         chosen={onFrequency}
-        onPress={() => onChange({ ...asked, onFrequency: !onFrequency })}
+        onPress={() => onChange({ onFrequency: !onFrequency })}
       />
     </View>
   );
 }
 
+interface SortButtonProps {
+  readonly home: LatLon | null;
+  readonly nearest: boolean;
+  readonly onFlip: () => void;
+}
+
 /** Shows the order that holds. Without a place to measure from there is only one. */
-function SortButton({ home, nearest }: { readonly home: LatLon | null; readonly nearest: boolean }) {
+function SortButton({ home, nearest, onFlip }: SortButtonProps) {
   const shared = useShared();
   const t = useT();
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
@@ -193,6 +212,7 @@ function SortButton({ home, nearest }: { readonly home: LatLon | null; readonly 
     const stationListSort = nearest ? 'recent' : 'distance';
     trackSettingChanged('station_list_sort', stationListSort);
     detached('stations.listSort', updateConfig({ stationListSort }));
+    onFlip();
   }
 
   return (
