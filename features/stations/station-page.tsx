@@ -75,13 +75,20 @@ function Header({ callsign, station, beside, onFindOnMap }: HeaderProps) {
   const { symbol = null, latitude = null } = station ?? {};
   return (
     <View style={styles.header}>
-      {!beside && <BackButton onPress={goBack} />}
-      <SymbolGlyph table={symbol?.table} code={symbol?.code ?? ''} size={20} spoken />
-      <View style={styles.titles}>
-        <View role="heading" aria-level={1}>
-          <Callsign value={callsign} size={16} copyable provenance={station ? stationProvenance(station) : undefined} />
+      <View style={styles.name}>
+        {!beside && <BackButton onPress={goBack} />}
+        <SymbolGlyph table={symbol?.table} code={symbol?.code ?? ''} size={20} spoken />
+        <View style={styles.titles}>
+          <View role="heading" aria-level={1}>
+            <Callsign
+              value={callsign}
+              size={16}
+              copyable
+              provenance={station ? stationProvenance(station) : undefined}
+            />
+          </View>
+          <Caption station={station} />
         </View>
-        <Caption station={station} />
       </View>
       <ActionIconRow>
         {station && <PinAction station={station} />}
@@ -152,11 +159,24 @@ function PinAction({ station: { callsign, pinned } }: { readonly station: Statio
 const useStyles = makeStyles(() => ({
   header: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
-    gap: 12,
+    justifyContent: 'flex-end',
+    columnGap: 12,
+    rowGap: 8,
     minHeight: 56,
     paddingHorizontal: 18,
     paddingVertical: 8,
+  },
+  // Without room for a whole callsign and how far away it is, the actions stand below them.
+  name: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 220,
+    minWidth: 0,
   },
   titles: { flex: 1, minWidth: 0, alignItems: 'flex-start' },
 }));
