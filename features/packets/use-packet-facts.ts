@@ -78,15 +78,16 @@ export function useDefinitions(source: string, decoded: Packet | null) {
   return useAnswer(place, () => telemetryChannels(source), [source]);
 }
 
-/** Where the station itself is. Its beacons may go out with another SSID than its messages. */
+/** Where the station itself is. Its beacons may go out with another SSID than its messages, which tell no place. */
 export function useOwnStation() {
   const identity = useEngineValue((engine) => engine.identity);
   return useStationsValue(({ stations }) => {
-    const own =
-      stations.find(({ callsign }) => callsign === formatCallsign(identity)) ??
-      stations.find(({ callsign }) => callsign.split('-')[0] === identity.call);
-    if (!own || own.latitude === null || own.longitude === null) return null;
-    return { callsign: own.callsign, latitude: own.latitude, longitude: own.longitude };
+    const own = stations.flatMap(({ callsign, latitude, longitude }) =>
+      latitude === null || longitude === null || callsign.split('-')[0] !== identity.call
+        ? []
+        : [{ callsign, latitude, longitude }],
+    );
+    return own.find(({ callsign }) => callsign === formatCallsign(identity)) ?? own[0] ?? null;
   });
 }
 
