@@ -34,7 +34,7 @@ export interface UnitSet {
   rainValue(inches: number): number;
 }
 
-const MILES_PER_KM = 0.621371;
+export const MILES_PER_KM = 0.621371;
 const KMH_PER_KNOT = 1.852;
 const MPH_PER_KNOT = 1.15078;
 

@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
 import { DOCS_BASE_URL } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
+import { MILES_PER_KM } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
 import {
   ChoiceRow,
@@ -75,7 +76,6 @@ function Enabled() {
   );
 }
 
-const MILES_PER_KM = 0.621371;
 const SAME_KM = 0.01;
 
 function Range() {

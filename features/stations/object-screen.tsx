@@ -137,6 +137,7 @@ function ObjectFacts({ object }: { readonly object: AprsObject }) {
   const t = useT();
   const router = useRouter();
   const units = useUnits();
+  const now = useNow(true);
   const path = useObjectPath(object);
   const location = usePlaceName(object);
   const { owner, symbol, latitude, longitude, ambiguity, firstHeardAt, lastHeardAt, packetCount } = object;
@@ -160,8 +161,8 @@ function ObjectFacts({ object }: { readonly object: AprsObject }) {
       <Fact label={t('station.row.position')} value={positionText({ latitude, longitude, ambiguity: null }, t)} />
       {mgrs !== null && <Fact label={t('station.row.mgrs')} value={mgrs} />}
       {moving !== null && <Fact label={t('station.row.moving')} value={moving} />}
-      <Fact label={t('station.row.firstHeard')} value={relativeAgePhrase(firstHeardAt)} />
-      <Fact label={t('object.row.lastHeard')} value={relativeAgePhrase(lastHeardAt)} />
+      <Fact label={t('station.row.firstHeard')} value={relativeAgePhrase(firstHeardAt, now)} />
+      <Fact label={t('object.row.lastHeard')} value={relativeAgePhrase(lastHeardAt, now)} />
       <Fact label={t('object.row.reports')} value={String(packetCount)} />
     </Facts>
   );
