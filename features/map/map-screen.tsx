@@ -110,7 +110,8 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
 
   const ready = useEngineValue((engine) => engine.ready);
   useMapOpenings({
-    content: ready ? { stations: heard.stations, shownObjects: shown.objects } : null,
+    // Until somebody looks, the map has what was heard when it was last seen.
+    content: ready && looking ? { stations: heard.stations, shownObjects: shown.objects } : null,
     state,
     change,
     onOpening: keepView,

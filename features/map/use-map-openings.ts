@@ -5,7 +5,7 @@ import { type MapChange, type MapState, stepBack } from './map-selection';
 import { carryOut, type MapContent, type MapOpening, mapOpenings } from './route-parameters';
 
 interface MapOpeningsOptions {
-  /** Null until the station has read what it heard. */
+  /** Null until all that was heard is known. */
   readonly content: MapContent | null;
   readonly state: MapState;
   readonly change: (change: MapChange) => void;
