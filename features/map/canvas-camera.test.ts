@@ -34,12 +34,24 @@ test.each([
   [true, 0.31],
 ])('what is chosen stands above the sheet (expanded: %s)', (expanded, share) => {
   const camera = cameraAt(12);
-  camera.sheetExpanded = expanded;
+  camera.setSheet(expanded);
   camera.lift(TARGET);
   const [longitude, latitude] = moves[0]!.center!;
   expect(longitude).toBeCloseTo(8, 9);
   expect(((50 - latitude) * 110_540) / metresPerPoint(12, 50) / SIZE.height).toBeCloseTo(share, 6);
   expect(moves[0]).not.toHaveProperty('zoom');
+});
+
+test('the sheet opens beside what was chosen, unless the user has moved the map since', () => {
+  const camera = cameraAt(12);
+  camera.lift(TARGET);
+  camera.setSheet(true);
+  expect(moves).toHaveLength(2);
+  expect(moves[1]!.center![1]).toBeLessThan(moves[0]!.center![1]);
+  camera.setSheet(false);
+  camera.keepInSight(null);
+  camera.setSheet(true);
+  expect(moves).toHaveLength(2);
 });
 
 test('a map that is turned lifts towards the top of the screen all the same', () => {
@@ -57,10 +69,12 @@ test('a request that comes before the map has its size waits for it, and a newer
   camera.focus({ token: 1, station: STATION });
   camera.goTo({ token: 2, center: [1, 2], zoom: 5 });
   expect(moves).toEqual([]);
+  vi.advanceTimersByTime(5000);
+  expect(moves).toEqual([]);
+  camera.size = SIZE;
   vi.advanceTimersByTime(400);
   expect(moves).toEqual([{ center: [1, 2], zoom: 5, durationMs: 600 }]);
 
-  camera.size = SIZE;
   camera.focus({ token: 3, station: STATION, at: [9, 51] });
   expect(moves[1]).toMatchObject({ zoom: 14 });
   expect(moves[1]!.center![0]).toBeCloseTo(9, 9);

@@ -25,7 +25,9 @@ export class CanvasCamera {
   /** The view that the map last came to rest at. */
   view: CanvasView;
   size: CanvasSize | null = null;
-  sheetExpanded = false;
+  private sheetShare: number = SHEET_SHARE.collapsed;
+  /** What the sheet is about, until the user takes the map in hand. */
+  private chosen: LngLat | null = null;
   private isFollowing = false;
   private waiting: ReturnType<typeof setTimeout> | undefined;
 
@@ -36,10 +38,17 @@ export class CanvasCamera {
   /** Brings a target into the middle of what the sheet leaves free. */
   lift(target: MapTarget, zoom?: number): void {
     const place = targetPosition(target);
-    const height = this.size?.height ?? 0;
-    if (!place || height <= 0) return;
-    const center = liftedCenter(place, { ...this.view, zoom: zoom ?? this.view.zoom }, height, this.sheetShare());
-    this.ease('map.centre', zoom === undefined ? { center, durationMs: 350 } : { center, zoom, durationMs: 500 });
+    if (place) this.raise(place, zoom);
+  }
+
+  /** Leaves the map as it is, unless the sheet opens over the place. */
+  keepInSight(place: LngLat | null): void {
+    this.chosen = place;
+  }
+
+  setSheet(isExpanded: boolean): void {
+    this.sheetShare = isExpanded ? SHEET_SHARE.expanded : SHEET_SHARE.collapsed;
+    if (isExpanded && this.chosen) this.raise(this.chosen);
   }
 
   focus(request: FocusRequest): void {
@@ -48,6 +57,7 @@ export class CanvasCamera {
   }
 
   goTo({ center, zoom }: CameraRequest): void {
+    this.keepInSight(null);
     this.whenLaidOut(() => this.ease('map.request', { center, zoom, durationMs: 600 }));
   }
 
@@ -64,7 +74,7 @@ export class CanvasCamera {
   }
 
   fit(lines: readonly (readonly LngLat[])[]): void {
-    const fitted = this.size && fittedView(lines, this.view, this.size, this.sheetShare());
+    const fitted = this.size && fittedView(lines, this.view, this.size, this.sheetShare);
     if (fitted) this.ease('map.fit', { ...fitted, durationMs: 500 });
   }
 
@@ -87,12 +97,16 @@ export class CanvasCamera {
 
   private whenLaidOut(move: () => void): void {
     this.cancel();
-    if (this.size && this.handle.current) move();
-    else this.waiting = setTimeout(move, LAYOUT_WAIT_MS);
+    if (this.size?.height && this.handle.current) move();
+    else this.waiting = setTimeout(() => this.whenLaidOut(move), LAYOUT_WAIT_MS);
   }
 
-  private sheetShare(): number {
-    return this.sheetExpanded ? SHEET_SHARE.expanded : SHEET_SHARE.collapsed;
+  private raise(place: LngLat, zoom?: number): void {
+    this.chosen = place;
+    const height = this.size?.height ?? 0;
+    if (height <= 0) return;
+    const center = liftedCenter(place, { ...this.view, zoom: zoom ?? this.view.zoom }, height, this.sheetShare);
+    this.ease('map.centre', zoom === undefined ? { center, durationMs: 350 } : { center, zoom, durationMs: 500 });
   }
 
   private ease(place: string, move: MapCameraMove): void {

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { RADAR_TILES_URL } from '../../foundation/build-settings';
 import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
-import { segmentTrack, type TrackPoint } from '../../storage';
+import type { TrackPoint } from '../../storage';
 import type { Theme } from '../../ui/theme';
 import { otaFeatures, otaLayers } from '../ota/people-overlay';
 import { collection, feature } from './geojson';
@@ -21,7 +21,7 @@ import {
   trailLayers,
 } from './markers';
 import { rfRangeLayers } from './rf-range';
-import type { TrailFeatureSet } from './trails';
+import { pointPlace, type TrailFeatureSet, trackLines } from './trails';
 import { useCoverage } from './use-coverage';
 import { useDigiPathOverlay, usePulseOverlay } from './use-moving-overlays';
 
@@ -293,15 +293,14 @@ function useTrack(track: readonly TrackPoint[], { colors }: Theme): MapOverlay |
   return useOverlay('track', data, layers);
 }
 
-export function trackFeatures(track: readonly TrackPoint[]): FeatureCollection | null {
-  const segments = segmentTrack(track).filter((segment) => segment.length > 1);
-  if (segments.length === 0) return null;
-  const lines = segments.map((segment) => segment.map(placeOf));
-  return collection(feature('MultiLineString', lines), feature('MultiPoint', track.map(placeOf)));
+function trackFeatures(track: readonly TrackPoint[]): FeatureCollection | null {
+  const lines = trackLines(track);
+  if (lines.length === 0) return null;
+  return collection(feature('MultiLineString', lines), feature('MultiPoint', track.map(pointPlace)));
 }
 
 function useSelectedPoint(point: TrackPoint | null, { colors }: Theme): MapOverlay | null {
-  const data = useMemo(() => point && collection(feature('Point', placeOf(point))), [point]);
+  const data = useMemo(() => point && collection(feature('Point', pointPlace(point))), [point]);
   const layers = useMemo(
     (): readonly StyleLayer[] => [
       {
@@ -324,8 +323,4 @@ function useSelectedPoint(point: TrackPoint | null, { colors }: Theme): MapOverl
 function accuracyArea(own: UserPosition | null): FeatureCollection | null {
   if (!own?.accuracy || own.accuracy < 0) return null;
   return collection(feature('Polygon', [circleRing(own.latitude, own.longitude, own.accuracy)]));
-}
-
-function placeOf({ longitude, latitude }: TrackPoint): LngLat {
-  return [longitude, latitude];
 }

@@ -195,7 +195,9 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   function retry() {
     setFailed(false);
     detached('basemap.retry', basemapSource.reprobe());
+    // Another map takes its place, which begins where the first one did.
     setInstance((count) => count + 1);
+    settle({ ...home, bearing: 0 });
   }
 
   return (
@@ -214,6 +216,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
           onPress={press}
           onLongPress={longPress}
           onGrab={() => {
+            camera.keepInSight(null);
             if (map.following) map.onFollowingChange?.(false);
           }}
           onSettle={settle}

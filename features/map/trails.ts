@@ -1,6 +1,9 @@
 import type { AppEngine } from '../../engine/app-engine';
 import { detached } from '../../foundation/detached';
+import type { Feature, FeatureCollection } from '../../native/map-view/api';
 import { type Station, segmentTrack, type TrackOrigin, type TrackPoint } from '../../storage';
+import { collection, feature } from './geojson';
+import type { LngLat } from './map-geometry';
 
 /** Where stations have been, by callsign, the oldest position first. Those that stood still have no trail. */
 export type StationTrails = ReadonlyMap<string, readonly TrackPoint[]>;
@@ -12,26 +15,15 @@ export const TRAIL_REFRESH_MS = 15_000;
 export const TRAIL_FALLBACK_WINDOW_MS = 21_600_000;
 const EMPTY_MAP_RETRY_MS = 1500;
 
-type LonLat = readonly [longitude: number, latitude: number];
-
 export interface TrailFeatureSet {
-  readonly geojson: { readonly type: 'FeatureCollection'; readonly features: readonly TrailFeature[] };
+  readonly geojson: FeatureCollection;
   /** The lines that a tap can hit. */
   readonly paths: readonly TrailPath[];
 }
 
 export interface TrailPath {
   readonly callsign: string;
-  readonly segments: readonly (readonly LonLat[])[];
-}
-
-interface TrailFeature {
-  readonly type: 'Feature';
-  /** The opacity of a station that fades. */
-  readonly properties: { readonly callsign: string; readonly o?: number };
-  readonly geometry:
-    | { readonly type: 'MultiLineString'; readonly coordinates: TrailPath['segments'] }
-    | { readonly type: 'MultiPoint'; readonly coordinates: readonly LonLat[] };
+  readonly segments: readonly (readonly LngLat[])[];
 }
 
 /** A line for each stretch that a station can have gone, and a dot for each report. Null when there is nothing to draw. */
@@ -39,29 +31,30 @@ export function buildTrailFeatures(
   trails: StationTrails,
   fades?: ReadonlyMap<string, number> | null,
 ): TrailFeatureSet | null {
-  const features: TrailFeature[] = [];
+  const features: Feature[] = [];
   const paths: TrailPath[] = [];
   for (const [callsign, points] of trails) {
     if (points.length < 2) continue;
     const opacity = fades?.get(callsign);
     const properties = opacity === undefined ? { callsign } : { callsign, o: opacity };
-    const segments = segmentTrack(points)
-      .filter((segment) => segment.length > 1)
-      .map((segment) => segment.map(lonLat));
+    const segments = trackLines(points);
     if (segments.length > 0) {
-      features.push({ type: 'Feature', properties, geometry: { type: 'MultiLineString', coordinates: segments } });
+      features.push(feature('MultiLineString', segments, properties));
       paths.push({ callsign, segments });
     }
-    features.push({
-      type: 'Feature',
-      properties,
-      geometry: { type: 'MultiPoint', coordinates: points.map(lonLat) },
-    });
+    features.push(feature('MultiPoint', points.map(pointPlace), properties));
   }
-  return features.length === 0 ? null : { geojson: { type: 'FeatureCollection', features }, paths };
+  return features.length === 0 ? null : { geojson: collection(...features), paths };
 }
 
-function lonLat({ longitude, latitude }: TrackPoint): LonLat {
+/** The stretches that a station can have gone from one report to the next. */
+export function trackLines(points: readonly TrackPoint[]): readonly (readonly LngLat[])[] {
+  return segmentTrack(points)
+    .filter((segment) => segment.length > 1)
+    .map((segment) => segment.map(pointPlace));
+}
+
+export function pointPlace({ longitude, latitude }: TrackPoint): LngLat {
   return [longitude, latitude];
 }
 

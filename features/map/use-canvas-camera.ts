@@ -24,7 +24,7 @@ export function useCanvasCamera(map: MapCanvasProps): CanvasCameraState {
   const [camera] = useState(() => new CanvasCamera(view));
 
   useEffect(() => {
-    camera.sheetExpanded = sheetExpanded;
+    camera.setSheet(sheetExpanded);
   }, [camera, sheetExpanded]);
   useEffect(() => () => camera.cancel(), [camera]);
 

@@ -7,7 +7,7 @@ import type { MapCanvasProps } from './map-canvas';
 import type { LngLat } from './map-geometry';
 import { isUnder, targetsAt, trackPointAt, trailsAt } from './map-hits';
 import type { MapTarget } from './map-target';
-import type { TrailFeatureSet } from './trails';
+import { pointPlace, type TrailFeatureSet } from './trails';
 
 interface MapTaps {
   readonly press: (at: LngLat) => void;
@@ -54,6 +54,7 @@ export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurr
     const hits = targetsAt(tap, { stations, objects, layers, originLinks: originLinks ?? [], stationIndex });
     const trackHit = onSelectTrackPoint && trackPointAt(tap, track);
     if (trackHit && trackHit.metres < hits.metres) {
+      camera.keepInSight(pointPlace(trackHit.point));
       onSelectTrackPoint(trackHit.point);
       return;
     }
