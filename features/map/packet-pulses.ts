@@ -60,7 +60,7 @@ export class PacketPulses {
     this.drawing.draw();
   }
 
-  stop(): void {
+  stopLooking(): void {
     this.known = null;
     this.pulses = [];
     this.drawing.stop();

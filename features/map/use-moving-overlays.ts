@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { halfTurn } from '../../foundation/great-circle';
 import type { MapOverlay, StyleLayer } from '../../native/map-view/api';
+import type { Snapshot } from '../../seam/service';
 import type { Theme } from '../../ui/theme';
 import { viewBoundsOf } from '../grid/graticule';
 import { DigiPathDrawing, digiPathLayers } from './digi-path-drawing';
@@ -30,21 +31,12 @@ export function usePulseOverlay(map: MapCanvasProps, { theme, looking, view, siz
     }),
     [layers.stations, layers.objects, stations, objects],
   );
-  const heard = live?.stations;
-  const look = useNewest(() => heard && pulses.look({ heard: heard.get(), ...shown, isInView: seenFrom(view, size) }));
   const isOn = looking && layers.pulses;
-  useEffect(() => {
-    if (!isOn || !heard) return;
-    const stopFollowing = heard.subscribe(look);
-    return () => {
-      stopFollowing();
-      pulses.stop();
-    };
-  }, [isOn, heard, look, pulses]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what has come to the map may be news
-  useEffect(() => {
-    if (isOn) look();
-  }, [isOn, shown, look]);
+  useLooks(pulses, {
+    source: isOn && live?.stations,
+    shown,
+    look: (heard) => pulses.look({ heard, ...shown, isInView: seenFrom(view, size) }),
+  });
   return useMovingOverlay(
     'packet-pulses',
     isOn ? pulses.drawing : null,
@@ -54,15 +46,7 @@ export function usePulseOverlay(map: MapCanvasProps, { theme, looking, view, siz
 
 /** The ways of the selected station's packets, and of every packet that comes in. */
 export function useDigiPathOverlay(map: MapCanvasProps, { theme, looking, view, size }: Drawn): MapOverlay | null {
-  const {
-    live,
-    layers,
-    stations,
-    stationIndex = NO_STATIONS,
-    digiPaths = NO_PATHS,
-    digiPathsSource,
-    selfCallsign,
-  } = map;
+  const { live, layers, stations, stationIndex = NO_STATIONS, digiPaths = NO_PATHS } = map;
   const [paths] = useState(() => new DigiPathDrawing());
   const routes = looking && layers.digiPaths ? digiPaths : NO_PATHS;
   useEffect(() => paths.sweep(routes), [paths, routes]);
@@ -70,37 +54,53 @@ export function useDigiPathOverlay(map: MapCanvasProps, { theme, looking, view, 
 
   const isOn = looking && layers.livePaths;
   const shown = useMemo(() => new Set(isOn ? stations.map(({ callsign }) => callsign) : []), [isOn, stations]);
-  const packets = live?.packets;
-  const look = useNewest(
-    () =>
-      packets &&
+  useLooks(paths, {
+    source: isOn && live?.packets,
+    shown,
+    look: ({ packets }) =>
       paths.look({
-        packets: packets.get().packets,
+        packets,
         stations: shown,
         stationIndex,
-        muted: routes.length > 0 ? (digiPathsSource ?? null) : null,
-        self: selfCallsign ?? null,
+        muted: routes.length > 0 ? (map.digiPathsSource ?? null) : null,
+        self: map.selfCallsign ?? null,
         zoom: view.zoom,
         isInView: seenFrom(view, size),
       }),
-  );
-  useEffect(() => {
-    if (!isOn || !packets) return;
-    const stopFollowing = packets.subscribe(look);
-    return () => {
-      stopFollowing();
-      paths.stopLooking();
-    };
-  }, [isOn, packets, look, paths]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what has come to the map may be news
-  useEffect(() => {
-    if (isOn) look();
-  }, [isOn, shown, look]);
+  });
   return useMovingOverlay(
     'digi-paths',
     looking && (layers.digiPaths || layers.livePaths) ? paths.drawing : null,
     useMemo(() => digiPathLayers(theme), [theme]),
   );
+}
+
+interface Looks<View> {
+  /** Nothing while nobody wants to see the drawing. */
+  readonly source: Snapshot<View> | false | undefined;
+  /** What the map shows: the news of what has just come to it are news then. */
+  readonly shown: unknown;
+  readonly look: (heard: View) => void;
+}
+
+/** Has a drawing look at what is heard whenever there is more of it. */
+function useLooks<View>(drawing: { stopLooking(): void }, { source, shown, look }: Looks<View>): void {
+  const newest = useRef(look);
+  useEffect(() => {
+    newest.current = look;
+  });
+  useEffect(() => {
+    if (!source) return;
+    const stopFollowing = source.subscribe(() => newest.current(source.get()));
+    return () => {
+      stopFollowing();
+      drawing.stopLooking();
+    };
+  }, [source, drawing]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has come to the map may be news
+  useEffect(() => {
+    if (source) newest.current(source.get());
+  }, [source, shown]);
 }
 
 const NO_STATIONS: NonNullable<MapCanvasProps['stationIndex']> = new Map();
@@ -118,13 +118,4 @@ function seenFrom(view: CanvasView, size: CanvasSize | null): (at: LngLat) => bo
 /** Also there while nothing moves: each source that comes or goes has the map place all its symbols anew. */
 function useMovingOverlay(id: string, data: MovingDrawing | null, layers: readonly StyleLayer[]): MapOverlay | null {
   return useMemo(() => data && { id, data, layers }, [id, data, layers]);
-}
-
-/** A function that stays the same and does what it was last told to. */
-function useNewest(work: () => void): () => void {
-  const newest = useRef(work);
-  useEffect(() => {
-    newest.current = work;
-  });
-  return useRef(() => newest.current()).current;
 }
