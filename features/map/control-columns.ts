@@ -1,7 +1,7 @@
 export const CONTROL_SIZE = 42;
 export const CONTROL_GAP = 8;
 const CONTROLS_RIGHT = 12;
-const CONTROLS_BOTTOM = 48;
+export const CONTROLS_BOTTOM = 48;
 /** Several columns stand lower, and further from the edge: the map's attribution is there. */
 const CONTROLS_RIGHT_SHORT = 40;
 const CONTROLS_BOTTOM_SHORT = 12;

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, radius, useTheme } from '../../ui';
-import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
+import { CONTROL_GAP, CONTROL_SIZE, CONTROLS_BOTTOM } from './control-columns';
 import { useMapArea } from './map-area';
 
 const HINT_MS = 6000;
@@ -32,7 +32,7 @@ export function CoverageNote({ isOn, isMissing, digi, scope, aboveSos }: Coverag
   }
 
   const said = text();
-  const bottom = 48 + covered.bottom + (aboveSos ? CONTROL_SIZE + CONTROL_GAP : 0);
+  const bottom = CONTROLS_BOTTOM + covered.bottom + (aboveSos ? CONTROL_SIZE + CONTROL_GAP : 0);
   return (
     <View pointerEvents="none" role="status" style={[styles.place, { bottom }]}>
       {said !== null && (

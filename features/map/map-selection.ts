@@ -47,13 +47,13 @@ export function selectStation(station: Station, wantedPacket: number | null = nu
   return select({ kind: 'station', station, track: null, point: null, wantedPacket });
 }
 
-/** Also closes the sheet, with null. The next selection keeps the sheet's height. */
+/** Also closes the sheet, with null. From one station or object to the next, the sheet keeps its height. */
 export function select(selection: MapSelection | null): MapChange {
   return (state) => ({
     ...state,
     selection,
     selections: state.selections + 1,
-    sheet: selection ? state.sheet : 'peek',
+    sheet: selection && selection.kind !== 'place' ? state.sheet : 'peek',
   });
 }
 

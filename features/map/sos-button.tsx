@@ -2,19 +2,21 @@ import { router } from 'expo-router';
 import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, radius, Touchable } from '../../ui';
-import { CONTROL_SIZE } from './control-columns';
+import { CONTROL_SIZE, CONTROLS_BOTTOM } from './control-columns';
+import { useMapArea } from './map-area';
 
 /** Opens the emergency screen from the map. */
 export function SosButton() {
   const styles = useStyles();
   const t = useT();
+  const { covered } = useMapArea();
   return (
     <Touchable
       role="button"
       aria-label={t('map.sos.a11y')}
       hitSlop={6}
       onPress={() => router.push('/emergency')}
-      style={styles.button}
+      style={[styles.button, { bottom: CONTROLS_BOTTOM + covered.bottom }]}
     >
       <Text style={styles.text} allowFontScaling={false}>
         {t('map.sos')}
@@ -27,7 +29,6 @@ const useStyles = makeStyles(({ colors, stateColors, shadowSm }) => ({
   button: {
     position: 'absolute',
     left: 12,
-    bottom: 48,
     width: CONTROL_SIZE,
     height: CONTROL_SIZE,
     alignItems: 'center',
