@@ -22,7 +22,10 @@ export function useOwnLocation(looking: boolean): OwnLocation {
     let isWanted = true;
     async function ask() {
       const { granted } = await location.askForPermission();
-      if (isWanted && granted) setAllowed(true);
+      if (!isWanted || !granted) return;
+      setAllowed(true);
+      // A receiver may take a minute to its first fix: where the device was last is good enough to begin with.
+      if (!location.place.get().measured) await location.warm();
     }
     // A device without a position shows the map without one.
     ask().catch(() => undefined);
