@@ -34,7 +34,13 @@ function MapView(props: MapViewProps) {
       made = new PageMap(container.current!, { ...newest.current, events: () => newest.current });
       setMap(made);
     }
-    detached('map.begin', begin());
+    detached(
+      'map.begin',
+      begin().catch((error: unknown) => {
+        if (!isGone) newest.current.onLoadFailure?.();
+        throw error;
+      }),
+    );
     return () => {
       isGone = true;
       made?.remove();
