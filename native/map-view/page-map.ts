@@ -3,6 +3,7 @@ import {
   type AddLayerObject,
   addProtocol,
   type GeoJSONSource,
+  type LngLat as GlLngLat,
   Map as GlMap,
   type MapOptions,
   type MapTouchEvent,
@@ -13,6 +14,7 @@ import {
 import { Protocol } from 'pmtiles';
 import type {
   FeatureCollection,
+  LngLat,
   MapCameraMove,
   MapMarker,
   MapOverlay,
@@ -112,9 +114,8 @@ export class PageMap {
       if (sourceDataType === 'metadata' && this.isFetched(sourceId)) this.events().onLoad?.();
     });
     this.map.on('moveend', () => {
-      const { lng, lat } = this.map.getCenter();
-      const camera = { center: [lng, lat] as const, zoom: this.map.getZoom(), bearing: this.map.getBearing() };
-      this.events().onSettle?.(camera);
+      const center = placeOf(this.map.getCenter());
+      this.events().onSettle?.({ center, zoom: this.map.getZoom(), bearing: this.map.getBearing() });
     });
     this.map.on('movestart', ({ originalEvent }) => {
       if (originalEvent) this.events().onGrab?.();
@@ -280,7 +281,7 @@ export class PageMap {
       if (originalEvent.touches.length > 1) return;
       const hold = () => {
         wasHeld = true;
-        this.events().onLongPress?.([lngLat.lng, lngLat.lat]);
+        this.events().onLongPress?.(placeOf(lngLat));
       };
       held = { at: point, timer: setTimeout(hold, HOLD_MS) };
     });
@@ -293,13 +294,19 @@ export class PageMap {
     // Browsers turn a long touch into a right click, and some into a click once the finger leaves.
     this.map.on('contextmenu', ({ lngLat, originalEvent }) => {
       if ((originalEvent as PointerEvent).pointerType === 'touch') return;
-      this.events().onLongPress?.([lngLat.lng, lngLat.lat]);
+      this.events().onLongPress?.(placeOf(lngLat));
     });
     this.map.on('click', ({ lngLat }) => {
       if (wasHeld) wasHeld = false;
-      else this.events().onPress?.([lngLat.lng, lngLat.lat]);
+      else this.events().onPress?.(placeOf(lngLat));
     });
   }
+}
+
+/** The map goes on beyond the date line, where it counts past 180°. */
+function placeOf(point: GlLngLat): LngLat {
+  const { lng, lat } = point.wrap();
+  return [lng, lat];
 }
 
 /** A page draws letters by itself, from fonts that it loads as it needs them. */
