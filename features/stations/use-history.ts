@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
-import { useEngineValue, usePacketsValue } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import type { ReceptionGap, StoredPacket, TelemetryDefinitionSet } from '../../storage';
+import { useHeardStation } from './use-station';
 
 const HOUR_MS = 3_600_000;
 const REFRESH_MS = 60_000;
@@ -53,7 +54,7 @@ export function useHistory<Sample extends { readonly at: number }>(
   const listPackets = useEngineValue((engine) => engine.listPackets);
   const listReceptionGaps = useEngineValue((engine) => engine.listReceptionGaps);
   const telemetryChannels = useEngineValue((engine) => engine.telemetryChannels);
-  const newest = usePacketsValue(({ packets }) => packets.find(({ source }) => source === callsign)?.id);
+  const heardAt = useHeardStation(callsign)?.lastHeardAt;
   const [choice, setChoice] = useState<Choice>({ hours: 24 });
   const [read, setRead] = useState<HistoryRead<Sample> | null>(null);
 
@@ -94,7 +95,7 @@ export function useHistory<Sample extends { readonly at: number }>(
       isWanted = false;
       clearInterval(timer);
     };
-  }, [callsign, choice, newest, withDefinitions, samplesOf, listPackets, listReceptionGaps, telemetryChannels]);
+  }, [callsign, choice, heardAt, withDefinitions, samplesOf, listPackets, listReceptionGaps, telemetryChannels]);
 
   const choose = (hours: HistoryHours) => setChoice({ hours });
   return { hours: choice.hours, choose, read, isLoading: read?.choice !== choice };
