@@ -102,6 +102,9 @@ test('a repeat is built anew each time, keeps its pace through a restart, and en
   await switchTo(true);
   await again.advance(15_000);
   await until(() => next.radio.packets.length === 2);
+  again.setClock(-24 * 60 * MINUTE);
+  await again.advance(15_000);
+  await until(() => next.radio.packets.length === 3);
 });
 
 test('a repeat without a link says so, and goes out as soon as there is one', async () => {

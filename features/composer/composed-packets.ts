@@ -72,7 +72,7 @@ export class ComposedPackets implements ComposedPacketsRuntime {
       const before = this.lastSent;
       const now = this.now();
       const { savedPackets } = this.deps.config();
-      this.follow(savedPackets);
+      this.follow(savedPackets, now);
       for (const packet of dueRepeats(savedPackets, this.lastSent, now)) await this.repeat(packet, now);
       if (this.lastSent !== before) this.deps.persist(Object.fromEntries(this.lastSent) as LastRepeats);
       this.emit();
@@ -98,12 +98,16 @@ export class ComposedPackets implements ComposedPacketsRuntime {
     this.deps.onRepeats(this.statuses());
   }
 
-  /** A packet that has just been switched on is due at once; one that is gone is forgotten. */
-  private follow(packets: readonly SavedPacket[]): void {
+  /**
+   * A packet that has just been switched on is due at once; one that is gone is forgotten. So is a time that is still to
+   * come: the clock was set back, and the packet would stay silent until it has caught up.
+   */
+  private follow(packets: readonly SavedPacket[], now: number): void {
     const repeating = new Set(packets.filter(({ repeat }) => repeat).map(({ id }) => id));
     const saved = new Set(packets.map(({ id }) => id));
     const wasOn = this.repeating ?? repeating;
-    const kept = [...this.lastSent].filter(([id]) => saved.has(id) && (!repeating.has(id) || wasOn.has(id)));
+    const isKept = ([id, at]: [string, number]) => saved.has(id) && (!repeating.has(id) || wasOn.has(id)) && at <= now;
+    const kept = [...this.lastSent].filter(isKept);
     if (kept.length < this.lastSent.size) this.lastSent = new Map(kept);
     for (const id of this.errors.keys()) if (!repeating.has(id)) this.errors.delete(id);
     this.repeating = repeating;
