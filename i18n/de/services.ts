@@ -1012,7 +1012,7 @@ export const services: MessageCatalog = {
   'wxnow.readingsHeading': 'Messwerte',
   'wxnow.earlierHeading': 'Frühere Abfragen',
   'wxnow.nearest': 'nächste',
-  'wxnow.stationsCount': '{count} Stationen',
+  'wxnow.stationsCount': { one: '{count} Station', other: '{count} Stationen' },
   'wxnow.needsBeacon':
     'WXNOW hat Sie noch nie gehört — es liest Stationen in der Nähe Ihrer letzten Bake. Baken Sie einmal und fragen Sie dann noch einmal.',
   'wxnow.cellTemp': 'Temp.',

@@ -981,7 +981,7 @@ export const services = {
   'wxnow.readingsHeading': 'Readings',
   'wxnow.earlierHeading': 'Earlier checks',
   'wxnow.nearest': 'nearest',
-  'wxnow.stationsCount': '{count} stations',
+  'wxnow.stationsCount': { one: '{count} station', other: '{count} stations' },
   'wxnow.needsBeacon':
     'WXNOW has never heard you — it reads stations near your last beacon. Beacon once, then check again.',
   'wxnow.cellTemp': 'Temp',

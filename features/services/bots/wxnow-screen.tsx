@@ -65,7 +65,7 @@ function Conditions({ manifest, messages }: BotProps) {
         earlierHeading={t('wxnow.earlierHeading')}
         beaconHint={t('wxnow.needsBeacon')}
         describe={(search) =>
-          search.count === null ? t('wxnow.nearest') : t('wxnow.stationsCount', { count: search.count })
+          search.count === null ? t('wxnow.nearest') : t('wxnow.stationsCount', { count: Number(search.count) })
         }
         asText={wxSearchAsText}
         row={({ stations, notes }) => ({
