@@ -28,8 +28,6 @@ const FOCUS_AFTER_TEMPLATE_MS = 350;
 
 export interface ComposerProps {
   readonly state: ConversationState;
-  /** Tells its draft from those of others. */
-  readonly draftKey: string;
   readonly onLongMessages: () => void;
   /** Called when a message goes out from here. */
   readonly onSend: () => void;
@@ -50,11 +48,11 @@ interface MessageBoxProps extends ComposerProps {
   readonly email: EmailSending | null;
 }
 
-function MessageBox({ state, draftKey, email, onLongMessages, onSend }: MessageBoxProps) {
+function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const t = useT();
-  const draft = useDraft(draftKey);
+  const draft = useDraft(state.conversation.id);
   const ready = useEngineValue((engine) => engine.ready);
   const sendAs = useSendAs(state);
   const send = useSend(state, sendAs);

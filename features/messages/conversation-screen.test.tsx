@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import type { AppEngine } from '../../engine/app-engine';
@@ -83,6 +83,14 @@ test('nothing is sent, and nothing lost, before the station is ready', async () 
   await act(async () => engine.show({ ready: true }));
   await press('Send');
   expect(send).toHaveBeenCalledOnce();
+});
+
+test('what was typed waits in its conversation, whichever way that is opened', async () => {
+  await openConversation({ id: 'direct:Q3ABC', to: 'Q3ABC-7' }, [], {});
+  type('half a sentence');
+  cleanup();
+  await openConversation({ id: 'direct:Q3ABC' }, [], {});
+  expect(box().value).toBe('half a sentence');
 });
 
 test('a reply goes to the callsign that wrote last, and as the one that it wrote to', async () => {

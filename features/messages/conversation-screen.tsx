@@ -40,13 +40,7 @@ export function ConversationScreen() {
   // In a wide window the next conversation takes this one's place. What is typed or picked here must not go there.
   const key = `${id} ${to ?? ''}`;
   return (
-    <ConversationPage
-      key={key}
-      pageKey={key}
-      conversation={conversation}
-      to={to}
-      highlight={routeParam(params.highlight) || null}
-    />
+    <ConversationPage key={key} conversation={conversation} to={to} highlight={routeParam(params.highlight) || null} />
   );
 }
 
@@ -66,13 +60,12 @@ function Elsewhere({ redirect }: { readonly redirect: RedirectTo | null }) {
 }
 
 interface ConversationPageProps {
-  readonly pageKey: string;
   readonly conversation: Conversation;
   readonly to: string | null;
   readonly highlight: string | null;
 }
 
-function ConversationPage({ pageKey, conversation, to, highlight }: ConversationPageProps) {
+function ConversationPage({ conversation, to, highlight }: ConversationPageProps) {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
   const state = useConversation(conversation, to);
@@ -96,12 +89,7 @@ function ConversationPage({ pageKey, conversation, to, highlight }: Conversation
         <MessageList state={state} highlight={highlight} onOpenDetail={openDetail} scroll={scroll} />
         {canWrite(conversation) && (
           <View style={{ paddingBottom: insets.bottom }}>
-            <Composer
-              state={state}
-              draftKey={pageKey}
-              onLongMessages={openLongMessages}
-              onSend={() => scroll.current?.followEnd()}
-            />
+            <Composer state={state} onLongMessages={openLongMessages} onSend={() => scroll.current?.followEnd()} />
           </View>
         )}
       </KeyboardAvoidingView>
