@@ -13,6 +13,16 @@ const MOST_UNSENT = 1_000_000;
 
 const MAX_SERVER = Number.MAX_SAFE_INTEGER;
 
+/** What the system's codes say to somebody who has mistyped an address, or not started the program there. */
+const FAILURES = new Map([
+  ['ECONNREFUSED', 'nothing listens at'],
+  ['ENOTFOUND', 'could not find'],
+  ['EAI_AGAIN', 'could not look up'],
+  ['EHOSTUNREACH', 'could not reach'],
+  ['ENETUNREACH', 'could not reach'],
+  ['ETIMEDOUT', 'timed out connecting to'],
+]);
+
 /** A server of the station, with the connections that came in by it. */
 interface Listening {
   readonly server: Server;
@@ -127,7 +137,7 @@ function connected(socket: Socket, place: string, timeoutMs: number): Promise<vo
       settle();
       resolve();
     };
-    const refused = (error: Error) => fail(firstOf(error));
+    const refused = (error: Error) => fail(inWords(firstOf(error), place));
     const ended = () => fail(new Error(`${place} closed the connection`));
     const timer = setTimeout(() => fail(new Error(`timed out connecting to ${place}`)), timeoutMs);
     const settle = () => {
@@ -136,6 +146,11 @@ function connected(socket: Socket, place: string, timeoutMs: number): Promise<vo
     };
     socket.on('connect', succeed).on('error', refused).on('close', ended);
   });
+}
+
+function inWords(error: NodeJS.ErrnoException, place: string): Error {
+  const words = FAILURES.get(error.code ?? '');
+  return words === undefined ? error : new Error(`${words} ${place} (${error.code})`);
 }
 
 /** A host with several addresses fails with one error for each of them, and the whole has no text of its own. */
