@@ -24,6 +24,8 @@ import { useResetOrder } from './save-order';
 import { useArranging } from './use-arranging';
 
 const ROW = 36;
+/** In a low window rows move together, down to this, before any is out of sight. */
+const LOWEST_ROW = 30;
 /** A mouse that goes further up or down than this drags the row. */
 const DRAG_FROM = 5;
 
@@ -274,8 +276,8 @@ const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
   station: { flex: 1 },
   collapse: { width: 32, height: 32, borderRadius: radius.control, alignItems: 'center', justifyContent: 'center' },
   pointsLeft: { transform: [{ scaleX: -1 }] },
-  rows: { paddingHorizontal: 8, paddingBottom: 12 },
-  slot: { height: ROW, paddingVertical: 1 },
+  rows: { maxHeight: '100%', paddingHorizontal: 8, paddingBottom: 8 },
+  slot: { height: ROW, minHeight: LOWEST_ROW, flexShrink: 1, paddingVertical: 1 },
   lifted: { zIndex: 1, borderRadius: radius.control, backgroundColor: colors.surfaceRaised, ...shadowMd },
   whole: { flex: 1 },
   row: {
