@@ -40,7 +40,7 @@ export function IdentityStep(props: IdentityStepProps) {
       <CallsignField value={callsign} onChange={onCallsign} />
       <Text style={[type.caption, styles.hint]}>{t('onboarding.identity.ssidHint')}</Text>
 
-      <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.symbol')}</Text>
+      <Text style={[type.sectionLabel, styles.symbolLabel]}>{t('onboarding.identity.symbol')}</Text>
       <SymbolRow symbol={symbol} onSymbol={onSymbol} />
 
       <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.license')}</Text>
@@ -117,6 +117,7 @@ function SymbolRow({ symbol, onSymbol }: Pick<IdentityStepProps, 'symbol' | 'onS
 const useStyles = makeStyles(({ colors }) => ({
   firstLabel: { marginBottom: 8 },
   label: { marginTop: 16, marginBottom: 8 },
+  symbolLabel: { marginTop: 16, marginBottom: 2 },
   hint: { marginTop: 8 },
   field: {
     height: 56,
@@ -134,7 +135,8 @@ const useStyles = makeStyles(({ colors }) => ({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
-    paddingBottom: 12,
+    marginHorizontal: -8,
+    padding: 8,
     borderBottomWidth: 1,
     borderBottomColor: colors.dividerSoft,
   },

@@ -14,6 +14,7 @@ import {
   routeParam,
   SectionHeading,
   SHORT_HEADER,
+  space,
   TabTitle,
   useRowOpener,
   useShared,
@@ -70,7 +71,7 @@ function ServiceList({ open = NOTHING_OPEN, openRow = pushRow }: ServiceListProp
           <SearchBox value={query} onChange={setQuery} label={t('services.searchPlaceholder')} />
         </View>
       </View>
-      <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
+      <ScrollView style={shared.list} contentContainerStyle={styles.content} keyboardShouldPersistTaps="handled">
         {sections.map(({ key, heading, entries }) => (
           <View key={key}>
             {heading !== null && <SectionHeading label={heading} />}
@@ -108,6 +109,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   shortHeader: { ...SHORT_HEADER, flexDirection: 'row', alignItems: 'center' },
   search: { flexDirection: 'row', marginHorizontal: -4 },
   besideTitle: { flex: 2, flexDirection: 'row' },
+  content: { paddingBottom: space[6] },
   group: { marginHorizontal: 14, paddingHorizontal: 0 },
   manage: { marginTop: 18 },
   empty: { ...type.body, color: colors.neutral700, paddingHorizontal: 24, paddingVertical: 20 },
