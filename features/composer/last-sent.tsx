@@ -61,15 +61,17 @@ function Sent({ result }: { readonly result: Extract<LastResult, { kind: 'sent' 
             </Text>
           ))}
         </View>
-        {logged && (
-          <Touchable
-            role="link"
-            style={[shared.miniButton, styles.atStart]}
-            onPress={() => router.push({ pathname: '/packet/[id]', params: { id: String(logged.id) } })}
-          >
-            <Text style={shared.miniButtonText}>{t('composer.result.open')}</Text>
-          </Touchable>
-        )}
+        <View style={styles.toLog}>
+          {logged && (
+            <Touchable
+              role="link"
+              style={shared.miniButton}
+              onPress={() => router.push({ pathname: '/packet/[id]', params: { id: String(logged.id) } })}
+            >
+              <Text style={shared.miniButtonText}>{t('composer.result.open')}</Text>
+            </Touchable>
+          )}
+        </View>
       </GroupBody>
     </SettingsGroup>
   );
@@ -80,5 +82,6 @@ const useStyles = makeStyles(({ stateColors, type }) => ({
   refusedTitle: { ...type.bodyStrong, color: stateColors.failed },
   lines: { gap: 6 },
   copy: { ...type.packet, overflowWrap: 'anywhere' } as object,
-  atStart: { alignSelf: 'flex-start' },
+  // The log takes a moment to have the packet, and the buttons below stay where they are.
+  toLog: { alignItems: 'flex-start', minHeight: 28 },
 }));
