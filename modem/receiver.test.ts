@@ -1,0 +1,79 @@
+import { describe, expect, test } from 'vitest';
+import { overTheAir, type RadioPath } from '../test/noisy-radio';
+import { seededRandom } from '../test/traffic';
+import { bitsOf, FLAG, frameBits } from './hdlc';
+import { modulate } from './modulator';
+import { Receiver } from './receiver';
+import type { ModemMode } from './tones';
+
+const random = seededRandom(7);
+const frames = Array.from({ length: 8 }, (_, i) =>
+  Uint8Array.from({ length: 20 + 12 * i }, (_, place) => (place % 9 === i ? 0xff : Math.floor(random() * 256))),
+);
+
+const sent = frames.map(hex);
+const preamble = bitsOf(Array.from({ length: 12 }, () => FLAG));
+
+function hex(bytes: Uint8Array): string {
+  return Buffer.from(bytes).toString('hex');
+}
+
+/** Packets back to back, after the shortest of preambles. */
+function burst(mode: ModemMode, sampleRate: number): Int16Array {
+  return modulate([...preamble, ...frames.flatMap(frameBits), ...bitsOf([FLAG])], mode, sampleRate);
+}
+
+function receive(sound: Int16Array, sampleRate: number, mode: ModemMode = 'vhf1200') {
+  const heard: string[] = [];
+  const onFrame = (frame: Uint8Array) => heard.push(hex(frame));
+  const receiver = new Receiver({ mode, sampleRate, maximumEffort: true, onFrame });
+  // Cut as no period of a sound card is, so that every seam lies elsewhere in a bit.
+  for (let at = 0; at < sound.length; at += 997) {
+    receiver.push(Float32Array.from(sound.subarray(at, at + 997), (sample) => sample / 32_768));
+  }
+  receiver.push(new Float32Array(sampleRate / 10));
+  return { heard, receiver };
+}
+
+describe('packets are read', () => {
+  const paths: readonly (readonly [string, RadioPath])[] = [
+    ['from a clean cable', {}],
+    ['through noise', { signalToNoise: 12 }],
+    ['hardly louder than nothing', { gain: 0.005 }],
+    ['so loud that the tones are cut off', { gain: 20 }],
+    ['with a clock that runs fast', { drift: 100 }],
+    ['with a clock that runs slow', { drift: -100 }],
+    ['with the upper tone weakened', { twist: -6, signalToNoise: 15 }],
+    ['with the lower tone weakened', { twist: 6, signalToNoise: 15 }],
+  ];
+  test.each(paths)('%s', (_, path) => {
+    expect(receive(overTheAir(burst('vhf1200', 48_000), 48_000, path), 48_000).heard).toEqual(sent);
+  });
+
+  test.each([8000, 11_025, 22_050, 44_100])('at %i samples a second', (rate) => {
+    expect(receive(burst('vhf1200', rate), rate).heard).toEqual(sent);
+  });
+
+  test('at the slow speed of short wave', () => {
+    expect(receive(burst('hf300', 48_000), 48_000, 'hf300').heard).toEqual(sent);
+  });
+});
+
+test('noise is neither a packet nor a busy channel', () => {
+  const noise = overTheAir(new Int16Array(48_000 * 20).fill(1), 48_000, { signalToNoise: -60 });
+  expect(Math.max(...noise.subarray(0, 48_000))).toBeGreaterThan(5000);
+  const { heard, receiver } = receive(noise, 48_000);
+  expect(heard).toEqual([]);
+  expect(receiver).toMatchObject({ framesDamaged: 0, hearsSignal: false });
+});
+
+test('a damaged packet is counted once, and the channel is busy while it lasts', () => {
+  const bits = frameBits(frames[3]!);
+  bits[100]! ^= 1;
+  const sound = modulate([...preamble, ...bits, ...preamble], 'vhf1200', 48_000);
+  const { heard, receiver } = receive(sound, 48_000);
+  expect(heard).toEqual([]);
+  expect(receiver).toMatchObject({ framesDecoded: 0, framesDamaged: 1, hearsSignal: false });
+  receiver.push(Float32Array.from(sound.subarray(0, 4800), (sample) => sample / 32_768));
+  expect(receiver.hearsSignal).toBe(true);
+});
