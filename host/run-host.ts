@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { hostname } from 'node:os';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { API_BASE_URL } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
@@ -11,6 +12,7 @@ import { autostartCommands } from './commands/autostart';
 import { backEndCommands } from './commands/back-end';
 import { bleCommands } from './commands/ble';
 import { databaseCommands } from './commands/database';
+import { modemCommands } from './commands/modem';
 import { type NoticesShownBy, notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
 import { osCommands } from './commands/os';
@@ -85,6 +87,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(tcpCommands(commands.emit));
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
+  if (process.platform === 'linux') commands.add(modemCommands(commands.emit, join(directory.path, 'recordings')));
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
   const notifications = notificationCommands(commands.emit, () => openPage());

@@ -18,16 +18,10 @@ export function serialCommands(emit: EmitEvent, listPorts = listSerialPorts): Co
   }
 
   async function open(path: string, baudRate: number, dtr: boolean, rts: boolean): Promise<number> {
-    const port = new SerialPort({ path, baudRate, autoOpen: false });
-    await promisify<void>((done) => port.open(done))().catch((error: Error) => {
-      throw /permission denied/i.test(error.message) ? new Error(notAllowed(path)) : error;
-    });
+    const port = await openSerialPort(path, baudRate);
     const id = ++lastId;
     ports.set(id, port);
     port.on('data', (bytes: Buffer) => emit('serial-data', { id, data: bytesToBase64(bytes) }));
-    port.on('error', () => {
-      // Told to whoever wrote; a port that is of no use any more closes by itself.
-    });
     port.on('close', (error: Error | null) => {
       ports.delete(id);
       emit('serial-closed', { id, error: error && 'The device was unplugged.' });
@@ -50,28 +44,39 @@ export function serialCommands(emit: EmitEvent, listPorts = listSerialPorts): Co
       serial_set_signals: forStation((args) =>
         setSignals(portOf(args.integer('id', 1, lastId)), args.flagOrNull('dtr'), args.flagOrNull('rts')),
       ),
-      serial_close: forStation((args) => close(ports.get(args.integer('id', 1, lastId)))),
+      serial_close: forStation((args) => closeSerialPort(ports.get(args.integer('id', 1, lastId)))),
     },
     async stop() {
-      await Promise.all([...ports.values()].map(close));
+      await Promise.all([...ports.values()].map(closeSerialPort));
     },
   };
+}
+
+export async function openSerialPort(path: string, baudRate: number): Promise<SerialPort> {
+  const port = new SerialPort({ path, baudRate, autoOpen: false });
+  await promisify<void>((done) => port.open(done))().catch((error: Error) => {
+    throw /permission denied/i.test(error.message) ? new Error(notAllowed(path)) : error;
+  });
+  port.on('error', () => {
+    // Told to whoever wrote; a port that is of no use any more closes by itself.
+  });
+  return port;
 }
 
 function notAllowed(path: string): string {
   return `This account may not open ${path}. Add it to the group of the port, which is "dialout" on most systems, and log in again.`;
 }
 
-async function close(port: SerialPort | undefined): Promise<void> {
+export async function closeSerialPort(port: SerialPort | undefined): Promise<void> {
   if (port?.isOpen) await promisify<void>((done) => port.close(done))();
 }
 
-async function setSignals(port: SerialPort, dtr: boolean | null, rts: boolean | null): Promise<void> {
+export async function setSignals(port: SerialPort, dtr: boolean | null, rts: boolean | null): Promise<void> {
   const signals = { ...(dtr !== null && { dtr }), ...(rts !== null && { rts }) };
   await promisify<void>((done) => port.set(signals, done))();
 }
 
-async function listSerialPorts(): Promise<readonly DesktopSerialEntry[]> {
+export async function listSerialPorts(): Promise<readonly DesktopSerialEntry[]> {
   const listed = await SerialPort.list();
   return listed.map((found) => {
     const { path, manufacturer } = found;

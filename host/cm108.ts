@@ -1,0 +1,103 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { accessSync, constants, readdirSync, readFileSync } from 'node:fs';
+import type { Cm108Device } from '../native/link-modules/api';
+
+const HIDRAW = '/sys/class/hidraw';
+
+/** C-Media makes the CM108 and its like. */
+const C_MEDIA = 0x0d8c;
+/** Interfaces of other makers that key a radio in the same way, as "vendor:product". */
+const ALIKE = new Set(['1209:7388', '0c76:1605', '0c76:1607', '0c76:160b']);
+
+/** The USB sound cards with pins that can key a radio. */
+export function listCm108Devices(folder = HIDRAW): readonly Cm108Device[] {
+  return entriesOf(folder).flatMap((entry) => {
+    const facts = readFileSync(`${folder}/${entry}/device/uevent`, 'utf8');
+    const [, vendor = '', product = ''] = /^HID_ID=\w+:0{4}(\w{4}):0{4}(\w{4})$/m.exec(facts) ?? [];
+    const vendorId = Number.parseInt(vendor, 16);
+    if (vendorId !== C_MEDIA && !ALIKE.has(`${vendor}:${product}`.toLowerCase())) return [];
+    const name = /^HID_NAME=(.*)$/m.exec(facts)?.[1] ?? '';
+    const path = `/dev/${entry}`;
+    return [{ vendorId, productId: Number.parseInt(product, 16), name, path, accessible: isWritable(path) }];
+  });
+}
+
+function entriesOf(folder: string): readonly string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    // Other systems have no such folder.
+    return [];
+  }
+}
+
+function isWritable(path: string): boolean {
+  try {
+    accessSync(path, constants.R_OK | constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * The pin stays as it was set last, whoever set it. So a small program of its own holds the card: it releases the pin
+ * when the host is gone, however that ended, and when a transmission takes too long.
+ */
+const KEEPER = `
+  const { openSync, writeSync } = require('node:fs');
+  const [path, pin, longest] = process.argv.slice(1);
+  const card = openSync(path, 'r+');
+  const mask = 1 << (pin - 1);
+  // The report's number, the register that leaves the pins to us, their levels, their directions, and one not used.
+  const set = (isOn) => writeSync(card, Buffer.from([0, 0, isOn ? mask : 0, mask, 0]));
+  const release = () => { set(false); process.exit(); };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, release);
+  let limit;
+  set(false);
+  process.stdout.write('0');
+  process.stdin.on('data', (orders) => {
+    for (const order of orders.toString()) {
+      clearTimeout(limit);
+      set(order === '1');
+      if (order === '1') limit = setTimeout(release, longest);
+      process.stdout.write(order);
+    }
+  });
+  process.stdin.on('end', release);
+`;
+
+export interface KeyedPin {
+  /** Completes when the pin is set. */
+  set(isOn: boolean): Promise<void>;
+  release(): Promise<void>;
+}
+
+export async function holdCm108Pin(path: string, pin: number, longestMs: number): Promise<KeyedPin> {
+  // A group of its own: Ctrl-C in the terminal reaches every program of the host's group at once.
+  const keeper = spawn(process.execPath, ['-e', KEEPER, path, `${pin}`, `${longestMs}`], {
+    stdio: ['pipe', 'pipe', 'ignore'],
+    detached: true,
+  });
+  const ended = once(keeper, 'exit');
+  keeper.stdin.on('error', () => {
+    // It has ended, which the missing answer tells.
+  });
+  const answer = async () => {
+    const isDone = await Promise.race([once(keeper.stdout, 'data').then(() => true), ended.then(() => false)]);
+    if (!isDone) throw new Error('The sound card does not let its pin be set. Another program may use it.');
+  };
+  await answer();
+  return {
+    async set(isOn) {
+      const set = answer();
+      keeper.stdin.write(isOn ? '1' : '0');
+      await set;
+    },
+    async release() {
+      keeper.stdin.end();
+      await ended;
+    },
+  };
+}

@@ -1,0 +1,76 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { Frame } from '../../core';
+import { createDesktopAudioModemStream, desktopModemStats, listDesktopAudioDevices } from '../../links/desktop-modem';
+import { KissTransport } from '../../links/kiss-transport';
+import { FakeSoundCards } from '../../test/fake-sound-cards';
+import { frameOf } from '../../test/frame-of';
+import { lendHostCommands } from '../../test/host-bridge';
+import { HAS_SOCAT } from '../../test/serial-cable';
+import { modemCommands } from './modem';
+
+const cards = new FakeSoundCards('Hill', 'Valley');
+const links: KissTransport[] = [];
+let takeCommandsAway = async () => {};
+
+beforeAll(async () => {
+  await cards.start();
+  vi.stubEnv('PATH', `${cards.folder}:${process.env.PATH}`);
+  takeCommandsAway = lendHostCommands((emit) => modemCommands(emit, cards.folder));
+});
+afterEach(async () => {
+  await Promise.all(links.splice(0).map((link) => link.close()));
+});
+afterAll(async () => {
+  await takeCommandsAway();
+  vi.unstubAllEnvs();
+  cards.stop();
+});
+
+async function connect(card: string, name = `Radio ${card}, USB Audio`): Promise<KissTransport> {
+  const device = { inputId: `plughw:CARD=${card},DEV=0`, inputName: name };
+  const options = {
+    pttVendorId: 0,
+    pttProductId: 0,
+    pttUseRts: true,
+    maximumEffort: false,
+    modemMode: 'vhf1200',
+    fx25CheckBytes: 0,
+    cm108: null,
+    desktop: { ...device, outputId: device.inputId, outputName: name, pttPort: '' },
+  } as const;
+  const link = new KissTransport(card, () => createDesktopAudioModemStream(options), {
+    kind: 'audio',
+    tncConfig: { txDelay: 30, persistence: 255, slotTime: 1 },
+  });
+  links.push(link);
+  await link.connect();
+  return link;
+}
+
+test.skipIf(!HAS_SOCAT)('two stations hear each other through their sound cards', async () => {
+  expect((await listDesktopAudioDevices()).inputs.map(({ name }) => name)).toEqual([
+    'Radio Hill, USB Audio',
+    'Radio Valley, USB Audio',
+  ]);
+  const hill = await connect('Hill');
+  const valley = await connect('Valley');
+  const heard: Frame[] = [];
+  valley.onFrame((frame) => heard.push(frame));
+  hill.onFrame((frame) => heard.push(frame));
+
+  const asked = frameOf('N0CALL-7>APZQVL,WIDE1-1:>Anybody in the valley?');
+  const answered = frameOf('N1CALL>APZQVL::N0CALL-7 :Here, loud and clear{1');
+  await hill.send(asked);
+  await vi.waitFor(() => expect(heard).toEqual([asked]), 5000);
+  await valley.send(answered);
+  await vi.waitFor(() => expect(heard).toEqual([asked, answered]), 5000);
+  await vi.waitFor(() => expect(desktopModemStats()).toMatchObject({ burstsSent: 1, framesDecoded: 1, fcsErrors: 0 }));
+});
+
+test.skipIf(!HAS_SOCAT)('a card that is pulled out is missed', async () => {
+  const hill = await connect('Hill');
+  expect(hill.state).toBe('connected');
+  cards.pullOut('Hill');
+  const missing = 'The sound device “Radio Hill, USB Audio” is not connected.';
+  await vi.waitFor(() => expect(hill.lastError?.message).toBe(missing), 10_000);
+});

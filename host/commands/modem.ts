@@ -1,0 +1,163 @@
+import { bytesToBase64 } from '../../foundation/base64';
+import { chosenSoundDevice, normalizeCm108Pin } from '../../links/audio-channel';
+import type { DesktopAudioDevice, DesktopModemStats } from '../../links/desktop-modem';
+import type { ModemMode } from '../../modem/tones';
+import { listCm108Devices } from '../cm108';
+import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
+import { type KeyingChoice, openKeying, type RadioKeying } from '../radio-keying';
+import { DEFAULT_DEVICE, listenTo, listSoundDevices, play } from '../sound-card';
+import { SoundRecording } from '../sound-recording';
+import { LONGEST_KEYING_MS, SoundTnc } from '../sound-tnc';
+
+interface RunningModem {
+  readonly tnc: SoundTnc;
+  readonly input: DesktopAudioDevice;
+  readonly output: DesktopAudioDevice;
+  readonly mode: ModemMode;
+  readonly keying: RadioKeying;
+  endListening: () => void;
+  overruns: number;
+  recording: { readonly sound: SoundRecording; readonly finish: () => void } | null;
+}
+
+/** What a phone's modem reports besides. */
+interface Readings extends DesktopModemStats {
+  readonly modemMode: ModemMode;
+  readonly pttKind: RadioKeying['kind'];
+}
+
+const LONGEST_RECORDING_SECONDS = 300;
+
+/** The modem of the computer's sound card. Only Linux brings the programs that it hears and sends by. */
+export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup {
+  const modems = new Map<number, RunningModem>();
+  let lastId = 0;
+
+  function modemOf(args: Arguments): RunningModem {
+    const modem = modems.get(args.integer('id', 1, lastId));
+    if (!modem) throw new Error('The audio modem is not running.');
+    return modem;
+  }
+
+  async function start(options: Arguments) {
+    const desktop = options.record('desktop');
+    const devices = await listSoundDevices();
+    const input = deviceOf(devices.inputs, desktop.text('inputId'), desktop.text('inputName'));
+    const output = deviceOf(devices.outputs, desktop.text('outputId'), desktop.text('outputName'));
+    const mode = options.text('modemMode') === 'hf300' ? 'hf300' : 'vhf1200';
+    const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS);
+    const id = ++lastId;
+    const tnc = new SoundTnc({
+      mode,
+      maximumEffort: options.flag('maximumEffort'),
+      keying,
+      play: (sound, signal) => play(output, sound, signal),
+      onData: (bytes) => emit('modem-data', { id, data: bytesToBase64(bytes) }),
+      note: (text) => emit('modem-note', { text }),
+      onFailure: (error) => void end(id, error),
+    });
+    const modem: RunningModem = { tnc, input, output, mode, keying, endListening() {}, overruns: 0, recording: null };
+    modems.set(id, modem);
+    try {
+      modem.endListening = await listenTo(input, {
+        onSound: (samples) => hear(modem, samples),
+        onOverrun: () => modem.overruns++,
+        onEnd: (error) => void end(id, error),
+      });
+    } catch (error) {
+      await end(id, null);
+      throw error;
+    }
+    return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name };
+  }
+
+  async function end(id: number, error: Error | null): Promise<void> {
+    const modem = modems.get(id);
+    if (!modem) return;
+    modems.delete(id);
+    modem.endListening();
+    modem.recording?.finish();
+    await modem.tnc.stop().catch((failure: Error) => {
+      emit('modem-note', { text: `The radio could not be released: ${failure.message}` });
+    });
+    emit('modem-closed', { id, error: error?.message ?? null });
+  }
+
+  async function record(modem: RunningModem, seconds: number): Promise<string> {
+    if (modem.recording) throw new Error('A recording is under way.');
+    const sound = new SoundRecording(seconds);
+    await new Promise<void>((finish) => {
+      modem.recording = { sound, finish };
+    });
+    modem.recording = null;
+    return sound.save(recordings);
+  }
+
+  return {
+    commands: {
+      modem_devices: forStation(() => listSoundDevices()),
+      modem_ptt_devices: forStation(() => listCm108Devices()),
+      modem_start: forStation((args) => start(args.record('options'))),
+      modem_stop: forStation((args) => end(args.integer('id', 1, lastId), null)),
+      modem_write: forStation((args) => modemOf(args).tnc.write(args.bytes('data'))),
+      modem_stats: forStation((args) => readingsOf(modemOf(args))),
+      modem_capture: forStation((args) => record(modemOf(args), args.integer('seconds', 1, LONGEST_RECORDING_SECONDS))),
+    },
+    async stop() {
+      await Promise.all([...modems.keys()].map((id) => end(id, null)));
+    },
+  };
+}
+
+function hear(modem: RunningModem, samples: Int16Array): void {
+  if (modem.recording?.sound.push(samples)) modem.recording.finish();
+  modem.tnc.hear(samples);
+}
+
+function readingsOf({ tnc, input, output, mode, keying, overruns, recording }: RunningModem): Readings {
+  const { receiver, isTransmitting, burstsSent } = tnc;
+  return {
+    running: true,
+    signalLevel: receiver.level,
+    framesDecoded: receiver.framesDecoded,
+    fcsErrors: receiver.framesDamaged,
+    framesRepaired: 0,
+    channelBusy: receiver.hearsSignal,
+    transmitting: isTransmitting,
+    burstsSent,
+    overruns,
+    capturing: recording !== null,
+    inputName: input.name,
+    outputName: output.name,
+    modemMode: mode,
+    pttKind: keying.kind,
+  };
+}
+
+/** One that the system lists, or its own choice: the computer's speakers are no stand-in for a missing radio. */
+function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name: string): DesktopAudioDevice {
+  if (id === '') return DEFAULT_DEVICE;
+  const device = chosenSoundDevice(listed, id, name);
+  if (!device) throw new Error(`The sound device “${name || id}” is not connected.`);
+  return device;
+}
+
+function keyingOf(options: Arguments): KeyingChoice {
+  if (options.value('cm108')) {
+    const card = options.record('cm108');
+    return {
+      kind: 'cm108',
+      pin: normalizeCm108Pin(card.value('pin')),
+      card: {
+        vendorId: card.integer('vendorId', 0, 0xffff),
+        productId: card.integer('productId', 0, 0xffff),
+        path: card.text('path'),
+      },
+    };
+  }
+  const vendorId = options.integer('pttVendorId', 0, 0xffff);
+  const port = options.record('desktop').text('pttPort');
+  if (vendorId === 0 && port === '') return { kind: 'vox' };
+  const line = options.flag('pttUseRts') ? 'rts' : 'dtr';
+  return { kind: 'serial', vendorId, productId: options.integer('pttProductId', 0, 0xffff), port, line };
+}

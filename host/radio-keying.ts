@@ -1,0 +1,70 @@
+import { chosenPttPort } from '../links/audio-channel';
+import type { Cm108Device } from '../native/link-modules/api';
+import { holdCm108Pin, listCm108Devices } from './cm108';
+import { closeSerialPort, listSerialPorts, openSerialPort, setSignals } from './commands/serial';
+
+/** What makes the radio transmit. */
+export interface RadioKeying {
+  readonly kind: 'vox' | 'serial' | 'cm108';
+  /** Completes when the line is set. */
+  key(isOn: boolean): Promise<void>;
+  /** The radio receives from now on. */
+  release(): Promise<void>;
+}
+
+export type KeyingChoice =
+  | { readonly kind: 'vox' }
+  | {
+      readonly kind: 'serial';
+      readonly vendorId: number;
+      readonly productId: number;
+      readonly port: string;
+      readonly line: 'rts' | 'dtr';
+    }
+  | { readonly kind: 'cm108'; readonly card: Omit<Cm108Device, 'name' | 'accessible'>; readonly pin: number };
+
+/** Only a port or card that the system lists is opened. `longestMs` is more than any transmission takes. */
+export async function openKeying(choice: KeyingChoice, longestMs: number): Promise<RadioKeying> {
+  switch (choice.kind) {
+    case 'vox':
+      return { kind: 'vox', key: async () => {}, release: async () => {} };
+    case 'serial':
+      return keyBySerialLine(choice);
+    case 'cm108': {
+      const card = findCard(choice.card);
+      const pin = await holdCm108Pin(card.path, choice.pin, longestMs);
+      return { kind: 'cm108', key: pin.set, release: pin.release };
+    }
+  }
+}
+
+/** The system lowers both lines when the port closes, also when the host was killed. */
+async function keyBySerialLine(choice: KeyingChoice & { readonly kind: 'serial' }): Promise<RadioKeying> {
+  const { vendorId, productId, line } = choice;
+  const listed = chosenPttPort(await listSerialPorts(), vendorId, productId, choice.port);
+  if (!listed) throw new Error('The serial port that keys the radio is not connected.');
+  const port = await openSerialPort(listed.port, 9600);
+  const key = (isOn: boolean) => setSignals(port, line === 'dtr' && isOn, line === 'rts' && isOn);
+  try {
+    await key(false);
+  } catch (error) {
+    await closeSerialPort(port);
+    throw error;
+  }
+  return { kind: 'serial', key, release: () => closeSerialPort(port) };
+}
+
+function findCard({ vendorId, productId, path }: Omit<Cm108Device, 'name' | 'accessible'>): Cm108Device {
+  const listed = listCm108Devices();
+  const alike =
+    vendorId > 0 ? listed.filter((card) => card.vendorId === vendorId && card.productId === productId) : listed;
+  const card = alike.find((entry) => entry.path === path) ?? alike[0];
+  if (!card) throw new Error('The sound card that keys the radio is not connected.');
+  // With several and no choice, another radio might begin to transmit.
+  if (vendorId <= 0 && listed.length > 1) {
+    throw new Error('Several sound cards could key the radio. Choose one in the settings of the channel.');
+  }
+  if (!card.accessible)
+    throw new Error(`This account may not use ${card.path}, by which the sound card keys the radio.`);
+  return card;
+}

@@ -1,0 +1,121 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { promisify } from 'node:util';
+import type { DesktopAudioDevice, DesktopAudioDevices } from '../links/desktop-modem';
+
+export const SAMPLE_RATE = 48_000;
+
+/** What the system uses where the user hasn't chosen. */
+export const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
+
+/** One channel of 16-bit samples. Short periods, so that a packet's end is heard before others begin to send. */
+const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
+const PERIODS = ['--period-time=20000', '--buffer-time=500000'];
+
+const FIRST_SOUND_MS = 10_000;
+
+/** The messages are read by program. */
+const environment = () => ({ ...process.env, LC_ALL: 'C' });
+
+/** What ALSA's own programs find: these come with nearly every Linux system, and need no sound library in the host. */
+export async function listSoundDevices(): Promise<DesktopAudioDevices> {
+  const [inputs, outputs] = await Promise.all([listWith('arecord'), listWith('aplay')]);
+  return { inputs, outputs };
+}
+
+async function listWith(program: string): Promise<readonly DesktopAudioDevice[]> {
+  const listing = await promisify(execFile)(program, ['-l'], { env: environment() }).catch((error: unknown) => {
+    if (isMissing(error)) throw new Error(NO_PROGRAMS);
+    // Without any sound card it fails.
+    return { stdout: '' };
+  });
+  const cards = listing.stdout.matchAll(/^card \d+: (\S+) \[(.*?)\], device (\d+): .*\[(.*?)\]$/gm);
+  // By name: the cards' numbers change with the order in which they are plugged in.
+  return [...cards].map(([, card, name, device, part]) => ({
+    id: `plughw:CARD=${card},DEV=${device}`,
+    name: part === '' || part === name ? `${name}` : `${name}, ${part}`,
+  }));
+}
+
+export interface SoundInput {
+  readonly onSound: (samples: Int16Array) => void;
+  /** The computer was too slow, and some sound is lost. */
+  readonly onOverrun: () => void;
+  /** The device is gone. */
+  readonly onEnd: (error: Error) => void;
+}
+
+/** Completes when the first sound has come. Answers how to end it. */
+export async function listenTo(device: DesktopAudioDevice, input: SoundInput): Promise<() => void> {
+  const recorder = spawn('arecord', [...SOUND, ...PERIODS, '-D', device.id], {
+    env: environment(),
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const ended = endOf(recorder, device, input.onOverrun);
+  let rest: Buffer = Buffer.alloc(0);
+  recorder.stdout.on('data', (bytes: Buffer) => {
+    const all = rest.length === 0 ? bytes : Buffer.concat([rest, bytes]);
+    const whole = all.length & ~1;
+    rest = all.subarray(whole);
+    input.onSound(samplesOf(all.subarray(0, whole)));
+  });
+  const failed = ended.then((error) => {
+    throw error ?? new Error(`${described(device)} has stopped.`);
+  });
+  const patience = setTimeout(() => recorder.kill(), FIRST_SOUND_MS);
+  await Promise.race([once(recorder.stdout, 'data'), failed]).finally(() => clearTimeout(patience));
+  failed.catch(input.onEnd);
+  return () => recorder.kill();
+}
+
+/** Completes when the last sample has left the device. Aborting ends the sound at once. */
+export async function play(device: DesktopAudioDevice, sound: Int16Array, signal: AbortSignal): Promise<void> {
+  const player = spawn('aplay', [...SOUND, '-D', device.id], { env: environment(), stdio: ['pipe', 'ignore', 'pipe'] });
+  const stop = () => player.kill('SIGKILL');
+  signal.addEventListener('abort', stop);
+  player.stdin.on('error', () => {
+    // The player has ended, and says why.
+  });
+  player.stdin.end(Buffer.from(sound.buffer, sound.byteOffset, sound.byteLength));
+  const error = await endOf(player, device);
+  signal.removeEventListener('abort', stop);
+  signal.throwIfAborted();
+  if (error) throw error;
+}
+
+/** Why a program has ended; null when it did its work. */
+async function endOf(
+  program: ChildProcess,
+  device: DesktopAudioDevice,
+  onOverrun: () => void = () => {},
+): Promise<Error | null> {
+  let said = '';
+  program.stderr?.on('data', (bytes: Buffer) => {
+    const text = bytes.toString();
+    if (text.includes('overrun!!!')) onOverrun();
+    said = (said + text).slice(-1000);
+  });
+  try {
+    const [code] = await once(program, 'close');
+    if (code === 0) return null;
+    const reason = /: ([^:]+)$/.exec(said.trim())?.[1];
+    return new Error(`${described(device)} could not be used${reason ? `: ${reason}` : ''}.`);
+  } catch (error) {
+    return isMissing(error) ? new Error(NO_PROGRAMS) : (error as Error);
+  }
+}
+
+function described({ name }: DesktopAudioDevice): string {
+  return name === '' ? 'The system’s sound device' : `The sound device “${name}”`;
+}
+
+const NO_PROGRAMS = 'The audio modem needs the programs arecord and aplay. Install the package alsa-utils.';
+
+function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+/** Copied, because the bytes may begin where no 16-bit number can. */
+function samplesOf(bytes: Buffer): Int16Array {
+  return new Int16Array(Uint8Array.from(bytes).buffer);
+}

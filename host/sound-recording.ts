@@ -1,0 +1,48 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { SAMPLE_RATE } from './sound-card';
+
+/** Some seconds of what the sound card delivers, for a file that every sound program opens. */
+export class SoundRecording {
+  private readonly sound: Buffer[] = [];
+  private missing: number;
+
+  constructor(seconds: number) {
+    this.missing = seconds * SAMPLE_RATE;
+  }
+
+  /** Answers whether that was the last of it. */
+  push(samples: Int16Array): boolean {
+    const wanted = samples.slice(0, this.missing);
+    this.sound.push(Buffer.from(wanted.buffer));
+    this.missing -= wanted.length;
+    return this.missing === 0;
+  }
+
+  /** Answers the file's path. */
+  save(folder: string): string {
+    const sound = Buffer.concat(this.sound);
+    const path = join(folder, `radio-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}.wav`);
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(path, Buffer.concat([wavHeader(sound.length), sound]), { mode: 0o600 });
+    return path;
+  }
+}
+
+function wavHeader(bytes: number): Buffer {
+  const header = Buffer.alloc(44);
+  header.write('RIFF', 0);
+  header.writeUInt32LE(36 + bytes, 4);
+  header.write('WAVEfmt ', 8);
+  header.writeUInt32LE(16, 16);
+  // Plain samples, of one channel.
+  header.writeUInt16LE(1, 20);
+  header.writeUInt16LE(1, 22);
+  header.writeUInt32LE(SAMPLE_RATE, 24);
+  header.writeUInt32LE(SAMPLE_RATE * 2, 28);
+  header.writeUInt16LE(2, 32);
+  header.writeUInt16LE(16, 34);
+  header.write('data', 36);
+  header.writeUInt32LE(bytes, 40);
+  return header;
+}

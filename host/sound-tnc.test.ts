@@ -1,0 +1,89 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, expect, test, vi } from 'vitest';
+import { KissCommand, kissEncode } from '../core';
+import { SAMPLE_RATE } from './sound-card';
+import { SoundTnc, type SoundTncOptions } from './sound-tnc';
+
+const PACKET = kissEncode(Uint8Array.from({ length: 40 }, (_, i) => i + 40));
+const EAGER = [
+  ...kissEncode(Uint8Array.of(255), KissCommand.Persistence),
+  ...kissEncode(Uint8Array.of(1), KissCommand.SlotTime),
+  ...kissEncode(Uint8Array.of(10), KissCommand.TxDelay),
+];
+
+let tnc: SoundTnc | null = null;
+afterEach(() => tnc?.stop());
+
+/** Notes when the radio is keyed, and every sound between. */
+function tncWith(play: SoundTncOptions['play']) {
+  const log: string[] = [];
+  const onFailure = vi.fn<(error: Error) => void>();
+  const made = new SoundTnc({
+    mode: 'vhf1200',
+    maximumEffort: false,
+    keying: {
+      kind: 'serial',
+      key: async (isOn) => void log.push(isOn ? 'on' : 'off'),
+      release: async () => void log.push('released'),
+    },
+    play: async (sound, signal) => {
+      log.push('sound');
+      await play(sound, signal);
+    },
+    onData: () => {},
+    note: (text) => log.push(text),
+    onFailure,
+  });
+  made.write(Uint8Array.from(EAGER));
+  tnc = made;
+  return { tnc: made, log, onFailure };
+}
+
+const untilAborted = (_sound: Int16Array, signal: AbortSignal) =>
+  new Promise<void>((_, fail) => signal.addEventListener('abort', () => fail(signal.reason)));
+
+test('the radio is keyed for the sound alone, and packets that wait go together', async () => {
+  const { tnc, log } = tncWith(async () => {});
+  tnc.write(Uint8Array.from([...PACKET, ...PACKET]));
+  await vi.waitFor(() => expect(log).toEqual(['on', 'sound', 'off']));
+  expect(tnc.burstsSent).toBe(1);
+});
+
+test('the radio is let go when the sound fails, when it never ends and when the modem stops', async () => {
+  const failing = tncWith(async () => {
+    throw new Error('no such device');
+  });
+  failing.tnc.write(PACKET);
+  await vi.waitFor(() => expect(failing.onFailure).toHaveBeenCalledWith(new Error('no such device')));
+  expect(failing.log).toEqual(['on', 'sound', 'off']);
+
+  const hanging = tncWith(untilAborted);
+  hanging.tnc.write(PACKET);
+  await vi.waitFor(() => expect(hanging.log).toEqual(['on', 'sound', 'off']), 6000);
+  expect(hanging.onFailure.mock.calls[0]?.[0].message).toContain('watchdog');
+
+  const stopped = tncWith(untilAborted);
+  stopped.tnc.write(PACKET);
+  await vi.waitFor(() => expect(stopped.log).toEqual(['on', 'sound']));
+  await stopped.tnc.stop();
+  expect(stopped.log).toEqual(['on', 'sound', 'off', 'released']);
+  expect(stopped.onFailure).not.toHaveBeenCalled();
+}, 10_000);
+
+test('a packet waits until the others have ended theirs', async () => {
+  let sound = new Int16Array();
+  const other = tncWith(async (played) => {
+    sound = Int16Array.from(played);
+  });
+  other.tnc.write(PACKET);
+  await vi.waitFor(() => expect(sound.length).toBeGreaterThan(0));
+
+  const { tnc, log } = tncWith(async () => {});
+  tnc.hear(sound.subarray(0, sound.length / 2));
+  tnc.write(PACKET);
+  await sleep(100);
+  expect(log).toEqual([]);
+  tnc.hear(sound.subarray(sound.length / 2));
+  tnc.hear(new Int16Array(SAMPLE_RATE / 10));
+  await vi.waitFor(() => expect(log).toEqual(['on', 'sound', 'off']));
+});

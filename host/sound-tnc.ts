@@ -1,0 +1,158 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { KissCommand, KissDeframer, kissEncode } from '../core';
+import { bitsOf, FLAG, frameBits } from '../modem/hdlc';
+import { modulate } from '../modem/modulator';
+import { Receiver } from '../modem/receiver';
+import { type ModemMode, TONES } from '../modem/tones';
+import type { RadioKeying } from './radio-keying';
+import { SAMPLE_RATE } from './sound-card';
+
+/** No transmission is longer, so that others get their turn and a fault never blocks the channel. */
+const LONGEST_BURST_MS = 30_000;
+/** How much longer than its sound a transmission may take: sound devices need a moment to start and to end. */
+const PLAYING_TAKES_MS = 3000;
+export const LONGEST_KEYING_MS = LONGEST_BURST_MS + PLAYING_TAKES_MS;
+/** After that a packet is old news. */
+const LONGEST_WAIT_MS = 60_000;
+
+export interface SoundTncOptions {
+  readonly mode: ModemMode;
+  readonly maximumEffort: boolean;
+  readonly keying: RadioKeying;
+  /** Completes when the last sample has left the sound card. Aborting ends the sound at once. */
+  readonly play: (sound: Int16Array, signal: AbortSignal) => Promise<void>;
+  /** KISS bytes for the station. */
+  readonly onData: (bytes: Uint8Array) => void;
+  /** For the link's journal. */
+  readonly note: (text: string) => void;
+  /** It can't transmit any more. */
+  readonly onFailure: (error: Error) => void;
+}
+
+/** A KISS TNC made of a sound card: it takes and gives KISS bytes, and waits for its turn on the channel. */
+export class SoundTnc {
+  readonly receiver: Receiver;
+  isTransmitting = false;
+  burstsSent = 0;
+
+  private readonly options: SoundTncOptions;
+  private readonly deframer = new KissDeframer();
+  private readonly stopping = new AbortController();
+  private queue: readonly Uint8Array[] = [];
+  private sending: Promise<void> | null = null;
+
+  // As KISS has them: times in steps of 10 ms, and 255 for always.
+  private txDelay = 50;
+  private persistence = 63;
+  private slotTime = 10;
+  private txTail = 0;
+  private isFullDuplex = false;
+
+  constructor(options: SoundTncOptions) {
+    this.options = options;
+    const { mode, maximumEffort } = options;
+    this.receiver = new Receiver({
+      mode,
+      maximumEffort,
+      sampleRate: SAMPLE_RATE,
+      onFrame: (frame) => options.onData(kissEncode(frame)),
+    });
+  }
+
+  hear(samples: Int16Array): void {
+    // Many cables and cards lead a part of the station's own sound back to it.
+    if (this.isTransmitting && !this.isFullDuplex) return;
+    this.receiver.push(Float32Array.from(samples, (sample) => sample / 32_768));
+  }
+
+  write(bytes: Uint8Array): void {
+    for (const { port, command, data } of this.deframer.push(bytes)) {
+      if (port !== 0) continue;
+      if (command === KissCommand.DataFrame) this.queue = [...this.queue, data];
+      else if (data.length > 0) this.setParameter(command, data[0]!);
+    }
+    if (this.queue.length === 0 || this.sending || this.stopping.signal.aborted) return;
+    this.sending = this.sendQueue()
+      .catch((error: Error) => {
+        if (!this.stopping.signal.aborted) this.options.onFailure(error);
+      })
+      .finally(() => {
+        this.sending = null;
+      });
+  }
+
+  /** Ends a transmission that is under way, and lets go of the radio. */
+  async stop(): Promise<void> {
+    this.stopping.abort();
+    await this.sending;
+    await this.options.keying.release();
+  }
+
+  private setParameter(command: number, value: number): void {
+    if (command === KissCommand.TxDelay) this.txDelay = value;
+    else if (command === KissCommand.Persistence) this.persistence = value;
+    else if (command === KissCommand.SlotTime) this.slotTime = value;
+    else if (command === KissCommand.TxTail) this.txTail = value;
+    else if (command === KissCommand.FullDuplex) this.isFullDuplex = value !== 0;
+  }
+
+  private async sendQueue(): Promise<void> {
+    while (this.queue.length > 0) {
+      if (!(await this.waitForTurn())) {
+        this.options.note(`The channel was busy for a minute. Packets not transmitted: ${this.queue.length}.`);
+        this.queue = [];
+        return;
+      }
+      const { bits, count } = this.nextBurst();
+      this.queue = this.queue.slice(Math.max(1, count));
+      if (count > 0) await this.transmit(bits);
+      else this.options.note('A packet is too long for one transmission and was not transmitted.');
+    }
+  }
+
+  /** Stations that wait for the same one to end would all begin at once, so each lets chance decide, slot by slot. */
+  private async waitForTurn(): Promise<boolean> {
+    const slotMs = Math.max(1, this.slotTime) * 10;
+    for (let waited = 0; waited < LONGEST_WAIT_MS; waited += slotMs) {
+      if (this.isFullDuplex) return true;
+      if (!this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
+      await sleep(slotMs, null, { signal: this.stopping.signal });
+    }
+    return false;
+  }
+
+  /** As many of the waiting frames as one transmission holds. */
+  private nextBurst(): { readonly bits: readonly number[]; readonly count: number } {
+    const { baud } = TONES[this.options.mode];
+    const flags = (tensOfMs: number) => Array.from({ length: Math.ceil((tensOfMs * baud) / 800) }, () => FLAG);
+    const bits = bitsOf(flags(this.txDelay));
+    const tail = bitsOf([FLAG, ...flags(this.txTail)]);
+    const room = (LONGEST_BURST_MS * baud) / 1000 - tail.length;
+    let count = 0;
+    for (const frame of this.queue) {
+      const more = frameBits(frame);
+      if (bits.length + more.length > room) break;
+      for (const bit of more) bits.push(bit);
+      count++;
+    }
+    return { bits: [...bits, ...tail], count };
+  }
+
+  private async transmit(bits: readonly number[]): Promise<void> {
+    const { keying, mode, play } = this.options;
+    const sound = modulate(bits, mode, SAMPLE_RATE);
+    const limit = AbortSignal.timeout(Math.ceil((sound.length / SAMPLE_RATE) * 1000) + PLAYING_TAKES_MS);
+    this.isTransmitting = true;
+    try {
+      await keying.key(true);
+      await play(sound, AbortSignal.any([limit, this.stopping.signal]));
+      this.burstsSent++;
+    } catch (error) {
+      if (!limit.aborted) throw error;
+      throw new Error('The sound device did not finish a transmission, so it was ended by the watchdog.');
+    } finally {
+      await keying.key(false);
+      this.isTransmitting = false;
+    }
+  }
+}
