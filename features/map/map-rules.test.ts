@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
 import { controlColumns } from './control-columns';
+import { initialView } from './initial-view';
 import { NOTHING_SELECTED, selectStation, setSheet, stepBack, takeTrack } from './map-selection';
 import { objectPackets } from './object-path';
 import { clampPanelOffset } from './panel-offset';
@@ -47,6 +48,16 @@ test('a dragged panel stays on the map', () => {
   expect(clamp(9, -9, 1000, 800)).toEqual({ x: 0, y: 0 });
   expect(clamp(-50, 50, 300, 100)).toEqual({ x: 0, y: 0 });
   expect(clamp(-50, 50, 0, 0)).toEqual({ x: -50, y: 50 });
+});
+
+test('the map begins around the station, further out where its neighbours are', () => {
+  const self = { call: 'N1CALL', ssid: 0 };
+  const own = station('N1CALL-9', 50, 8);
+  const start = (...others: readonly Station[]) => initialView(null, [...others, own], self);
+  expect(start()).toMatchObject({ centre: [8, 50], zoom: 11 });
+  expect(start(station('NEAR', 50.03, 8), station('FAR'))).toMatchObject({ centre: [8, 50], zoom: 11 });
+  expect(start(station('FAR', 50.3, 8))).toMatchObject({ centre: [8, 50], zoom: 9 });
+  expect(initialView(null, [station('FAR')], self)).toMatchObject({ centre: [16, 48], zoom: 9 });
 });
 
 test('while only the radio counts, stations stand where they are, with a line from where the radio heard them', () => {
