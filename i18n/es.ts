@@ -1,30 +1,28 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './es/formats';
+import { links } from './es/links';
+import { messaging } from './es/messaging';
+import { position } from './es/position';
+import { radioModes } from './es/radio-modes';
+import { services } from './es/services';
+import { settings } from './es/settings';
+import { shell } from './es/shell';
+import { stations } from './es/stations';
+import { thisStation } from './es/this-station';
 
+/**
+ * Says "usted"; buttons are infinitives. The terms of APRS stay English, but a callsign is an indicativo, a beacon a
+ * baliza and a net a red. Templates for the air do without accents.
+ */
 export const es: MessageCatalog = {
-  'time.justNow': 'ahora mismo',
-  'time.minutesAgo': 'hace {count} min',
-  'time.hoursAgo': 'hace {count} h',
-  'time.now': 'ahora',
-  'time.seconds': '{count} s',
-  'time.minutes': '{count} min',
-  'time.hours': '{count} h',
-  'time.days': '{count} d',
-  'time.minutesSeconds': '{minutes} min {seconds} s',
-  'time.hoursMinutes': '{hours} h {minutes} min',
-  'time.daysHours': '{days} d {hours} h',
-  'time.daysHoursMinutes': '{days} d {hours} h {minutes} min',
-  'time.underMinute': '< 1 min',
-  'time.offsetSeconds': '+{count} s',
-  'time.offsetMinutes': '+{count} min',
-  'time.today': 'HOY',
-  'time.yesterday': 'AYER',
-  'compass.n': 'N',
-  'compass.ne': 'NE',
-  'compass.e': 'E',
-  'compass.se': 'SE',
-  'compass.s': 'S',
-  'compass.sw': 'SO',
-  'compass.w': 'O',
-  'compass.nw': 'NO',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...links,
+  ...messaging,
+  ...position,
+  ...radioModes,
+  ...services,
+  ...settings,
+  ...shell,
+  ...stations,
+  ...thisStation,
 };

@@ -1,0 +1,8 @@
+import type { MessageCatalog } from '../catalog';
+
+export const thisStation: MessageCatalog = {
+  'thisStation.awaited': 'Buscando la estación',
+  'thisStation.awaited.detail': 'No contesta. ¿Está en marcha? Esta página sigue sola en cuanto lo esté.',
+  'thisStation.lost': 'La estación no contesta',
+  'thisStation.lost.detail': 'Esta ventana sigue sola en cuanto conteste.',
+};
