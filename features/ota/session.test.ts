@@ -7,6 +7,7 @@ import {
   deriveCurrentOtaSession,
   deriveHostingCheck,
   deriveOtaSession,
+  endOverdue,
   type OtaContact,
   qslOutstanding,
   sessionExpiry,
@@ -78,6 +79,15 @@ test('an op that runs without a HOST is picked up, also after one of ours', () =
   const current = (...more: readonly string[]) => deriveCurrentOtaSession(botTalk(...ended, ...more), { ownCall });
   expect(current()).toMatchObject({ adopted: false, status: 'ended', endedBy: 'done' });
   expect(current(ON_AIR)).toMatchObject({ adopted: true, status: 'live', startedAt: 9 * MINUTE });
+});
+
+test.each([
+  [['>HOST', ON_AIR], 125, 120],
+  [[ON_AIR, "You aren't hosting an op"], 1, 1],
+])('after %j without a summary the op runs for %i minutes at the most', (lines, lastMinute, endedAt) => {
+  const running = session(...lines)!;
+  expect(endOverdue(running, lastMinute * MINUTE).status).toBe('live');
+  expect(endOverdue(running, lastMinute * MINUTE + 1)).toMatchObject({ status: 'ended', endedAt: endedAt * MINUTE });
 });
 
 test('a second call stands in the place of the first one unless that got its QSL', () => {

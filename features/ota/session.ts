@@ -29,6 +29,7 @@ export interface OtaSession {
   readonly comment: string;
   readonly host: Message | null;
   readonly endedAt: number | null;
+  /** Null also for an op whose end nobody has told. */
   readonly endedBy: 'done' | 'bot' | null;
   /** What came later has nothing to do with it. */
   readonly closedAt: number;
@@ -160,6 +161,17 @@ export function deriveCurrentOtaSession(messages: readonly Message[], options: S
   return running?.status === 'live' ? running : session;
 }
 
+/**
+ * Ends an op that can't be running any more. The bot's summary may get lost on the air, and without it nothing in the
+ * conversation ends an op that another device has started.
+ */
+export function endOverdue(session: OtaSession, now: number): OtaSession {
+  const { status, startedAt, closedAt } = session;
+  const isDenied = closedAt < startedAt + LONGEST_OP_MS;
+  const isRunning = now <= (isDenied ? closedAt : closedAt + AFTER_END_MS);
+  return status !== 'live' || isRunning ? session : { ...session, status: 'ended', endedAt: closedAt, endedBy: null };
+}
+
 // ---- What the lines of a session tell.
 
 interface Stated {
@@ -178,6 +190,7 @@ const HOST_REFUSED = phrase('must transmit via RF|beacon has no usable position|
 const POSITION_NEEDED = phrase('send a position report.*\\bto go on the air');
 const AT_MAX = phrase('\\bat the 2[\\s-]*hour max');
 const ALREADY_AN_OP = phrase('you already have an op');
+
 class SessionLines {
   confirmedAt: number | null = null;
   rejected: Message | null = null;

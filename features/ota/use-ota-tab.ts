@@ -3,7 +3,7 @@ import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
-import { deriveCurrentOtaSession, type OtaSession } from './session';
+import { deriveCurrentOtaSession, endOverdue, type OtaSession } from './session';
 import { type ChosenMode, modeShown, type OtaMode } from './tab-mode';
 import { type OtaBot, useOtaBot } from './use-ota-bot';
 import { type OwnOp, useOwnOp } from './use-own-op';
@@ -35,9 +35,10 @@ export function useOtaTab(manifest: ServiceManifest, inSight: boolean): OtaTab {
   const wrapUpDismissed = useEngineValue(({ config }) => config.otaWrapUpDismissed);
   const [chosen, choose] = useState<ChosenMode>('idle');
   const { stations } = useStationsWhile(inSight, stationsPause);
-  const session = useMemo(() => deriveCurrentOtaSession(bot.messages, { ownCall }), [bot.messages, ownCall]);
-  const isOpening = session !== null && Date.now() - session.startedAt < OPENING_MS;
+  const told = useMemo(() => deriveCurrentOtaSession(bot.messages, { ownCall }), [bot.messages, ownCall]);
+  const isOpening = told !== null && Date.now() - told.startedAt < OPENING_MS;
   const now = useNow(inSight, isOpening ? OPENING_TICK_MS : TICK_MS);
+  const session = told && endOverdue(told, now);
   const mode = modeShown(session, chosen, { now, wrapUpDismissed });
   const site = useProgrammeSite({
     inSight,
