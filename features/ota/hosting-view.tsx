@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -44,7 +44,6 @@ export function HostingView({ tab, op, desk, change }: HostingViewProps) {
   const { bot, now } = tab;
   const { session, counted, confirmed, siteOnly } = op;
   const { waiting, settled } = listContacts(session.contacts, session.blasts);
-  useWatchedChasers(op);
   useEffect(() => {
     // What END means stands above the lists.
     if (desk.endArmed) scrollRef.current?.scrollTo({ y: 0, animated: true });
@@ -230,19 +229,6 @@ function Blast({ tab: { bot }, text, change, visible, onClose }: BlastProps) {
       onSend={() => detached('ota.blast', send())}
     />
   );
-}
-
-/** Asks the APRS-IS servers for the positions of those who call, once for each of them. */
-function useWatchedChasers({ session }: OwnOp): void {
-  const watchStations = useEngineValue((engine) => engine.watchStations);
-  const watched = useRef<ReadonlySet<string>>(new Set());
-  useEffect(() => {
-    const calls = new Set(session.contacts.map(({ callsign }) => callsign.toUpperCase()));
-    const added = [...calls].filter((callsign) => !watched.current.has(callsign));
-    if (added.length === 0) return;
-    watched.current = new Set([...watched.current, ...added]);
-    detached('ota.watchChasers', watchStations(added, 'chaser'));
-  }, [session, watchStations]);
 }
 
 const useStyles = makeStyles(({ colors }) => ({

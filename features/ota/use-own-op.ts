@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { formatCallsign } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { Station } from '../../storage';
 import { useUnits } from '../../ui';
@@ -25,7 +26,7 @@ import {
   type OtaPlacedPerson,
   opDistance,
 } from './placed-people';
-import { countedContacts, type OtaSession, qslOutstanding } from './session';
+import { countedContacts, type OtaContact, type OtaSession, qslOutstanding } from './session';
 import type { OtaLogbookEntry, OtaOpPage, OtaPage } from './site-pages';
 import { useSaveOpPlaces } from './use-op-places';
 import { usePlacedPeople, useUnchanged } from './use-placed-people';
@@ -56,6 +57,7 @@ export interface OwnOpFacts {
 }
 
 const NOBODY: readonly OtaPerson[] = [];
+const NO_CONTACTS: readonly OtaContact[] = [];
 
 export function useOwnOp({ session: told, page, now, stations }: OwnOpFacts): OwnOp | null {
   const units = useUnits();
@@ -68,7 +70,9 @@ export function useOwnOp({ session: told, page, now, stations }: OwnOpFacts): Ow
   const people = useUnchanged(useMemo(() => (session ? opPeople(own, session, page) : NOBODY), [own, session, page]));
   const placed = usePlacedPeople(people, { own, stations });
   const openMap = useOpMap(own, people, page?.page ?? null);
-  useRememberedPlaces(session?.status === 'live' ? session.startedAt : null, placed);
+  const live = session?.status === 'live' ? session : null;
+  useRememberedPlaces(live?.startedAt ?? null, placed);
+  useWatchedChasers(live?.contacts ?? NO_CONTACTS);
   if (!session) return null;
 
   const counted = countedContacts(session.contacts);
@@ -113,4 +117,16 @@ function useRememberedPlaces(startedAt: number | null, placed: readonly OtaPlace
   useEffect(() => {
     if (startedAt !== null && ready && placed.length > 0) latest.current(startedAt, exactPlaces(placed));
   }, [startedAt, ready, placed]);
+}
+
+/** Asks the APRS-IS servers for the positions of those who call, once for each of them. */
+function useWatchedChasers(contacts: readonly OtaContact[]): void {
+  const watchStations = useEngineValue((engine) => engine.watchStations);
+  const watched = useRef<ReadonlySet<string>>(new Set());
+  useEffect(() => {
+    const calls = new Set(contacts.map(({ callsign }) => callsign.toUpperCase()));
+    const added = [...calls].filter((callsign) => !watched.current.has(callsign));
+    watched.current = calls;
+    if (added.length > 0) detached('ota.watchChasers', watchStations(added, 'chaser'));
+  }, [contacts, watchStations]);
 }
