@@ -1,42 +1,19 @@
 import { useRouter } from 'expo-router';
-import { Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '../../foundation/i18n-provider';
-import { BackButton, IconSettings, makeStyles, Touchable, useSplitLayout } from '../../ui';
+import { IconSettings, Touchable, useTheme } from '../../ui';
 import { CommandVisibilityToggle } from '../messages/command-preview';
-import { ConnectionStatus } from '../radio/connection-status';
+import { PageHead, type PageHeadProps } from '../radio/page-head';
 import { SITE_HOST } from './programme-site';
 
-export interface OtaHeaderProps {
-  readonly title?: string;
-  readonly subtitle?: string;
-  /** Absent for a list that stands beside a page. */
-  readonly onBack?: () => void;
-  /** It leads to another part of the same page. */
-  readonly backWithin?: boolean;
-}
+export type OtaHeaderProps = Partial<Pick<PageHeadProps, 'title' | 'subtitle' | 'onBack' | 'backWithin'>>;
 
 /** The head of every page of the on-the-air tab. */
-export function OtaHeader({ title, subtitle = SITE_HOST, onBack, backWithin }: OtaHeaderProps) {
-  const styles = useStyles();
+export function OtaHeader({ title, subtitle = SITE_HOST, ...back }: OtaHeaderProps) {
+  const { type } = useTheme();
   const t = useT();
   const router = useRouter();
-  const insets = useSafeAreaInsets();
-  // A wide window shows the links beside all its pages.
-  const split = useSplitLayout();
   return (
-    <View style={[styles.header, { paddingTop: insets.top + 8 }]}>
-      {onBack && <BackButton withinPage={backWithin} onPress={onBack} />}
-      <View style={styles.titles}>
-        <Text role="heading" aria-level={1} numberOfLines={1} style={onBack ? styles.title : styles.paneTitle}>
-          {title ?? t('ota.title')}
-        </Text>
-        {subtitle !== '' && (
-          <Text numberOfLines={1} style={styles.subtitle}>
-            {subtitle}
-          </Text>
-        )}
-      </View>
+    <PageHead {...back} title={title ?? t('ota.title')} subtitle={subtitle} subtitleStyle={type.mono}>
       <CommandVisibilityToggle />
       <Touchable
         role="button"
@@ -47,22 +24,6 @@ export function OtaHeader({ title, subtitle = SITE_HOST, onBack, backWithin }: O
       >
         <IconSettings size={20} />
       </Touchable>
-      {!split && <ConnectionStatus />}
-    </View>
+    </PageHead>
   );
 }
-
-const useStyles = makeStyles(({ type }) => ({
-  header: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    minHeight: 56,
-    paddingHorizontal: 18,
-    paddingBottom: 8,
-  },
-  titles: { flex: 1, minWidth: 0 },
-  title: type.navTitle,
-  paneTitle: type.screenTitle,
-  subtitle: type.mono,
-}));

@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react';
+import { type StyleProp, Text, type TextStyle, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { BackButton, makeStyles, useSplitLayout } from '../../ui';
+import { ConnectionStatus } from './connection-status';
+
+export interface PageHeadProps {
+  readonly title: string;
+  readonly subtitle?: string;
+  readonly subtitleStyle?: StyleProp<TextStyle>;
+  /** Absent over a list that stands beside a page. */
+  readonly onBack?: () => void;
+  /** It leads to another part of the same page. */
+  readonly backWithin?: boolean;
+  /** Before the state of the links. */
+  readonly children?: ReactNode;
+}
+
+/** The head of a page that shows whether the station is on the air. */
+export function PageHead({ title, subtitle, subtitleStyle, onBack, backWithin, children }: PageHeadProps) {
+  const styles = useStyles();
+  const insets = useSafeAreaInsets();
+  // A wide window shows the links beside all its pages.
+  const split = useSplitLayout();
+  return (
+    <View style={[styles.header, { paddingTop: insets.top + 8 }]}>
+      {onBack && <BackButton withinPage={backWithin} onPress={onBack} />}
+      <View style={styles.titles}>
+        <Text role="heading" aria-level={1} numberOfLines={1} style={onBack ? styles.title : styles.paneTitle}>
+          {title}
+        </Text>
+        {subtitle ? (
+          <Text numberOfLines={1} style={[styles.subtitle, subtitleStyle]}>
+            {subtitle}
+          </Text>
+        ) : null}
+      </View>
+      {children}
+      {!split && <ConnectionStatus />}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    minHeight: 56,
+    paddingHorizontal: 18,
+    paddingBottom: 8,
+  },
+  titles: { flex: 1, minWidth: 0 },
+  title: type.navTitle,
+  paneTitle: type.screenTitle,
+  subtitle: { ...type.caption, color: colors.neutral600 },
+}));
