@@ -86,7 +86,7 @@ test('an op is read once it is opened, and deleted with all that was said on it 
   expect(screen.getAllByText('NEW')).toHaveLength(2);
   await press('DELETE');
   await act(async () => void fireEvent.click(screen.getByText('Delete 3 messages')));
-  expect(station.deleteMessage.mock.calls).toEqual([['0'], ['1'], ['3']]);
+  expect(station.deleteMessage.mock.calls).toEqual([['3'], ['1'], ['0']]);
   expect(saved().archivedOtaOps).toEqual(['chase:9']);
   expect(visits).toEqual([{ how: 'back', to: null }]);
 });

@@ -36,8 +36,8 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
   }
 
   async function remove(): Promise<void> {
-    // One after the other: when it fails on the way, what is left still tells of the op.
-    for (const { id } of events) await deleteMessage(id);
+    // The op stands and falls with its first message. When it fails on the way, what is left still tells of the op.
+    for (const { id } of events.toReversed()) await deleteMessage(id);
     if (isArchived) await setArchived(false);
     goBack();
   }
