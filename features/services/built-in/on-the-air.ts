@@ -39,7 +39,7 @@ export const QUORVIK: ServiceManifest = {
   commands: [
     {
       id: 'host',
-      label: 'Go on the air',
+      label: 'Host an op',
       description: 'Start hosting an op.',
       template: 'HOST {location}',
       requiresRf: true,
@@ -64,7 +64,7 @@ export const QUORVIK: ServiceManifest = {
     },
     {
       id: 'info',
-      label: 'About a host',
+      label: 'Host info',
       description: 'Details of a host who is on the air.',
       template: 'INFO {callsign}',
       machineTemplate: 'INFO! {callsign}',
@@ -73,7 +73,7 @@ export const QUORVIK: ServiceManifest = {
     },
     {
       id: 'cq',
-      label: 'Who is on the air',
+      label: 'Chase an op',
       description: 'List the hosts who are on the air now.',
       template: 'CQ',
       machineTemplate: 'CQ!',
@@ -100,7 +100,7 @@ export const QUORVIK: ServiceManifest = {
     },
     {
       id: 'stay',
-      label: 'Stay on the air',
+      label: 'Extend my op',
       description: 'Add 30 minutes to your op, up to the maximum of 2 hours.',
       template: 'STAY',
       fields: [],
@@ -108,7 +108,7 @@ export const QUORVIK: ServiceManifest = {
     },
     {
       id: 'time',
-      label: 'Time left',
+      label: 'Time remaining',
       description: 'How much time your op has left.',
       template: 'TIME',
       machineTemplate: 'TIME!',
@@ -117,7 +117,7 @@ export const QUORVIK: ServiceManifest = {
     },
     {
       id: 'done',
-      label: 'Go off the air',
+      label: 'End my op',
       description: 'End your op.',
       template: 'DONE',
       fields: [],
@@ -142,7 +142,7 @@ export const QUORVIK: ServiceManifest = {
     },
     {
       id: 'blast',
-      label: 'Message everyone',
+      label: 'Message everyone on the op',
       description: 'One message to every station on an op. You can only do this rarely.',
       template: 'BLAST {callsign} {message}',
       fields: [
