@@ -36,7 +36,7 @@ let last: Promise<unknown> = Promise.resolve();
 /** The log from a time on. Windows that ask at the same time get what was fetched for the first of them. */
 export function freshPoints(callsign: string, since: number): Promise<OtaPointsFeed> {
   const answer = last.then(() => bringUpToDate(callsign, since, Date.now()));
-  last = answer;
+  last = answer.catch(() => undefined);
   return answer;
 }
 

@@ -58,7 +58,9 @@ export function useOtaRecord(ownCall: string, isRead: boolean): readonly [OtaRec
       const kept = await ota.keptPoints(call);
       if (!isWanted) return;
       if (kept.log) setFeed(kept);
-      const fresh = await ota.freshPoints(call, neededSince(localDay(Date.now())));
+      // What the dashboard has had fetched stays.
+      const since = Math.min(neededSince(localDay(Date.now())), kept.log?.since ?? Number.POSITIVE_INFINITY);
+      const fresh = await ota.freshPoints(call, since);
       if (isWanted) setFeed(fresh);
     }
 
