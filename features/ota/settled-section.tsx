@@ -202,7 +202,7 @@ export function SiteOnlySection({ calls }: { readonly calls: readonly OtaLogbook
       />
       <OtaCard tone="quiet" style={styles.flush}>
         {calls.map(({ callsign, grid, startedAt, message }, index) => (
-          <Fragment key={callsign}>
+          <Fragment key={`${callsign} ${startedAt}`}>
             {index > 0 && <OtaDivider />}
             <View style={[ota.row, styles.blast]}>
               <View style={styles.line}>
