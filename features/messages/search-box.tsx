@@ -48,7 +48,7 @@ export function SearchBox({
 const HEIGHT = 38;
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  box: { flex: 1, minWidth: 180, height: HEIGHT, justifyContent: 'center' },
+  box: { flex: 1, minWidth: 150, height: HEIGHT, justifyContent: 'center' },
   // The field is the whole box, so that the keyboard's focus shows around it.
   input: {
     ...type.body,

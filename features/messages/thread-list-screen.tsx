@@ -263,7 +263,14 @@ const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
   header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
   shortHeader: { ...SHORT_HEADER, flexWrap: 'wrap' },
-  filters: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingVertical: 12 },
+  filters: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 14,
+    paddingVertical: 12,
+  },
   searchAll: { ...type.buttonSmall, color: colors.brand700 },
   // The last row has to come out from under the button.
   list: { paddingBottom: 84 },

@@ -90,7 +90,7 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
       backgroundColor: colors.brand200,
     },
     likelyText: { fontFamily: fonts.monoSemi, fontSize: 8.5, color: colors.brand700 },
-    chipRow: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+    chipRow: { maxWidth: '100%', flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
     chip: {
       ...button,
       minHeight: 32,
