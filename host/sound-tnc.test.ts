@@ -21,6 +21,7 @@ function tncWith(play: SoundTncOptions['play']) {
   const made = new SoundTnc({
     mode: 'vhf1200',
     maximumEffort: false,
+    fx25CheckBytes: 0,
     keying: {
       kind: 'serial',
       key: async (isOn) => void log.push(isOn ? 'on' : 'off'),

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { KissCommand, KissDeframer, kissEncode } from '../core';
+import { fx25Bits } from '../modem/fx25';
 import { bitsOf, FLAG, frameBits } from '../modem/hdlc';
 import { modulate } from '../modem/modulator';
 import { Receiver } from '../modem/receiver';
@@ -18,6 +19,8 @@ const LONGEST_WAIT_MS = 60_000;
 export interface SoundTncOptions {
   readonly mode: ModemMode;
   readonly maximumEffort: boolean;
+  /** 16, 32 or 64; 0 sends without FX.25. */
+  readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
   /** Completes when the last sample has left the sound card. Aborting ends the sound at once. */
   readonly play: (sound: Int16Array, signal: AbortSignal) => Promise<void>;
@@ -130,7 +133,7 @@ export class SoundTnc {
     const room = (LONGEST_BURST_MS * baud) / 1000 - tail.length;
     let count = 0;
     for (const frame of this.queue) {
-      const more = frameBits(frame);
+      const more = fx25Bits(frame, this.options.fx25CheckBytes) ?? frameBits(frame);
       if (bits.length + more.length > room) break;
       for (const bit of more) bits.push(bit);
       count++;

@@ -23,7 +23,7 @@ const ATTACK = 0.5;
 const DECAY = 0.005;
 const QUIETEST = 1e-5;
 
-/** Slicers that read the same packet end within so many bits of each other. */
+/** Whoever reads the same packet sees it begin within so many bits. */
 const SAME_PACKET_BITS = 8;
 
 /** Packets out of sound. */
@@ -31,6 +31,8 @@ export class Receiver {
   framesDecoded = 0;
   /** Frames that every slicer heard damaged. */
   framesDamaged = 0;
+  /** Frames that arrived damaged, and that FX.25 has put right. */
+  framesCorrected = 0;
   /** Of the sound as it comes in: 1 is as loud as a sound card can hear. */
   level = 0;
 
@@ -84,33 +86,39 @@ export class Receiver {
     this.settle();
   }
 
-  private hear(frame: HeardFrame): void {
-    this.settle();
-    const twin = this.recent.find(({ bytes }) => !frame.isIntact || sameBytes(bytes, frame.bytes));
-    if (twin) return;
-    this.recent = [...this.recent.filter(({ isIntact }) => isIntact), { ...frame, endedAt: this.now }];
+  private hear({ age, ...frame }: HeardFrame): void {
+    const beganAt = this.now - age;
+    const twin = this.recent.find((other) => Math.abs(other.beganAt - beganAt) <= SAME_PACKET_BITS);
+    if (twin && (twin.isIntact || !frame.isIntact)) return;
+    // What stands behind the frame in its block is no frame, though it may look like a damaged one.
+    const others = this.recent.filter((other) => other.isIntact || other.beganAt < beganAt - SAME_PACKET_BITS);
+    this.recent = [
+      ...(frame.isIntact ? others : this.recent),
+      { isIntact: frame.isIntact, beganAt, endedAt: this.now },
+    ];
     if (!frame.isIntact) return;
     this.framesDecoded++;
+    if (frame.isCorrected) this.framesCorrected++;
     this.options.onFrame(frame.bytes.slice(0, -2));
   }
 
   /** What no slicer has read by now is damaged. */
   private settle(): void {
+    if (this.recent.length === 0 || this.slicers.some(({ isInBlock }) => isInBlock)) return;
     const isOver = ({ endedAt }: RecentFrame) => this.now - endedAt > SAME_PACKET_BITS;
     this.framesDamaged += this.recent.filter((frame) => !frame.isIntact && isOver(frame)).length;
     this.recent = this.recent.filter((frame) => !isOver(frame));
   }
 }
 
-interface RecentFrame extends HeardFrame {
+/** Times in bits since the receiver was made. */
+interface RecentFrame {
+  readonly isIntact: boolean;
+  readonly beganAt: number;
   readonly endedAt: number;
 }
 
 function lowestRate(mode: ModemMode): number {
   const { baud, mark, space } = TONES[mode];
   return Math.max(baud * SAMPLES_PER_BIT, 3 * Math.max(mark, space));
-}
-
-function sameBytes(one: Uint8Array, other: Uint8Array): boolean {
-  return one.length === other.length && one.every((byte, i) => byte === other[i]);
 }

@@ -34,7 +34,7 @@ async function connect(card: string, name = `Radio ${card}, USB Audio`): Promise
     pttUseRts: true,
     maximumEffort: false,
     modemMode: 'vhf1200',
-    fx25CheckBytes: 0,
+    fx25CheckBytes: card === 'Hill' ? 32 : 0,
     cm108: null,
     desktop: { ...device, outputId: device.inputId, outputName: name, pttPort: '' },
   } as const;

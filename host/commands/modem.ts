@@ -14,6 +14,7 @@ interface RunningModem {
   readonly input: DesktopAudioDevice;
   readonly output: DesktopAudioDevice;
   readonly mode: ModemMode;
+  readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
   endListening: () => void;
   overruns: number;
@@ -23,6 +24,8 @@ interface RunningModem {
 /** What a phone's modem reports besides. */
 interface Readings extends DesktopModemStats {
   readonly modemMode: ModemMode;
+  readonly framesFx25Corrected: number;
+  readonly fx25CheckBytes: number;
   readonly pttKind: RadioKeying['kind'];
 }
 
@@ -45,18 +48,30 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
     const input = deviceOf(devices.inputs, desktop.text('inputId'), desktop.text('inputName'));
     const output = deviceOf(devices.outputs, desktop.text('outputId'), desktop.text('outputName'));
     const mode = options.text('modemMode') === 'hf300' ? 'hf300' : 'vhf1200';
+    const fx25CheckBytes = options.integer('fx25CheckBytes', 0, 64);
     const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS);
     const id = ++lastId;
     const tnc = new SoundTnc({
       mode,
       maximumEffort: options.flag('maximumEffort'),
+      fx25CheckBytes,
       keying,
       play: (sound, signal) => play(output, sound, signal),
       onData: (bytes) => emit('modem-data', { id, data: bytesToBase64(bytes) }),
       note: (text) => emit('modem-note', { text }),
       onFailure: (error) => void end(id, error),
     });
-    const modem: RunningModem = { tnc, input, output, mode, keying, endListening() {}, overruns: 0, recording: null };
+    const modem: RunningModem = {
+      tnc,
+      input,
+      output,
+      mode,
+      fx25CheckBytes,
+      keying,
+      endListening() {},
+      overruns: 0,
+      recording: null,
+    };
     modems.set(id, modem);
     try {
       modem.endListening = await listenTo(input, {
@@ -67,6 +82,11 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
     } catch (error) {
       await end(id, null);
       throw error;
+    }
+    if (!modems.has(id)) {
+      // The host is stopping.
+      modem.endListening();
+      throw new Error('The audio modem has stopped.');
     }
     return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name };
   }
@@ -114,7 +134,8 @@ function hear(modem: RunningModem, samples: Int16Array): void {
   modem.tnc.hear(samples);
 }
 
-function readingsOf({ tnc, input, output, mode, keying, overruns, recording }: RunningModem): Readings {
+function readingsOf(modem: RunningModem): Readings {
+  const { tnc, input, output, mode, fx25CheckBytes, keying, overruns, recording } = modem;
   const { receiver, isTransmitting, burstsSent } = tnc;
   return {
     running: true,
@@ -122,6 +143,7 @@ function readingsOf({ tnc, input, output, mode, keying, overruns, recording }: R
     framesDecoded: receiver.framesDecoded,
     fcsErrors: receiver.framesDamaged,
     framesRepaired: 0,
+    framesFx25Corrected: receiver.framesCorrected,
     channelBusy: receiver.hearsSignal,
     transmitting: isTransmitting,
     burstsSent,
@@ -130,6 +152,7 @@ function readingsOf({ tnc, input, output, mode, keying, overruns, recording }: R
     inputName: input.name,
     outputName: output.name,
     modemMode: mode,
+    fx25CheckBytes,
     pttKind: keying.kind,
   };
 }
