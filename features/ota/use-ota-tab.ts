@@ -17,6 +17,7 @@ export interface OtaTab {
   choose(mode: ChosenMode): void;
   readonly now: number;
   readonly session: OtaSession | null;
+  /** The user's own op while it runs, and while its summary is on screen. */
   readonly op: OwnOp | null;
   /** What is heard, a little behind. */
   readonly stations: readonly Station[];
@@ -45,6 +46,7 @@ export function useOtaTab(manifest: ServiceManifest, inSight: boolean): OtaTab {
     listedIn: mode === 'idle' || mode === 'chasing' ? mode : null,
     isLive: session?.status === 'live',
   });
-  const op = useOwnOp({ session, page: site.opPage, now, stations });
+  const isShown = session?.status === 'live' || mode === 'ended';
+  const op = useOwnOp({ session: isShown ? session : null, page: site.opPage, now, stations });
   return { bot, site, mode, choose, now, session, op, stations };
 }

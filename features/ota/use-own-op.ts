@@ -98,7 +98,8 @@ function useOpMap(own: string, people: readonly OtaPerson[], page: OtaOpPage | n
   const router = useRouter();
   const [token, setToken] = useState<string | null>(null);
   useEffect(() => {
-    if (token !== null) refreshOtaMapFocus(token, people);
+    // A map that is still open keeps the people of an op that the user has put aside.
+    if (token !== null && people.length > 0) refreshOtaMapFocus(token, people);
   }, [token, people]);
   const op = page?.status === 'on_air' ? page.opNumber : null;
   return useCallback(() => {
