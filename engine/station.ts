@@ -1,3 +1,4 @@
+import { type MapRegions, mapRegions } from '../features/basemap/region-store';
 import { type DashboardService, dashboardService } from '../features/dashboard/numbers-arrived';
 import type { IssService } from '../features/iss/orbit-service';
 import { issService } from '../features/iss/orbit-store';
@@ -49,6 +50,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly ota: OtaSiteService;
   readonly opPlaces: OpPlacesService;
   readonly whatsNew: WhatsNewService;
+  readonly mapRegions: MapRegions;
   readonly winlink: WinlinkService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
@@ -94,6 +96,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       iss: issService,
       ota: otaSiteService,
       whatsNew: whatsNewService,
+      mapRegions,
       mailImages: { load: loadMailImage },
     }),
     stopped: engine.stopped,

@@ -21,6 +21,7 @@ import { tcpCommands } from './commands/tcp';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
 import { withKeptFiles } from './kept-files';
+import { withMapRegions } from './map-regions';
 import { builtPage } from './page';
 import { showRunningStation } from './running-station';
 import { windowBridge } from './window-bridge';
@@ -100,7 +101,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
 
   // A taken port is found out before anything is sent on the air.
   const page = bundler ? devPage(bundler, info) : builtPage(BUILT_PAGE, info);
-  const windows = await openWindowServer(port, withKeptFiles(page));
+  const windows = await openWindowServer(port, withKeptFiles(withMapRegions(page)));
   const openPage = () => openInSystem(windows.addressForOnce());
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');

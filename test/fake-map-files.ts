@@ -18,8 +18,10 @@ export class FakeMapFiles {
   readonly requests: string[] = [];
   planet: 'there' | 'missing' | 'no map file' = 'there';
   hosted = true;
+  /** Where the next answers break off, counted from the beginning of the file. */
+  readonly breaks: number[] = [];
   port = 0;
-  private readonly file = mapFile();
+  readonly file = mapFile();
   private readonly server = createServer((request, response) => this.answer(request, response));
 
   get url(): string {
@@ -54,12 +56,18 @@ export class FakeMapFiles {
 
   private answerPiece(range: string | undefined, response: ServerResponse): void {
     const file = this.planet === 'there' ? this.file : Buffer.from('<html>Welcome to the internet café</html>');
-    const [, first, last] = /^bytes=(\d+)-(\d+)$/.exec(range ?? '') ?? [];
+    const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
+    const breakAt = this.breaks.shift();
+    if (breakAt !== undefined) {
+      response.writeHead(first ? 206 : 200, { 'Content-Length': file.length - Number(first ?? 0) });
+      response.write(file.subarray(Number(first ?? 0), breakAt), () => response.destroy());
+      return;
+    }
     if (!first) {
       response.end(file);
       return;
     }
-    const piece = file.subarray(Number(first), Number(last) + 1);
+    const piece = file.subarray(Number(first), last ? Number(last) + 1 : undefined);
     const place = `bytes ${first}-${Number(first) + piece.length - 1}/${file.length}`;
     response.writeHead(206, { 'Content-Range': place, ETag: '"1"' }).end(piece);
   }

@@ -1,5 +1,6 @@
 import type { LinkDevices } from '../engine/link-devices';
 import type { SoundModem } from '../engine/sound-modem';
+import type { MapRegions } from '../features/basemap/region-store';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
@@ -47,4 +48,15 @@ export const stillDevices = {
     dismissJob: async () => {},
     sendMail: async () => null,
   } satisfies WinlinkService as WinlinkService,
+  mapRegions: {
+    stored: new Published([]),
+    downloads: new Published({}),
+    problem: new Published(null),
+    listRegions: async () => {},
+    downloadRegion: async () => {},
+    cancelDownload: async () => {},
+    deleteRegion: async () => {},
+    forgetProblem: async () => {},
+    noteImport: async () => {},
+  } satisfies MapRegions as MapRegions,
 };

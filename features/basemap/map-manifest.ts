@@ -43,14 +43,16 @@ export const DEFAULT_MANIFEST: MapManifest = {
     tileSchema: TILE_SCHEMA,
     buildDate: BUILD_DATE,
   },
-  regions: [
-    knownRegion('us-in', 'Indiana', 433_122_555),
-    knownRegion('us-ky', 'Kentucky', 427_452_420),
-    knownRegion('us-oh', 'Ohio', 588_263_600),
-    knownRegion('us-tn', 'Tennessee', 398_678_148),
-    knownRegion('us-va', 'Virginia', 972_834_853),
-    knownRegion('us-wv', 'West Virginia', 577_523_132),
-  ],
+  regions: MAP_FILES_URL
+    ? [
+        knownRegion('us-in', 'Indiana', 433_122_555),
+        knownRegion('us-ky', 'Kentucky', 427_452_420),
+        knownRegion('us-oh', 'Ohio', 588_263_600),
+        knownRegion('us-tn', 'Tennessee', 398_678_148),
+        knownRegion('us-va', 'Virginia', 972_834_853),
+        knownRegion('us-wv', 'West Virginia', 577_523_132),
+      ]
+    : [],
 };
 
 function knownRegion(id: string, name: string, bytes: number): ManifestRegion {
@@ -60,7 +62,7 @@ function knownRegion(id: string, name: string, bytes: number): ManifestRegion {
     group: 'United States',
     url: `${FILES}/regions/${id}-${BUILD_DATE}.pmtiles`,
     bytes,
-    // Downloads are checked by their size; only the back-end's own manifest tells the digests.
+    // Nobody has told this version the digests. A download is checked by its size and its form then.
     sha256: '',
     tileSchema: TILE_SCHEMA,
     buildDate: BUILD_DATE,

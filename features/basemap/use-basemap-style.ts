@@ -1,4 +1,6 @@
 import { useEffect, useMemo } from 'react';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
 import type { MapStyle } from '../../native/map-view/api';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { Scheme } from '../../ui/theme';
@@ -7,8 +9,16 @@ import { buildStyle } from './basemap-style';
 
 /** The style that every map of the app draws its ground from. */
 export function useBasemapStyle(scheme: Scheme): MapStyle {
+  const { stored, listRegions } = useStation().mapRegions;
   const onlineUrl = useSnapshot(basemapSource.onlineUrl);
   const epoch = useSnapshot(basemapSource.epoch);
-  useEffect(() => basemapSource.begin(), []);
-  return useMemo(() => buildStyle({ scheme, onlineUrl, regions: [], epoch }), [scheme, onlineUrl, epoch]);
+  const regions = useSnapshot(stored);
+  useEffect(() => {
+    basemapSource.begin();
+    detached('basemap.regions', listRegions());
+  }, [listRegions]);
+  return useMemo(
+    () => buildStyle({ scheme, onlineUrl, regions: regions ?? [], epoch }),
+    [scheme, onlineUrl, regions, epoch],
+  );
 }

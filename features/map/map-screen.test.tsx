@@ -12,6 +12,7 @@ import { Published } from '../../seam/service';
 import type { AprsObject, Station, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
+import { stillDevices } from '../../test/still-devices';
 import { setAnimations } from '../../ui/motion';
 import { type IssTleState, NO_TLE } from '../iss/orbit-service';
 import { openOtaMapFocus } from '../ota/map-focus';
@@ -84,7 +85,9 @@ function showMap(change: Partial<AppEngine> = {}, config: Partial<AppConfig> = {
     askForPermission: async () => ({ granted: false }),
   };
   renderScreen(
-    <StationContext value={{ location, iss: { orbit, ensure: async () => {} } } as unknown as StationServices}>
+    <StationContext
+      value={{ ...stillDevices, location, iss: { orbit, ensure: async () => {} } } as unknown as StationServices}
+    >
       <EngineContext value={engine}>
         <MapScreen />
       </EngineContext>

@@ -633,6 +633,8 @@ export const stations: MessageCatalog = {
   'offlineMaps.title': 'Offline-Karten',
   'offlineMaps.space':
     'Zu wenig Speicherplatz für diese Region: Sie braucht {size}, und der Browser hat noch {free} für diese App. Es wurde nichts gespeichert.',
+  'offlineMaps.space.computer':
+    'Zu wenig Speicherplatz für diese Region: Sie braucht {size}, und die Platte hat noch {free} frei. Es wurde nichts gespeichert.',
   'offlineMaps.intro':
     'Eine gespeicherte Region ist die vollständige Karte ihres Gebiets und erscheint von selbst — ganz ohne Netz.',
   'offlineMaps.stored': 'Gespeicherte Regionen',

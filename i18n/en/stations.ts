@@ -619,6 +619,8 @@ export const stations = {
   'offlineMaps.title': 'Offline maps',
   'offlineMaps.space':
     'Not enough storage for this region: it needs {size}, and the browser has {free} left for this app. Nothing was stored.',
+  'offlineMaps.space.computer':
+    'Not enough storage for this region: it needs {size}, and the disk has {free} left. Nothing was stored.',
   'offlineMaps.intro': 'A stored region is the complete map of its area, and draws on its own — no signal needed.',
   'offlineMaps.stored': 'Stored regions',
   'offlineMaps.region.note': '{size} · detail to z{max}',

@@ -11,7 +11,6 @@ import {
   type Style,
   setWorkerUrl,
 } from 'maplibre-gl';
-import { Protocol } from 'pmtiles';
 import type {
   FeatureCollection,
   LngLat,
@@ -23,6 +22,7 @@ import type {
   MovingFeatures,
 } from './api';
 import { type FeatureChanges, featureChanges } from './feature-changes';
+import { mapFileReader } from './map-file-reader';
 import { PAGE_FONTS } from './page-fonts';
 
 /** The build puts it beside the page. */
@@ -86,7 +86,7 @@ export class PageMap {
     this.style = style;
     this.home = home;
     // It remembers also which files could not be read, and a map that is opened again asks for them again.
-    addProtocol('pmtiles', new Protocol().tile);
+    addProtocol('pmtiles', mapFileReader());
     this.map = new GlMap({
       container,
       style: forPage(style),

@@ -1,5 +1,6 @@
 import { isDesktop } from '../../foundation/desktop';
 import type { OutsideFile, OutsideFiles, PickedFolder } from './api';
+import { pickPageFile } from './pick-page-file';
 
 declare global {
   interface Window {
@@ -38,18 +39,10 @@ export const outsideFiles: OutsideFiles = {
     );
   },
 
-  pickFile: (mimeTypes) =>
-    new Promise((resolve) => {
-      const input = document.createElement('input');
-      input.type = 'file';
-      if (!mimeTypes.includes('*/*')) input.accept = mimeTypes.join(',');
-      input.addEventListener('cancel', () => resolve(null));
-      input.addEventListener('change', () => {
-        const file = input.files?.[0];
-        resolve(file ? { name: file.name, text: () => file.text() } : null);
-      });
-      input.click();
-    }),
+  async pickFile(mimeTypes) {
+    const file = await pickPageFile(mimeTypes.includes('*/*') ? '' : mimeTypes.join(','));
+    return file && { name: file.name, text: () => file.text() };
+  },
 };
 
 function shareable(file: File): boolean {

@@ -13,7 +13,6 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   // One needs somebody who reads it, the other somebody who lists them.
   ...(HAS_BACK_END ? [] : (['feedback', 'nets'] as const)),
   '/settings/mapcache',
-  '/settings/offlinemaps',
   '/settings/account',
   'global-stations',
 ]);

@@ -1,0 +1,142 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
+import { type Translate, useT } from '../../foundation/i18n-provider';
+
+import { importRegion, offlineRegionsAvailable, regionsLieOn } from '../../native/map-regions';
+import { useSnapshot } from '../../seam/use-snapshot';
+import {
+  ForumLink,
+  formatBytes,
+  GroupBody,
+  LearnMore,
+  SettingsGroup,
+  SettingsPage,
+  useShared,
+  useTheme,
+  WideButton,
+} from '../../ui';
+import { cachedManifest, type ManifestRegion, refreshManifest } from './map-manifest';
+import { OfferedRegions } from './offered-regions';
+import type { RegionProblem } from './region-store';
+import { StoredRegions } from './stored-regions';
+
+/** Keeps whole regions of the map for where there is no network. */
+export function OfflineMapsScreen() {
+  const shared = useShared();
+  const t = useT();
+  const { listRegions } = useStation().mapRegions;
+  const catalogue = useCatalogue();
+  useEffect(() => detached('offlineMaps.list', listRegions()), [listRegions]);
+  return (
+    <SettingsPage title={t('offlineMaps.title')}>
+      <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
+        <WhereTheyLie />
+        <StoredRegions catalogue={catalogue} />
+        {catalogue.length > 0 && <OfferedRegions catalogue={catalogue} />}
+        <Import />
+        <LearnMore slug="map" placement="settings-offline-maps" />
+        <ForumLink place="map" />
+      </ScrollView>
+    </SettingsPage>
+  );
+}
+
+/** What was on offer last time shows at once, and what is on offer now follows. */
+function useCatalogue(): readonly ManifestRegion[] {
+  const [catalogue, setCatalogue] = useState<readonly ManifestRegion[]>([]);
+  useEffect(() => {
+    let isNewer = false;
+    let isGone = false;
+    async function read() {
+      const refreshed = refreshManifest().then(({ regions }) => {
+        isNewer = true;
+        if (!isGone) setCatalogue(regions);
+      });
+      const { regions } = await cachedManifest();
+      if (!isGone && !isNewer && regions.length > 0) setCatalogue(regions);
+      await refreshed;
+    }
+    detached('offlineMaps.catalogue', read());
+    return () => {
+      isGone = true;
+    };
+  }, []);
+  return catalogue;
+}
+
+function WhereTheyLie() {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const inBrowser = regionsLieOn === 'browser';
+  if (!offlineRegionsAvailable()) {
+    return (
+      <View role="alert" style={shared.errorBlock}>
+        <Text style={type.secondary}>{t(inBrowser ? 'offlineMaps.web' : 'offlineMaps.noModule')}</Text>
+      </View>
+    );
+  }
+  if (!inBrowser) return null;
+  return (
+    <SettingsGroup>
+      <GroupBody>
+        <Text style={type.caption}>{t('offlineMaps.browser')}</Text>
+      </GroupBody>
+    </SettingsGroup>
+  );
+}
+
+function Import() {
+  const shared = useShared();
+  const t = useT();
+  const { problem, forgetProblem, noteImport } = useStation().mapRegions;
+  const failed = useSnapshot(problem);
+  const [busy, setBusy] = useState(false);
+
+  async function take() {
+    setBusy(true);
+    try {
+      // The browser lets a page ask for a file only while it answers a press, so nothing is waited for before.
+      const [outcome] = await Promise.all([importRegion(), forgetProblem()]);
+      await noteImport(outcome);
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <SettingsGroup>
+      <GroupBody>
+        <WideButton
+          label={t('offlineMaps.import')}
+          busy={busy}
+          disabled={!offlineRegionsAvailable()}
+          onPress={() => detached('offlineMaps.import', take())}
+        />
+        {failed && (
+          <Text role="alert" style={shared.errorText}>
+            {problemText(failed, t)}
+          </Text>
+        )}
+      </GroupBody>
+    </SettingsGroup>
+  );
+}
+
+function problemText({ way, failure }: RegionProblem, t: Translate): string {
+  const detail = failure.detail ?? '';
+  switch (failure.reason) {
+    case 'space': {
+      const room = { size: formatBytes(failure.needed), free: formatBytes(failure.free) };
+      return t(regionsLieOn === 'browser' ? 'offlineMaps.space' : 'offlineMaps.space.computer', room);
+    }
+    case 'exists':
+      return t('offlineMaps.import.exists', { name: detail });
+    case 'invalid':
+      return t('offlineMaps.import.invalid', { name: detail });
+    default:
+      return t(way === 'import' ? 'offlineMaps.import.failed' : 'offlineMaps.download.failed', { detail });
+  }
+}

@@ -1,0 +1,1 @@
+export { OfflineMapsScreen as default } from '../../features/basemap/offline-maps-screen';
