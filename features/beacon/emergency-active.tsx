@@ -6,6 +6,7 @@ import { t as translate } from '../../foundation/language';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { confirmDialog, makeStyles, radius, Touchable, useNow, useShared, useTheme } from '../../ui';
 import { CallsignRefusal } from './callsign-refusal';
+import { isUnheard } from './unheard-emergency';
 
 /** While the station calls for help: whether anybody can hear it, and the way to end it. */
 export function EmergencyActive() {
@@ -13,15 +14,16 @@ export function EmergencyActive() {
   const t = useT();
   const startedAt = useEngineValue(({ config }) => config.emergencyStartedAt);
   const isBlocked = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign) !== null);
+  const unheard = useEngineValue(isUnheard);
   const now = useNow(true, 1000);
   return (
     <>
       <View style={styles.alarm}>
         <Text role="status" style={styles.alarmTitle}>
-          {t(isBlocked ? 'emergencyBanner.notTransmitting' : 'emergency.active')}
+          {t(unheard ? 'emergencyBanner.notTransmitting' : 'emergency.active')}
         </Text>
         <Text style={styles.alarmDetail}>
-          {t(isBlocked ? 'emergency.active.detail.refused' : 'emergency.active.detail', {
+          {t(unheard ? 'emergency.active.detail.refused' : 'emergency.active.detail', {
             elapsed: elapsed(startedAt, now),
           })}
         </Text>

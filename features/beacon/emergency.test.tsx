@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
+import type { RunningBeacon } from '../../engine/features/beaconing';
 import { showConfigured } from '../../test/configured-station';
 import { elapsed } from './emergency-active';
 import { EmergencyScreen } from './emergency-screen';
@@ -93,6 +94,14 @@ test.each<Partial<AppConfig>>([{ emergencyActive: false }, { emergencyActive: tr
     if (config.emergencyActive) screen.getByText('EMERGENCY BEACONING — NOT TRANSMITTING');
   },
 );
+
+test('a call for help that doesn’t go out is not called one', async () => {
+  const emergency = { lastBeaconAt: null, beaconCount: 0, error: 'No GPS fix yet.' };
+  const beacon = { kind: 'running', emergency } as RunningBeacon;
+  showConfigured(<EmergencyScreen />, { emergencyActive: true, emergencyStartedAt: Date.now() }, { beacon });
+  screen.getByText('Active for 0 s · nothing is being transmitted.');
+  screen.getByText('No GPS fix yet.');
+});
 
 test.each([
   [59, '59 s'],

@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
-import { type AppEngine, useEngineValue } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
+import { isUnheard } from '../../features/beacon/unheard-emergency';
 import { useT } from '../../foundation/i18n-provider';
-import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { fonts, makeStyles } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
 
@@ -11,7 +11,7 @@ export function EmergencyBanner() {
   const styles = useStyles();
   const t = useT();
   const active = useEngineValue(({ config }) => config.emergencyActive);
-  const silent = useEngineValue(nobodyHears);
+  const silent = useEngineValue(isUnheard);
   if (!active) return null;
   return (
     <Touchable
@@ -27,11 +27,6 @@ export function EmergencyBanner() {
       <Text style={styles.hint}>{t('emergencyBanner.hint')}</Text>
     </Touchable>
   );
-}
-
-function nobodyHears({ config, beacon }: AppEngine): boolean {
-  const fails = beacon.kind === 'running' && Boolean(beacon.emergency?.error);
-  return fails || transmitCallsignBlock(config.callsign) !== null;
 }
 
 const useStyles = makeStyles(({ colors, stateColors }) => ({
