@@ -35,6 +35,8 @@ export function WrapUpView({ tab, op }: WrapUpViewProps) {
   const { manifest, messages } = tab.bot;
   const { session, counted, confirmed, siteOnly, distance } = op;
   const summary = botSummary(messages, session.endedAt);
+  // Of an op that nobody has ended the bot won't tell any more.
+  const isComplete = summary !== null || session.endedBy === null;
 
   function close() {
     detached('ota.wrapUpDismissed', updateConfig({ otaWrapUpDismissed: session.startedAt }));
@@ -43,7 +45,7 @@ export function WrapUpView({ tab, op }: WrapUpViewProps) {
 
   return (
     <ScrollView scrollEnabled={!isMapHeld} style={ota.screen} contentContainerStyle={ota.page}>
-      <Text style={type.hero}>{t(summary ? 'ota.end.complete' : 'ota.end.ending')}</Text>
+      <Text style={type.hero}>{t(isComplete ? 'ota.end.complete' : 'ota.end.ending')}</Text>
       {session.endedBy !== 'bot' && (
         <SendStatus
           message={lastSentSince(messages, 'DONE', session.startedAt)}
@@ -53,7 +55,7 @@ export function WrapUpView({ tab, op }: WrapUpViewProps) {
           silenceHint={manifest.silenceHint}
         />
       )}
-      {!summary && <Text style={ota.body}>{t('ota.end.waiting')}</Text>}
+      {!isComplete && <Text style={ota.body}>{t('ota.end.waiting')}</Text>}
       <Figures summary={summary} contacts={counted} />
       {distance && (
         <Text style={ota.body}>
