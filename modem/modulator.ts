@@ -3,8 +3,8 @@ import { type ModemMode, TONES } from './tones';
 /** Leaves the sound card room above, and most radios' microphone input more than enough to turn down. */
 const AMPLITUDE = 0.5;
 
-/** Bits as sound: 16-bit samples of two tones without a jump of phase between them. */
-export function modulate(bits: readonly number[], mode: ModemMode, sampleRate: number): Int16Array {
+/** Bits as sound: 16-bit samples of two tones without a jump of phase between them. `offset` moves both, in Hz. */
+export function modulate(bits: readonly number[], mode: ModemMode, sampleRate: number, offset = 0): Int16Array {
   const { baud, mark, space } = TONES[mode];
   const samples = new Int16Array(Math.round((bits.length * sampleRate) / baud));
   let tone = mark;
@@ -15,7 +15,7 @@ export function modulate(bits: readonly number[], mode: ModemMode, sampleRate: n
     const end = Math.round(((index + 1) * sampleRate) / baud);
     for (; next < end; next++) {
       samples[next] = Math.round(Math.sin(phase) * AMPLITUDE * 32_767);
-      phase += (2 * Math.PI * tone) / sampleRate;
+      phase += (2 * Math.PI * (tone + offset)) / sampleRate;
     }
     phase %= 2 * Math.PI;
   });

@@ -19,8 +19,8 @@ function hex(bytes: Uint8Array): string {
 }
 
 /** Packets back to back, after the shortest of preambles. */
-function burst(mode: ModemMode, sampleRate: number): Int16Array {
-  return modulate([...preamble, ...frames.flatMap(frameBits), ...bitsOf([FLAG])], mode, sampleRate);
+function burst(mode: ModemMode, sampleRate: number, offset = 0): Int16Array {
+  return modulate([...preamble, ...frames.flatMap(frameBits), ...bitsOf([FLAG])], mode, sampleRate, offset);
 }
 
 function receive(sound: Int16Array, sampleRate: number, mode: ModemMode = 'vhf1200') {
@@ -54,8 +54,11 @@ describe('packets are read', () => {
     expect(receive(burst('vhf1200', rate), rate).heard).toEqual(sent);
   });
 
-  test('at the slow speed of short wave', () => {
-    expect(receive(burst('hf300', 48_000), 48_000, 'hf300').heard).toEqual(sent);
+  test.each([0, 30, -60, 100, -100])('on short wave, %i Hz off the frequency', (offset) => {
+    const sound = burst('hf300', 48_000, offset);
+    const { heard, receiver } = receive(overTheAir(sound, 48_000, { signalToNoise: 10 }), 48_000, 'hf300');
+    expect(heard).toEqual(sent);
+    expect(Math.abs(receiver.lastOffset! - offset)).toBeLessThan(30);
   });
 });
 

@@ -25,6 +25,7 @@ interface RunningModem {
 interface Readings extends DesktopModemStats {
   readonly modemMode: ModemMode;
   readonly framesFx25Corrected: number;
+  readonly lastOffsetHz?: number;
   readonly fx25CheckBytes: number;
   readonly pttKind: RadioKeying['kind'];
 }
@@ -152,6 +153,7 @@ function readingsOf(modem: RunningModem): Readings {
     inputName: input.name,
     outputName: output.name,
     modemMode: mode,
+    ...(receiver.lastOffset !== null && { lastOffsetHz: receiver.lastOffset }),
     fx25CheckBytes,
     pttKind: keying.kind,
   };
