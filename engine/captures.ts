@@ -2,6 +2,7 @@ import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
 import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
+import { nextTurn } from '../foundation/next-turn';
 import { deviceRegion } from '../foundation/usage-queue';
 import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID, ReplayTransport } from '../links/replay';
@@ -208,7 +209,7 @@ async function fileSlice(capture: ReplayTransport, start: number, messaging: Mes
   while (done < end && capture.state === 'connected') {
     done = capture.emitSlice(done, Math.min(STEP, end - done));
     await messaging.settle();
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTurn();
   }
   return done;
 }

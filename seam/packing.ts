@@ -11,13 +11,25 @@ export type AnyFunction = (...args: any[]) => unknown;
  */
 const SPECIAL = '$';
 
-/** Makes the function that readies values for JSON. A function crosses as the number that the other end calls it by. */
-export function packer(numberOf: (given: AnyFunction) => number): (value: unknown) => unknown {
+/** A longer list goes ahead of what holds it: readying and reading it in one go would hold up the station's links. */
+export const LONGEST_LIST = 500;
+
+interface PackingRules {
+  /** The number that the other end calls a function by. */
+  readonly numberOf: (given: AnyFunction) => number;
+  /** The number under which the other end will have a long list. */
+  readonly sendAhead: (list: readonly unknown[]) => number;
+}
+
+/** Makes the function that readies values for JSON. */
+export function packer({ numberOf, sendAhead }: PackingRules): (value: unknown) => unknown {
   function pack(value: unknown): unknown {
     if (typeof value === 'number') return Number.isFinite(value) ? value : special('number', String(value));
     if (typeof value === 'function') return special('function', numberOf(value as AnyFunction));
     if (typeof value !== 'object' || value === null) return value;
-    if (Array.isArray(value)) return mapRows(value, packRow);
+    if (Array.isArray(value)) {
+      return value.length > LONGEST_LIST ? special('list', sendAhead(value)) : mapRows(value, packRow);
+    }
     if (isRecord(value)) {
       const packed = mapMembers(value, pack);
       return SPECIAL in value ? special('record', packed) : packed;
@@ -39,8 +51,13 @@ function special(kind: string, content: unknown): Data {
   return { [SPECIAL]: [kind, content] };
 }
 
+interface UnpackingRules {
+  readonly functionOf: (number: number) => AnyFunction;
+  readonly listOf: (number: number) => readonly unknown[];
+}
+
 /** Makes the function that gives back what the other end has packed, after JSON has read it. */
-export function unpacker(functionOf: (number: number) => AnyFunction): (value: unknown) => unknown {
+export function unpacker({ functionOf, listOf }: UnpackingRules): (value: unknown) => unknown {
   return function unpack(value: unknown): unknown {
     if (Array.isArray(value)) return mapRows(value, unpack);
     if (!isRecord(value)) return value;
@@ -52,6 +69,8 @@ export function unpacker(functionOf: (number: number) => AnyFunction): (value: u
         return Number(content);
       case 'function':
         return functionOf(content);
+      case 'list':
+        return listOf(content);
       case 'undefined':
         return undefined;
       case 'record':

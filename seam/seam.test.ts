@@ -147,6 +147,28 @@ test('writers, handed-out objects and every kind of plain data cross', async () 
   await expect(radio.describe(new Date())).rejects.toThrow("a Date can't cross");
 });
 
+test('long lists cross both ways at once in parts, and nothing overtakes them', async () => {
+  const station = await startStation();
+  let longest = 0;
+  const closed = new AbortController();
+  closing.push(() => closed.abort());
+  const { services } = await attachToStation<{ radio: RadioService }>(async () => {
+    const socket = await openSocket(station.port);
+    socket.addEventListener('message', ({ data }) => {
+      longest = Math.max(longest, String(data).length);
+    });
+    return socket;
+  }, closed.signal);
+  const rows = Array.from({ length: 20_000 }, (_, at): Heard => ({ id: `heard-${at}`, at }));
+  const lists = { rows, sorted: new Map([['by time', rows]]) };
+  const answers = Promise.all([services.radio.describe(lists), services.radio.describe(rows)]);
+  station.heard.update((heard) => ({ ...heard, rows }));
+  await services.radio.send('73');
+  expect(services.radio.heard.get()).toEqual({ rows, note: '73' });
+  await expect(answers).resolves.toEqual([lists, rows]);
+  expect(longest).toBeLessThan(50_000);
+});
+
 test('events reach every window that is attached', async () => {
   const station = await startStation();
   const windows = [await openWindow(station), await openWindow(station)];

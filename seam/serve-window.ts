@@ -1,3 +1,4 @@
+import { nextTurn } from '../foundation/next-turn';
 import { type Change, changeBetween } from './changes';
 import type { AnyFunction } from './packing';
 import type { Events, Snapshot } from './service';
@@ -107,7 +108,7 @@ class AttachedWindow {
     if (this.sending || !this.described) return;
     this.sending = true;
     // Readying long lists takes its time, and so has whatever changed them: links and timers get their turn in between.
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTurn();
     while (this.changed.size > 0 && !this.gone.aborted) {
       await this.sendChanges();
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));

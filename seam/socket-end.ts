@@ -1,4 +1,4 @@
-import { type AnyFunction, packer, unpacker } from './packing';
+import { type AnyFunction, LONGEST_LIST, packer, unpacker } from './packing';
 
 /** What both the browser's WebSocket and the host's offer. */
 export interface Socket {
@@ -13,6 +13,8 @@ export type DistantFunction = (...args: unknown[]) => Promise<unknown>;
 
 type Message =
   | { readonly call: number; readonly to: number; readonly args: readonly unknown[] }
+  /** More rows of a list that a later message holds. */
+  | { readonly call: number; readonly list: number; readonly rows: readonly unknown[] }
   | { readonly answer: number; readonly value: unknown }
   | { readonly answer: number; readonly error: unknown }
   | { readonly forget: number };
@@ -39,19 +41,37 @@ export class SocketEnd {
   private readonly given: Map<number, AnyFunction>;
   private readonly waiting = new Map<number, WaitingCall>();
   private lastNumber = OFFERED;
+  private lastPosted: Promise<void> = Promise.resolve();
+  /** The long lists of the message that was packed last. */
+  private ahead: (readonly [list: number, rows: readonly unknown[]])[] = [];
+  /** The long lists that the other end has sent ahead. */
+  private readonly arrived = new Map<number, unknown[]>();
 
-  private readonly pack = packer((given) => {
-    this.given.set(++this.lastNumber, given);
-    return this.lastNumber;
+  private readonly pack = packer({
+    numberOf: (given) => {
+      this.given.set(++this.lastNumber, given);
+      return this.lastNumber;
+    },
+    sendAhead: (rows) => {
+      this.ahead.push([++this.lastNumber, rows]);
+      return this.lastNumber;
+    },
   });
-  private readonly unpack = unpacker((number) => {
-    const distant = this.distant(number);
-    this.unused.register(distant, number);
-    return distant;
+  private readonly unpack = unpacker({
+    functionOf: (number) => {
+      const distant = this.distant(number);
+      this.unused.register(distant, number);
+      return distant;
+    },
+    listOf: (number) => {
+      const rows = this.arrived.get(number) ?? [];
+      this.arrived.delete(number);
+      return rows;
+    },
   });
 
   // What nobody here holds any more, the other end need not keep either.
-  private readonly unused = new FinalizationRegistry<number>((forget) => this.post({ forget }));
+  private readonly unused = new FinalizationRegistry<number>((forget) => void this.post({ forget }));
 
   constructor(socket: Socket, offer: AnyFunction) {
     const closing = new AbortController();
@@ -63,6 +83,7 @@ export class SocketEnd {
     socket.addEventListener('close', () => {
       closing.abort();
       this.given.clear();
+      this.arrived.clear();
       for (const call of this.waiting.values()) call.reject(new ConnectionLost());
       this.waiting.clear();
     });
@@ -70,22 +91,40 @@ export class SocketEnd {
 
   private distant(to: number): DistantFunction {
     return (...args) => {
-      const answer = new Promise<unknown>((resolve, reject) => {
-        if (this.closed.aborted) throw new ConnectionLost();
-        const call = ++this.lastNumber;
-        this.post({ call, to, args });
-        this.waiting.set(call, { resolve, reject });
-      });
+      const answer = this.ask((call) => this.post({ call, to, args }));
       // Whoever reports progress to a window doesn't wait for an answer, nor care when the window has gone.
       answer.catch(() => undefined);
       return answer;
     };
   }
 
-  private post(message: Message): void {
+  private async ask(send: (call: number) => Promise<void>): Promise<unknown> {
+    const call = ++this.lastNumber;
+    await send(call);
+    if (this.closed.aborted) throw new ConnectionLost();
+    return new Promise((resolve, reject) => this.waiting.set(call, { resolve, reject }));
+  }
+
+  /** Messages arrive in the order in which they were posted, however long the lists in them are. */
+  private post(message: Message): Promise<void> {
+    const sent = this.lastPosted.then(() => this.send(message));
+    this.lastPosted = sent.catch(() => undefined);
+    return sent;
+  }
+
+  private async send(message: Message): Promise<void> {
     // What becomes unused later, or is answered too late, nobody waits for.
     if (this.closed.aborted) return;
-    this.socket.send(JSON.stringify(this.pack(message)));
+    this.ahead = [];
+    const packed = this.pack(message);
+    for (const [list, rows] of this.ahead) {
+      // The other end takes each part before the next one is made, so both of them do other things in between.
+      for (let start = 0; start < rows.length; start += LONGEST_LIST) {
+        const part = rows.slice(start, start + LONGEST_LIST);
+        await this.ask((call) => this.send({ call, list, rows: part }));
+      }
+    }
+    this.socket.send(JSON.stringify(packed));
   }
 
   private receive(data: unknown): void {
@@ -97,7 +136,8 @@ export class SocketEnd {
       this.socket.close();
       return;
     }
-    if ('call' in message) void this.answer(message.call, message.to, message.args);
+    if ('rows' in message) this.keep(message.list, message.rows, message.call);
+    else if ('call' in message) void this.answer(message.call, message.to, message.args);
     else if ('forget' in message) this.given.delete(message.forget);
     else {
       const call = this.waiting.get(message.answer);
@@ -107,14 +147,22 @@ export class SocketEnd {
     }
   }
 
+  private keep(list: number, rows: readonly unknown[], answer: number): void {
+    const kept = this.arrived.get(list) ?? [];
+    this.arrived.set(list, kept);
+    for (const row of rows) kept.push(row);
+    // Not behind what is posted here: that may itself be waiting for the other end to take a part.
+    void this.send({ answer, value: null });
+  }
+
   private async answer(answer: number, to: number, args: readonly unknown[]): Promise<void> {
     try {
       const called = this.given.get(to);
       if (!called) throw new Error('the function that was called is no longer there');
       const value = await called(...args);
-      this.post({ answer, value });
+      await this.post({ answer, value });
     } catch (error) {
-      this.post({ answer, error: error instanceof Error ? error : new Error(String(error)) });
+      void this.post({ answer, error: error instanceof Error ? error : new Error(String(error)) });
     }
   }
 }

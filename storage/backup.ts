@@ -1,4 +1,5 @@
 import { isRecord } from '../foundation/json';
+import { nextTurn } from '../foundation/next-turn';
 import {
   BACKUP_APP_ID,
   BACKUP_FORMAT_VERSION,
@@ -105,6 +106,7 @@ export interface BackupContext {
 /** The cells with the most hits; nobody's coverage needs more to be drawn. */
 const MAX_COVERAGE_CELLS = 50_000;
 const THREADS_PER_STATEMENT = 100;
+const MESSAGES_PER_TURN = 1000;
 
 export async function exportBackup(context: BackupContext, options: BackupExportOptions): Promise<BackupFile> {
   const { now, appVersion = null, sections = {}, deviceConfigFields = {} } = options;
@@ -421,7 +423,9 @@ async function importMessages(
   const isRestore = options.mode === 'restore';
   const known = isRestore ? new Set<string>() : await contentKeysOf(transaction);
   const threadIds = new Set((await transaction.query('SELECT id FROM threads')).map((row) => textOf(row.id)));
-  for (const message of messages) {
+  for (const [index, message] of messages.entries()) {
+    // Those that are here already take no statement, between which others would have their turn.
+    if (index % MESSAGES_PER_TURN === 0) await nextTurn();
     if (!threadIds.has(message.threadId)) {
       const time = new Date(message.createdAt).toISOString();
       counts.issues.push({

@@ -1,8 +1,11 @@
 import { formatCallsign, parseCallsign } from '../core';
 import { MailMessages } from './message-mail';
-import type { SqlRow } from './sql';
-import { fromSqlBool, numberOf, numberOrNull, textOf } from './sql-values';
+import { slices } from './slices';
+import type { SqlDatabase, SqlRow } from './sql';
+import { fromSqlBool, numberOf, numberOrNull, placeholders, textOf } from './sql-values';
 import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, threadOwn } from './thread-ids';
+
+const THREADS_PER_QUERY = 100;
 
 export interface NetRefiling {
   /** Messages that moved into the thread of their net. */
@@ -80,15 +83,9 @@ export class ThreadRepairs extends MailMessages {
   async refileDirectThreads(): Promise<number> {
     return this.database.transaction(async (transaction) => {
       const bound = new ThreadRepairs(transaction, this.rules);
-      const groups = await transaction.query(
-        `SELECT thread_id, peer_call, peer_ssid, own_call, own_ssid, threads.muted, threads.archived_at
-         FROM messages JOIN threads ON threads.id = messages.thread_id
-         WHERE threads.kind = 'direct' AND messages.origin IS NULL
-         GROUP BY thread_id, peer_call, peer_ssid, own_call, own_ssid`,
-      );
       const emptied = new Set<string>();
       let moved = 0;
-      for (const group of groups) {
+      for await (const group of groupsInDirectThreads(transaction)) {
         const current = textOf(group.thread_id);
         const target = bound.directThreadFor(group);
         if (target.id === current) continue;
@@ -138,5 +135,22 @@ export class ThreadRepairs extends MailMessages {
         [id],
       );
     }
+  }
+}
+
+/**
+ * The messages of this device in direct threads, one row for each thread, peer and identity. Some threads at a time: a
+ * hundred thousand messages at once would hold up the links.
+ */
+async function* groupsInDirectThreads(database: SqlDatabase): AsyncGenerator<SqlRow> {
+  const threads = await database.query("SELECT id FROM threads WHERE kind = 'direct'");
+  for (const some of slices(threads, THREADS_PER_QUERY)) {
+    yield* await database.query(
+      `SELECT thread_id, peer_call, peer_ssid, own_call, own_ssid, threads.muted, threads.archived_at
+       FROM messages JOIN threads ON threads.id = messages.thread_id
+       WHERE thread_id IN (${placeholders(some.length)}) AND messages.origin IS NULL
+       GROUP BY thread_id, peer_call, peer_ssid, own_call, own_ssid`,
+      some.map(({ id }) => id!),
+    );
   }
 }
