@@ -20,6 +20,7 @@ export function GroupDirectory({ messages, asking, openRoom }: GroupsPartProps) 
   const t = useT();
   const now = useNow(true);
   const join = useJoin();
+  const way = useWay();
   const directory = useMemo(() => latestDirectory(messages), [messages]);
   const mine = new Set(deriveMyGroups(messages, now).map(({ name }) => name));
   const arriving = arrivingReplies(messages, now);
@@ -44,7 +45,7 @@ export function GroupDirectory({ messages, asking, openRoom }: GroupsPartProps) 
         disabled={arriving !== null}
       />
       <Text style={styles.note}>
-        {t('groups.cost')} {t(`groups.cost.${useWay()}`)}
+        {t('groups.cost')} {t(`groups.cost.${way}`)}
       </Text>
       <Status message={lastSentText(messages, 'D')} label="D" />
       {arriving !== null && (

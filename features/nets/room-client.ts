@@ -84,11 +84,12 @@ async function askForPage(
   group: string,
   before: number | null,
 ): Promise<{ readonly page: RoomPage; readonly ahead: number | null } | string> {
-  const headers = await auth();
-  if (!headers) return 'no install token yet';
-  const sentAt = Date.now();
+  let sentAt: number;
   let answer: BackEndAnswer;
   try {
+    const headers = await auth();
+    if (!headers) return 'no install token yet';
+    sentAt = Date.now();
     answer = await askBackEnd(roomPostsPath(group, before), {
       headers: { ...headers, accept: 'application/json' },
       timeoutMs: TIMEOUT_MS,

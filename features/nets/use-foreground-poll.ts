@@ -16,7 +16,8 @@ export function useForegroundPoll(run: () => void, interval: () => number, scree
     let lastRun = Number.NEGATIVE_INFINITY;
     const runIfDue = () => {
       const now = Date.now();
-      if (!appFront.isInFront() || now - lastRun < latestInterval.current()) return;
+      // A clock that was set back must not keep everything waiting until it has caught up.
+      if (!appFront.isInFront() || Math.abs(now - lastRun) < latestInterval.current()) return;
       lastRun = now;
       run();
     };
