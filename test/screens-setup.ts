@@ -2,8 +2,11 @@ import { cleanup, configure } from '@testing-library/react';
 import { afterEach, vi } from 'vitest';
 import { leaveScreen } from './screen-router';
 
+/** What is said to screen readers also stands on the screen, and comes a moment later. */
+const SPOKEN = '[role=status][aria-live]';
+
 // A busy machine is no fault of the station's.
-configure({ asyncUtilTimeout: 10_000 });
+configure({ asyncUtilTimeout: 10_000, defaultIgnore: `script, style, ${SPOKEN}` });
 const { waitFor } = vi;
 vi.waitFor = (isSo, options = 10_000) => waitFor(isSo, options);
 
