@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ServiceManifest } from '../../engine/features/services';
+import { setLanguage } from '../../foundation/language';
 import { parseThreadId, type Thread, type ThreadKind } from '../../storage';
 import { type ListFacts, listThreads, provenanceByPeer } from './listed-threads';
 
@@ -65,6 +66,13 @@ test('the list shows the chosen kinds, and of groups that are off only those tha
 
 test('a muted board shows when bulletins are asked for alone', () => {
   expect(listed(THREADS, { kinds: new Set(['bulletin']) })).toEqual(['Bulletins', 'Bulletins: WX']);
+});
+
+test('boards are called in the language of the app, also those that are stored under their English names', () => {
+  const boards = [thread('bulletin:general', { displayName: 'Bulletins' }), thread('bulletin:WX')];
+  setLanguage('es');
+  expect(listed(boards)).toEqual(['Boletines', 'Boletines: WX']);
+  setLanguage('en');
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import type { ServiceManifest } from '../../engine/features/services';
-import { t } from '../../foundation/language';
+import { getLanguage, type LanguageCode, t, translate } from '../../foundation/language';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { appMailThread, type Thread } from '../../storage';
 import { serviceIdForGroup } from '../nets/group-service';
@@ -28,10 +28,15 @@ export function listedName(thread: NamedThread, services: readonly ServiceManife
   const { kind, peer } = thread;
   if (kind === 'net') return netName(peer, services, thread);
   if (kind !== 'bulletin') return threadName(thread);
-  return (
-    givenName(thread) ??
-    (peer === 'general' ? t('thread.header.bulletins') : t('thread.header.bulletinsGroup', { group: peer }))
-  );
+  const given = givenName(thread);
+  // Boards are stored under their English names, which nobody gave them.
+  return given === null || given === boardName('en', peer) ? boardName(getLanguage(), peer) : given;
+}
+
+function boardName(language: LanguageCode, group: string): string {
+  return group === 'general'
+    ? translate(language, 'thread.header.bulletins')
+    : translate(language, 'thread.header.bulletinsGroup', { group });
 }
 
 /** The same for one that is open, and may have no record yet. */
