@@ -34,11 +34,11 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       de: {
         title: 'Startet mit dem Computer',
-        body: 'Die Station kann laufen, sobald du dich anmeldest. Einschalten lässt es sich unter „Radio“, „Run in the background“.',
+        body: 'Die Station kann laufen, sobald Sie sich anmelden. Einschalten lässt es sich unter „Funk“, „Im Hintergrund laufen“.',
       },
       es: {
         title: 'Arranca con el ordenador',
-        body: 'La estación puede funcionar en cuanto inicias sesión. Actívalo en «Radio», «Run in the background».',
+        body: 'La estación puede funcionar en cuanto inicia sesión. Actívelo en “Radio”, “Funcionar en segundo plano”.',
       },
       fr: {
         title: 'Démarre avec l’ordinateur',
@@ -118,11 +118,11 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       de: {
         title: 'Wann die ISS vorbeikommt',
-        body: 'Die ISS-Seite nennt die Überflüge über deiner Station, erinnert dich daran und zeigt, wer über sie gehört wurde.',
+        body: 'Die ISS-Seite nennt die Überflüge über Ihrer Station, erinnert Sie daran und zeigt, wer über sie gehört wurde.',
       },
       es: {
         title: 'Cuándo pasa la ISS',
-        body: 'La página de la ISS muestra los pases sobre tu estación, te los recuerda y enseña a quién se ha oído a través de ella.',
+        body: 'La página de la ISS muestra los pasos sobre su estación, le avisa de ellos y enseña a quién se ha oído a través de ella.',
       },
       fr: {
         title: 'Quand l’ISS passe',
@@ -163,8 +163,8 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
         body: 'Der Paket-Editor hat für jede Art von Paket ein Formular, prüft es beim Tippen und sendet es einmal oder immer wieder.',
       },
       es: {
-        title: 'Tus propios paquetes',
-        body: 'El editor de paquetes tiene un formulario para cada tipo, lo comprueba mientras escribes y lo envía una vez o de forma repetida.',
+        title: 'Sus propios paquetes',
+        body: 'El editor de paquetes tiene un formulario para cada tipo, lo comprueba mientras escribe y lo envía una vez o de forma repetida.',
       },
       fr: {
         title: 'Vos propres paquets',

@@ -399,7 +399,7 @@ export const links: MessageCatalog = {
   'digipeater.intro':
     'Repita al aire lo que oye su radio, para que las estaciones que no alcanzan un digipeater por sí solas lleguen a uno a través de usted. Su indicativo entra en la ruta de todo lo que repite.',
   'digipeater.status': 'Estado',
-  'digipeater.status.off': 'No',
+  'digipeater.status.off': 'Desactivado',
   'digipeater.status.live': 'En marcha',
   'digipeater.status.holding': 'En marcha, {count} en espera',
   'digipeater.enabled': 'Repetir lo que se oye',
@@ -411,7 +411,7 @@ export const links: MessageCatalog = {
     'Solo responde a WIDE1-1 y antes espera cinco segundos — si otro digipeater lo repite, el suyo calla. Es lo que debería ser normalmente un teléfono.',
   'digipeater.preset.wide-area': 'Gran cobertura',
   'digipeater.preset.wide-area.detail':
-    'Responde a WIDE1-1, WIDE2-1 y WIDE2-2 al instante. Para una estación fija en altura y con una buena antena, no para un portátil.',
+    'Responde a WIDE1-1, WIDE2-1 y WIDE2-2 al instante. Para una estación fija en altura y con una buena antena, no para un walkie.',
   'digipeater.preset.wide-area.caution': 'Demasiados en una zona degradan la red. Acuérdelo con su grupo local.',
   'digipeater.preset.custom': 'Personalizado',
   'digipeater.preset.custom.detail': 'Sus propias reglas, abajo.',
@@ -452,7 +452,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.does.repeat': 'Repetir',
   'digipeater.rule.does.repeatAfter': 'Repetir, tras {seconds} s',
   'digipeater.rule.does.drop': 'Ignorado',
-  'digipeater.rule.does.off': 'No',
+  'digipeater.rule.does.off': 'Desactivada',
   'digipeater.rule.bridged': 'sale por {channel}',
   'digipeater.sourcesOnly': 'Solo estas estaciones',
   'digipeater.sourcesOnly.detail':
@@ -542,7 +542,7 @@ export const links: MessageCatalog = {
   'igate.intro':
     'Pase tráfico entre su radio y APRS-IS: lo que usted oye va a internet, y los mensajes para estaciones que puede oír vuelven al aire.',
   'igate.status': 'Estado',
-  'igate.status.off': 'No',
+  'igate.status.off': 'Desactivado',
   'igate.status.live': 'En marcha',
   'igate.status.receiveOnly': 'En marcha, solo hacia APRS-IS',
   'igate.toInternet': 'De radio a APRS-IS',
@@ -600,7 +600,7 @@ export const links: MessageCatalog = {
   'kissServer.info':
     'Otros programas pueden usar esta estación como su TNC. Un programa se conecta al puerto con KISS por TCP. Oye lo que oyen los canales elegidos, y lo que envía sale por ellos. Los programas que usan packet en modo conectado, como uno de correo por packet o una BBS, funcionan en canales de radio: APRS-IS solo lleva paquetes APRS.',
   'kissServer.switch': 'Activar el servidor KISS',
-  'kissServer.status.off': 'No',
+  'kissServer.status.off': 'Desactivado',
   'kissServer.status.starting': 'Abriendo el puerto {port}',
   'kissServer.status.listening.device': 'En el puerto {port}, para programas de este ordenador',
   'kissServer.status.listening.network': 'En el puerto {port}, para este ordenador y su red',
@@ -631,8 +631,8 @@ export const links: MessageCatalog = {
   'kissServer.transmit': 'Los programas pueden transmitir',
   'kissServer.transmit.detail': 'Si lo desactiva, los programas conectados solo escuchan.',
   'kissServer.counters.heard': 'A programas',
-  'kissServer.counters.sent': 'Enviado',
-  'kissServer.counters.refused': 'No enviado',
+  'kissServer.counters.sent': 'Enviados',
+  'kissServer.counters.refused': 'No enviados',
   'kissServer.programs': 'Programas conectados',
   'kissServer.programs.none': 'No hay ningún programa conectado.',
   'kissServer.programs.line': 'Desde las {time}. Paquetes hacia él: {heard}. Enviados: {sent}. No enviados: {refused}.',
@@ -675,7 +675,7 @@ export const links: MessageCatalog = {
   'isFilter.latitude': 'Latitud',
   'isFilter.longitude': 'Longitud',
   'isFilter.km': '{km} KM',
-  'isFilter.customKm': 'Personalizado',
+  'isFilter.customKm': 'Otro',
   'isFilter.watch': 'Indicativos vigilados',
   'isFilter.watch.note':
     'Separados por comas. Se admiten comodines — N0CALL* incluye todos los SSID. Oirá estas estaciones por lejos que estén.',

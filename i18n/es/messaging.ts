@@ -619,7 +619,7 @@ export const messaging: MessageCatalog = {
   'queries.others': 'Contestar otras consultas',
   'queries.others.on': 'Las consultas de estado, ruta e IGate reciben un paquete cada una. Con límite de frecuencia.',
   'queries.others.off': 'No: las consultas ?APRSS, ?APRST e ?IGATE de otras estaciones se ignoran.',
-  'queries.received': 'Recibido',
+  'queries.received': 'Recibidas',
   'queries.received.help': 'Estaciones que le consultaron, las más recientes primero.',
   'queries.received.none': 'Aún no se ha recibido ninguna.',
   'queries.outcome.answered': 'Contestada con una baliza',

@@ -6,7 +6,7 @@ export const position: MessageCatalog = {
   'beacon.title': 'Baliza',
   'beacon.gone': 'Esta baliza ya no existe.',
   'beacon.namePlaceholder': 'Nombre de la baliza',
-  'beacon.enabled': 'Activado',
+  'beacon.enabled': 'Activada',
   'beacon.enabled.detail': 'Transmite siempre que el envío de balizas esté activado',
   'beacon.chip.station': 'ESTACIÓN',
   'beacon.chip.object': 'OBJETO',
@@ -15,7 +15,7 @@ export const position: MessageCatalog = {
   'beacon.overlay': 'Superposición',
   'beacon.overlay.info':
     'Una letra o cifra dibujada sobre el símbolo, como 1 en un digipeater fill-in o E en un coche eléctrico. Algunos símbolos cambian de imagen al escribirla, y vuelven a la suya al borrarla.',
-  'beacon.overlay.placeholder': 'Ninguno',
+  'beacon.overlay.placeholder': 'Ninguna',
   'beacon.overlay.invalid': 'Una letra de A a Z o una cifra de 0 a 9.',
   'beacon.overlay.unavailable': 'Este símbolo no admite superposición.',
   'beacon.commentPlaceholder': 'Comentario (opcional, va en cada baliza)',
@@ -47,7 +47,7 @@ export const position: MessageCatalog = {
   'beacon.precision.summary': 'difuminada a {width}',
   'beacon.describe.object': 'objeto {name}',
   'beacon.describe.position': 'posición',
-  'beacon.describe.smart': 'ritmo inteligente',
+  'beacon.describe.smart': 'inteligente',
   'beacon.describe.fixed': 'posición fija',
   'beacon.describe.channels': { one: 'solo {count} canal', other: 'solo {count} canales' },
   'beacon.describe.rfOnly': 'solo RF',
@@ -94,7 +94,7 @@ export const position: MessageCatalog = {
   'beacon.section.identity': 'Identidad',
   'beacon.callsign': 'Indicativo',
   'beacon.callsign.station.info':
-    'Todo lo que transmite va firmado con él. Incluya un SSID para la estación: -7 portátil, -9 móvil, -13 para un teléfono. Para emitir con otro SSID o con el indicativo de un club, añada una segunda baliza.',
+    'Todo lo que transmite va firmado con él. Incluya un SSID para la estación: -7 walkie, -9 móvil, -13 para un teléfono. Para emitir con otro SSID o con el indicativo de un club, añada una segunda baliza.',
   'beacon.callsign.other.info':
     'Esta baliza transmite con este indicativo. Déjelo vacío para usar el de su estación. Póngalo para emitir con otro SSID (N0CALL-9 para el coche) o con el indicativo de un club para el objeto de un evento.',
   'beacon.object': 'Nombre del objeto',
