@@ -42,5 +42,14 @@ test('a station that is heard stands on the map, and a click on it tells who it 
 
   await page.mouse.click(middle.x, middle.y);
   await page.getByText('On the way home').waitFor();
+
+  // One that was heard since, from its packet to the map and back.
+  await page.getByRole('link', { name: 'Packets' }).click();
+  server.say('N3CALL-7>APRS,TCPIP*,qAC,T2FAKE:!4806.60N/01140.92E[Just set out');
+  await page.getByText(/Just set out/).click();
+  await page.getByRole('button', { name: 'Show this position report on the map' }).click();
+  await page.getByRole('region', { name: 'N3CALL-7' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('heading', { name: 'Packet', exact: true }).waitFor();
   expect(complaints).toEqual([]);
 });
