@@ -45,7 +45,8 @@ test('the list shows who is on the air, and a press leads to the host', async ()
   await press(/^N3CALL, 7 min left/);
   expect(visits.at(-1)?.to).toMatchObject({ params: { callsign: 'N3CALL' } });
   await press('SEND CQ AGAIN');
-  expect(sent()).toEqual(['CQ!']);
+  await press('SEND CQ AGAIN');
+  expect(sent(), 'a double click is one press').toEqual(['CQ!']);
 });
 
 test('without a radio nobody goes on the air', async () => {

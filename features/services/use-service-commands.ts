@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { captureCrash } from '../../foundation/crash-reports';
@@ -51,9 +51,13 @@ export interface FilledCommand {
   readonly machine?: boolean;
 }
 
+/** Until the conversation shows a command, its button is there to be pressed: a double click would send it twice. */
+const SAME_PRESS_MS = 1000;
+
 /** Hands a command to the station. Answers what was wrong with it, or null. */
 export function useSendCommand() {
   const toStation = useEngineValue((engine) => engine.send);
+  const last = useRef({ sent: '', until: 0 });
   return async (
     manifest: ServiceManifest,
     filled: FilledCommand,
@@ -63,10 +67,15 @@ export function useSendCommand() {
     if (!command) return null;
     const { ok, text, errors } = renderCommand(command, filled.values ?? {}, filled);
     if (!ok) return errors[0]?.message || problems.refused;
+    const sent = `${manifest.callsign} ${text}`;
+    if (last.current.sent === sent && performance.now() < last.current.until) return null;
+    last.current = { sent, until: Number.POSITIVE_INFINITY };
     try {
       await toStation(manifest.callsign, text, { requestAck: commandRequestsAck(command) });
+      last.current = { sent, until: performance.now() + SAME_PRESS_MS };
       return null;
     } catch (error) {
+      last.current = { sent, until: 0 };
       captureCrash(error, 'nonfatal', { where: `service.${manifest.id}` });
       return problems.notSent;
     }
