@@ -5,6 +5,7 @@ export const FLAG = 0x7e;
 
 /** Addresses of two stations and a control byte. */
 const SHORTEST_FRAME = 15;
+export const SHORTEST_FRAME_BITS = (SHORTEST_FRAME + 2) * 8;
 /** The longest frame that the station itself takes. */
 const LONGEST_FRAME = 4096;
 const MOST_BITS = (LONGEST_FRAME + 2) * 10;
@@ -55,12 +56,14 @@ export function unstuffed(bits: Uint8Array, length = bits.length): Uint8Array | 
 export class FlagSplitter {
   /** What stands since the last flag, a part of the next flag included. */
   readonly bits = new Uint8Array(MOST_BITS);
+  /** How clearly each of them was heard. */
+  readonly certainty = new Float32Array(MOST_BITS);
   private length = 0;
   private last = 0;
   private isInside = false;
 
   /** The number of bits between two flags when this bit ends the second one, else 0. */
-  push(bit: number): number {
+  push(bit: number, certainty = 1): number {
     this.last = ((this.last << 1) | bit) & 0xff;
     if (this.last === FLAG) {
       const between = this.isInside ? this.length - 7 : 0;
@@ -70,7 +73,10 @@ export class FlagSplitter {
     }
     // Seven ones never stand in a frame: the sender has given up, or nobody sends.
     if ((this.last & 0x7f) === 0x7f || this.length === MOST_BITS) this.isInside = false;
-    if (this.isInside) this.bits[this.length++] = bit;
+    if (this.isInside) {
+      this.certainty[this.length] = certainty;
+      this.bits[this.length++] = bit;
+    }
     return 0;
   }
 }

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import { frameToAx25 } from '../core';
+import { frameOf } from '../test/frame-of';
 import { overTheAir, type RadioPath } from '../test/noisy-radio';
 import { seededRandom } from '../test/traffic';
 import { bitsOf, FLAG, frameBits } from './hdlc';
@@ -79,4 +81,18 @@ test('a damaged packet is counted once, and the channel is busy while it lasts',
   expect(receiver).toMatchObject({ framesDecoded: 0, framesDamaged: 1, hearsSignal: false });
   receiver.push(Float32Array.from(sound.subarray(0, 4800), (sample) => sample / 32_768));
   expect(receiver.hearsSignal).toBe(true);
+});
+
+test('with maximum effort the one wrong bit of a packet is found', () => {
+  const packet = frameToAx25(frameOf('N0CALL-7>APZQVL,WIDE1-1:>One bit is missing'));
+  const bits = frameBits(packet);
+  // The tone of one bit, taken for the other, makes two wrong bits.
+  bits[150]! ^= 1;
+  bits[151]! ^= 1;
+  const sound = modulate([...preamble, ...bits, ...preamble], 'vhf1200', 48_000);
+  const bitAt = (preamble.length + 150) * 40;
+  for (let i = bitAt; i < bitAt + 40; i++) sound[i]! *= 0.5;
+  const { heard, receiver } = receive(sound, 48_000);
+  expect(heard).toEqual([hex(packet)]);
+  expect(receiver).toMatchObject({ framesDecoded: 1, framesRepaired: 1, framesDamaged: 0 });
 });

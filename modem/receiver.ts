@@ -32,8 +32,9 @@ export class Receiver {
   framesDecoded = 0;
   /** Frames that nobody has read undamaged. */
   framesDamaged = 0;
-  /** Frames that arrived damaged, and that FX.25 has put right. */
+  /** Frames that arrived damaged: those that FX.25 has put right, and those whose one wrong bit was found. */
   framesCorrected = 0;
+  framesRepaired = 0;
   /** How much too high, in Hz, the last packet was; null before the first. */
   lastOffset: number | null = null;
   /** Of the sound as it comes in: 1 is as loud as a sound card can hear. */
@@ -57,7 +58,8 @@ export class Receiver {
     this.bitsPerSample = tones.baud / sampleRate;
     this.readers = OFFSETS[mode].map((offset) => {
       const moved = { ...tones, mark: tones.mark + offset, space: tones.space + offset };
-      return [offset, new ToneReader(moved, this.decimator.rate, BIASES[maximumEffort ? 'maximum' : 'balanced'])];
+      const biases = BIASES[maximumEffort ? 'maximum' : 'balanced'];
+      return [offset, new ToneReader(moved, this.decimator.rate, biases, maximumEffort)];
     });
   }
 
@@ -79,38 +81,52 @@ export class Receiver {
     this.settle();
   }
 
-  private hear({ age, isIntact, isCorrected, bytes }: HeardFrame, now: number, offset: number): void {
-    const frame = { isIntact, beganAt: now - age, endedAt: now, offsets: [offset] };
-    const twin = this.recent.find((other) => Math.abs(other.beganAt - frame.beganAt) <= SAME_PACKET_BITS);
-    if (twin && (twin.isIntact || !isIntact)) {
-      if (isIntact) twin.offsets.push(offset);
+  private hear({ age, state, bytes }: HeardFrame, now: number, offset: number): void {
+    const beganAt = now - age;
+    const twin = this.recent.find((other) => Math.abs(other.beganAt - beganAt) <= SAME_PACKET_BITS);
+    const isSure = state === 'intact' || state === 'corrected';
+    if (twin?.isSure) {
+      if (isSure) twin.offsets.push(offset);
       return;
     }
-    // What stands behind the frame in its block is no frame, though it may look like a damaged one.
-    const isOther = ({ isIntact, beganAt, endedAt }: RecentFrame) =>
-      isIntact || beganAt < frame.beganAt - SAME_PACKET_BITS || endedAt > now + SAME_PACKET_BITS;
-    this.recent = [...(isIntact ? this.recent.filter(isOther) : this.recent), frame];
-    if (!isIntact) return;
-    this.framesDecoded++;
-    if (isCorrected) this.framesCorrected++;
-    this.options.onFrame(bytes.slice(0, -2));
+    // Another reader may still hear for certain what this one has guessed.
+    if (!isSure && twin && (bytes === null || twin.repaired)) return;
+    const frame = { isSure, repaired: isSure ? null : bytes, beganAt, endedAt: now, offsets: [offset] };
+    // What stands behind a frame in its block is no frame, though it may look like a damaged one.
+    const isInside = (other: RecentFrame) => !other.isSure && other.beganAt > beganAt && other.endedAt <= now;
+    this.recent = [...this.recent.filter((other) => other !== twin && !(isSure && isInside(other))), frame];
+    if (!isSure || bytes === null) return;
+    if (state === 'corrected') this.framesCorrected++;
+    this.deliver(bytes);
   }
 
-  /** Counts the frames that all readers have had their turn at. */
+  /** Decides about the frames that all readers have had their turn at. */
   private settle(): void {
     if (this.recent.length === 0 || this.readers.some(([, reader]) => reader.isInBlock)) return;
     const isOver = ({ endedAt }: RecentFrame) => this.now - endedAt > SAME_PACKET_BITS;
-    for (const { isIntact, offsets } of this.recent.filter(isOver)) {
-      if (isIntact) this.lastOffset = offsets.reduce((sum, offset) => sum + offset, 0) / offsets.length;
-      else this.framesDamaged++;
+    for (const { isSure, repaired, offsets } of this.recent.filter(isOver)) {
+      if (isSure) {
+        this.lastOffset = offsets.reduce((sum, offset) => sum + offset, 0) / offsets.length;
+      } else if (repaired) {
+        this.framesRepaired++;
+        this.deliver(repaired);
+      } else {
+        this.framesDamaged++;
+      }
     }
     this.recent = this.recent.filter((frame) => !isOver(frame));
+  }
+
+  private deliver(bytes: Uint8Array): void {
+    this.framesDecoded++;
+    this.options.onFrame(bytes.slice(0, -2));
   }
 }
 
 /** Times in bits since the receiver was made. */
 interface RecentFrame {
-  readonly isIntact: boolean;
+  readonly isSure: boolean;
+  readonly repaired: Uint8Array | null;
   readonly beganAt: number;
   readonly endedAt: number;
   /** Of those who have read it. */

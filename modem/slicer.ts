@@ -1,14 +1,14 @@
 import { BitClock } from './bit-clock';
 import { isIntact } from './frame-check';
 import { Fx25Reader } from './fx25';
-import { FlagSplitter, unstuffed } from './hdlc';
+import { FlagSplitter, SHORTEST_FRAME_BITS, unstuffed } from './hdlc';
+import { repaired } from './repair';
 
 export interface HeardFrame {
-  /** With its check sequence. */
-  readonly bytes: Uint8Array;
-  readonly isIntact: boolean;
-  /** It arrived damaged, and FX.25 has put it right. */
-  readonly isCorrected: boolean;
+  /** With its check sequence; null for one that is damaged beyond repair. */
+  readonly bytes: Uint8Array | null;
+  /** As it arrived, put right by FX.25, or with the one bit turned that makes its check sequence fit. */
+  readonly state: 'intact' | 'corrected' | 'repaired' | 'damaged';
   /** How many bits ago it began. */
   readonly age: number;
 }
@@ -18,9 +18,12 @@ export class Slicer {
   private readonly clock: BitClock;
   private readonly splitter = new FlagSplitter();
   private readonly fx25 = new Fx25Reader();
+  private readonly repairs: boolean;
   private wasMark = false;
 
-  constructor(bitsPerSample: number) {
+  /** `repairs` has it look for the one wrong bit in damaged frames. */
+  constructor(bitsPerSample: number, repairs: boolean) {
+    this.repairs = repairs;
     this.clock = new BitClock(bitsPerSample);
   }
 
@@ -39,11 +42,22 @@ export class Slicer {
     const isMark = middle > 0;
     const bit = isMark === this.wasMark ? 1 : 0;
     this.wasMark = isMark;
-    const length = this.splitter.push(bit);
+    const length = this.splitter.push(bit, Math.abs(middle));
     const block = this.fx25.push(bit);
-    if (block) return { bytes: block.bytes, isIntact: true, isCorrected: block.wasDamaged, age: block.age };
-    const bytes = length > 0 ? unstuffed(this.splitter.bits, length) : null;
+    if (block) return { bytes: block.bytes, state: block.wasDamaged ? 'corrected' : 'intact', age: block.age };
+    return length < SHORTEST_FRAME_BITS ? null : this.readFrame(length);
+  }
+
+  private readFrame(length: number): HeardFrame | null {
+    const { bits, certainty } = this.splitter;
     // The flags on both sides count as well.
-    return bytes && { bytes, isIntact: isIntact(bytes), isCorrected: false, age: length + 16 };
+    const age = length + 16;
+    const bytes = unstuffed(bits, length);
+    if (bytes && isIntact(bytes)) return { bytes, state: 'intact', age };
+    // Between two flags that noise has made, there is noise.
+    if (!this.hearsSignal) return null;
+    const mended = this.repairs ? repaired(bits.slice(0, length), certainty) : null;
+    if (mended) return { bytes: mended, state: 'repaired', age };
+    return bytes && { bytes: null, state: 'damaged', age };
   }
 }

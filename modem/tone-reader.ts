@@ -19,11 +19,11 @@ export class ToneReader {
   private now = 0;
 
   /** A bias makes a slicer favour one tone. */
-  constructor(tones: Tones, rate: number, biases: readonly number[]) {
+  constructor(tones: Tones, rate: number, biases: readonly number[], repairs: boolean) {
     this.detector = new ToneDetector(tones, rate);
     this.bitsPerSample = tones.baud / rate;
     this.biases = biases;
-    this.slicers = biases.map(() => new Slicer(this.bitsPerSample));
+    this.slicers = biases.map(() => new Slicer(this.bitsPerSample, repairs));
   }
 
   get hearsSignal(): boolean {
@@ -44,10 +44,8 @@ export class ToneReader {
       this.mark = Math.max(QUIETEST, this.mark + (mark - this.mark) * (mark > this.mark ? attack : decay));
       this.space = Math.max(QUIETEST, this.space + (space - this.space) * (space > this.space ? attack : decay));
       for (let i = 0; i < slicers.length; i++) {
-        const slicer = slicers[i]!;
-        const frame = slicer.push((mark / this.mark) * biases[i]! - space / this.space);
-        // Between two flags that noise has made, there is noise.
-        if (frame && (frame.isIntact || slicer.hearsSignal)) tell(frame, this.now);
+        const frame = slicers[i]!.push((mark / this.mark) * biases[i]! - space / this.space);
+        if (frame) tell(frame, this.now);
       }
     });
   }

@@ -143,7 +143,7 @@ function readingsOf(modem: RunningModem): Readings {
     signalLevel: receiver.level,
     framesDecoded: receiver.framesDecoded,
     fcsErrors: receiver.framesDamaged,
-    framesRepaired: 0,
+    framesRepaired: receiver.framesRepaired,
     framesFx25Corrected: receiver.framesCorrected,
     channelBusy: receiver.hearsSignal,
     transmitting: isTransmitting,
