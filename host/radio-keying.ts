@@ -41,6 +41,9 @@ export async function openKeying(choice: KeyingChoice, longestMs: number): Promi
 /** The system lowers both lines when the port closes, also when the host was killed. */
 async function keyBySerialLine(choice: KeyingChoice & { readonly kind: 'serial' }): Promise<RadioKeying> {
   const { vendorId, productId, line } = choice;
+  if (vendorId === 0 && choice.port === '') {
+    throw new Error('Choose the serial port that keys the radio in the settings of the channel.');
+  }
   const listed = chosenPttPort(await listSerialPorts(), vendorId, productId, choice.port);
   if (!listed) throw new Error('The serial port that keys the radio is not connected.');
   const port = await openSerialPort(listed.port, 9600);

@@ -17,6 +17,7 @@ import {
   AUDIO_SOURCES,
   type AudioModemMode,
   CM108_NEEDS_UPDATE,
+  type PttMode,
 } from './audio-channel';
 import type { ByteStream } from './byte-stream';
 import type { Unsubscribe } from './listener-set';
@@ -57,6 +58,7 @@ export interface AudioModemOptions {
     readonly inputName: string;
     readonly outputId: string;
     readonly outputName: string;
+    readonly pttMode: PttMode;
     readonly pttPort: string;
   };
 }

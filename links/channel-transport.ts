@@ -171,6 +171,7 @@ function audioModemOptions(channel: Channel, hfAllowed: boolean) {
       inputName: channel.audioInputDeviceName,
       outputId: channel.audioOutputDeviceId,
       outputName: channel.audioOutputDeviceName,
+      pttMode: channel.audioPttMode,
       pttPort: isSerial ? channel.audioPttPort : '',
     },
   } satisfies AudioModemOptions;

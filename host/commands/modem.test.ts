@@ -1,6 +1,13 @@
+import { readFileSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { Frame } from '../../core';
-import { createDesktopAudioModemStream, desktopModemStats, listDesktopAudioDevices } from '../../links/desktop-modem';
+import type { PttMode } from '../../links/audio-channel';
+import {
+  createDesktopAudioModemStream,
+  desktopModemStats,
+  listDesktopAudioDevices,
+  startDesktopModemCapture,
+} from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { frameOf } from '../../test/frame-of';
@@ -26,7 +33,8 @@ afterAll(async () => {
   cards.stop();
 });
 
-async function connect(card: string, name = `Radio ${card}, USB Audio`): Promise<KissTransport> {
+async function connect(card: string, pttMode: PttMode = 'vox'): Promise<KissTransport> {
+  const name = `Radio ${card}, USB Audio`;
   const device = { inputId: `plughw:CARD=${card},DEV=0`, inputName: name };
   const options = {
     pttVendorId: 0,
@@ -36,7 +44,7 @@ async function connect(card: string, name = `Radio ${card}, USB Audio`): Promise
     modemMode: 'vhf1200',
     fx25CheckBytes: card === 'Hill' ? 32 : 0,
     cm108: null,
-    desktop: { ...device, outputId: device.inputId, outputName: name, pttPort: '' },
+    desktop: { ...device, outputId: device.inputId, outputName: name, pttMode, pttPort: '' },
   } as const;
   const link = new KissTransport(card, () => createDesktopAudioModemStream(options), {
     kind: 'audio',
@@ -65,6 +73,19 @@ test.skipIf(!HAS_SOCAT)('two stations hear each other through their sound cards'
   await valley.send(answered);
   await vi.waitFor(() => expect(heard).toEqual([asked, answered]), 5000);
   await vi.waitFor(() => expect(desktopModemStats()).toMatchObject({ burstsSent: 1, framesDecoded: 1, fcsErrors: 0 }));
+});
+
+test.skipIf(!HAS_SOCAT)('what the card delivers is recorded to a file', async () => {
+  await connect('Hill');
+  const answer = await startDesktopModemCapture(2);
+  const file = readFileSync(answer ?? '');
+  expect(file.toString('latin1', 0, 4)).toBe('RIFF');
+  expect(file.length).toBe(44 + 2 * 96_000);
+});
+
+test.skipIf(!HAS_SOCAT)('a radio that nothing would key is not waited for', async () => {
+  const link = await connect('Hill', 'serial');
+  expect(link.lastError?.message).toContain('Choose the serial port');
 });
 
 test.skipIf(!HAS_SOCAT)('a card that is pulled out is missed', async () => {

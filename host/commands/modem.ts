@@ -1,5 +1,5 @@
 import { bytesToBase64 } from '../../foundation/base64';
-import { chosenSoundDevice, normalizeCm108Pin } from '../../links/audio-channel';
+import { chosenSoundDevice, normalizeCm108Pin, normalizePttMode } from '../../links/audio-channel';
 import type { DesktopAudioDevice, DesktopModemStats } from '../../links/desktop-modem';
 import type { ModemMode } from '../../modem/tones';
 import { listCm108Devices } from '../cm108';
@@ -168,21 +168,29 @@ function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name: strin
 }
 
 function keyingOf(options: Arguments): KeyingChoice {
-  if (options.value('cm108')) {
-    const card = options.record('cm108');
-    return {
-      kind: 'cm108',
-      pin: normalizeCm108Pin(card.value('pin')),
-      card: {
-        vendorId: card.integer('vendorId', 0, 0xffff),
-        productId: card.integer('productId', 0, 0xffff),
-        path: card.text('path'),
-      },
-    };
+  const desktop = options.record('desktop');
+  switch (normalizePttMode(desktop.text('pttMode'))) {
+    case 'vox':
+      return { kind: 'vox' };
+    case 'serial':
+      return {
+        kind: 'serial',
+        vendorId: options.integer('pttVendorId', 0, 0xffff),
+        productId: options.integer('pttProductId', 0, 0xffff),
+        port: desktop.text('pttPort'),
+        line: options.flag('pttUseRts') ? 'rts' : 'dtr',
+      };
+    case 'cm108': {
+      const card = options.record('cm108');
+      return {
+        kind: 'cm108',
+        pin: normalizeCm108Pin(card.value('pin')),
+        card: {
+          vendorId: card.integer('vendorId', 0, 0xffff),
+          productId: card.integer('productId', 0, 0xffff),
+          path: card.text('path'),
+        },
+      };
+    }
   }
-  const vendorId = options.integer('pttVendorId', 0, 0xffff);
-  const port = options.record('desktop').text('pttPort');
-  if (vendorId === 0 && port === '') return { kind: 'vox' };
-  const line = options.flag('pttUseRts') ? 'rts' : 'dtr';
-  return { kind: 'serial', vendorId, productId: options.integer('pttProductId', 0, 0xffff), port, line };
 }
