@@ -16,6 +16,7 @@ import { mobileAlertsAt } from '../features/stations/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
+import { applyMapCacheSize } from '../native/map-cache';
 import { type EngineFeatures, NO_FEATURES } from './features';
 import { REPORTS } from './reports';
 
@@ -43,6 +44,7 @@ export const STATION_FEATURES: EngineFeatures = {
     systemTiming,
   ),
   linkLists: LINK_LISTS,
+  map: { applyMapCacheSize },
   meter: trafficMeter,
   onTheAir: { parseOpComplete, parsePositionRequest, parseBlast, isServiceBroadcast },
 };

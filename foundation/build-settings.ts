@@ -51,6 +51,9 @@ export const MAP_MANIFEST_URL: string = process.env.EXPO_PUBLIC_MAP_MANIFEST_URL
 /** The host of the map files that this version knows from the start, without a slash at the end. */
 export const MAP_FILES_URL: string = process.env.EXPO_PUBLIC_MAP_FILES_URL ?? '';
 
+/** Without either, the map draws coasts, borders and the files that the user adds. */
+export const HAS_ONLINE_MAP: boolean = MAP_MANIFEST_URL !== '' || MAP_FILES_URL !== '';
+
 /** A service that draws the map while the map file can't be reached: the address of its TileJSON, with the key in it. */
 export const HOSTED_MAP_URL: string = process.env.EXPO_PUBLIC_HOSTED_MAP_URL ?? '';
 

@@ -1,4 +1,7 @@
 // The page's service worker. It shows notifications also while the page sleeps, and brings the page back on a click.
+// It also keeps what the map has read.
+
+importScripts('/map-cache.js');
 
 const READY = 'aprs-notify-ready';
 const CLICK = 'aprs-notify-click';

@@ -5,6 +5,7 @@ import { AppEngineProvider } from '../engine/app-engine-provider';
 import { EngineTurn } from '../engine/engine-turn';
 import { StationContext } from '../engine/use-station';
 import { startBasemapWatchdog } from '../features/basemap/basemap-watchdog';
+import { MapCacheLimit } from '../features/basemap/map-cache-limit';
 import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { WhatsNewSheet } from '../features/whats-new/whats-new-sheet';
@@ -70,6 +71,7 @@ function AppShell() {
             <ScreenRotation />
             <MotionSetting />
             <HapticsSetting />
+            <MapCacheLimit />
             <RetryOfferPrompt />
             <WhatsNewSheet />
             <FeatureFlagGuard />

@@ -18,6 +18,8 @@ export class FakeMapFiles {
   readonly requests: string[] = [];
   planet: 'there' | 'missing' | 'no map file' = 'there';
   hosted = true;
+  /** Of the whole-world file. */
+  version = 1;
   /** Where the next answers break off, counted from the beginning of the file. */
   readonly breaks: number[] = [];
   port = 0;
@@ -69,7 +71,7 @@ export class FakeMapFiles {
     }
     const piece = file.subarray(Number(first), last ? Number(last) + 1 : undefined);
     const place = `bytes ${first}-${Number(first) + piece.length - 1}/${file.length}`;
-    response.writeHead(206, { 'Content-Range': place, ETag: '"1"' }).end(piece);
+    response.writeHead(206, { 'Content-Range': place, ETag: `"${this.version}"` }).end(piece);
   }
 
   private tileJson() {

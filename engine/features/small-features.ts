@@ -59,7 +59,7 @@ export const NOT_LISTENING: AudioListening = { sstvListening: () => false, cwLis
 
 export interface MapFeature {
   /** Limits what the map keeps of its tiles. */
-  applyMapCacheSize(megabytes: number): Promise<void>;
+  applyMapCacheSize(megabytes: number): Promise<unknown>;
 }
 
 export const NO_MAP: MapFeature = { async applyMapCacheSize() {} };

@@ -1,5 +1,6 @@
 import { noteApp } from '../../foundation/app-log';
 import { t } from '../../foundation/language';
+import { NOTIFY_WORKER_URL } from '../../foundation/page-worker';
 import { tabLockState } from '../../native/tab-lock';
 import {
   asNotificationData,
@@ -10,8 +11,6 @@ import {
 } from './back-end';
 import { describeClick } from './response-relay';
 
-/** The page's service worker. */
-export const NOTIFY_WORKER_URL = '/sw.js';
 export const NOTIFY_ICON = '/icons/icon-192.png';
 
 // What the page and its worker say to each other.

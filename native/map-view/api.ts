@@ -130,6 +130,8 @@ export interface MapTileCache {
   /** Tiles are asked for anew before they are used again. */
   invalidate(): Promise<void>;
   clear(): Promise<void>;
+  /** In bytes. It erases down to a smaller one. */
+  setLimit(bytes: number): Promise<void>;
   /** Follows what the map view says about its work; answers how to stop that. */
   followLog(listener: (entry: MapLogEntry) => void): () => void;
 }

@@ -23,6 +23,7 @@ export const phoneMap: MapModule = { MapView };
 export const phoneTileCache: MapTileCache = {
   invalidate: () => OfflineManager.invalidateAmbientCache(),
   clear: () => OfflineManager.clearAmbientCache(),
+  setLimit: (bytes) => OfflineManager.setMaximumAmbientCacheSize(bytes),
   followLog(listener) {
     LogManager.onLog((entry) => {
       listener(entry);

@@ -32,7 +32,10 @@ let served: ModulePage;
 let context: BrowserContext;
 
 beforeAll(async () => {
-  [browser, served] = await Promise.all([openBrowser(), serveModules(PAGE, { sw: 'public/sw.js' })]);
+  [browser, served] = await Promise.all([
+    openBrowser(),
+    serveModules(PAGE, { sw: 'public/sw.js', 'map-cache': 'public/map-cache.js' }),
+  ]);
   context = await browser.newContext({ permissions: ['notifications'] });
 });
 afterAll(async () => {

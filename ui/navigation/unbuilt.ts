@@ -1,5 +1,5 @@
 import type { NavKey } from '../../config/nav-order';
-import { HAS_BACK_END } from '../../foundation/build-settings';
+import { HAS_BACK_END, HAS_ONLINE_MAP } from '../../foundation/build-settings';
 
 /** A place of the navigation, any other page by its address, or a feature that has neither. */
 type Place = NavKey | `/${string}` | 'global-stations';
@@ -12,7 +12,8 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'packet',
   // One needs somebody who reads it, the other somebody who lists them.
   ...(HAS_BACK_END ? [] : (['feedback', 'nets'] as const)),
-  '/settings/mapcache',
+  // What was never fetched can't be kept.
+  ...(HAS_ONLINE_MAP ? [] : (['/settings/mapcache'] as const)),
   '/settings/account',
   'global-stations',
 ]);

@@ -1,0 +1,1 @@
+export { MapCacheScreen as default } from '../../features/basemap/map-cache-screen';
