@@ -4,7 +4,7 @@ const PULL_LOCKED = 0.12;
 /** Changes of tone come at random times in noise, and at the edges of bits in a signal. */
 const LOCKED_BELOW = 0.12;
 const LOST_ABOVE = 0.18;
-const MEMORY = 1 / 24;
+const MEMORY = 1 / 12;
 const NOISE = 0.25;
 /** A signal changes its tone at least every seven bits. */
 const LONGEST_SILENCE_BITS = 9;
