@@ -45,8 +45,8 @@ export interface SoundInput {
   readonly onEnd: (error: Error) => void;
 }
 
-/** Completes when the first sound has come. Answers how to end it. */
-export async function listenTo(device: DesktopAudioDevice, input: SoundInput): Promise<() => void> {
+/** Completes when the first sound has come. Answers how to end it, which completes when others can have the device. */
+export async function listenTo(device: DesktopAudioDevice, input: SoundInput): Promise<() => Promise<void>> {
   const recorder = spawn('arecord', [...SOUND, ...PERIODS, '-D', device.id], {
     env: environment(),
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -62,10 +62,13 @@ export async function listenTo(device: DesktopAudioDevice, input: SoundInput): P
   const failed = ended.then((error) => {
     throw error ?? new Error(`${described(device)} has stopped.`);
   });
-  const patience = setTimeout(() => recorder.kill(), FIRST_SOUND_MS);
+  const patience = setTimeout(() => recorder.kill('SIGKILL'), FIRST_SOUND_MS);
   await Promise.race([once(recorder.stdout, 'data'), failed]).finally(() => clearTimeout(patience));
   failed.catch(input.onEnd);
-  return () => recorder.kill();
+  return async () => {
+    recorder.kill('SIGKILL');
+    await ended;
+  };
 }
 
 /** Completes when the last sample has left the device. Aborting ends the sound at once. */

@@ -16,7 +16,7 @@ interface RunningModem {
   readonly mode: ModemMode;
   readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
-  endListening: () => void;
+  endListening: () => Promise<void>;
   overruns: number;
   recording: { readonly sound: SoundRecording; readonly finish: () => void } | null;
 }
@@ -69,7 +69,7 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
       mode,
       fx25CheckBytes,
       keying,
-      endListening() {},
+      async endListening() {},
       overruns: 0,
       recording: null,
     };
@@ -86,7 +86,7 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
     }
     if (!modems.has(id)) {
       // The host is stopping.
-      modem.endListening();
+      await modem.endListening();
       throw new Error('The audio modem has stopped.');
     }
     return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name };
@@ -96,11 +96,12 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
     const modem = modems.get(id);
     if (!modem) return;
     modems.delete(id);
-    modem.endListening();
     modem.recording?.finish();
+    // The radio first.
     await modem.tnc.stop().catch((failure: Error) => {
       emit('modem-note', { text: `The radio could not be released: ${failure.message}` });
     });
+    await modem.endListening();
     emit('modem-closed', { id, error: error?.message ?? null });
   }
 

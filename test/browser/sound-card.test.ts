@@ -32,7 +32,7 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     note: () => {},
     onFailure: (error) => heard.push(error.message),
   });
-  let endListening = () => {};
+  let endListening = async () => {};
   let browser: Browser;
   let page: Page;
 
@@ -46,7 +46,7 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
   afterAll(async () => {
     await browser.close();
     expect(await host.stop()).toBe(0);
-    endListening();
+    await endListening();
     await other.stop();
     cards.stop();
   });
