@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { getDefaultConfig } from 'expo/metro-config.js';
 import { writeLicences } from './scripts/licences.mjs';
+import { buildSettings, PROJECT } from './scripts/project.mjs';
 
 const config = getDefaultConfig(import.meta.dirname);
 
@@ -15,5 +16,8 @@ const served = join(import.meta.dirname, 'public', WORKER);
 if (!existsSync(served) || !readFileSync(served).equals(readFileSync(packaged))) copyFileSync(packaged, served);
 
 writeLicences();
+
+// The builder's cache is one for the whole machine, and the modules in it hold the settings of their build.
+config.cacheVersion = `${PROJECT} ${buildSettings()}`;
 
 export default config;

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Failure, failureOf, PROJECT } from './project.mjs';
+import { buildSettings, Failure, failureOf, PROJECT } from './project.mjs';
 
 /** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
 export async function buildWhatChanged() {
@@ -37,7 +37,7 @@ async function keepBuilt(name, inputs, announcement, build) {
   console.log(announcement);
   const unfinished = `${folder}.${process.pid}`;
   try {
-    await build(unfinished, settingsBefore !== undefined && settings !== settingsBefore);
+    await build(unfinished);
     rmSync(folder, { recursive: true, force: true });
     renameSync(unfinished, folder);
   } finally {
@@ -46,11 +46,10 @@ async function keepBuilt(name, inputs, announcement, build) {
   writeFileSync(stamp, `${files} ${settings}`);
 }
 
-async function buildPage(folder, hasOtherSettings) {
-  // Modules that were built before keep the settings of that time.
-  const anew = hasOtherSettings ? ['--clear'] : [];
-  const options = ['export', '-p', 'web', '--output-dir', folder, ...anew];
-  const said = await failureOf('node_modules/expo/bin/cli', options, { EXPO_OFFLINE: '1' });
+async function buildPage(folder) {
+  const said = await failureOf('node_modules/expo/bin/cli', ['export', '-p', 'web', '--output-dir', folder], {
+    EXPO_OFFLINE: '1',
+  });
   if (said !== null) throw new Failure(`${said}\nThe page could not be built; the reasons stand above.`);
 }
 
@@ -82,11 +81,6 @@ function sourceFiles(folder = '') {
     if (entry.isDirectory()) return sourceFiles(path);
     return /\.test\.tsx?$|\.md$/.test(path) ? [] : [path];
   });
-}
-
-function buildSettings() {
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
-  return createHash('sha256').update(JSON.stringify(settings.sort())).digest('hex');
 }
 
 function stateOf(paths) {

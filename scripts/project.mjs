@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
@@ -10,6 +11,12 @@ export const PROJECT = fileURLToPath(new URL('..', import.meta.url));
 // The page's builder reads this file by itself; the host has to have the same settings.
 const SETTINGS = join(PROJECT, '.env');
 if (existsSync(SETTINGS)) process.loadEnvFile(SETTINGS);
+
+/** A text that is another one when a build setting has changed. It gives none away: some hold keys. */
+export function buildSettings() {
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
+  return createHash('sha256').update(JSON.stringify(settings.sort())).digest('hex');
+}
 
 /** A failure that is told in one sentence, and ends the command. */
 export class Failure extends Error {}
