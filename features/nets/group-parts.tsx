@@ -6,10 +6,11 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
-import { IconChevron, makeStyles, SectionHeading, Touchable, type useOneAction, useShared, useTheme } from '../../ui';
+import { IconChevron, makeStyles, SectionHeading, Touchable, type useOneAction, useTheme } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { ServiceMark } from '../services/service-mark';
 import { GROUP_SERVER } from './group-names';
+import { MiniButton } from './mini-button';
 
 /** The station's groups, or all there are. */
 export type Question = 'L' | 'D';
@@ -46,7 +47,6 @@ interface HeadingProps {
 
 /** Names a part of the page, with the button that asks the server for it. */
 export function Heading({ label, button, question, asking, disabled = false }: HeadingProps) {
-  const shared = useShared();
   const styles = useStyles();
   const t = useT();
   const send = useEngineValue((engine) => engine.send);
@@ -59,14 +59,7 @@ export function Heading({ label, button, question, asking, disabled = false }: H
   return (
     <View style={styles.heading}>
       <SectionHeading label={label} />
-      <Touchable
-        role="button"
-        disabled={isResting}
-        onPress={ask}
-        style={[shared.miniButton, styles.ask, isResting && styles.disabled]}
-      >
-        <Text style={shared.miniButtonText}>{t(button)}</Text>
-      </Touchable>
+      <MiniButton label={t(button)} disabled={isResting} onPress={ask} style={styles.ask} />
     </View>
   );
 }
@@ -117,7 +110,6 @@ const useStyles = makeStyles(({ colors }) => ({
   heading: { flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'space-between', paddingRight: 18 },
   ask: { marginBottom: 3 },
   status: { paddingHorizontal: 20 },
-  disabled: { opacity: 0.45 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 11 },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   title: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },

@@ -5,9 +5,10 @@ import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { clockTime, weekdayDayMonth } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, Touchable, useClock, useNow, useShared, useTheme } from '../../ui';
+import { makeStyles, useClock, useNow, useTheme } from '../../ui';
 import { onOrOff } from '../settings/save-setting';
 import { roomGroup } from './check-in';
+import { MiniButton } from './mini-button';
 import type { DirectoryNet } from './nets-directory';
 import { ReminderTime } from './reminder-time';
 import { nextNetReminder, remindsAtChosenTime, sessionReminderAt } from './reminder-times';
@@ -17,7 +18,6 @@ const REDRAW_MS = 60_000;
 
 /** Reminds of one net. #APRSThursday has the same switch here and in the settings. */
 export function NetReminder({ net }: { readonly net: DirectoryNet }) {
-  const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -58,14 +58,10 @@ export function NetReminder({ net }: { readonly net: DirectoryNet }) {
         {isOn && isAtChosenTime && (
           <ReminderTime title={t('net.remind.pick')} onPicked={() => trackEvent('net', 'reminder_time')} />
         )}
-        <Touchable
-          role="button"
-          hitSlop={6}
+        <MiniButton
+          label={t(isOn ? 'net.remind.off' : 'net.remind.on')}
           onPress={() => detached('net.reminder', change())}
-          style={shared.miniButton}
-        >
-          <Text style={shared.miniButtonText}>{t(isOn ? 'net.remind.off' : 'net.remind.on')}</Text>
-        </Touchable>
+        />
       </View>
       {isOn && notificationAccess.remindersNeedOpenTab() && <Text style={type.caption}>{t('net.remind.tabOnly')}</Text>}
     </View>

@@ -2,10 +2,11 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { makeStyles, Touchable, useShared, useTheme } from '../../ui';
+import { makeStyles, useTheme } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { ServiceMark } from '../services/service-mark';
 import { DescribeGroupSheet } from './describe-group-sheet';
+import { MiniButton } from './mini-button';
 import type { OwnedGroup } from './room-facts';
 
 export interface OwnerRowProps {
@@ -16,7 +17,6 @@ export interface OwnerRowProps {
 
 /** Whoever owns a group says what it is for. */
 export function OwnerRow({ group, owned, onDescribe }: OwnerRowProps) {
-  const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -27,16 +27,11 @@ export function OwnerRow({ group, owned, onDescribe }: OwnerRowProps) {
     <View style={styles.row}>
       <View style={styles.head}>
         <ServiceMark label={t('net.owner.tag')} />
-        <Touchable
-          role="button"
-          hitSlop={6}
+        <MiniButton
+          label={t(isDescribed ? 'net.owner.edit' : 'net.owner.describe')}
+          primary={!isDescribed}
           onPress={() => setDescribing(true)}
-          style={[shared.miniButton, !isDescribed && styles.primary]}
-        >
-          <Text style={[shared.miniButtonText, !isDescribed && styles.primaryText]}>
-            {t(isDescribed ? 'net.owner.edit' : 'net.owner.describe')}
-          </Text>
-        </Touchable>
+        />
       </View>
       <Text numberOfLines={3} style={type.secondary}>
         {description?.text ?? t(lackingWords(owned))}
@@ -68,6 +63,4 @@ const useStyles = makeStyles(({ colors }) => ({
     borderBottomColor: colors.dividerSoft,
   },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
-  primary: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
-  primaryText: { color: colors.onBrand },
 }));

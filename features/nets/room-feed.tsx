@@ -6,17 +6,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
-import {
-  ActionSheet,
-  IconArrowDown,
-  makeStyles,
-  mouseFirst,
-  radius,
-  Touchable,
-  useClock,
-  useMotion,
-  useShared,
-} from '../../ui';
+import { ActionSheet, IconArrowDown, makeStyles, mouseFirst, radius, Touchable, useClock, useMotion } from '../../ui';
 import { Bubble } from '../messages/bubble';
 import { useHeldMenu } from '../messages/held-menu';
 import { LinkedText } from '../messages/linked-text';
@@ -24,6 +14,7 @@ import { MessageBubble } from '../messages/message-bubble';
 import { Divider, ROWS_AT_ONCE, useCompletedLater } from '../messages/message-list';
 import { copyAction } from '../messages/message-menu';
 import type { ConversationState } from '../messages/use-conversation';
+import { MiniButton } from './mini-button';
 import { mergeRoom, type RoomEntry } from './room-history';
 import { type RoomRow, type RoomRows, roomRows } from './room-rows';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';
@@ -101,7 +92,6 @@ function useRows({ state: { messages, unread }, earlier: { history }, checkedInA
 
 /** What lies before the first post that shows. */
 function Beginning({ earlier, hasEarlier }: { readonly earlier: EarlierPosts; readonly hasEarlier: boolean }) {
-  const shared = useShared();
   const styles = useStyles();
   const t = useT();
   const { history, state, loadOlder } = earlier;
@@ -111,16 +101,7 @@ function Beginning({ earlier, hasEarlier }: { readonly earlier: EarlierPosts; re
     return hasEarlier && <Text style={styles.note}>{t('net.earlier.end', { count: days })}</Text>;
   }
   const label = { idle: 'net.earlier.show', loading: 'net.earlier.loading', failed: 'net.earlier.failed' } as const;
-  return (
-    <Touchable
-      role="button"
-      disabled={state === 'loading'}
-      onPress={loadOlder}
-      style={[shared.miniButton, styles.older]}
-    >
-      <Text style={shared.miniButtonText}>{t(label[state])}</Text>
-    </Touchable>
-  );
+  return <MiniButton label={t(label[state])} disabled={state === 'loading'} onPress={loadOlder} style={styles.older} />;
 }
 
 function Nothing({ group, now }: { readonly group: string; readonly now: number }) {

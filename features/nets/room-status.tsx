@@ -8,6 +8,7 @@ import { type Translate, useT } from '../../foundation/i18n-provider';
 import { netThreadId } from '../../storage';
 import { IconBell, IconMute, makeStyles, radius, Touchable, useClock, useShared, useTheme } from '../../ui';
 import { ServiceMark } from '../services/service-mark';
+import { MiniButton } from './mini-button';
 import { netWhen } from './net-schedule';
 import type { NetStatus } from './net-status';
 import { netStateLine } from './net-when-line';
@@ -131,28 +132,6 @@ function Line({ text, children }: { readonly text: string; readonly children?: R
   );
 }
 
-interface MiniButtonProps {
-  readonly label: string;
-  readonly disabled?: boolean;
-  readonly onPress: () => void;
-}
-
-export function MiniButton({ label, disabled = false, onPress }: MiniButtonProps) {
-  const shared = useShared();
-  const styles = useStyles();
-  return (
-    <Touchable
-      role="button"
-      disabled={disabled}
-      hitSlop={6}
-      onPress={onPress}
-      style={[shared.miniButton, disabled && styles.disabled]}
-    >
-      <Text style={shared.miniButtonText}>{label}</Text>
-    </Touchable>
-  );
-}
-
 const useStyles = makeStyles(({ colors, stateColors }) => ({
   strip: {
     gap: 5,
@@ -172,5 +151,4 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   soon: { color: colors.brand700 },
   alerts: { flexDirection: 'row', alignItems: 'center', gap: 5, minHeight: 28 },
   alertsText: { color: colors.neutral700 },
-  disabled: { opacity: 0.45 },
 }));

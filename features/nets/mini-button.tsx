@@ -1,0 +1,34 @@
+import { Text, type ViewStyle } from 'react-native';
+import { makeStyles, Touchable, useShared } from '../../ui';
+
+export interface MiniButtonProps {
+  readonly label: string;
+  /** It is the thing to do next. */
+  readonly primary?: boolean;
+  readonly disabled?: boolean;
+  readonly onPress: () => void;
+  readonly style?: ViewStyle;
+}
+
+/** Stands at the end of a line, for what can be done about it. */
+export function MiniButton({ label, primary = false, disabled = false, onPress, style }: MiniButtonProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  return (
+    <Touchable
+      role="button"
+      disabled={disabled}
+      hitSlop={6}
+      onPress={onPress}
+      style={[shared.miniButton, primary && styles.primary, disabled && styles.disabled, style]}
+    >
+      <Text style={[shared.miniButtonText, primary && styles.primaryText]}>{label}</Text>
+    </Touchable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  primary: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
+  primaryText: { color: colors.onBrand },
+  disabled: { opacity: 0.45 },
+}));
