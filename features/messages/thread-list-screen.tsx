@@ -30,7 +30,7 @@ import {
   useSplitLayout,
 } from '../../ui';
 import { ConnectionStatus } from '../radio/connection-status';
-import { BeaconNotice, NoLinkNotice } from '../radio/notices';
+import { BatteryNotice, BeaconNotice, NoLinkNotice } from '../radio/notices';
 import { EmptyState } from './empty-thread-list';
 import { EngineGate } from './engine-gate';
 import { useLeftNets } from './left-nets';
@@ -98,6 +98,7 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
       )}
       <NoLinkNotice />
       <BeaconNotice />
+      <BatteryNotice />
       <EngineGate ready={listed} error={error}>
         <Panel>
           <Threads filter={filter} selection={selection} openRow={openRow} />
