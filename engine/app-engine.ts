@@ -6,7 +6,7 @@ import type { PacketDraft } from '../features/composer/compose-packet';
 import type { TransportKind, TransportState } from '../links/transport';
 import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';
-import type { StopOutcome } from '../messaging/delivery-tracker';
+import type { StopOutcome } from '../messaging/delivery-status';
 import type { QueryRecord } from '../messaging/station-queries';
 import type { HeardWatch } from '../messaging/watches';
 import type {

@@ -1,7 +1,8 @@
 import { isOwnIdentity } from '../config/identities';
 import { parseCallsign } from '../core';
 import { noteApp } from '../foundation/app-log';
-import { canRetransmit, isDelivered, newRecord } from '../messaging/delivery-tracker';
+import { canRetransmit, isDelivered } from '../messaging/delivery-status';
+import { newRecord } from '../messaging/delivery-tracker';
 import type { SendMessageOptions } from '../messaging/messaging-service';
 import { type HeldRoute, heldRoute, restoredResend } from '../messaging/relay-ids';
 import { storedRecord } from '../messaging/stored-record';

@@ -4,7 +4,7 @@ import { type Callsign, callsignEquals, formatCallsign, MAX_MESSAGE_TEXT, parseC
 import { noteApp } from '../foundation/app-log';
 import { isFeatureOn } from '../foundation/feature-flags';
 import { t } from '../foundation/language';
-import type { StopOutcome } from '../messaging/delivery-tracker';
+import type { StopOutcome } from '../messaging/delivery-status';
 import type { CarryProblem, MessagingService, SendMessageOptions } from '../messaging/messaging-service';
 import { type HeldRoute, netSlug, relayRequestId } from '../messaging/relay-ids';
 import { bulletinGroup } from '../messaging/sending';

@@ -1,12 +1,8 @@
 import { appFacts } from '../native/app-facts';
-import { appDistribution, type Distribution } from './distribution';
+import type { Distribution } from './distribution';
 
 /** Where an app store runs the app to try it out: such an install is nobody's station. */
 export type StoreTest = 'test-lab' | 'sandbox';
-
-export function appStoreTest(): StoreTest | null {
-  return storeTestOf(storeTestEnvironment(), appFacts.platform, appDistribution());
-}
 
 /** What the platform says by itself. */
 export function storeTestEnvironment(): string | null {

@@ -124,12 +124,10 @@ export interface LoggedLinks {
   readonly sentVia?: readonly string[];
 }
 
-export function channelTags(packet: LoggedLinks): string {
-  return tagsOf(packet, channelTag);
-}
-
 export function channelTagsFor(channels: readonly Channel[], packet: LoggedLinks): string {
-  return tagsOf(packet, (transportId) => channelTagFor(channels, transportId));
+  const { transportId, sentVia = [] } = packet;
+  const ids = sentVia.length === 0 ? [transportId] : sentVia;
+  return [...new Set(ids.map((id) => channelTagFor(channels, id)))].join(' ');
 }
 
 export function channelName(transportId: string): string {
@@ -138,11 +136,6 @@ export function channelName(transportId: string): string {
 
 export function channelNameFor(channels: readonly Channel[], transportId: string): string {
   return channelById(channels, transportId)?.name ?? channelName(transportId);
-}
-
-function tagsOf({ transportId, sentVia = [] }: LoggedLinks, tagOf: (transportId: string) => string): string {
-  const ids = sentVia.length === 0 ? [transportId] : sentVia;
-  return [...new Set(ids.map(tagOf))].join(' ');
 }
 
 function shortened(name: string, length: number): string {

@@ -50,10 +50,6 @@ export function sweepQuietRadios(now = Date.now()): readonly string[] {
   return [...radios].filter(([, radio]) => hasGoneQuiet(radio, now)).map(([transportId]) => transportId);
 }
 
-export function forgetRadio(transportId: string): void {
-  radios.delete(transportId);
-}
-
 export function clearRadioStats(): void {
   radios.clear();
 }

@@ -16,7 +16,6 @@ const MODELS = [
 ] as const satisfies readonly (readonly [id: string, matches: (name: string) => boolean])[];
 
 export type NamedModelId = (typeof MODELS)[number][0];
-export const NAMED_MODEL_IDS: readonly NamedModelId[] = MODELS.map(([id]) => id);
 
 export function radioModelOfName(name: string): NamedModelId | null {
   const normalized = name.trim().toLowerCase();

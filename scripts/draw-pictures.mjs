@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { adaptiveIcon, banner, icon, logo, tabIcon } from './pictures/logo.mjs';
+import { adaptiveIcon, icon, logo, tabIcon } from './pictures/logo.mjs';
 import { handheld, none, tnc } from './pictures/radios.mjs';
 import { command, PROJECT } from './project.mjs';
 import { withPainter } from './svg-painter.mjs';
@@ -18,7 +18,6 @@ const PICTURES = [
   ['assets/images/icon.png', icon, { width: 1024 }],
   ['assets/images/adaptive-icon.png', adaptiveIcon, { width: 1024 }],
   ['assets/images/favicon.png', tabIcon, { width: 96 }],
-  ['assets/images/banner.png', banner, { width: 1280, height: 400 }],
   ['public/icons/icon-192.png', tabIcon, { width: 192 }],
   ...Object.entries({ handheld, tnc, none }).map(([name, scene]) => [
     `assets/images/onboarding/radio-${name}.jpg`,
@@ -28,7 +27,7 @@ const PICTURES = [
 ];
 
 await command(async () => {
-  await withPainter(['heading', 'body', 'mono'], async (paint) => {
+  await withPainter(['mono'], async (paint) => {
     for (const [file, drawing, options] of PICTURES) save(file, await paint(drawing, options));
   });
   save('public/icon.svg', tabIcon);

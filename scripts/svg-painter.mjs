@@ -7,9 +7,8 @@ import { Failure, PROJECT } from './project.mjs';
 const PACKAGE = 'node_modules/@expo-google-fonts';
 
 /** The app's fonts, by the family that drawings call them. */
-export const FONTS = {
+const FONTS = {
   heading: `${PACKAGE}/archivo/800ExtraBold/Archivo_800ExtraBold.ttf`,
-  body: `${PACKAGE}/archivo/400Regular/Archivo_400Regular.ttf`,
   mono: `${PACKAGE}/ibm-plex-mono/600SemiBold/IBMPlexMono_600SemiBold.ttf`,
 };
 

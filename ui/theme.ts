@@ -5,7 +5,7 @@ import type { ThemeMode } from '../foundation/theme-mode';
 import { look } from '../native/look';
 import type { ShadowStyle } from '../native/look/api';
 
-export { getThemeMode, setThemeMode, subscribeThemeMode, type ThemeMode } from '../foundation/theme-mode';
+export type { ThemeMode } from '../foundation/theme-mode';
 
 export type Scheme = 'light' | 'dark';
 /** How labels show: also the text-transform of every style that shows one. */

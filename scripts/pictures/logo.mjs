@@ -44,30 +44,10 @@ const BOLD_QUILL = quill({
 const centred = (figure, scale) =>
   `<g transform="translate(500 500) scale(${scale}) translate(-425 -505)">${figure}</g>`;
 
-const svg = (width, height, content) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${content}</svg>\n`;
+const svg = (content) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1000 1000">${content}</svg>\n`;
 
-export const logo = svg(1000, 1000, QUILL);
-export const icon = svg(1000, 1000, `<rect width="1000" height="1000" fill="${DARK}"/>${centred(QUILL, 0.88)}`);
+export const logo = svg(QUILL);
+export const icon = svg(`<rect width="1000" height="1000" fill="${DARK}"/>${centred(QUILL, 0.88)}`);
 /** Android cuts this one into the shape of the day and lays a colour of its own under it. */
-export const adaptiveIcon = svg(1000, 1000, centred(QUILL, 0.58));
-export const tabIcon = svg(
-  1000,
-  1000,
-  `<rect width="1000" height="1000" rx="220" fill="${DARK}"/>${centred(BOLD_QUILL, 0.94)}`,
-);
-
-export const banner = svg(
-  1280,
-  400,
-  `<rect width="1280" height="400" rx="28" fill="${DARK}"/>
-  <g transform="translate(190 20) scale(.36)">
-    <g fill="none" stroke="#e08c1a" stroke-width="6">
-      <circle ${TIP} r="150" opacity=".5"/><circle ${TIP} r="262" opacity=".3"/><circle ${TIP} r="374" opacity=".16"/>
-    </g>
-    ${QUILL}
-  </g>
-  <text x="560" y="212" font-family="heading" font-size="108" letter-spacing="-2" fill="#f8e3c2">Quilvane</text>
-  <text x="565" y="268" font-family="body" font-size="30" fill="#f8e3c2" opacity=".78">Messaging, services, and a map</text>
-  <text x="565" y="308" font-family="body" font-size="30" fill="#f8e3c2" opacity=".78">for the APRS network.</text>`,
-);
+export const adaptiveIcon = svg(centred(QUILL, 0.58));
+export const tabIcon = svg(`<rect width="1000" height="1000" rx="220" fill="${DARK}"/>${centred(BOLD_QUILL, 0.94)}`);
