@@ -1,6 +1,6 @@
 import type { SqlDatabase } from '../storage';
 
-export interface StorageSizes {
+interface StorageSizes {
   readonly packets: number;
   readonly stations: number;
   readonly threads: number;

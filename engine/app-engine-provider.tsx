@@ -8,7 +8,7 @@ import { EngineContext, useEngine } from './use-engine';
 import { windowEngine } from './window-engine';
 import { WINDOW_FEATURES } from './window-features';
 
-export interface AppEngineProviderProps {
+interface AppEngineProviderProps {
   readonly services: EngineServices;
   readonly link: Snapshot<StationLink>;
   readonly children: ReactNode;

@@ -15,7 +15,7 @@ import type {
 } from './app-engine';
 
 /** The engine as it crosses between the station and its windows. Screens hold it as `AppEngine`. */
-export interface EngineService extends EngineOperations {
+interface EngineService extends EngineOperations {
   readonly state: Snapshot<EngineState>;
   readonly threads: Snapshot<ThreadsView>;
   readonly stations: Snapshot<StationsView>;

@@ -4,7 +4,7 @@ interface HeardRow {
   readonly lastHeardAt: number;
 }
 
-export interface HeardListSource<Row> {
+interface HeardListSource<Row> {
   readonly limit: number;
   readonly keyOf: (row: Row) => string;
   /** All rows heard since then, the last heard first; 0 for those of all times. */

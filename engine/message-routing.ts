@@ -14,14 +14,14 @@ export interface LinkPaths {
 }
 
 /** What decides by which links a message goes. The station asks it of its hub, a window of the links that it shows. */
-export interface MessageRouting {
+interface MessageRouting {
   readonly config: AppConfig;
   readonly registry: ServiceRegistry;
   readonly services: Pick<ServicesFeature, 'commandForText'>;
   readonly links: LinkPaths;
 }
 
-export interface RoutedMessage {
+interface RoutedMessage {
   readonly to: Callsign;
   readonly text: string;
   readonly attempts: number;

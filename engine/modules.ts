@@ -60,7 +60,7 @@ export interface EngineModules {
 }
 
 /** A module that has timers, or follows the state. */
-export interface EngineModule {
+interface EngineModule {
   /**
    * Called once, when the station has just become ready. What it begins through the holdings (`every`, `after`,
    * `follow`) ends by itself when the engine stops; anything else ends on `engine.stopped`.

@@ -2,7 +2,7 @@ import { Published, type Snapshot } from '../seam/service';
 import { openDatabase } from '../storage/database';
 
 /** What the runtime that holds the station says about itself. */
-export interface StationFacts {
+interface StationFacts {
   /** The machine, by the name that its owner gave it; null where only its owner could tell. */
   readonly machine: string | null;
   /** Since when the station runs, in milliseconds since the epoch. */

@@ -92,7 +92,7 @@ function withNewIdentity<Operations extends object>(operations: Operations): Ope
 }
 
 /** The name of the device that is on the air as the station, when that is another one of the user's. */
-export function leaseHolderOf(lease: LeaseStatus): string | null {
+function leaseHolderOf(lease: LeaseStatus): string | null {
   return lease.kind === 'elsewhere' ? lease.holderName || t('lease.anotherDevice') : null;
 }
 

@@ -3,7 +3,7 @@ import { campaignQuery } from './campaign';
 import type { ServiceAlert } from './service-alerts';
 
 /** Two colours of the theme, by the group and the name they have there. */
-export interface AlertColors {
+interface AlertColors {
   readonly fill: string;
   readonly accent: string;
 }

@@ -6,7 +6,7 @@ const TIMEOUT_MS = 15_000;
 export type InstallAuth = () => InstallHeaders | null | Promise<InstallHeaders | null>;
 export type InstallHeaders = Readonly<Record<string, string>>;
 
-export interface BackEndRequest {
+interface BackEndRequest {
   readonly headers?: Readonly<Record<string, string>>;
   /** Sent as JSON by POST; without it the request is a GET. */
   readonly json?: unknown;

@@ -21,7 +21,7 @@ export interface DesktopHostInfo {
   readonly flags?: Readonly<Record<string, boolean>>;
 }
 
-export type CommandArgs = Readonly<Record<string, unknown>>;
+type CommandArgs = Readonly<Record<string, unknown>>;
 export type EventHandler = (payload: unknown) => void;
 export type EndListening = () => void;
 

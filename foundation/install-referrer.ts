@@ -3,7 +3,7 @@ import { askBackEnd } from './back-end';
 import { API_BASE_URL } from './build-settings';
 
 /** The store's settings, as far as they are needed here. */
-export interface ReferrerSettings {
+interface ReferrerSettings {
   get(key: string): Promise<string | undefined>;
   set(key: string, value: string, time: number): Promise<unknown>;
 }

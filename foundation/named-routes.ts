@@ -1,7 +1,7 @@
 /**
  * Screens as reports name them: by the pattern of their route, so that no callsign and no message id leaves the station.
  */
-export interface NamedRoute {
+interface NamedRoute {
   readonly path: string;
   readonly title: string;
 }

@@ -7,7 +7,7 @@ export interface LogSink {
 }
 
 /** The sink of a named log; null where it has none. */
-export type LogStorage = (name: string) => LogSink | null;
+type LogStorage = (name: string) => LogSink | null;
 
 interface Entry {
   readonly text: string;

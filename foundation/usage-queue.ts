@@ -51,7 +51,7 @@ export const MAX_EVENT_AGE_S = 2_592_000;
 // ---- Who may be counted.
 
 export type AnalyticsConsent = 'unset' | 'granted' | 'denied';
-export type ConsentModel = 'opt-in' | 'opt-out';
+type ConsentModel = 'opt-in' | 'opt-out';
 
 /** Where the law wants people to be asked first. */
 export const CONSENT_REQUIRED_REGIONS: ReadonlySet<string> = new Set(
@@ -87,7 +87,7 @@ export interface UsageTerms {
   readonly consentModel: ConsentModel;
 }
 
-export interface UsageKeeper {
+interface UsageKeeper {
   readonly terms: UsageTerms;
   /** The screen is given as "1280x800". */
   take(event: AnalyticsEvent, screen: string | null): void;

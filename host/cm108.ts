@@ -68,7 +68,7 @@ const KEEPER = `
   process.stdin.on('end', release);
 `;
 
-export interface KeyedPin {
+interface KeyedPin {
   /** Completes when the pin is set. */
   set(isOn: boolean): Promise<void>;
   release(): Promise<void>;

@@ -12,7 +12,7 @@ export function usualDataDirectory(): string {
   return join(env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'quilvane');
 }
 
-export interface DataDirectory {
+interface DataDirectory {
   readonly path: string;
   /** Leaves the station's start address for whoever wants to start another one here. */
   noteAddress(address: string): void;

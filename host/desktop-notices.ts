@@ -8,7 +8,7 @@ const ANSWER_WITHIN_MS = 3000;
 const CLICK = 'default';
 const LET_DESKTOP_DECIDE = -1;
 
-export interface DesktopNotice {
+interface DesktopNotice {
   readonly title: string;
   readonly body: string;
   /** Comes back with the click. */

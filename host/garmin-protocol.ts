@@ -22,7 +22,7 @@ export const GARMIN_REQUESTS: readonly Uint8Array[] = [
   packet(20, 10, 49), // Pid_Command_Data: Cmnd_Start_Pvt_Data
 ];
 
-export type GarminSaying =
+type GarminSaying =
   { readonly kind: 'product'; readonly name: string } | { readonly kind: 'position'; readonly nmea: string };
 
 /** Cuts what a receiver sends into packets and makes of them what the station understands. */

@@ -29,7 +29,7 @@ import { openWindowServer } from './window-server';
 
 export { stopStation } from './running-station';
 
-export interface HostOptions {
+interface HostOptions {
   /** 0 lets the system choose. */
   readonly port: number;
   /** Null for the user's own data directory. */

@@ -37,7 +37,7 @@ async function listWith(program: string): Promise<readonly DesktopAudioDevice[]>
   }));
 }
 
-export interface SoundInput {
+interface SoundInput {
   readonly onSound: (samples: Int16Array) => void;
   /** The computer was too slow, and some sound is lost. */
   readonly onOverrun: () => void;

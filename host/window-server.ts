@@ -7,7 +7,7 @@ import { Access } from './access';
 import { CannotStart } from './cannot-start';
 import type { Page } from './page';
 
-export type AttachWindow = (socket: WebSocket) => void;
+type AttachWindow = (socket: WebSocket) => void;
 
 export interface WindowServer {
   /** The address that lets a browser in. */

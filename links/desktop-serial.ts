@@ -18,7 +18,7 @@ export interface DesktopSerialEntry {
   readonly btName?: string;
 }
 
-export interface DesktopSerialHandlers {
+interface DesktopSerialHandlers {
   data(bytes: Uint8Array): void;
   closed(error: string | null): void;
 }

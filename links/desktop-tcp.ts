@@ -5,7 +5,7 @@ import { connectionStream } from './connection-stream';
 import { HostLinks } from './desktop-links';
 import { type HostPort, hostAddress, TCP_CONNECT_MS } from './tcp';
 
-export interface DesktopTcpHandlers {
+interface DesktopTcpHandlers {
   data(bytes: Uint8Array): void;
   /** With the host's text, or null where the connection simply ended. Not called when the caller closed it. */
   closed(error: string | null): void;

@@ -9,7 +9,7 @@ export interface Socket {
 }
 
 /** A function of the other end: it answers later, and fails when the other end is lost meanwhile. */
-export type DistantFunction = (...args: unknown[]) => Promise<unknown>;
+type DistantFunction = (...args: unknown[]) => Promise<unknown>;
 
 type Message =
   | { readonly call: number; readonly to: number; readonly args: readonly unknown[] }

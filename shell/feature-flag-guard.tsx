@@ -25,6 +25,6 @@ export function FeatureFlagGuard(): null {
   return null;
 }
 
-export function flagThatCloses(path: string, flags: FeatureFlags): FeatureFlag | null {
+function flagThatCloses(path: string, flags: FeatureFlags): FeatureFlag | null {
   return SCREENS.find(([flag, screens]) => !flags[flag] && screens.test(path))?.[0] ?? null;
 }

@@ -34,7 +34,7 @@ export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type Syn
 
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
 
-export interface RecordPage {
+interface RecordPage {
   readonly status: 'ok';
   readonly cursor: number;
   readonly more: boolean;
@@ -42,7 +42,7 @@ export interface RecordPage {
   readonly account?: string;
 }
 
-export interface RecordReceipt {
+interface RecordReceipt {
   readonly status: 'ok';
   /** The keys that the server stored. */
   readonly stored: readonly string[];
@@ -51,7 +51,7 @@ export interface RecordReceipt {
 }
 
 /** Why a round got no answer that it could use. */
-export type RecordRefusal = { readonly status: 'signed-out' | 'error' };
+type RecordRefusal = { readonly status: 'signed-out' | 'error' };
 
 /** The way to the user's other devices: the cloud client, or in tests a server in memory. */
 export interface RecordTransport {
@@ -87,7 +87,7 @@ export interface SyncRoundResult {
   readonly statsPieces?: number;
 }
 
-export interface RecordSyncDeps {
+interface RecordSyncDeps {
   readonly db: SqlDatabase;
   readonly messages: MessageStore;
   readonly pins: PinStore;

@@ -1,7 +1,7 @@
 export const START_TRIES = 3;
 
 /** A service as whoever starts it sees it. */
-export interface StartableService {
+interface StartableService {
   /** Answers what went wrong, or null. */
   start(): Promise<string | null>;
   /** It can say whether its start has got everything. */

@@ -35,7 +35,7 @@ export interface RunningBeacon {
   readonly profiles: readonly BeaconProfileStatus[];
 }
 
-export interface BeaconProfileStatus {
+interface BeaconProfileStatus {
   readonly id: string;
   readonly name: string;
   readonly enabled: boolean;

@@ -9,7 +9,7 @@ export type PacketLine =
   | { readonly at: number; readonly from: 'them' | 'me'; readonly text: string }
   | { readonly at: number; readonly from: 'note'; readonly note: PacketNote };
 
-export type PacketNote =
+type PacketNote =
   'calling' | 'answered' | 'connected' | 'refused' | 'timeout' | 'gone' | 'ended-local' | 'ended-remote';
 
 export interface PacketSession {

@@ -1,7 +1,7 @@
 import type { TransportHub } from '../../links/transport-hub';
 
 /** A file that another station offers or sends. */
-export interface IncomingFile {
+interface IncomingFile {
   readonly id: string;
   readonly from: string;
   readonly name: string;
@@ -47,7 +47,7 @@ export interface RadioFilesRuntime {
   stop(): void;
 }
 
-export interface SavedFile extends ReceivedFile {
+interface SavedFile extends ReceivedFile {
   readonly savedId: string;
   readonly receivedAt: number;
   readonly channelId: string;

@@ -64,7 +64,7 @@ export interface MapFeature {
 
 export const NO_MAP: MapFeature = { async applyMapCacheSize() {} };
 
-export interface DesktopUpdateDeps {
+interface DesktopUpdateDeps {
   readonly baseUrl: string;
   /** Closes the database before the app reloads itself. */
   readonly closeForReload: () => Promise<void>;

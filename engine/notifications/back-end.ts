@@ -95,7 +95,7 @@ export interface NotificationSettings {
   createCategory(category: NotificationCategory): Promise<void>;
 }
 
-export interface Presentation {
+interface Presentation {
   readonly banner: boolean;
   readonly sound: boolean;
 }

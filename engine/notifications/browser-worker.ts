@@ -24,7 +24,7 @@ interface CarriedData {
 }
 
 /** What the browser is told to show. Its type in the DOM library lacks the buttons. */
-export interface WorkerNotificationOptions extends NotificationOptions {
+interface WorkerNotificationOptions extends NotificationOptions {
   readonly data: CarriedData;
   readonly actions?: readonly { readonly action: string; readonly title: string }[];
 }
@@ -51,7 +51,7 @@ export function workerNotificationData(notification: Pick<Notification, 'data'>)
   return asNotificationData((notification.data as Partial<CarriedData> | null)?.data);
 }
 
-export interface WorkerClick extends NotificationResponse {
+interface WorkerClick extends NotificationResponse {
   /** No page was open, so the worker has opened this one. */
   readonly opened: boolean;
 }

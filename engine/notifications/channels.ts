@@ -65,7 +65,7 @@ export interface NotificationCategory {
   readonly actions: readonly NotificationAction[];
 }
 
-export interface NotificationAction {
+interface NotificationAction {
   readonly identifier: DeliveryAction;
   readonly title: MessageKey;
 }

@@ -7,14 +7,14 @@ export const DESKTOP_SCHEDULE_GRACE_MS = 300_000;
 
 export type TimedRequest = NamedRequest & { readonly at: number };
 
-export interface DesktopScheduleDeps {
+interface DesktopScheduleDeps {
   readonly timing: Timing;
   readonly show: (request: TimedRequest) => Promise<unknown>;
   readonly onDropped?: (request: TimedRequest, latenessMs: number) => void;
 }
 
 /** Keeps reminders where the system can't. They last as long as the app runs. */
-export interface DesktopSchedule {
+interface DesktopSchedule {
   add(request: TimedRequest): void;
   cancel(identifier: string): void;
   list(): readonly TimedRequest[];

@@ -6,7 +6,7 @@ const RELAY_HOLD_MS = 60_000;
 const RELAY_RETRY_MS = 1_000;
 
 /** Holds a click until the app is ready for it: it may be the click that opened the app. */
-export interface ResponseRelay {
+interface ResponseRelay {
   add(listener: ResponseListener): () => void;
   deliver(response: NotificationResponse): void;
 }

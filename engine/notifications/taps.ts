@@ -9,7 +9,7 @@ import type { Notifications, NotificationTap } from './api';
 /** Whoever clicked a notification has gone on to something else by then. */
 const TAP_HELD_MS = 60_000;
 
-export interface WaitingTap {
+interface WaitingTap {
   readonly id: number;
   readonly tap: NotificationTap;
 }

@@ -3,7 +3,7 @@ import type { MapStyle, StyleLayer } from '../../native/map-view/api';
 import type { Scheme } from '../../ui/theme';
 
 /** A region whose map lies on this device. */
-export interface RegionSource {
+interface RegionSource {
   readonly id: string;
   readonly url: string;
 }
@@ -42,7 +42,7 @@ function plainGround(scheme: Scheme): readonly StyleLayer[] {
   ];
 }
 
-export interface BasemapParts {
+interface BasemapParts {
   readonly scheme: Scheme;
   /** Empty where there is nothing to draw online. */
   readonly onlineUrl: string;

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { IconChevron, makeStyles, Touchable, useShared, useTheme } from '../../ui';
 
-export interface FoldingRowProps {
+interface FoldingRowProps {
   readonly title: string;
   /** At the end of the row. */
   readonly note: string;

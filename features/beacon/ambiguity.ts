@@ -4,7 +4,7 @@ import type { UnitSystem } from '../../foundation/format-measure';
  * A station may blank the last digits of its position. What it then names is the corner, nearest to zero, of the square
  * that it is in: the wider the square, the less it tells.
  */
-export interface AmbiguousPoint {
+interface AmbiguousPoint {
   readonly latitude: number | null;
   readonly longitude: number | null;
   /** How many digits are blank, 0 to 4. */

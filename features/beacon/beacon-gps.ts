@@ -208,7 +208,7 @@ export class BeaconGps {
   }
 }
 
-export interface StaleFix {
+interface StaleFix {
   readonly now: number;
   readonly fixAt: number;
   readonly lastSpeedKnots: number;

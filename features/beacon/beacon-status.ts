@@ -14,7 +14,7 @@ export interface BeaconRunState extends BeaconDecision {
 
 export const UNSENT: BeaconRunState = { lastBeaconAt: null, lastCourse: null, count: 0, error: null };
 
-export interface BeaconHistory {
+interface BeaconHistory {
   readonly now: number;
   readonly config: AppConfig;
   readonly stateOf: (profileId: string) => BeaconRunState;

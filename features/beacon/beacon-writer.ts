@@ -6,7 +6,7 @@ import { type BeaconProfile, enableBeaconProfile } from './beacon-profile';
 type BeaconPatch = Partial<Omit<BeaconProfile, 'id'>>;
 
 /** Changes fields of one beacon; the function works on the beacon as it is by then. */
-export type SaveBeacon = (change: BeaconPatch | ((profile: BeaconProfile) => BeaconPatch)) => void;
+type SaveBeacon = (change: BeaconPatch | ((profile: BeaconProfile) => BeaconPatch)) => void;
 
 /** What the beacon's page gives to its sections. */
 export interface BeaconSectionProps {

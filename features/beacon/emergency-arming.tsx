@@ -12,7 +12,7 @@ import { HoldButton } from './hold-button';
 const LONGEST_MESSAGE = 40;
 const ARMED_MS = 15_000;
 
-export interface EmergencyArmingProps {
+interface EmergencyArmingProps {
   readonly message: string;
   readonly onChangeMessage: (message: string) => void;
   /** The button that starts it waits at the end of the page. */

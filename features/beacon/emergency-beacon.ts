@@ -9,7 +9,7 @@ import { stationPath } from './beacon-profile';
 import { type BeaconSendOutcome, describeFailure, sendVia } from './beacon-sending';
 import { InFlight } from './in-flight';
 
-export interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing'> {
+interface EmergencyBeaconDeps extends Pick<BeaconControllerDeps, 'hub' | 'config' | 'timing'> {
   readonly gps: BeaconGps;
   readonly onSent: (sender: EmergencySender, point: BeaconPoint, outcome: BeaconSendOutcome) => void;
 }

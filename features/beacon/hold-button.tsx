@@ -7,7 +7,7 @@ const EMPTY_MS = 150;
 /** A page may still be told of a click after the finger has gone. */
 const CLICK_FOLLOWS_MS = 300;
 
-export interface HoldButtonProps {
+interface HoldButtonProps {
   readonly label: string;
   readonly holdingLabel: string;
   readonly armedLabel: string;

@@ -3,7 +3,7 @@ import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { capitals, endEditing, makeStyles, useDraft, usePendingEdit, useShared, useTheme } from '../../ui';
 import { parseDecimal } from './typed-numbers';
 
-export interface StoredFieldProps extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChangeText'> {
+interface StoredFieldProps extends Omit<TextInputProps, 'value' | 'defaultValue' | 'onChangeText'> {
   readonly stored: string;
   /** Turns what is typed into capitals. */
   readonly upperCase?: boolean;
@@ -41,7 +41,7 @@ export function FieldStack({ children }: { readonly children: ReactNode }) {
   return <View style={useStyles().stack}>{children}</View>;
 }
 
-export interface NumberFieldProps {
+interface NumberFieldProps {
   readonly label: string;
   readonly value: number;
   /** Saves the number, and answers the one that is kept. */

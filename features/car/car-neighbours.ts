@@ -13,7 +13,7 @@ export interface CarNeighbours extends StationRules, MapParts {
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
 }
 
-export interface StationRules {
+interface StationRules {
   stationMatches(filter: ViewFilter, station: Station, now: number, viaIss: (callsign: string) => boolean): boolean;
   objectMatches(filter: ViewFilter, object: AprsObject, now: number): boolean;
   /** The name of a device with its class. */
@@ -50,7 +50,7 @@ export interface MapParts {
 }
 
 export type StationTrails = ReadonlyMap<string, readonly TrackPoint[]>;
-export type MarkerColors = Pick<ColorRoles, 'text' | 'mapHalo' | 'neutral400'> & Pick<StateColors, 'failed' | 'sent'>;
+type MarkerColors = Pick<ColorRoles, 'text' | 'mapHalo' | 'neutral400'> & Pick<StateColors, 'failed' | 'sent'>;
 
 export interface SymbolIcon {
   readonly icon: string;

@@ -15,7 +15,7 @@ const BEACON_PROBLEMS = {
 const CAR_LAYERS = ['stations', 'objects', 'trails'] as const;
 const CAR_THEMES = ['auto', 'light', 'dark'] as const;
 
-export interface CarStatusInput {
+interface CarStatusInput {
   readonly callsign: string;
   readonly beacon: BeaconStatus;
   /** The number of stations on the map. */

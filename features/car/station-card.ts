@@ -19,7 +19,7 @@ export interface CarStationCard {
   readonly navigate?: string;
 }
 
-export interface CardInput extends Pick<AppEngine, 'lookupDevice' | 'lookupMicEDevice'> {
+interface CardInput extends Pick<AppEngine, 'lookupDevice' | 'lookupMicEDevice'> {
   readonly here: GeoPoint | null;
   readonly units: UnitSet;
   readonly t: Translate;

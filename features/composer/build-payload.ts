@@ -13,7 +13,7 @@ export interface FormProblem {
   readonly bytes?: number;
 }
 
-export type FormProblemCode =
+type FormProblemCode =
   | 'latitude'
   | 'longitude'
   | 'objectName'
@@ -36,14 +36,14 @@ export function formProblemText(
   return t(`composer.form.problem.${code}`, { bytes, max: MAX_MESSAGE_BYTES });
 }
 
-export interface BuildOptions {
+interface BuildOptions {
   /** Milliseconds since the epoch. */
   readonly now: number;
   /** In place of the time now. */
   readonly timestamp?: string;
 }
 
-export interface BuiltPayload {
+interface BuiltPayload {
   readonly payload: string;
   readonly problems: readonly FormProblem[];
 }

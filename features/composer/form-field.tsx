@@ -61,7 +61,7 @@ export function Pair({ children }: { readonly children: ReactNode }) {
   );
 }
 
-export interface SlotGridProps {
+interface SlotGridProps {
   readonly count: number;
   readonly columns: number;
   readonly label: (index: number) => string;

@@ -4,7 +4,7 @@ import { NameForm, Sheet } from '../../ui';
 
 const LONGEST_NAME = 40;
 
-export interface NamePacketSheetProps {
+interface NamePacketSheetProps {
   readonly visible: boolean;
   /** A packet is saved for the first time, or gets another name. */
   readonly mode: 'save' | 'rename';

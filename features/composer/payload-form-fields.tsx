@@ -29,7 +29,7 @@ import {
   type PayloadType,
 } from './payload-form';
 
-export interface PayloadFormProps {
+interface PayloadFormProps {
   readonly form: PayloadForm;
   readonly problems: readonly FormProblem[];
   /** Where the station is, as far as that is known. */

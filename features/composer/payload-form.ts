@@ -136,7 +136,7 @@ function likeStandard(value: unknown, standard: unknown): unknown {
   return typeof value === typeof standard ? value : standard;
 }
 
-export interface FormContext {
+interface FormContext {
   readonly callsign: string;
   readonly position: { readonly latitude: number; readonly longitude: number } | null;
   readonly symbol?: { readonly table: string; readonly code: string };

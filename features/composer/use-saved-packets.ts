@@ -4,7 +4,7 @@ import { MAX_SAVED_PACKETS, newSavedPacketId, type SavedPacket } from './saved-p
 
 export type SavedPacketPatch = Partial<Omit<SavedPacket, 'id'>>;
 
-export interface SavedPackets {
+interface SavedPackets {
   /** Does nothing to a packet that has been deleted meanwhile. */
   readonly change: (id: string, patch: SavedPacketPatch) => Promise<void>;
   /** Answers the new packet's id, or null when the list is full. */

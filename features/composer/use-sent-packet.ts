@@ -7,13 +7,13 @@ const LOOK_EVERY_MS = 3_000;
 const LOOK_FOR_MS = 120_000;
 const PACKETS_READ = 20;
 
-export interface SentLine {
+interface SentLine {
   readonly at: number;
   /** In wire text, as the log has it. */
   readonly line: string;
 }
 
-export interface HeardBack {
+interface HeardBack {
   readonly logged: StoredPacket | null;
   readonly copies: readonly PacketCopy[];
 }

@@ -17,13 +17,13 @@ export interface CwLogLine {
   readonly result?: CwSendResult;
 }
 
-export type CwSendResult = 'sent' | 'stopped' | 'failed';
+type CwSendResult = 'sent' | 'stopped' | 'failed';
 
 export const CW_LOG_DAYS = 30;
 export const CW_LOG_LINES = 500;
 
 /** What the listener reports of one over while it reads it, and once more when it is over. */
-export interface HeardReport {
+interface HeardReport {
   readonly text: string;
   readonly final: boolean;
   readonly over: number;

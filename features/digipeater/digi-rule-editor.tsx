@@ -17,7 +17,7 @@ import {
 } from '../../ui';
 import { MAX_HOPS_EVER } from './digi-rules';
 
-export interface DigiRuleEditorProps {
+interface DigiRuleEditorProps {
   readonly rule: DigiRule;
   readonly isFirst: boolean;
   readonly isLast: boolean;

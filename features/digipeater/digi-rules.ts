@@ -20,7 +20,7 @@ export const DIGI_TX_LIMIT_PER_MINUTE = 20;
 export const DIGI_TX_LIMIT_PER_FIVE_MINUTES = 60;
 export const DIGI_TX_DEDUPE_MS = 30_000;
 
-export type DigiRefusal =
+type DigiRefusal =
   | 'not-from-rf'
   | 'our-own-transmission'
   | 'empty-payload'
@@ -29,7 +29,7 @@ export type DigiRefusal =
   | 'path-exhausted'
   | 'too-many-hops';
 
-export interface DigipeatContext {
+interface DigipeatContext {
   readonly ourCallsign: Callsign;
   readonly isLocalRF: boolean;
   readonly sentByUs: boolean;
@@ -74,7 +74,7 @@ export function ruleClaimsHop(rule: DigiRule, hop: Callsign): boolean {
   return letters === alias && Number(digit) <= limit && hop.ssid >= 1 && hop.ssid <= limit;
 }
 
-export interface DigiMatch {
+interface DigiMatch {
   readonly rule: DigiRule;
   /** The hop of the path that the rule answers to. */
   readonly hopIndex: number;

@@ -10,7 +10,7 @@ export interface SourcePattern {
 
 export type SourceRejection = 'empty' | 'not-a-callsign' | 'bad-ssid' | 'bad-wildcard';
 
-export type SourceReading =
+type SourceReading =
   { readonly ok: true; readonly pattern: SourcePattern } | { readonly ok: false; readonly reason: SourceRejection };
 
 export function parseSourcePattern(text: string): SourceReading {

@@ -16,7 +16,7 @@ export interface Graticule {
   readonly features: readonly Feature[];
 }
 
-export interface GraticuleOptions {
+interface GraticuleOptions {
   /** Squares whose names the map draws by itself. */
   readonly named?: readonly string[];
   /** How wide the view is on the screen. */

@@ -20,7 +20,7 @@ export function useGridPlace(grid: string | null): GridPlace | null {
   return name === null ? null : { name, level: regionOnly ? 'region' : 'city' };
 }
 
-export interface GridPlaceLineProps {
+interface GridPlaceLineProps {
   readonly grid: string | null;
   readonly style?: StyleProp<TextStyle>;
 }

@@ -11,7 +11,7 @@ export interface PlaceOptions {
 }
 
 /** Null where nothing is known, or the name can't be had now. */
-export type PlaceName = (latitude: number, longitude: number, options?: PlaceOptions) => Promise<string | null>;
+type PlaceName = (latitude: number, longitude: number, options?: PlaceOptions) => Promise<string | null>;
 
 /** "Munich, Bavaria": what people call a place. */
 export const placeName: PlaceName = createPlaceName(findPlace);

@@ -106,7 +106,7 @@ export function pickAt([longitude, latitude]: LngLat, precision: GridPrecision):
   return toGrid(latitude, longitude, Math.max(precision, 4));
 }
 
-export interface GridSquareColors {
+interface GridSquareColors {
   readonly own: string;
   readonly target: string;
   readonly text: string;

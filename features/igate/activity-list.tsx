@@ -4,7 +4,7 @@ import { decodeWireText } from '../../core';
 import { GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
 import { brokenAtHops } from '../packets/broken-at-hops';
 
-export interface ActivityListProps {
+interface ActivityListProps {
   /** None where the page is named so already. */
   readonly title?: string;
   readonly detail?: string;
@@ -14,7 +14,7 @@ export interface ActivityListProps {
   readonly entries: readonly ActivityEntry[];
 }
 
-export interface ActivityEntry {
+interface ActivityEntry {
   readonly what: string;
   readonly warning?: boolean;
   /** The packet in its text form. */

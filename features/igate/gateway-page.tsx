@@ -4,7 +4,7 @@ import { GroupBody, makeStyles, SettingsGroup, SettingsPage, useShared, useTheme
 import { ConnectionStatus } from '../radio/connection-status';
 import { CounterTiles, type CounterTilesProps } from './counter-tiles';
 
-export interface GatewayPageProps {
+interface GatewayPageProps {
   readonly title: string;
   readonly intro: string;
   readonly children: ReactNode;
@@ -24,7 +24,7 @@ export function GatewayPage({ title, intro, children }: GatewayPageProps) {
   );
 }
 
-export interface GatewayStatusProps extends CounterTilesProps {
+interface GatewayStatusProps extends CounterTilesProps {
   readonly title: string;
   readonly status: string;
   /** What keeps it from working. */

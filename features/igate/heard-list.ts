@@ -9,7 +9,7 @@ export interface HeardEntry {
   readonly on: ReadonlyMap<string, number>;
 }
 
-export interface HeardListOptions {
+interface HeardListOptions {
   readonly windowMs?: number;
   readonly maxStations?: number;
 }

@@ -8,7 +8,7 @@ export interface RosterEntry {
 
 export type RosterRejection = 'empty' | 'wildcard-not-ssid' | 'not-a-callsign' | 'bad-ssid';
 
-export type RosterReading =
+type RosterReading =
   { readonly ok: true; readonly entry: RosterEntry } | { readonly ok: false; readonly reason: RosterRejection };
 
 const ON_AIR_CALL = /^[A-Z0-9]{1,6}$/;

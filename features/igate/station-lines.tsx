@@ -12,7 +12,7 @@ import {
   useTheme,
 } from '../../ui';
 
-export interface StationLinesProps<Reason extends string> {
+interface StationLinesProps<Reason extends string> {
   readonly label: string;
   readonly detail: string;
   readonly placeholder: string;

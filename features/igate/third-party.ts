@@ -11,7 +11,7 @@ import {
 /** A packet inside another station's packet: so internet traffic goes on the air. */
 export const THIRD_PARTY_DTI = '}';
 
-export interface WrapOptions {
+interface WrapOptions {
   readonly gateCallsign: Callsign;
   readonly tocall: string;
   readonly path: readonly Callsign[];

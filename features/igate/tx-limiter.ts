@@ -1,14 +1,14 @@
 import type { Frame } from '../../core';
 import { dedupKey } from '../../links/transport';
 
-export interface TxLimits {
+interface TxLimits {
   readonly perMinute: number;
   readonly perFiveMinutes: number;
   readonly dedupeMs: number;
   readonly historySize: number;
 }
 
-export type TxRefusal = 'duplicate' | 'rate-minute' | 'rate-five-minutes';
+type TxRefusal = 'duplicate' | 'rate-minute' | 'rate-five-minutes';
 
 export const DEFAULT_TX_LIMIT_PER_MINUTE = 6;
 export const DEFAULT_TX_LIMIT_PER_FIVE_MINUTES = 10;

@@ -5,7 +5,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { isTcpServerAvailable } from '../../links/tcp-server';
 import { NavRow } from '../../ui';
 
-export interface KissServerRowProps {
+interface KissServerRowProps {
   readonly selected: boolean;
   readonly openRow: (href: Href) => void;
 }

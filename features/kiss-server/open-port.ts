@@ -3,7 +3,7 @@ import type { TimerHandle, Timing } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
 import type { listenTcp, TcpClient, TcpListener, TcpListenOptions, TcpServerHandlers } from '../../links/tcp-server';
 
-export interface OpenPortDeps {
+interface OpenPortDeps {
   readonly timing: Timing;
   readonly listen: typeof listenTcp;
   readonly note: (text: string) => void;

@@ -9,7 +9,7 @@ import {
 } from '../../config/kiss-server-links';
 import { wholeMinutes } from './program';
 
-export interface ProgramSessionsDeps {
+interface ProgramSessionsDeps {
   readonly note: (text: string) => void;
   readonly channelName: (id: string) => string;
 }

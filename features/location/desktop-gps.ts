@@ -18,7 +18,7 @@ import { type GpsdAddress, parseGpsdPortId } from './gpsd-address';
 import { GPSD_POLL, GPSD_WATCH, type GpsdNote } from './gpsd-reports';
 import { gpsLocationObject, type ReceiverFix } from './receiver-fix';
 
-export interface DesktopGpsDeps {
+interface DesktopGpsDeps {
   readonly timing: Timing;
   readonly links: GpsLinks;
   /** Writes one line into the log. */

@@ -3,7 +3,7 @@ import { Published } from '../../seam/service';
 import type { StationPlace } from './location-service';
 import type { Locator } from './locator';
 
-export interface FixCacheDeps {
+interface FixCacheDeps {
   readonly locator: Pick<
     Locator,
     'getForegroundPermissionsAsync' | 'getLastKnownPositionAsync' | 'getCurrentPositionAsync'

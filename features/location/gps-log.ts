@@ -10,7 +10,7 @@ export const NO_DATA_MS = 5000;
 const LOG_QUIET_MS = 60_000;
 
 /** What the log needs to know of the line besides its status. */
-export interface LineFacts {
+interface LineFacts {
   readonly setting: DesktopGpsSetting;
   /** The speed in use. */
   readonly baud: number;

@@ -4,7 +4,7 @@ import { NavRow, pushRow, useUnits } from '../../ui';
 import { gpsRowStatus } from './gps-wording';
 import { useGpsReceiver } from './use-gps-receiver';
 
-export interface GpsReceiverRowProps {
+interface GpsReceiverRowProps {
   readonly selected?: boolean;
   readonly openRow?: (href: Href) => void;
 }

@@ -28,7 +28,7 @@ export type GpsReceiverStatus =
   | { readonly kind: 'no-fix'; readonly port: string; readonly satellites: number | null }
   | GpsFixStatus;
 
-export interface GpsFixStatus {
+interface GpsFixStatus {
   readonly kind: 'fix';
   readonly port: string;
   readonly satellites: number | null;

@@ -5,7 +5,7 @@ import { knotsFromMetresPerSecond, speedKnotsBetween, type TimedPoint } from '..
 import { type FixCache, isOutdated } from './fix-cache';
 import type { Locator } from './locator';
 
-export interface OwnPositionDeps {
+interface OwnPositionDeps {
   readonly locator: Pick<Locator, 'watchPositionAsync'>;
   readonly cache: FixCache;
   readonly now: () => number;

@@ -10,7 +10,7 @@ import { Locator, type LocatorSources } from './locator';
 import { OwnPositionSource } from './own-position';
 import { type StationGps, stationGps } from './station-gps';
 
-export interface StationLocationSources extends Omit<LocatorSources, 'platform' | 'receiver'> {
+interface StationLocationSources extends Omit<LocatorSources, 'platform' | 'receiver'> {
   /** Null on a computer, which asks the browsers of its windows. */
   readonly platform: LocatorSources['platform'] | null;
   /** Null where there can't be a receiver besides. */

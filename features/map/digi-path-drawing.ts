@@ -34,7 +34,7 @@ interface LivePath extends Route {
   readonly durationMs: number;
 }
 
-export interface PacketSource {
+interface PacketSource {
   readonly packets: readonly StoredPacket[];
   /** Only packets of stations that are on the map are drawn. */
   readonly stations: ReadonlySet<string>;

@@ -3,7 +3,7 @@ import type { MapCamera } from '../../native/map-view/api';
 
 export type MapFitView = Pick<MapCamera, 'center' | 'zoom'>;
 
-export interface FitOptions {
+interface FitOptions {
   readonly width: number;
   readonly height: number;
   /** Points of the screen that stay free on each side. */

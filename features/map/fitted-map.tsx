@@ -6,7 +6,7 @@ import type { MapOverlay } from '../../native/map-view/api';
 import { viewForPoints } from './fit-view';
 import { SmallMap, useMiniMapStyles } from './small-map';
 
-export interface FittedMapProps {
+interface FittedMapProps {
   /** The map shows all of them. */
   readonly places: readonly LatLon[];
   /** The camera follows the places when this changes, and otherwise stays where the user left it. */

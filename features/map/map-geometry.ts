@@ -47,7 +47,7 @@ export function quickDistanceMetres(
   return Math.hypot(east, (toLatitude - fromLatitude) * METRES_PER_DEGREE_NORTH);
 }
 
-export interface LineHit {
+interface LineHit {
   readonly metres: number;
   readonly at: LngLat;
 }

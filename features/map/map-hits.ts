@@ -33,7 +33,7 @@ interface Hit {
   readonly metres: number;
 }
 
-export interface TapHits {
+interface TapHits {
   readonly targets: readonly MapTarget[];
   /** To the nearest of them; infinite without any. */
   readonly metres: number;

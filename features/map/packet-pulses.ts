@@ -21,7 +21,7 @@ interface Pulse {
   readonly startedAt: number;
 }
 
-export interface PulseSource {
+interface PulseSource {
   readonly heard: StationsView;
   /** Only what is on the map pulses. */
   readonly stations: ReadonlySet<string>;

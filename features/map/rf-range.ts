@@ -7,7 +7,7 @@ import { LABEL_MIN_ZOOM } from './markers';
 import { lngLatOf } from './shown-stations';
 
 /** A straight line to a station that the own radio has heard without a digipeater. */
-export interface RangeLine {
+interface RangeLine {
   readonly callsign: string;
   readonly from: LngLat;
   readonly to: LngLat;

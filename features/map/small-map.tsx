@@ -7,7 +7,7 @@ import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { MapFitView } from './fit-view';
 import { mapCommand } from './map-command';
 
-export interface SmallMapProps extends Pick<MapViewProps, 'onPress' | 'onSettle'> {
+interface SmallMapProps extends Pick<MapViewProps, 'onPress' | 'onSettle'> {
   readonly module: MapModule;
   /** Where the camera goes when this changes. */
   readonly view: MapFitView;

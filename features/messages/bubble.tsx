@@ -7,7 +7,7 @@ import { Callsign, HighlightFrame, makeStyles, radius, Touchable, type Touchable
 /** Lines longer than this are hard to follow, however wide the window is. */
 const LINE_WIDTH = 560;
 
-export interface BubbleProps
+interface BubbleProps
   extends Pick<
     TouchableProps,
     'onPress' | 'onLongPress' | 'accessibilityActions' | 'onAccessibilityAction' | 'scaleTo'

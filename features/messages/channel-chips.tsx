@@ -13,7 +13,7 @@ export interface ChannelsChange {
   readonly now: string;
 }
 
-export interface ChannelChipsProps {
+interface ChannelChipsProps {
   /** What the channels are chosen for, for screen readers. */
   readonly label: string;
   /** None means every channel, also those to come. */

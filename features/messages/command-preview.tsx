@@ -5,7 +5,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, radius, Touchable } from '../../ui';
 
-export interface CommandPreviewProps {
+interface CommandPreviewProps {
   readonly addressee: string;
   readonly text: string;
   readonly note?: string;

@@ -8,7 +8,7 @@ import { fieldProblem, findCommand, normalizeFieldValue, phoneOrNameKind } from 
 import { matchesPattern } from '../services/field-pattern';
 
 /** Words of the catalog, or of a service's own description. */
-export type ChannelWords = { readonly key: MessageKey } | { readonly text: string };
+type ChannelWords = { readonly key: MessageKey } | { readonly text: string };
 
 /** One of the ways that a new message can take. */
 export interface ComposeChannel {
@@ -99,13 +99,13 @@ export function recipientProblem({ gateway }: ComposeChannel, entry: string): st
 
 // What was typed for any channel
 
-export interface ComposeStation {
+interface ComposeStation {
   readonly call: string;
   readonly groups: readonly MessageGroup[];
 }
 
 /** Whether a message can go there, and what is wrong with what was typed where it can't. */
-export interface RecipientVerdict {
+interface RecipientVerdict {
   readonly valid: boolean;
   readonly problem: string | null;
 }

@@ -21,7 +21,7 @@ import {
 } from './compose-channels';
 import { gatewayPlace, type Suggestion, suggestionPlace, suggestionsFor } from './compose-suggestions';
 
-export interface ComposeListProps {
+interface ComposeListProps {
   readonly channel: ComposeChannel;
   readonly entry: string;
   /** Opens the conversation with what was typed; null while that is nobody. */

@@ -52,12 +52,12 @@ export type Suggestion =
   | { readonly kind: 'thread'; readonly id: string; readonly thread: Thread }
   | { readonly kind: 'group'; readonly id: string; readonly group: MessageGroup };
 
-export interface Suggestions {
+interface Suggestions {
   readonly heading: MessageKey;
   readonly rows: readonly Suggestion[];
 }
 
-export interface ComposeSources {
+interface ComposeSources {
   /** The last heard first. */
   readonly stations: readonly Station[];
   readonly threads: readonly Thread[];

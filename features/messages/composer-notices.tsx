@@ -12,7 +12,7 @@ import { useGroupState } from './group-state';
 import type { ConversationState } from './use-conversation';
 import type { EmailSending } from './use-email';
 
-export interface ComposerNoticesProps {
+interface ComposerNoticesProps {
   readonly state: ConversationState;
   readonly email: EmailSending | null;
   readonly typing: boolean;

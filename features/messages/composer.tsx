@@ -26,7 +26,7 @@ const BOX_HEIGHT = 140;
 /** The sheet has to be gone before the box can take the focus. */
 const FOCUS_AFTER_TEMPLATE_MS = 350;
 
-export interface ComposerProps {
+interface ComposerProps {
   readonly state: ConversationState;
   readonly onLongMessages: () => void;
   /** Called when a message goes out from here. */

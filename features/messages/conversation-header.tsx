@@ -24,7 +24,7 @@ import { usePeerStation } from './peer-station';
 import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
-export interface ConversationHeaderProps {
+interface ConversationHeaderProps {
   readonly state: ConversationState;
   readonly onLongMessages: () => void;
 }

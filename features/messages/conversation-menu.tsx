@@ -13,7 +13,7 @@ import { threadActions } from './thread-actions';
 import { threadName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
-export interface ConversationMenuProps {
+interface ConversationMenuProps {
   readonly state: ConversationState;
   readonly thread: Thread;
   readonly visible: boolean;

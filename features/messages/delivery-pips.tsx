@@ -49,7 +49,7 @@ export function pipColor(state: DeliveryState, stateColors: StateColors): string
   return stateColors[COLOR_ROLES[state]];
 }
 
-export interface DeliveryPipsProps {
+interface DeliveryPipsProps {
   readonly state: DeliveryState;
   /** A further copy is on its way. */
   readonly retrying?: boolean;

@@ -6,7 +6,7 @@ import { FILLED, pipColor, stepsOf } from './delivery-pips';
 const STEPS = ['QUEUED', 'DIGIPEATED', 'ACK —', 'DELIVERED'];
 const UNNUMBERED_STEPS = ['SENT', 'DIGIPEATED'];
 
-export interface DeliveryProgressProps {
+interface DeliveryProgressProps {
   readonly state: DeliveryState;
   readonly unnumbered?: boolean;
 }

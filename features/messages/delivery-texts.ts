@@ -20,7 +20,7 @@ export function stopOutcomeText(message: StopFacts, t: Translate): string | null
   return t(transmittedAt !== null ? 'delivery.stop.transmitted' : 'delivery.stop.inTime');
 }
 
-export interface RetransmitFacts extends Pick<Message, 'state' | 'cancelledAt'> {
+interface RetransmitFacts extends Pick<Message, 'state' | 'cancelledAt'> {
   readonly unnumbered: boolean;
   /** A backup brought it back; it has not been sent since. */
   readonly restoredUnsent: boolean;

@@ -1,7 +1,7 @@
 import type { Message } from '../../storage';
 
 /** E-mail is stored as one text, whose first line is the subject. */
-export interface EmailText {
+interface EmailText {
   readonly subject: string;
   readonly body: string;
 }

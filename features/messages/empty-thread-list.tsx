@@ -6,7 +6,7 @@ import { makeStyles, Touchable, useShared } from '../../ui';
 import { isBuilt } from '../../ui/navigation/unbuilt';
 import type { ThreadKindOption } from './thread-kinds';
 
-export interface EmptyStateProps {
+interface EmptyStateProps {
   readonly options: readonly ThreadKindOption[];
   readonly kinds: ReadonlySet<ThreadKind>;
 }

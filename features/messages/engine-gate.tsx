@@ -3,7 +3,7 @@ import { ActivityIndicator, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, useTheme } from '../../ui';
 
-export interface EngineGateProps {
+interface EngineGateProps {
   readonly ready: boolean;
   readonly error: string | null;
   readonly children?: ReactNode;

@@ -20,7 +20,7 @@ import {
 import { hopsOf, inboundTimeline } from './message-timeline';
 import { Timeline } from './timeline';
 
-export interface InboundDetailProps {
+interface InboundDetailProps {
   readonly message: Message;
   readonly packet: StoredPacket | null;
   /** Below the way that it took. */

@@ -4,7 +4,7 @@ import { trackEvent } from '../../foundation/analytics';
 import { makeStyles, openExternal } from '../../ui';
 import { splitMessageLinks } from './message-links';
 
-export interface LinkedTextProps {
+interface LinkedTextProps {
   readonly text: string;
   /** Where the text stands, for usage statistics. */
   readonly source: 'thread' | 'message' | 'net' | 'service';

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { makeStyles, Touchable } from '../../ui';
 
-export interface ListRowProps {
+interface ListRowProps {
   /** Reads the row to whoever doesn't see it. */
   readonly label: string;
   readonly selected: boolean;

@@ -8,7 +8,7 @@ import { useMailImage } from './use-mail-image';
 
 const LARGEST = { width: 240, height: 300 };
 
-export interface MailPictureProps {
+interface MailPictureProps {
   readonly messageId: string;
   readonly blob: string;
 }

@@ -15,7 +15,7 @@ import { LinkedText } from './linked-text';
 import { MailPicture } from './mail-picture';
 import { MessageMenu } from './message-menu';
 
-export interface MessageBubbleProps {
+interface MessageBubbleProps {
   readonly message: Message;
   readonly sender?: string | null;
   readonly routeLabel?: string | null;

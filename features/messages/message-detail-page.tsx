@@ -40,7 +40,7 @@ export function MessageDetailScreen() {
   return <MessageDetailPage key={id} id={id} />;
 }
 
-export interface MessageDetailPageProps {
+interface MessageDetailPageProps {
   readonly id: string;
   /** Given where the page stands beside the conversation. */
   readonly onClose?: () => void;

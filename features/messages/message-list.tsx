@@ -21,7 +21,7 @@ export const ROWS_AT_ONCE = 40;
 const ARRIVAL_MS = 220;
 const ARRIVAL_RISE = 12;
 
-export interface MessageListProps {
+interface MessageListProps {
   readonly state: ConversationState;
   /** The id of a message to show in place of the newest one. */
   readonly highlight: string | null;

@@ -8,7 +8,7 @@ import { ActionSheet, clipboardAvailable, copyText, type SheetAction } from '../
 import { retransmitDetail } from './delivery-texts';
 import { canStopMessage, isUnnumbered } from './message-actions';
 
-export interface MessageMenuProps {
+interface MessageMenuProps {
   readonly message: Message;
   readonly visible: boolean;
   readonly onClose: () => void;

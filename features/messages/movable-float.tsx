@@ -23,7 +23,7 @@ const NOTE_GAP = 8;
 /** Stands in for the area's edges until it has been laid out. */
 const ANYWHERE = 10_000;
 
-export interface MovableFloatProps {
+interface MovableFloatProps {
   /** Where its place is kept between visits. */
   readonly file: string;
   /** Null until it has been laid out. */
@@ -117,7 +117,7 @@ export function MovableFloat({
   );
 }
 
-export interface MovableFloatAreaProps {
+interface MovableFloatAreaProps {
   readonly style?: StyleProp<ViewStyle>;
   readonly onLayout?: (event: LayoutChangeEvent) => void;
   readonly children?: ReactNode;

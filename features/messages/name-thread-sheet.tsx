@@ -6,7 +6,7 @@ import { NameForm, onComputer, Sheet } from '../../ui';
 
 const LONGEST_NAME = 30;
 
-export interface NameThreadSheetProps {
+interface NameThreadSheetProps {
   readonly visible: boolean;
   readonly threadId: string;
   /** Whom the conversation is with: a phone number, or the gateway's name for one. */

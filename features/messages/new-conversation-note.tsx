@@ -3,7 +3,7 @@ import { SUPPORT_EMAIL } from '../../foundation/build-settings';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { makeStyles, radius } from '../../ui';
 
-export interface NewConversationNoteProps {
+interface NewConversationNoteProps {
   readonly peer: string;
   readonly bulletin?: boolean;
   readonly group?: boolean;

@@ -16,7 +16,7 @@ import { attemptsOf, outboundTimeline } from './message-timeline';
 import { ownCopies } from './own-copies';
 import { Timeline } from './timeline';
 
-export interface OutboundDetailProps {
+interface OutboundDetailProps {
   readonly message: Message;
   /** Between the road of the message and what can be done about it. */
   readonly children: ReactNode;

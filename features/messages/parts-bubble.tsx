@@ -26,7 +26,7 @@ import { canStopMessage } from './message-actions';
 import { ArrivalNote, MenuOf, useStripe } from './message-bubble';
 import { copyAction } from './message-menu';
 
-export interface PartsBubbleProps {
+interface PartsBubbleProps {
   readonly item: PartsItem;
   readonly sender?: string | null;
   readonly routeLabel?: string | null;
@@ -158,7 +158,7 @@ function JoinedText({ segments, received, menu }: JoinedTextProps) {
   });
 }
 
-export interface PartsToggleProps {
+interface PartsToggleProps {
   readonly count: number;
   readonly open: boolean;
   readonly onPress: () => void;
@@ -183,7 +183,7 @@ export function PartsToggle({ count, open, onPress }: PartsToggleProps) {
   );
 }
 
-export interface PartProps {
+interface PartProps {
   readonly message: Message;
   readonly index: number;
   readonly total: number;

@@ -1,7 +1,7 @@
 import type { Message } from '../../storage';
 
 /** Whether a command that a service has acknowledged was answered. */
-export type ReplyWatch =
+type ReplyWatch =
   | { readonly kind: 'none' }
   | { readonly kind: 'answered'; readonly at: number }
   | { readonly kind: 'waiting' }

@@ -11,7 +11,7 @@ import { type SmsGateway, useSmsAliases, useSmsGateway } from './sms-gateway';
 
 const LONGEST_ALIAS = 10;
 
-export interface SaveAliasSheetProps {
+interface SaveAliasSheetProps {
   readonly visible: boolean;
   readonly number: string;
   readonly onClose: () => void;

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { TextInput, type TextInputProps, View } from 'react-native';
 import { IconSearch, makeStyles, radius } from '../../ui';
 
-export interface SearchBoxProps {
+interface SearchBoxProps {
   readonly value: string;
   readonly onChange: (text: string) => void;
   /** Says what is searched, inside the empty box and to screen readers. */

@@ -9,7 +9,7 @@ import { ActionSheet, makeStyles, Touchable } from '../../ui';
 import type { ConversationState } from './use-conversation';
 import type { ConversationSendAs } from './use-send-as';
 
-export interface SendChoicesProps {
+interface SendChoicesProps {
   readonly state: ConversationState;
   readonly sendAs: ConversationSendAs;
   readonly onLongMessages: () => void;
@@ -77,7 +77,7 @@ function marked(label: string, chosen: boolean): string {
   return chosen ? `${label} ✓` : label;
 }
 
-export interface LongMessagesSheetProps {
+interface LongMessagesSheetProps {
   readonly visible: boolean;
   readonly addressee: string;
   readonly onClose: () => void;

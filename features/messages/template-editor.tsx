@@ -28,7 +28,7 @@ import { SAVE_TEMPLATES, useTemplateChanges } from './template-changes';
 import { applyTemplate, groupTitle, type ResolvedTemplate, type TemplateSection } from './template-list';
 import { useTypedText } from './typed-text';
 
-export interface TemplateEditorProps {
+interface TemplateEditorProps {
   readonly template: ResolvedTemplate;
   /** Where it shows. */
   readonly section: TemplateSection;

@@ -14,7 +14,7 @@ import { SAVE_TEMPLATE_GROUPS, useTemplateChanges } from './template-changes';
 import { groupTitle, type TemplateSection } from './template-list';
 import { useTypedText } from './typed-text';
 
-export interface TemplateGroupEditorProps {
+interface TemplateGroupEditorProps {
   readonly section: TemplateSection;
   readonly sections: readonly TemplateSection[];
   readonly close: () => void;

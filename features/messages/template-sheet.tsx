@@ -7,7 +7,7 @@ import { look } from '../../native/look';
 import { CloseButton, IconSettings, makeStyles, Sheet, Touchable } from '../../ui';
 import { type AppliedTemplate, applyTemplate, groupedTemplates, type ResolvedTemplate } from './template-list';
 
-export interface TemplateSheetProps {
+interface TemplateSheetProps {
   readonly visible: boolean;
   readonly onClose: () => void;
   readonly onPick: (template: AppliedTemplate) => void;

@@ -5,7 +5,7 @@ import type { Thread } from '../../storage';
 import { confirmDialog, type SheetAction } from '../../ui';
 import { deleteConfirmation } from './thread-names';
 
-export type ThreadOperations = Pick<AppEngine, 'setMuted' | 'setArchived' | 'block' | 'deleteThread' | 'messagesFor'>;
+type ThreadOperations = Pick<AppEngine, 'setMuted' | 'setArchived' | 'block' | 'deleteThread' | 'messagesFor'>;
 
 /** What can be done with a whole conversation. */
 export function threadActions(

@@ -20,7 +20,7 @@ import { describeThreadKinds, type ThreadKindOption } from './thread-kinds';
 
 type ThreadKinds = ReadonlySet<ThreadKind>;
 
-export interface ThreadFilterBarProps {
+interface ThreadFilterBarProps {
   readonly options: readonly ThreadKindOption[];
   readonly kinds: ThreadKinds;
   readonly onChange: (kinds: ThreadKinds) => void;

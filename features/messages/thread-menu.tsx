@@ -4,7 +4,7 @@ import type { Thread } from '../../storage';
 import { ActionSheet } from '../../ui';
 import { threadActions } from './thread-actions';
 
-export interface ThreadMenuProps {
+interface ThreadMenuProps {
   readonly thread: Thread;
   readonly title: string;
   readonly visible: boolean;

@@ -29,7 +29,7 @@ const ROW_EDGE = 14;
 /** Kinds whose peers are stations, and stand in the list as callsigns. */
 const STATIONS: ReadonlySet<ThreadKind> = new Set(['direct', 'service', 'packet']);
 
-export interface ThreadRowProps {
+interface ThreadRowProps {
   readonly row: ListedThread;
   readonly first: boolean;
   readonly open: (href: Href) => void;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { cachedMailImage, loadMailImage, PictureGone } from '../../messaging/mail-images';
 
-export type MailImage =
+type MailImage =
   | { readonly kind: 'ready'; readonly uri: string }
   | { readonly kind: 'loading' }
   /** Trying again may help. */

@@ -5,7 +5,7 @@ export const CARD_GAP = 12;
 /** At both ends of the row, in line with the page's margin. */
 export const ROW_INSET = 16;
 
-export interface CardRow {
+interface CardRow {
   readonly cardWidth: number;
   /** From the beginning of a card to that of the next. */
   readonly step: number;

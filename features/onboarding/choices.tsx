@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { makeStyles, radius, space, Touchable, useTheme } from '../../ui';
 
-export interface CheckProps {
+interface CheckProps {
   readonly checked: boolean;
   readonly onPress: () => void;
   readonly label: string;
@@ -26,7 +26,7 @@ export function Check({ checked, onPress, label }: CheckProps) {
   );
 }
 
-export interface SwitchRowProps {
+interface SwitchRowProps {
   readonly title: string;
   readonly why: string;
   /** What to do about it later. */

@@ -5,7 +5,7 @@ import { detached } from '../../foundation/detached';
 import { finishPatch, type OnboardingAnswers, usageConsent } from './answers';
 import type { OnboardingReport } from './report';
 
-export type StationToSetUp = Pick<AppEngine, 'setHistoryWanted' | 'updateConfig' | 'startBeaconing'>;
+type StationToSetUp = Pick<AppEngine, 'setHistoryWanted' | 'updateConfig' | 'startBeaconing'>;
 
 /** Sets the station up with the answers. When they can't be saved it fails, and nothing has been told or sent. */
 export async function finishOnboarding(

@@ -17,7 +17,7 @@ import type { OnboardingAnswers, StationSymbol } from './answers';
 import { Check } from './choices';
 import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
 
-export interface IdentityStepProps extends Pick<OnboardingAnswers, 'callsign' | 'symbol' | 'agreed' | 'beaconing'> {
+interface IdentityStepProps extends Pick<OnboardingAnswers, 'callsign' | 'symbol' | 'agreed' | 'beaconing'> {
   /** In capitals, as it was typed so far. */
   readonly onCallsign: (callsign: string) => void;
   readonly onSymbol: (symbol: StationSymbol) => void;

@@ -4,7 +4,7 @@ import type { OnboardingAnswers } from './answers';
 import { SwitchRow } from './choices';
 import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
 
-export interface InternetStepProps extends Pick<OnboardingAnswers, 'aprsIs' | 'history'> {
+interface InternetStepProps extends Pick<OnboardingAnswers, 'aprsIs' | 'history'> {
   readonly onAprsIs: (aprsIs: boolean) => void;
   readonly onHistory: (history: boolean) => void;
 }

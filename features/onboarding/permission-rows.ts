@@ -2,7 +2,7 @@ import { trayMessageKey } from '../../foundation/desktop';
 import type { MessageKey } from '../../i18n/catalog';
 import type { AppFacts } from '../../native/app-facts/api';
 
-export interface PermissionRow {
+interface PermissionRow {
   readonly name: MessageKey;
   readonly reason: MessageKey;
 }

@@ -9,7 +9,7 @@ import { SwitchRow } from './choices';
 import { permissionRows, permissionsSentence } from './permission-rows';
 import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
 
-export interface PermissionsStepProps extends Pick<OnboardingAnswers, 'usageData'> {
+interface PermissionsStepProps extends Pick<OnboardingAnswers, 'usageData'> {
   readonly onUsageData: (usageData: boolean) => void;
   /** A Bluetooth radio may have to be found. */
   readonly nearby: boolean;

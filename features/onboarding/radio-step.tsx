@@ -11,7 +11,7 @@ import { StepBody, StepFrame, StepTitle } from './step-kit';
 const PICTURE = 100;
 const PICTURES = { handheld, tnc, none };
 
-export interface RadioStepProps {
+interface RadioStepProps {
   readonly choice: RadioChoice | null;
   readonly onChoice: (choice: RadioChoice) => void;
 }

@@ -14,7 +14,7 @@ export const COLUMN = 560;
 /** One step back. Null on the steps whose title has no arrow. */
 export const BackContext = createContext<(() => void) | null>(null);
 
-export interface StepFrameProps {
+interface StepFrameProps {
   readonly dark?: boolean;
   readonly children?: ReactNode;
   readonly style?: StyleProp<ViewStyle>;
@@ -68,7 +68,7 @@ export function StepBody({ children }: StepTextProps) {
   return <Text style={[type.body, styles.body]}>{children}</Text>;
 }
 
-export interface StepButtonProps {
+interface StepButtonProps {
   readonly label: string;
   readonly onPress: () => void;
 }
@@ -87,7 +87,7 @@ export function PrimaryButton({ label, onPress, disabled = false }: StepButtonPr
   );
 }
 
-export interface PipsProps {
+interface PipsProps {
   readonly count: number;
   readonly index: number;
 }

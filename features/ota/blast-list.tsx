@@ -26,7 +26,7 @@ export function BlastList({ blasts }: { readonly blasts: readonly OtaReceivedBla
   );
 }
 
-export interface BlastRowProps {
+interface BlastRowProps {
   readonly at: number;
   readonly sender: string;
   readonly message: string;

@@ -6,7 +6,7 @@ import { OtaOutlineButton, OtaPrimaryButton } from './kit';
 import { OTA_MESSAGE_LIMIT } from './saved-messages';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface BlastSheetProps {
+interface BlastSheetProps {
   readonly visible: boolean;
   readonly onClose: () => void;
   readonly title: string;

@@ -23,7 +23,7 @@ export interface OtaCardDesign {
   readonly accent: string;
 }
 
-export type OtaCardArt =
+type OtaCardArt =
   | { readonly kind: 'none' }
   | { readonly kind: 'bundled'; readonly key: OtaArtKey }
   | { readonly kind: 'url'; readonly url: string };

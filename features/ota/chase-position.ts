@@ -9,7 +9,7 @@ const USUAL_WINDOW_MINUTES = 5;
 /** Digipeaters and servers drop an exact copy for so long. */
 const REPEAT_MS = 30_000;
 
-export interface PositionFacts {
+interface PositionFacts {
   readonly chase: OtaChase;
   readonly now: number;
   readonly proof: OtaPositionProof | null;

@@ -28,7 +28,7 @@ export interface OtaChase {
   readonly previous: { readonly workedAt: number; readonly opUrl: string | null } | null;
 }
 
-export interface ChaseFacts {
+interface ChaseFacts {
   readonly hostCallsign: string;
   readonly now?: number;
   /** When the host's op began: calls from before it belong to another. */

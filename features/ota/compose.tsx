@@ -9,7 +9,7 @@ import { OTA_SAVED_TEXT_LENGTH, type OtaMessageKind, type OtaSavedMessage, saved
 import { useFillInCursor } from './use-fill-in-cursor';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface OtaComposeProps {
+interface OtaComposeProps {
   readonly kind: OtaMessageKind;
   /** The message with its fill-ins as they were typed. */
   readonly value: string;

@@ -5,7 +5,7 @@ import { OtaChip, OtaSectionLabel } from './kit';
 import type { OtaMessageKind } from './saved-messages';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface OtaFillInChipsProps {
+interface OtaFillInChipsProps {
   readonly kind: OtaMessageKind;
   readonly onInsert: (word: OtaFillIn) => void;
 }

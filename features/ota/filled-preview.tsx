@@ -5,7 +5,7 @@ import { fillIn, fillInsMissing, fillInsUsed, type OtaFillValues } from './fill-
 import { OTA_MESSAGE_LIMIT, type OtaMessageKind } from './saved-messages';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface OtaFilledPreviewProps {
+interface OtaFilledPreviewProps {
   readonly kind: OtaMessageKind;
   readonly text: string;
   readonly values: OtaFillValues;

@@ -100,7 +100,7 @@ export interface OtaHistoryEvent {
   readonly grid: string | null;
 }
 
-export interface HistoryOptions {
+interface HistoryOptions {
   readonly ownCall?: string | null;
 }
 

@@ -9,7 +9,7 @@ import { ENDING_SOON_MINUTES, timeLeftShare } from './host-order';
 import { OtaStatusPill, type OtaStatusPillProps, OtaTimeBar } from './kit';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface OtaHostCardProps {
+interface OtaHostCardProps {
   readonly host: OtaHostRow;
   readonly minutesLeft: number | null;
   /** How far away the host is and in which direction, in words. */

@@ -10,7 +10,7 @@ const FRESH_MS = 7_200_000;
 const MINUTE_MS = 60_000;
 const MOST_FIGURES = 4;
 
-export interface HostFigure {
+interface HostFigure {
   readonly key: 'qsos' | 'chasing' | 'countries' | 'rank' | 'points';
   readonly value: number;
 }
@@ -29,7 +29,7 @@ export interface HostFacts {
   readonly readAt: number | null;
 }
 
-export interface HostSources {
+interface HostSources {
   readonly callsign: string;
   readonly snapshot: OtaNow | null;
   readonly opPage: OtaPage<OtaOpPage> | null;

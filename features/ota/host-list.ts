@@ -45,7 +45,7 @@ export interface HostListFacts {
   readonly units: UnitSet;
 }
 
-export type Positioned = { readonly [Axis in keyof LatLon]: number | null };
+type Positioned = { readonly [Axis in keyof LatLon]: number | null };
 
 const MINUTE_MS = 60_000;
 /** The pages of one list come one after another. */

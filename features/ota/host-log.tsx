@@ -62,7 +62,7 @@ export function HostLog({ host: { facts, own, now } }: { readonly host: Host }) 
 }
 
 /** The user first, then who still waits, then who was worked; each of them the newest first. */
-export function logOrder(log: readonly OtaLogbookEntry[], own: string): readonly OtaLogbookEntry[] {
+function logOrder(log: readonly OtaLogbookEntry[], own: string): readonly OtaLogbookEntry[] {
   const rank = ({ callsign, complete }: OtaLogbookEntry) => (sameStation(callsign, own) ? 0 : complete ? 2 : 1);
   const time = ({ endedAt, startedAt }: OtaLogbookEntry) => endedAt ?? startedAt ?? 0;
   return log.toSorted((a, b) => rank(a) - rank(b) || Number(a.complete) - Number(b.complete) || time(b) - time(a));

@@ -14,7 +14,7 @@ import type { HostBeacon } from './use-host-beacon';
 import { useOtaStyles } from './use-ota-styles';
 import type { OtaTab } from './use-ota-tab';
 
-export interface HostRequestStatusProps {
+interface HostRequestStatusProps {
   readonly tab: OtaTab;
   readonly session: OtaSession;
   readonly beacon: HostBeacon;

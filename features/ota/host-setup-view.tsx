@@ -20,7 +20,7 @@ import type { HostRequest } from './use-host-request';
 import { useOtaStyles } from './use-ota-styles';
 import type { OtaTab } from './use-ota-tab';
 
-export interface HostSetupViewProps {
+interface HostSetupViewProps {
   readonly tab: OtaTab;
   readonly request: HostRequest;
   readonly beacon: HostBeacon;

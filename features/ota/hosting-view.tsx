@@ -26,7 +26,7 @@ import type { OtaTab } from './use-ota-tab';
 import type { OwnOp } from './use-own-op';
 import { WaitingSection } from './waiting-section';
 
-export interface HostingViewProps {
+interface HostingViewProps {
   readonly tab: OtaTab;
   readonly op: OwnOp;
   readonly desk: OpDesk;

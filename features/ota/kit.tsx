@@ -7,7 +7,7 @@ import { useOtaStyles } from './use-ota-styles';
 
 const MOST_COUNTED = 99;
 
-export interface OtaCardProps {
+interface OtaCardProps {
   readonly children?: ReactNode;
   readonly style?: StyleProp<ViewStyle>;
   /** "attention" for the one card that wants to be acted on now, "quiet" for an empty or resting state. */
@@ -31,7 +31,7 @@ export function OtaDivider({ inset = 14 }: { readonly inset?: number }) {
   return <View style={[styles.divider, { marginHorizontal: inset }]} />;
 }
 
-export interface OtaSectionLabelProps {
+interface OtaSectionLabelProps {
   readonly text: string;
   readonly count?: number;
   /** At the far end. */
@@ -65,7 +65,7 @@ function CountPill({ count = 0 }: { readonly count?: number }) {
   );
 }
 
-export interface OtaStatProps {
+interface OtaStatProps {
   readonly value: string | number;
   readonly label: string;
   /** It lies on the hero. */
@@ -93,7 +93,7 @@ export function OtaStat({ value, label, inverse = false, size = 'medium', style 
   );
 }
 
-export interface OtaTimeBarProps {
+interface OtaTimeBarProps {
   /** From 0 to 1. */
   readonly share: number;
   /** "good" and "ending" for time that is left, "brand" for how long the user's own op has been running. */
@@ -118,7 +118,7 @@ export function OtaTimeBar({ share, tone = 'good', inverse = false, height = 6 }
   );
 }
 
-export interface OtaChipProps {
+interface OtaChipProps {
   readonly label: string;
   readonly selected?: boolean;
   readonly onPress: () => void;
@@ -165,13 +165,13 @@ export function OtaChip({
   );
 }
 
-export interface OtaSegment<Value extends string> {
+interface OtaSegment<Value extends string> {
   readonly value: Value;
   readonly label: string;
   readonly count?: number;
 }
 
-export interface OtaSegmentsProps<Value extends string> {
+interface OtaSegmentsProps<Value extends string> {
   readonly value: Value;
   readonly options: readonly OtaSegment<Value>[];
   /** Told of every press, also on the current one. */
@@ -228,7 +228,7 @@ interface ButtonProps {
   readonly accessibilityLabel?: string;
 }
 
-export interface OtaPrimaryButtonProps extends ButtonProps {
+interface OtaPrimaryButtonProps extends ButtonProps {
   readonly size?: 'large' | 'small';
 }
 
@@ -259,7 +259,7 @@ export function OtaPrimaryButton({
   );
 }
 
-export interface OtaOutlineButtonProps extends ButtonProps {
+interface OtaOutlineButtonProps extends ButtonProps {
   /** A destructive action is pressed twice: the first press makes it "dangerArmed". */
   readonly tone?: 'plain' | 'danger' | 'dangerArmed';
   readonly inverse?: boolean;

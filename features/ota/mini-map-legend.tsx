@@ -12,7 +12,7 @@ export interface OtaMiniMapCounts {
   readonly hostLabel?: 'host';
 }
 
-export interface OtaMiniMapLegendProps {
+interface OtaMiniMapLegendProps {
   readonly points: readonly OtaPlacedPerson[];
   readonly onOpen: () => void;
   /** Where they are absent, the points are counted. */

@@ -8,7 +8,7 @@ import { type OtaMiniMapCounts, OtaMiniMapLegend } from './mini-map-legend';
 import { otaFeatures, otaFitKey, otaLayers } from './people-overlay';
 import type { OtaPlacedPerson } from './placed-people';
 
-export interface OtaMiniMapProps {
+interface OtaMiniMapProps {
   readonly points: readonly OtaPlacedPerson[];
   /** Opens the large map with the same people. */
   readonly onOpen: () => void;

@@ -27,7 +27,7 @@ import type { Hosts } from './use-hosts';
 import { useOtaStyles } from './use-ota-styles';
 import type { OtaTab } from './use-ota-tab';
 
-export interface OnAirListProps extends HomeViewProps {
+interface OnAirListProps extends HomeViewProps {
   readonly hosts: Hosts;
 }
 

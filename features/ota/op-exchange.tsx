@@ -88,7 +88,7 @@ export function OpBlasts({ blasts }: { readonly blasts: readonly OtaSessionBlast
   );
 }
 
-export interface OpExchangeProps {
+interface OpExchangeProps {
   readonly events: readonly OtaHistoryEvent[];
   /** The ids of those to mark as new. */
   readonly fresh: ReadonlySet<string>;

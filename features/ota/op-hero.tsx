@@ -10,7 +10,7 @@ import type { OwnOp } from './use-own-op';
 
 const MINUTE_MS = 60_000;
 
-export interface OpHeroProps {
+interface OpHeroProps {
   readonly op: OwnOp;
   readonly commands: OtaCommands;
   readonly now: number;

@@ -82,7 +82,7 @@ function HostDelivery({ host }: { readonly host: Message }) {
 
 const LINES_SHOWN = 2;
 
-export interface AlsoFromBotProps {
+interface AlsoFromBotProps {
   readonly lines: readonly Message[];
   readonly threadId: string;
 }

@@ -15,7 +15,7 @@ type OpsFilter = (typeof FILTERS)[number];
 
 const MOST_UNREAD = 99;
 
-export interface OtaOpsListProps {
+interface OtaOpsListProps {
   readonly openRow?: (href: Href) => void;
   /** The op that stands open beside the list. */
   readonly selectedKey?: string | null;

@@ -3,7 +3,7 @@ import type { OtaPlacedPerson } from './placed-people';
 
 export const OTA_CALLED_COLOUR = '#9b9797';
 
-export interface OtaMapColours {
+interface OtaMapColours {
   readonly host: string;
   readonly worked: string;
   readonly chasing: string;

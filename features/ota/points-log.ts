@@ -29,7 +29,7 @@ export function otaPointsSince(firstBarDay: string, today: string): number {
   return dayStart(first);
 }
 
-export type OtaFigures = Readonly<Record<OtaMetric, number>>;
+type OtaFigures = Readonly<Record<OtaMetric, number>>;
 
 /** The figures of some days, or of all time, for which the site has counted what the log may no longer hold. */
 export function otaTotals(log: OtaPointsLog | null, from: string | undefined, to: string): OtaFigures {

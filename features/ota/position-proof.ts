@@ -13,7 +13,7 @@ export interface OtaPositionProof {
   readonly repeated: boolean;
 }
 
-export type HostBeaconState = 'settled' | 'idle' | 'due' | 'sent' | 'heard' | 'repeated';
+type HostBeaconState = 'settled' | 'idle' | 'due' | 'sent' | 'heard' | 'repeated';
 
 export function positionBeaconProblem(
   beacons: readonly Pick<BeaconProfile, 'enabled' | 'kind' | 'callsign'>[],

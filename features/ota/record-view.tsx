@@ -27,7 +27,7 @@ import { useOwnPlace, useReachWords } from './use-fill-values';
 import { useOtaRecord } from './use-ota-record';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface OtaRecordProps {
+interface OtaRecordProps {
   readonly ownCall: string;
   readonly internetAllowed: boolean;
   readonly focused: boolean;

@@ -93,7 +93,7 @@ export interface OtaOnAir {
   readonly url: string | null;
 }
 
-export interface SessionOptions {
+interface SessionOptions {
   /** The callsign of the station's identity; without one, every op that the bot tells of counts as its own. */
   readonly ownCall?: string | null;
   /** The whole conversation, where the messages are a part of it. */

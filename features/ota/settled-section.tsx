@@ -19,7 +19,7 @@ import { withoutCountry } from './waiting-card';
 
 const SHOWN_AT_FIRST = 5;
 
-export interface SettledSectionProps {
+interface SettledSectionProps {
   readonly bot: OtaBot;
   readonly op: OwnOp;
   readonly rows: readonly SettledRow[];

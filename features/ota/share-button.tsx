@@ -14,7 +14,7 @@ import { OtaShareSheet } from './share-sheet';
 import { useOtaCardStyle } from './use-ota-card-style';
 import { useOtaStyles } from './use-ota-styles';
 
-export interface OtaShareButtonProps {
+interface OtaShareButtonProps {
   readonly card: OtaCardContent;
   /** Says what the picture is good for. */
   readonly note: string;

@@ -7,7 +7,7 @@ import type { OtaCardDesign, OtaCardStyle } from './card-style';
 import type { OtaCardContent } from './share-cards';
 import { OTA_CARD_HEIGHT, OTA_CARD_WIDTH } from './share-ota-card';
 
-export interface OtaShareCardProps {
+interface OtaShareCardProps {
   readonly card: OtaCardContent;
   readonly design: OtaCardDesign;
   readonly style: OtaCardStyle;

@@ -11,7 +11,7 @@ export interface OtaCardContent {
   readonly figures: readonly OtaCardFigure[];
 }
 
-export interface OtaCardFigure {
+interface OtaCardFigure {
   readonly label: string;
   readonly value: string;
 }

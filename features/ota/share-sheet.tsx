@@ -7,7 +7,7 @@ import { OtaPrimaryButton } from './kit';
 import { OtaCardPreview } from './share-card';
 import type { OtaCardContent } from './share-cards';
 
-export interface OtaShareSheetProps {
+interface OtaShareSheetProps {
   readonly visible: boolean;
   readonly card: OtaCardContent;
   readonly style: OtaCardStyle;

@@ -41,7 +41,7 @@ export interface OtaPage<Page> {
   readonly positions: readonly OtaSitePosition[];
 }
 
-export interface OtaSitePosition {
+interface OtaSitePosition {
   readonly callsign: string;
   readonly latitude: number;
   readonly longitude: number;
@@ -49,7 +49,7 @@ export interface OtaSitePosition {
   readonly heardAt: number;
 }
 
-export interface OtaStanding {
+interface OtaStanding {
   readonly value: number | null;
   readonly rank: number | null;
 }
@@ -131,7 +131,7 @@ export interface OtaOpPoints {
   readonly points: number;
 }
 
-export interface OtaAllTime {
+interface OtaAllTime {
   readonly pointsHost: number;
   readonly pointsChase: number;
   readonly chases: number;

@@ -2,7 +2,7 @@ import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import type { SiteWord } from './own-op';
 
-export interface SiteWordText {
+interface SiteWordText {
   readonly text: string;
   readonly isProblem: boolean;
 }

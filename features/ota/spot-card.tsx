@@ -20,7 +20,7 @@ const SITE_CODES = new Map([
 /** Before the site drops the spot. */
 const RENEW_BEFORE_MS = 300_000;
 
-export interface SpotCardProps {
+interface SpotCardProps {
   readonly spot: SpotEntry;
   readonly now: number;
   readonly clock: (time: number) => string;
@@ -89,7 +89,7 @@ function sparesPota({ program }: SpotEntry, { site }: SpotProblem): boolean {
   return program === 'POTA' && site === 'PNP';
 }
 
-export function spotDetail(spot: SpotEntry, now: number, clock: (time: number) => string): string | null {
+function spotDetail(spot: SpotEntry, now: number, clock: (time: number) => string): string | null {
   switch (spot.outcome) {
     case 'tested':
       return translate('spots.status.testedDetail');

@@ -25,7 +25,7 @@ const SPOT_LABELS = {
   moved: 'spots.spotNewFrequency',
 } as const satisfies Record<ReturnType<typeof relationTo>, MessageKey>;
 
-export interface SpotFormViewProps {
+interface SpotFormViewProps {
   readonly news: SpotNews;
   readonly form: SpotForm;
   readonly onChange: (form: SpotForm) => void;

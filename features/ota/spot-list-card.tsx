@@ -18,7 +18,7 @@ const HEADS: Readonly<Record<(typeof COLUMNS)[number], MessageKey>> = {
   mode: 'spots.cell.mode',
 };
 
-export interface SpotListCardProps {
+interface SpotListCardProps {
   readonly list: SpotList;
   /** The conversation with the gateway. */
   readonly messages: readonly Message[];

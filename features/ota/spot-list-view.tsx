@@ -15,7 +15,7 @@ import type { AirQuestion, SpotNews, SpotSending } from './use-spots';
 const MODES = ['SSB', 'CW', 'FT8', 'FM'];
 const COUNTS = ['3', '5'].map((value) => ({ value, label: value }));
 
-export interface SpotListViewProps {
+interface SpotListViewProps {
   readonly manifest: ServiceManifest;
   readonly news: SpotNews;
   readonly program: SpotProgramId;

@@ -20,7 +20,7 @@ export function modeShown(
 }
 
 /** Whether the op has ended a short while ago, and the user hasn't put it aside yet. */
-export function isRecentlyEnded(
+function isRecentlyEnded(
   session: OtaSession | null,
   { now, wrapUpDismissed }: { readonly now: number; readonly wrapUpDismissed: number },
 ): boolean {

@@ -5,7 +5,7 @@ import { OTA_SAVED_TEXT_LENGTH } from './saved-messages';
 
 type Selection = NonNullable<TextInputProps['selection']>;
 
-export interface FillInCursor {
+interface FillInCursor {
   /** For the field. */
   readonly selection: Selection | undefined;
   readonly onSelectionChange: NonNullable<TextInputProps['onSelectionChange']>;

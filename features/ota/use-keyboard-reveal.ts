@@ -12,7 +12,7 @@ const ROOM_BELOW = 72;
 /** The page moves first for the keyboard itself. */
 const SETTLING_MS = 50;
 
-export interface KeyboardReveal {
+interface KeyboardReveal {
   readonly isKeyboardShown: boolean;
   readonly scrollRef: React.RefObject<ScrollView | null>;
   readonly onScroll: (event: NativeSyntheticEvent<NativeScrollEvent>) => void;

@@ -12,7 +12,7 @@ type ProfileState =
   /** "none" where the site has no page for the station. */
   | { readonly kind: 'loading' | 'none' | 'failed' };
 
-export type OtaRecordState =
+type OtaRecordState =
   | { readonly kind: 'loading' | 'none' | 'failed' }
   /** At least one of the two. */
   | { readonly kind: 'ok'; readonly page: OtaPage<OtaProfile> | null; readonly log: OtaPointsLog | null };

@@ -49,7 +49,7 @@ export interface OwnOp {
   openMap(): void;
 }
 
-export interface OwnOpFacts {
+interface OwnOpFacts {
   readonly session: OtaSession | null;
   readonly page: OtaPage<OtaOpPage> | null;
   readonly now: number;

@@ -7,7 +7,7 @@ import type { Station } from '../../storage';
 import { sameStation } from './calls';
 import { type OtaPerson, type OtaPlacedPerson, placeOtaPeople } from './placed-people';
 
-export interface PlacingOptions {
+interface PlacingOptions {
   /** The user's own callsign: without a report of its own the station is where this device is. */
   readonly own: string;
   readonly stations: readonly Station[];

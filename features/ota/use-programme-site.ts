@@ -23,7 +23,7 @@ export interface ProgrammeSite {
   readonly profile: OwnProfile;
 }
 
-export interface SiteNeeds {
+interface SiteNeeds {
   readonly inSight: boolean;
   /** The list of hosts is on screen, in one of the tab's modes; null while it isn't. */
   readonly listedIn: string | null;

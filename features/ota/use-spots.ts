@@ -67,7 +67,7 @@ export interface AirQuestion {
   readonly count: string;
 }
 
-export type SpotAction = 'spot' | 'test' | 'qrt' | 'list';
+type SpotAction = 'spot' | 'test' | 'qrt' | 'list';
 
 export interface SpotSending {
   readonly busy: SpotAction | null;

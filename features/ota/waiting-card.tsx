@@ -18,7 +18,7 @@ export interface QslChoice {
   readonly text: string;
 }
 
-export interface OtaWaitingCardProps {
+interface OtaWaitingCardProps {
   readonly contact: OtaContact;
   readonly station: Station | null;
   readonly country: string | null;

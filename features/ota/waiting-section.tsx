@@ -20,7 +20,7 @@ import type { OtaTab } from './use-ota-tab';
 import type { OwnOp } from './use-own-op';
 import { OtaWaitingCard, type QslChoice } from './waiting-card';
 
-export interface WaitingSectionProps {
+interface WaitingSectionProps {
   readonly tab: OtaTab;
   readonly op: OwnOp;
   readonly waiting: readonly OtaContact[];

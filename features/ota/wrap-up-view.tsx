@@ -19,7 +19,7 @@ import { useOtaStyles } from './use-ota-styles';
 import type { OtaTab } from './use-ota-tab';
 import type { OwnOp } from './use-own-op';
 
-export interface WrapUpViewProps {
+interface WrapUpViewProps {
   readonly tab: OtaTab;
   readonly op: OwnOp;
 }

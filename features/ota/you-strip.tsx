@@ -8,7 +8,7 @@ import type { OtaProfile } from './site-pages';
 import { useOtaStyles } from './use-ota-styles';
 import type { OwnProfile } from './use-programme-site';
 
-export interface YouStripProps {
+interface YouStripProps {
   readonly profile: OwnProfile;
   readonly onPress: () => void;
 }
@@ -63,7 +63,7 @@ interface StripFigures {
 }
 
 /** This month's figures where the scoreboard has them. */
-export function stripFigures({ scoreboard, points, qsos }: OtaProfile): StripFigures {
+function stripFigures({ scoreboard, points, qsos }: OtaProfile): StripFigures {
   const monthOf = (name: string) => scoreboard.find(({ measure }) => measure.toLowerCase() === name)?.month;
   const month = monthOf('points');
   if (month === undefined || month.value === null) return { isThisMonth: false, points, qsos, rank: null };

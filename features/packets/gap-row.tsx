@@ -20,7 +20,7 @@ export function GapRow({ gap: { startedAt, endedAt, reason } }: { readonly gap: 
   );
 }
 
-export function gapRange(startedAt: number, endedAt: number, clock: (time: number) => string): string {
+function gapRange(startedAt: number, endedAt: number, clock: (time: number) => string): string {
   if (isSameLocalDay(startedAt, endedAt)) return `${clock(startedAt)}–${clock(endedAt)}`;
   return [startedAt, endedAt].map((time) => `${dateShort(time)} ${clock(time)}`).join(' – ');
 }

@@ -83,7 +83,7 @@ function firstAtOrBefore(packets: Packets, time: number): number {
   return low;
 }
 
-export interface PacketItem {
+interface PacketItem {
   readonly kind: 'packet';
   readonly id: string;
   readonly packet: StoredPacket;
@@ -93,7 +93,7 @@ export interface PacketItem {
   readonly selected: boolean;
 }
 
-export interface GapItem {
+interface GapItem {
   readonly kind: 'gap';
   readonly id: string;
   readonly gap: ReceptionGap;
@@ -101,7 +101,7 @@ export interface GapItem {
 
 export type ListItem = PacketItem | GapItem;
 
-export interface ItemsOf {
+interface ItemsOf {
   readonly packets: Packets;
   readonly gaps: readonly ReceptionGap[];
   /** Null while they aren't shown. */

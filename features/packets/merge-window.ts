@@ -3,7 +3,7 @@ import type { StoredPacket } from '../../storage';
 /** How far before the newest row it held a window is read again: copies of a packet come in for a while. */
 export const REFRESH_OVERLAP_MS = 60_000;
 
-export interface WindowBounds {
+interface WindowBounds {
   /** The fresh rows are all that were received since then. */
   readonly since: number;
   /** Rows from before it have no place in the window. */

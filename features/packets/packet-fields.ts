@@ -16,7 +16,7 @@ export interface PacketField extends DecodedRow {
   readonly alert?: boolean;
 }
 
-export interface FieldsAbout {
+interface FieldsAbout {
   readonly units: UnitSet;
   readonly formatTime: (time: number) => string;
   /** What sent the packet, where that is known, and whether its comment told. */

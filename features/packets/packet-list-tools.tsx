@@ -55,7 +55,7 @@ export function PacketsHeader({ stacked }: { readonly stacked: boolean }) {
   );
 }
 
-export interface QuickFilterChipsProps {
+interface QuickFilterChipsProps {
   readonly offered: readonly QuickFilter[];
   readonly chosen: QuickFilter;
   readonly onChoose: (filter: QuickFilter) => void;
@@ -103,7 +103,7 @@ export function QuickFilterChips({ offered, chosen, onChoose, everyCopy, onEvery
   );
 }
 
-export interface ExportButtonProps {
+interface ExportButtonProps {
   readonly packets: readonly StoredPacket[];
   /** Told what became of it. */
   readonly onNote: (note: string | null) => void;

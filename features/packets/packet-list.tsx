@@ -55,7 +55,7 @@ const NO_REQUEST: JumpRequest = { q: '', filter: '', filterAt: '', highlight: ''
 /** Whoever comes back later than this wants to see what is new. */
 const ABSENCE_MS = 120_000;
 
-export interface PacketListProps {
+interface PacketListProps {
   /** It lies over another screen. */
   readonly stacked?: boolean;
   /** It stands beside the open packet. */

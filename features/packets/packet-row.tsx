@@ -20,7 +20,7 @@ const MARK_LABELS: readonly (readonly [HandledMark, string])[] = [
 /** A finger that strays along the list still presses the row that it began on. */
 const PRESS_ROOM = { top: 400, bottom: 400, left: 20, right: 20 };
 
-export interface PacketRowProps {
+interface PacketRowProps {
   readonly packet: StoredPacket;
   /** The station's call without SSID. */
   readonly identity: string;

@@ -16,7 +16,7 @@ const PAGE_ROWS = 500;
 
 export type CopiesByPacket = ReadonlyMap<number, readonly PacketCopy[]>;
 
-export interface WindowWanted {
+interface WindowWanted {
   readonly maxAgeMin: number | null;
   /** The packets' later copies are asked for too. */
   readonly everyCopy: boolean;
@@ -29,7 +29,7 @@ export interface WindowContent {
   readonly copies: CopiesByPacket;
 }
 
-export type WindowSource = Pick<QueryOperations, 'listPackets' | 'listReceptionGaps' | 'copiesFor'>;
+type WindowSource = Pick<QueryOperations, 'listPackets' | 'listReceptionGaps' | 'copiesFor'>;
 
 /** The newest part of the packet log, for a screen that shows it: read whole once, and then only what may have changed. */
 export class PacketWindow {

@@ -7,7 +7,7 @@ export interface SerialRefresh<T> {
 }
 
 /** `current` tells a run after each wait whether its result is still wanted. */
-export type RefreshRun<T> = (value: T, current: () => boolean) => Promise<void>;
+type RefreshRun<T> = (value: T, current: () => boolean) => Promise<void>;
 
 /** Reads something again and again, never twice at a time. However many requests come in during a run, one run follows. */
 export function createSerialRefresh<T>(

@@ -17,7 +17,7 @@ export interface ShownPart<Item> {
   readonly filters: unknown;
 }
 
-export interface PartWanted {
+interface PartWanted {
   readonly atTop: boolean;
   /** Counts how often the end was reached. */
   readonly pages: number;

@@ -7,14 +7,14 @@ import type { WindowContent } from './packet-window';
 import type { JumpState } from './use-packet-jump';
 import { classifyStation, packetMatches } from './view-filter-matching';
 
-export interface ListedBy {
+interface ListedBy {
   readonly quickFilter: QuickFilter;
   readonly search: string;
   readonly everyCopy: boolean;
   readonly selected: number | null;
 }
 
-export interface ListedPackets {
+interface ListedPackets {
   /** Everything that the filters let through. */
   readonly packets: readonly StoredPacket[];
   /** The same with the gaps between them. */

@@ -16,7 +16,7 @@ const LATER_ROWS = 200;
 const LATER_MS = 60_000;
 
 /** Packets from another time, around the one that somebody came for. */
-export interface PinnedWindow {
+interface PinnedWindow {
   readonly id: number;
   readonly at: number;
   readonly rows: readonly StoredPacket[];

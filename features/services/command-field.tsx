@@ -3,7 +3,7 @@ import type { ServiceField } from '../../engine/features/services';
 import { useT } from '../../foundation/i18n-provider';
 import { Chip, ChipRow, fonts, makeStyles, useShared, useTheme } from '../../ui';
 
-export interface CommandFieldProps {
+interface CommandFieldProps {
   readonly field: ServiceField;
   readonly value: string;
   readonly error: string | null;

@@ -9,7 +9,7 @@ import { makeStyles, radius, SectionHeading, Touchable, useShared, useTheme } fr
 import { CommandField } from './command-field';
 import { commandRequestsAck, initialValues, renderCommand } from './command-text';
 
-export interface CommandFormProps {
+interface CommandFormProps {
   readonly command: ServiceCommand;
   readonly addressee: string;
   /** For the first field. */

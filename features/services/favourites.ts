@@ -17,7 +17,7 @@ export function toggleServiceFavorite(keys: readonly string[], key: string): rea
   return [...keys, key].slice(-MAX_SERVICE_FAVORITES);
 }
 
-export interface SplitFavorites<Entry> {
+interface SplitFavorites<Entry> {
   /** In the order in which they were starred. */
   readonly starred: readonly Entry[];
   readonly rest: readonly Entry[];

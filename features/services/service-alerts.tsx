@@ -6,7 +6,7 @@ import { alertText, closeAlert, type ServiceAlert, useServiceAlerts } from '../.
 import { look } from '../../native/look';
 import { appVersion, IconX, makeStyles, openForum, radius, type Theme, Touchable, useTheme } from '../../ui';
 
-export interface ServiceAlertsProps {
+interface ServiceAlertsProps {
   /** The id of a service. */
   readonly service: string;
   readonly style?: StyleProp<ViewStyle>;

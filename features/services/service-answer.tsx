@@ -11,7 +11,7 @@ import { REPLY_GRACE_MS } from '../messages/reply-watch';
 import { SendStatus } from '../messages/send-status';
 import { deriveServiceExchanges, exchangeAsText, latestExchange, type ServiceExchange } from './service-exchanges';
 
-export interface ServiceAnswerProps {
+interface ServiceAnswerProps {
   readonly manifest: ServiceManifest;
   /** Of the service's conversation. */
   readonly messages: readonly Message[];

@@ -141,7 +141,7 @@ function readServices(elements: readonly unknown[], builtIns: readonly ServiceMa
   return { accepted: Array.from(accepted.values(), ({ manifest }) => manifest), issues };
 }
 
-export interface RestoredServices {
+interface RestoredServices {
   readonly services: readonly ServiceManifest[];
   /** The ids of those that have got something back. */
   readonly repaired: readonly string[];

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, goBack, useShared, useTheme } from '../../ui';
 
-export interface ServiceFrameProps {
+interface ServiceFrameProps {
   readonly title: string;
   readonly subtitle?: string;
   /** The subtitle is where messages go. */

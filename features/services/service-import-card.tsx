@@ -120,7 +120,7 @@ function Refused({ issues }: { readonly issues: readonly ManifestIssue[] }) {
   );
 }
 
-export interface FileIssuesProps {
+interface FileIssuesProps {
   readonly title: string;
   readonly detail: string;
   readonly issues: readonly ManifestIssue[];

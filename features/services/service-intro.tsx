@@ -19,7 +19,7 @@ import { ServiceAlerts } from './service-alerts';
 import { ServiceReachNote } from './service-reach';
 import { useUnread } from './service-row';
 
-export interface ServiceIntroProps {
+interface ServiceIntroProps {
   readonly manifest: ServiceManifest;
   /** The notes wait behind a small "i", where the screen has more important things to show. */
   readonly notesInTip?: boolean;
@@ -75,7 +75,7 @@ export function shortHost(address: string): string {
   return address.replace(/^https?:\/\//i, '').replace(/\/$/, '');
 }
 
-export interface ServiceLinksProps {
+interface ServiceLinksProps {
   readonly manifest: ServiceManifest;
   readonly style?: StyleProp<ViewStyle>;
 }

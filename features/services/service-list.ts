@@ -105,14 +105,14 @@ export type ServiceListEntry =
     }
   | { readonly kind: 'service'; readonly id: string; readonly service: ServiceManifest };
 
-export interface ServiceSection {
+interface ServiceSection {
   readonly key: string;
   /** Null where the rows stand without a heading. */
   readonly heading: string | null;
   readonly entries: readonly ServiceListEntry[];
 }
 
-export interface ServiceListFacts {
+interface ServiceListFacts {
   /** As typed into the search field. */
   readonly query: string;
   readonly registry: Pick<ServiceRegistry, 'search'>;

@@ -10,7 +10,7 @@ import { SCREEN_FAVORITE_PREFIX, toggleServiceFavorite } from './favourites';
 import { NET_SERVICE_GROUPS, type ServiceListEntry } from './service-list';
 import { ServiceMark } from './service-mark';
 
-export interface ServiceRowProps {
+interface ServiceRowProps {
   readonly entry: ServiceListEntry;
   readonly favorite: boolean;
   readonly selected: boolean;

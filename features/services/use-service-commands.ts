@@ -9,7 +9,7 @@ import { commandRequestsAck, findCommand, renderCommand } from './command-text';
 type Values = Readonly<Record<string, string>>;
 
 /** What a service's own screen sends: commands of its directory entry, one at a time. */
-export interface ServiceCommands {
+interface ServiceCommands {
   /** The one that is being handed to the station. */
   readonly sending: string | null;
   readonly problem: string | null;
@@ -18,7 +18,7 @@ export interface ServiceCommands {
   send(id: string, values?: Values): void;
 }
 
-export interface CommandProblems {
+interface CommandProblems {
   /** For values that make no message and don't say why. */
   readonly refused: string;
   readonly notSent: string;
@@ -44,7 +44,7 @@ export function useServiceCommands(manifest: ServiceManifest, problems: CommandP
 }
 
 /** A command of a service with what its fields hold. */
-export interface FilledCommand {
+interface FilledCommand {
   readonly id: string;
   readonly values?: Values;
   /** In the form that the bot answers for programs to read, where it has one. */

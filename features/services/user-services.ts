@@ -14,7 +14,7 @@ import {
 
 const STORED_AT = 'services.overrides';
 
-export interface LoadOptions extends Partial<WrittenBy> {
+interface LoadOptions extends Partial<WrittenBy> {
   readonly builtIns?: readonly ServiceManifest[];
 }
 

@@ -23,7 +23,7 @@ export interface SettingsFacts {
   readonly now: number;
 }
 
-export type SettingsPageRoute = `/settings/${string}`;
+type SettingsPageRoute = `/settings/${string}`;
 export type ListedSwitch =
   'mapSosButton' | 'worldEnabled' | 'showServiceCommands' | 'analyticsConsent' | 'crashReporting';
 
@@ -35,7 +35,7 @@ export type SettingsRow =
   | { readonly setting: ListedSwitch; readonly title: MessageKey; readonly detail: MessageKey; readonly on: boolean };
 
 /** Rows on one subject; the first ones need no title. */
-export interface SettingsTopic {
+interface SettingsTopic {
   readonly title: MessageKey | null;
   readonly rows: readonly SettingsRow[];
 }

@@ -19,7 +19,7 @@ export interface SstvMode {
 }
 
 /** Milliseconds; a tone has its frequency in hertz behind them, a line of pixels its channel. */
-export type SstvSegment =
+type SstvSegment =
   | readonly ['sync', number]
   | readonly ['tone', number, number]
   | readonly ['pixels', number, 'R' | 'G' | 'B' | 'Y' | 'Y2' | 'U' | 'V'];

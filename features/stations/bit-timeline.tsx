@@ -11,7 +11,7 @@ export interface BitLane {
   readonly spans: readonly BitSpan[];
 }
 
-export interface BitTimelineProps {
+interface BitTimelineProps {
   readonly lanes: readonly BitLane[];
   readonly from: number;
   readonly to: number;

@@ -11,7 +11,7 @@ export interface ValueAxis {
   readonly top: number;
 }
 
-export interface AxisOptions {
+interface AxisOptions {
   /** How far the axis reaches to both sides of values that are all the same. */
   readonly flatBand: number;
   /** The lowest value that there can be. */

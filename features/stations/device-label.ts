@@ -7,7 +7,7 @@ export const OWN_VENDOR = 'Halvorix LLC';
 
 export type DeviceLookups = Pick<AppEngine, 'lookupDevice' | 'lookupMicEDevice'>;
 
-export interface StationDevice {
+interface StationDevice {
   readonly info: DeviceInfo | null;
   /** What the station says, without the characters that name its device. */
   readonly comment: string | null;

@@ -19,7 +19,7 @@ import {
 } from '../../ui';
 import type { StationListEntry } from './station-entries';
 
-export interface EntryRowProps {
+interface EntryRowProps {
   readonly entry: StationListEntry;
   /** Where distances are measured from. */
   readonly home: LatLon | null;

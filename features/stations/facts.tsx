@@ -9,7 +9,7 @@ export function Facts({ children }: { readonly children?: ReactNode }) {
 
 const styles = { card: { marginHorizontal: 14, marginBottom: 10 } } as const;
 
-export interface FactProps {
+interface FactProps {
   readonly label: string;
   readonly value: string;
   readonly alert?: boolean;

@@ -5,7 +5,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { Chip, ChipRow, makeStyles, useClock, useNow } from '../../ui';
 import { HISTORY_RANGES, type History, type HistoryRead } from './use-history';
 
-export interface HistoryFrameProps<Sample> {
+interface HistoryFrameProps<Sample> {
   /** Whose texts these are. */
   readonly kind: 'weatherHistory' | 'telemetryHistory';
   readonly callsign: string;
@@ -52,7 +52,7 @@ export function HistoryFrame<Sample>({ kind, callsign, history, subtitle, childr
   );
 }
 
-export interface UpdatedLineProps {
+interface UpdatedLineProps {
   readonly kind: HistoryFrameProps<unknown>['kind'];
   readonly at: number;
   /** What else there is to say of the newest report. */
@@ -66,7 +66,7 @@ export function UpdatedLine({ kind, at, also = '' }: UpdatedLineProps) {
   return <Text style={useStyles().updated}>{t(`${kind}.updated`, { clock: clock(at), age }) + also}</Text>;
 }
 
-export interface HistoryCaptionProps {
+interface HistoryCaptionProps {
   readonly kind: HistoryFrameProps<unknown>['kind'];
   readonly read: HistoryRead<{ readonly at: number }>;
   /** Between the two. */

@@ -5,7 +5,7 @@ import { useServed } from '../../foundation/served';
 import { fonts, IconExternal, makeStyles, openExternal, radius, Touchable, useTheme } from '../../ui';
 import { type ExternalLookup, externalLookups, type LookupKind, lookupSites, withReferral } from './external-lookups';
 
-export interface ExternalLookupChipsProps {
+interface ExternalLookupChipsProps {
   /** A callsign, or the name of an object. */
   readonly target: string;
   readonly kind?: LookupKind;

@@ -9,7 +9,7 @@ import { WideAction } from './wide-action';
 
 const OWN_SHOWN = 5;
 
-export interface MessagesTabProps {
+interface MessagesTabProps {
   readonly callsign: string;
   readonly route: ThreadRoute;
   /** Those of our conversation, the oldest first. */

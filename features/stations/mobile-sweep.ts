@@ -16,7 +16,7 @@ export interface MobileEncounter {
   readonly lastQualifiedAt: number;
 }
 
-export interface MobileSweep {
+interface MobileSweep {
   /** Those within range first, then those that will be, each the nearest first. */
   readonly approaching: readonly MobileApproach[];
   /** Those to announce. */
@@ -24,7 +24,7 @@ export interface MobileSweep {
   readonly encounters: readonly MobileEncounter[];
 }
 
-export interface SweepInput {
+interface SweepInput {
   readonly own: OwnReference;
   readonly candidates: readonly MobileCandidate[];
   readonly prefs: MobileAlertPrefs;

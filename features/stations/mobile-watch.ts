@@ -14,7 +14,7 @@ const ENCOUNTERS_KEY = 'mobileAlerts.encounters.v1';
 const FILTER_MARGIN_KM = 60;
 const MAX_FILTER_KM = 250;
 
-export interface WatchLocation {
+interface WatchLocation {
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
   /** Where a station is that doesn't move and may have no receiver. */
   standsAt(): GeoPoint | null;

@@ -17,7 +17,7 @@ import { WideAction } from './wide-action';
 const QUERY = '?APRSP';
 const FRESH_MS = 3_600_000;
 
-export interface PositionQueryProps {
+interface PositionQueryProps {
   readonly callsign: string;
   /** Null when it was never heard. */
   readonly station: Station | null;

@@ -6,9 +6,9 @@ import type { StoredPacket } from '../../storage';
 import { CopyButton, Group, IconChevron, makeStyles, Touchable, useClock } from '../../ui';
 import { brokenAtHops } from '../packets/broken-at-hops';
 
-export type RawPacket = Pick<StoredPacket, 'id' | 'raw' | 'receivedAt'>;
+type RawPacket = Pick<StoredPacket, 'id' | 'raw' | 'receivedAt'>;
 
-export interface RawPacketListProps<Packet extends RawPacket> {
+interface RawPacketListProps<Packet extends RawPacket> {
   readonly packets: readonly Packet[];
   readonly caption: string;
   /** Opens the packet's page unless given. */

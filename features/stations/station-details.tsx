@@ -16,7 +16,7 @@ import { useHeardMessages, useHeardStation, useStationConversation, useStationPa
 import { WeatherHistory } from './weather-history';
 import { WideAction } from './wide-action';
 
-export interface StationDetailsProps {
+interface StationDetailsProps {
   readonly callsign: string;
   /** The small map of the station's track wants the whole map. */
   readonly onOpenMap: () => void;

@@ -16,14 +16,14 @@ interface Entry {
   readonly haystack: string;
 }
 
-export interface StationEntry extends Entry {
+interface StationEntry extends Entry {
   readonly kind: 'station';
   readonly station: Station;
   readonly said: string | null;
   readonly device: string | null;
 }
 
-export interface ObjectEntry extends Entry {
+interface ObjectEntry extends Entry {
   readonly kind: 'object';
   readonly object: AprsObject;
 }
@@ -108,9 +108,9 @@ function haystack(...texts: readonly (string | false | null | undefined)[]): str
 // ---- What the list shows of them.
 
 export const ENTRY_KINDS = ['all', 'stations', 'objects'] as const;
-export type EntryKind = (typeof ENTRY_KINDS)[number];
+type EntryKind = (typeof ENTRY_KINDS)[number];
 
-export interface HeardThings {
+interface HeardThings {
   readonly stations: readonly Station[];
   readonly objects: readonly AprsObject[];
 }

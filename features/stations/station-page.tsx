@@ -37,7 +37,7 @@ export function StationScreen() {
   return <StationPage key={callsign} callsign={callsign} />;
 }
 
-export interface StationPageProps {
+interface StationPageProps {
   readonly callsign: string;
   /** The address of the screen that the page stands beside. */
   readonly beside?: string;

@@ -1,7 +1,7 @@
 /** The tabs of a station's page, in their order. */
 export type StationTab = 'overview' | 'track' | 'weather' | 'telemetry' | 'messages' | 'raw';
 
-export interface TabFacts {
+interface TabFacts {
   readonly hasTrack: boolean;
   readonly isWeather: boolean;
   readonly isTelemetry: boolean;

@@ -3,7 +3,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, Touchable } from '../../ui';
 import type { StationTab } from './station-tabs';
 
-export interface StationTabsProps {
+interface StationTabsProps {
   readonly tabs: readonly StationTab[];
   readonly current: StationTab;
   readonly onSelect: (tab: StationTab) => void;

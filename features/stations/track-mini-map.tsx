@@ -9,7 +9,7 @@ import { OVERLAY_SOURCES, trailLayers } from '../map/markers';
 import { useMiniMapStyles } from '../map/small-map';
 import { buildTrailFeatures } from '../map/trails';
 
-export interface TrackMiniMapProps {
+interface TrackMiniMapProps {
   readonly callsign: string;
   /** The oldest first. */
   readonly points: readonly TrackPoint[];

@@ -9,7 +9,7 @@ import { summariseTrack, type TrackSummary } from './track-summary';
 import { useTrackSpan } from './use-track-span';
 import { WideAction } from './wide-action';
 
-export interface TrackTabProps extends PositionReportsProps {
+interface TrackTabProps extends PositionReportsProps {
   readonly callsign: string;
   /** The small map of the track, where this is its place. */
   readonly map: ReactNode;

@@ -15,7 +15,7 @@ export const HISTORY_RANGES = [
   { label: '7D', hours: 168 },
 ] as const;
 
-export type HistoryHours = (typeof HISTORY_RANGES)[number]['hours'];
+type HistoryHours = (typeof HISTORY_RANGES)[number]['hours'];
 
 /** Choosing the same hours once more is another choice, and reads them again. */
 interface Choice {

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { IconChevron, makeStyles, radius, Touchable } from '../../ui';
 
-export interface WideActionProps {
+interface WideActionProps {
   readonly label: string;
   readonly disabled?: boolean;
   readonly role?: 'link' | 'button';

@@ -109,7 +109,7 @@ export function readReply(text: string): BotReply {
 }
 
 /** A message that was read, as the bot writes it: "Picnic Fm:N2CALL Msg:Bring the tent". */
-export interface WrittenMail {
+interface WrittenMail {
   readonly subject: string;
   readonly from: string;
   readonly body: string;

@@ -2,7 +2,7 @@ import type { Ref } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { fonts, makeStyles, useShared, useTheme } from '../../ui';
 
-export interface FieldProps extends Omit<TextInputProps, 'style'> {
+interface FieldProps extends Omit<TextInputProps, 'style'> {
   readonly label: string;
   readonly ref?: Ref<TextInput>;
   /** How much of a row of fields it takes. */

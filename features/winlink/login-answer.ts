@@ -43,14 +43,14 @@ export function loginResponse(typed: string, positions: readonly number[], rando
   return { ok: true, response: answer.join(''), from };
 }
 
-export type AutoLogin =
+type AutoLogin =
   | { readonly kind: 'wait' }
   /** The saved password doesn't do. */
   | { readonly kind: 'refused' }
   | { readonly kind: 'answer'; readonly key: string; readonly response: string };
 
 /** The last login check that the station answered by itself. */
-export interface AnsweredCheck {
+interface AnsweredCheck {
   readonly key: string;
   readonly wasWrong: boolean;
 }

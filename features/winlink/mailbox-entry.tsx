@@ -11,7 +11,7 @@ import { BUTTON_ROW, SmallButton } from './small-button';
 import type { DeskProps, MailProps } from './use-winlink-desk';
 import type { InboxEntry, MailRead } from './winlink-state';
 
-export interface MailboxEntryProps extends MailProps {
+interface MailboxEntryProps extends MailProps {
   readonly entry: InboxEntry;
   readonly read: MailRead | null;
   readonly open: boolean;

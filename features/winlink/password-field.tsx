@@ -3,7 +3,7 @@ import { TextInput, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, IconEye, IconEyeOff, makeStyles, Touchable, useShared } from '../../ui';
 
-export interface PasswordFieldProps {
+interface PasswordFieldProps {
   readonly value: string;
   readonly placeholder: string;
   readonly returnKeyType: 'go' | 'done';

@@ -8,7 +8,7 @@ import { BUTTON_ROW, SmallButton } from './small-button';
 import type { DeskProps } from './use-winlink-desk';
 import type { MailRead } from './winlink-state';
 
-export interface ReadBodyProps extends DeskProps {
+interface ReadBodyProps extends DeskProps {
   readonly read: MailRead;
   readonly showFrom?: boolean;
   /** It is being asked for once more. */

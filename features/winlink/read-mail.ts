@@ -3,7 +3,7 @@ import { emailPreview, emailText } from '../messages/email-text';
 import type { InboxEntry, MailRead, WinlinkState } from './winlink-state';
 
 /** A mail as the conversation with its sender keeps it. */
-export interface ReceivedMail {
+interface ReceivedMail {
   readonly id: string;
   readonly address: string;
   readonly text: string;

@@ -13,7 +13,7 @@ import { SmallButton } from './small-button';
 import type { DeskProps, Reply } from './use-winlink-desk';
 import { bodyLines, replyJob } from './winlink-job';
 
-export interface SendSectionProps extends DeskProps {
+interface SendSectionProps extends DeskProps {
   /** Whom the page was opened to write to. */
   readonly to: string;
   /** Another object for each press on REPLY. */

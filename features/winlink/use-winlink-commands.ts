@@ -26,7 +26,7 @@ export interface WinlinkCommands {
   sendText(text: string, options: SendingOptions & { readonly as: string }): void;
 }
 
-export interface SendingOptions {
+interface SendingOptions {
   /** What `sending` calls it, where the command's id doesn't tell it from others. */
   readonly as?: string;
   /** Called when the station has taken it. */

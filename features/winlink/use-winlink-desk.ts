@@ -15,7 +15,7 @@ import type { WinlinkRun, WinlinkService } from './winlink-service';
 import { deriveWinlinkState, type WinlinkState } from './winlink-state';
 
 /** What the parts of the Winlink page share. */
-export interface WinlinkDesk {
+interface WinlinkDesk {
   readonly manifest: ServiceManifest;
   readonly address: string;
   readonly messages: readonly Message[];

@@ -25,7 +25,7 @@ export interface JobStep {
   readonly until: 'opened' | 'acked' | 'sent';
 }
 
-export type JobFailure =
+type JobFailure =
   | { readonly kind: 'stopped' | 'undelivered' | 'timeout' }
   /** In the bot's words. */
   | { readonly kind: 'refused'; readonly line: string };
@@ -83,7 +83,7 @@ function withLines(command: string, lines: readonly string[]): readonly JobStep[
   ];
 }
 
-export interface AdvancedJob {
+interface AdvancedJob {
   /** The same record while nothing has changed. */
   readonly job: WinlinkJob;
   /** What is to be sent now. */

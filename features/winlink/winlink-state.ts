@@ -44,7 +44,7 @@ export interface LoginChallenge {
   readonly blocked: SentCommand | null;
 }
 
-export interface SentCommand {
+interface SentCommand {
   readonly text: string;
   readonly at: number;
 }

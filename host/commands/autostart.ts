@@ -38,7 +38,7 @@ export function autostartCommands(data: string, options: readonly string[]): Com
 /** How Linux desktops note in the file itself that their user doesn't want it started. */
 const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)$/m;
 
-export interface LoginEntry {
+interface LoginEntry {
   readonly path: string;
   readonly text: string;
 }

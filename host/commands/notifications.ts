@@ -4,7 +4,7 @@ import { DesktopNotices } from '../desktop-notices';
 /** Who shows the station's notifications: the system, or its windows where the system has none. */
 export type NoticesShownBy = 'system' | 'windows';
 
-export interface NotificationCommands extends CommandGroup {
+interface NotificationCommands extends CommandGroup {
   shownBy(): Promise<NoticesShownBy>;
 }
 

@@ -14,7 +14,7 @@ export interface Part {
 }
 
 /** What a file's parts come to; null where the last one deleted it. */
-export interface StoredFile {
+interface StoredFile {
   readonly file: string;
   readonly order: number;
   readonly text: string | null;
@@ -105,7 +105,7 @@ interface FoldedFile extends StoredFile {
 }
 
 /** Parts in the order of their keys, so that those of a file stand together. */
-export function foldParts(parts: readonly Part[]): FoldedFile[] {
+function foldParts(parts: readonly Part[]): FoldedFile[] {
   const files = new Map<string, FoldedFile>();
   for (const { file, order, page, whole, text } of parts) {
     const before = files.get(file);

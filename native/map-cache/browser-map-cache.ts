@@ -9,14 +9,14 @@ export const MAP_CACHE_EVENT = 'aprs-map-cache-event';
 /** The longest wait for a worker that controls the page, and again for its answer. */
 export const WORKER_ANSWER_MS = 8000;
 
-export interface BrowserMapCacheDeps {
+interface BrowserMapCacheDeps {
   /** Undefined in a browser without service workers. */
   readonly container: ServiceWorkerContainer | undefined;
   readonly note: (line: string) => void;
   readonly channel: () => MessageChannel;
 }
 
-export interface BrowserMapCache {
+interface BrowserMapCache {
   setLimit(megabytes: number): Promise<boolean>;
   clear(): Promise<boolean>;
   measure(): Promise<number | null>;

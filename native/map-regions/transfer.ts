@@ -18,7 +18,7 @@ export interface TransferTarget {
   startOver(): Promise<void>;
 }
 
-export interface TransferOptions {
+interface TransferOptions {
   readonly target: TransferTarget;
   readonly progress: RegionProgress;
   readonly signal: AbortSignal;

@@ -1,7 +1,7 @@
 import type { TabLockState } from './api';
 
 /** What the lock needs of a page, so that tests can play several tabs. */
-export interface TabBrowser {
+interface TabBrowser {
   /** Locks of the whole browser: the next in line gets one when its holder lets go, reloads or is closed. */
   readonly locks: Pick<LockManager, 'request'>;
   /** Opens the way to the other tabs. */
@@ -9,7 +9,7 @@ export interface TabBrowser {
   reload(): void;
 }
 
-export type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'onmessage'>;
+type TabChannel = Pick<BroadcastChannel, 'postMessage' | 'onmessage'>;
 
 const LOCK_NAME = 'quilvane.database';
 const LET_GO = 'let go';

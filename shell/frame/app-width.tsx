@@ -4,7 +4,7 @@ import { type AsideOffer, type Frame, FrameContext } from '../../ui/navigation/f
 import { makeStyles } from '../../ui/theme';
 import { asideFillLayout, asideLayout, pageWidth } from './pane-widths';
 
-export interface AppWidthProps {
+interface AppWidthProps {
   readonly frame: Frame;
   /** What sidebar and list leave to the screens. */
   readonly width: number;

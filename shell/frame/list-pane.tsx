@@ -18,7 +18,7 @@ export function useListPaneWidth(section: PaneSection | null, room: number): num
   return section ? clampListPane(section, widths[section] ?? initialListPane(section, room), room) : 0;
 }
 
-export interface ListPaneProps {
+interface ListPaneProps {
   readonly section: PaneSection;
   readonly width: number;
   readonly room: number;

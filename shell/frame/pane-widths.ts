@@ -62,7 +62,7 @@ export function pageWidth(width: number): number {
   return width - COLUMN_MAX < 2 * ASIDE_MIN ? width : COLUMN_MAX;
 }
 
-export interface AsideLayout {
+interface AsideLayout {
   readonly column: number;
   readonly aside: number;
 }

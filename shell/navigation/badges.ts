@@ -17,7 +17,7 @@ export interface NavBadge {
   readonly isNew?: boolean;
 }
 
-export type NavBadges = Readonly<Record<NavKey, NavBadge>>;
+type NavBadges = Readonly<Record<NavKey, NavBadge>>;
 
 const ON_THE_AIR_SERVICE = 'quorvik';
 const NONE: NavBadge = {};
@@ -39,7 +39,7 @@ export function useNavBadges(): NavBadges {
   }, [ofStation, ofThreads, emergency, offline, stickered, stateColors]);
 }
 
-export function stationBadges(engine: AppEngine): Partial<NavBadges> {
+function stationBadges(engine: AppEngine): Partial<NavBadges> {
   const { config } = engine;
   const { igate, digipeater, channels, callsign } = config;
   const gateIsStuck = igate.toInternet && igateBlocker(igate, channels, callsign) !== null;
@@ -55,7 +55,7 @@ export function stationBadges(engine: AppEngine): Partial<NavBadges> {
 }
 
 /** The bot of the on-the-air programme is a service like others, but has a place of its own. */
-export function threadBadges(view: ThreadsView, otaCallsign: string | undefined): Partial<NavBadges> {
+function threadBadges(view: ThreadsView, otaCallsign: string | undefined): Partial<NavBadges> {
   const threadOf = (id: string) => view.threads.find((thread) => thread.id === id);
   const ota = threadOf(`service:${otaCallsign}`);
   return {
@@ -67,6 +67,6 @@ export function threadBadges(view: ThreadsView, otaCallsign: string | undefined)
 }
 
 /** There are links, and none of them is up. */
-export function isOffline({ transports }: LinkStatusView): boolean {
+function isOffline({ transports }: LinkStatusView): boolean {
   return transports.length > 0 && transports.every(({ state }) => state !== 'connected');
 }

@@ -4,7 +4,7 @@ import { IconDrawer } from '../../ui/icons';
 import { makeStyles, useTheme } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
 
-export interface DrawerHandleProps {
+interface DrawerHandleProps {
   readonly rail: boolean;
   readonly open: boolean;
   /** How often it has drawn attention to itself; once more plays it again. */

@@ -14,7 +14,7 @@ import { useResetOrder } from './save-order';
 import { Tile, TileBody } from './tile';
 import { useArranging } from './use-arranging';
 
-export interface MoreMenuProps {
+interface MoreMenuProps {
   readonly visible: boolean;
   /** Introduces the drawer to whoever sees it for the first time. */
   readonly intro: boolean;

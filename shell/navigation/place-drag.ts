@@ -7,12 +7,12 @@ export interface Point {
   readonly y: number;
 }
 
-export interface Rect extends Point {
+interface Rect extends Point {
   readonly width: number;
   readonly height: number;
 }
 
-export interface Arrangement {
+interface Arrangement {
   readonly order: NavOrder;
   readonly lifted: LiftedPlace | null;
 }

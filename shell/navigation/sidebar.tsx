@@ -29,7 +29,7 @@ const LOWEST_ROW = 30;
 /** A mouse that goes further up or down than this drags the row. */
 const DRAG_FROM = 5;
 
-export interface SidebarProps {
+interface SidebarProps {
   readonly width: number;
   /** Icons alone. */
   readonly collapsed: boolean;

@@ -20,7 +20,7 @@ import { PlaceMark, placeLabel } from './marks';
 import { barKeys, NAV_ITEMS, type NavItem } from './places';
 import { useDrawerHints } from './use-drawer-hints';
 
-export interface AprsTabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'> {
+interface AprsTabBarProps extends Pick<BottomTabBarProps, 'state' | 'navigation'> {
   /** Down the left side of a short window, instead of along the foot. */
   readonly rail: boolean;
   /** No pushed screen covers the tabs. */

@@ -10,7 +10,7 @@ import type { NavItem } from './places';
 /** What a sixth of a phone's width holds; "Einstellungen" has more. */
 const FITTING_LETTERS = 11;
 
-export interface TileProps extends LiftReactions {
+interface TileProps extends LiftReactions {
   readonly item: NavItem;
   readonly badge: NavBadge;
   /** What a screen reader says. */
@@ -67,7 +67,7 @@ export function Tile({ item, badge, label, ...reactions }: TileProps) {
   );
 }
 
-export interface TileBodyProps {
+interface TileBodyProps {
   readonly item: NavItem;
   readonly badge: NavBadge;
   readonly color: string;

@@ -23,7 +23,7 @@ interface BarState {
   readonly open: boolean;
 }
 
-export interface DrawerHints {
+interface DrawerHints {
   /** The app has opened the drawer to introduce it. */
   readonly intro: boolean;
   readonly endIntro: () => void;

@@ -18,7 +18,7 @@ export interface BotProps {
   readonly messages: readonly Message[];
 }
 
-export interface BotPageProps {
+interface BotPageProps {
   /** The id of the service. */
   readonly service: string;
   readonly title: string;
@@ -75,7 +75,7 @@ export function BotPage({ service, title, subtitle, missing, notesInTip, address
   );
 }
 
-export interface BotScreenProps extends Omit<BotPageProps, 'children'> {
+interface BotScreenProps extends Omit<BotPageProps, 'children'> {
   readonly content: ComponentType<BotProps>;
 }
 

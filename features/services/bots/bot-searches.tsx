@@ -6,7 +6,7 @@ import { CopyButton, SectionHeading, useNow, useTheme } from '../../../ui';
 import type { BotSearch } from './bot-requests';
 import { BotLines, EarlierRequests, RequestCard, RequestSheet } from './request-result';
 
-export interface BotSearchesProps<Search> {
+interface BotSearchesProps<Search> {
   /** Oldest first. */
   readonly searches: readonly Search[];
   readonly heading: string;

@@ -4,7 +4,7 @@ import { SendStatus } from '../../messages/send-status';
 import { CommandButton } from '../command-button';
 import type { QrxCommand, QrxCommands } from './use-qrx-commands';
 
-export interface QrxButtonProps {
+interface QrxButtonProps {
   readonly commands: QrxCommands;
   readonly command: QrxCommand;
   readonly label: string;

@@ -6,7 +6,7 @@ import { useT } from '../../../foundation/i18n-provider';
 import { conversationRoute } from '../../../messaging/thread-routes';
 import { Callsign, makeStyles, Touchable, useNow, useTheme } from '../../../ui';
 
-export interface QrxStationRowProps {
+interface QrxStationRowProps {
   readonly callsign: string;
   readonly text: string;
   readonly lines: number;

@@ -25,7 +25,7 @@ import type { BotRequest } from './bot-requests';
 // What the screens of the bots have in common: the last request with its answer, and the earlier ones, of which each
 // opens in a sheet.
 
-export interface RequestCardProps {
+interface RequestCardProps {
   readonly request: BotRequest;
   /** What was asked for. */
   readonly title: ReactNode;
@@ -91,7 +91,7 @@ export function BotLines({ label, lines }: { readonly label?: string; readonly l
   );
 }
 
-export interface EarlierRequestsProps<Request> {
+interface EarlierRequestsProps<Request> {
   readonly heading: string;
   /** Newest first. */
   readonly requests: readonly Request[];
@@ -137,7 +137,7 @@ export function EarlierRequests<Request extends BotRequest>(props: EarlierReques
   );
 }
 
-export interface RequestSheetProps<Request> {
+interface RequestSheetProps<Request> {
   /** Null while the sheet is closed. */
   readonly request: Request | null;
   readonly onClose: () => void;

@@ -5,7 +5,7 @@ import { parseWhoisAnswer } from './whois-lookups';
 
 const COPIED_MS = 1400;
 
-export interface AnswerTableProps {
+interface AnswerTableProps {
   readonly answer: string;
   /** A press on a row copies its value. */
   readonly copies?: boolean;
