@@ -51,6 +51,7 @@ export {
   TncHardware,
 } from './kiss';
 export {
+  BULLETIN_SLOTS,
   type BulletinAddressee,
   encodeAck,
   encodeBulletin,

@@ -8,6 +8,8 @@ export const MAX_MESSAGE_TEXT = 67;
 /** The longest message text, in bytes, for stations that take more. */
 export const MAX_LONG_MESSAGE_TEXT = 200;
 export const MAX_MESSAGE_ID = 5;
+/** Bulletins are numbered from 0 to 9. */
+export const BULLETIN_SLOTS = 10;
 
 const ADDRESSEE_END = 10;
 /** Room for " (99/99)". */

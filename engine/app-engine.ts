@@ -7,6 +7,7 @@ import type { TransportKind, TransportState } from '../links/transport';
 import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';
 import type { StopOutcome } from '../messaging/delivery-status';
+import type { TransientOutcome } from '../messaging/messaging-types';
 import type { QueryRecord } from '../messaging/station-queries';
 import type { HeardWatch } from '../messaging/watches';
 import type {
@@ -202,16 +203,13 @@ export interface SendOptions {
   readonly held?: { readonly heldTo?: 'rf' | 'internet'; readonly slug?: string | null };
 }
 
-export type TransientResult =
-  { readonly ok: true; readonly id: string } | { readonly ok: false; readonly problem: string };
-
 export interface SendingOperations {
   /** Fails with a text when the callsign or the message is none. */
   send(to: string, text: string, options?: SendOptions): Promise<void>;
   longMessagesTo(to: string): Promise<LongMessageDecision | null>;
   sendBulletin(group: string | null, text: string): Promise<void>;
   /** Sends one message that no conversation keeps. */
-  sendTransient(to: string, text: string): Promise<TransientResult>;
+  sendTransient(to: string, text: string): Promise<TransientOutcome>;
   transientDelivery(id: string): Promise<{ readonly state: DeliveryState; readonly via: DeliveryVia | null } | null>;
   retry(messageId: string): Promise<void>;
   stopSending(messageId: string): Promise<StopOutcome | null>;

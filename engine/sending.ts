@@ -1,17 +1,26 @@
 import { resolveSendAs } from '../config/identities';
 import { groupSendVia, type LongMessageDecision, longMessageDecision, maxTextFor } from '../config/message-settings';
-import { type Callsign, callsignEquals, formatCallsign, MAX_MESSAGE_TEXT, parseCallsign, utf8Length } from '../core';
+import {
+  BULLETIN_SLOTS,
+  type Callsign,
+  callsignEquals,
+  formatCallsign,
+  MAX_MESSAGE_TEXT,
+  parseCallsign,
+  utf8Length,
+} from '../core';
 import { noteApp } from '../foundation/app-log';
 import { isFeatureOn } from '../foundation/feature-flags';
 import { t } from '../foundation/language';
 import type { StopOutcome } from '../messaging/delivery-status';
 import type { CarryProblem, MessagingService, SendMessageOptions } from '../messaging/messaging-service';
+import type { TransientOutcome } from '../messaging/messaging-types';
 import { type HeldRoute, netSlug, relayRequestId } from '../messaging/relay-ids';
 import { bulletinGroup } from '../messaging/sending';
 import { isDeveloperMail } from '../messaging/thread-routes';
 import { dropWatch, type HeardWatch } from '../messaging/watches';
 import { type AprsStore, type DeliveryState, type DeliveryVia, deliverySentVia } from '../storage';
-import type { SendOptions, TransientResult } from './app-engine';
+import type { SendOptions } from './app-engine';
 import { holdMessages } from './held-messages';
 import type { Holdings } from './holdings';
 import type { SendingModule } from './modules';
@@ -21,7 +30,6 @@ import { ServiceReplies } from './service-replies';
 import { stationIdentity } from './station-identity';
 
 const BULLETINS_READ = 200;
-const BULLETIN_SLOTS = 10;
 const NET_SERVER = 'ANSRVR';
 
 /** Puts messages on the air, for screens, notifications and the station itself. */
@@ -93,7 +101,7 @@ export class Sending implements SendingModule {
     await this.settled(messaging);
   }
 
-  async sendTransient(to: string, text: string): Promise<TransientResult> {
+  async sendTransient(to: string, text: string): Promise<TransientOutcome> {
     const { messaging, modules } = this.engine;
     if (!messaging) return { ok: false, problem: t('engine.transientNotReady') };
     const result = await messaging.transmitTransient(to, text);

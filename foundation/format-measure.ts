@@ -35,7 +35,7 @@ export interface UnitSet {
 }
 
 export const MILES_PER_KM = 0.621371;
-const KMH_PER_KNOT = 1.852;
+export const KMH_PER_KNOT = 1.852;
 const MPH_PER_KNOT = 1.15078;
 
 const metric: UnitSet = {

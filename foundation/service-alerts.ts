@@ -2,6 +2,7 @@ import { useMemo, useSyncExternalStore } from 'react';
 import { noteApp } from './app-log';
 import { isRecord } from './json';
 import { loadState, saveState } from './state-file';
+import { trimmedText } from './stored-values';
 
 /** A short notice of ours, shown on the pages that it concerns. */
 export interface ServiceAlert {
@@ -138,11 +139,11 @@ export function parseAlerts(body: unknown): ServiceAlert[] | null {
 function parseAlert(value: unknown): ServiceAlert | null {
   if (!isRecord(value)) return null;
   const { id, rev, place, color, icon } = value;
-  const text = trimmed(value.text, 500);
+  const text = trimmedText(value.text, 500);
   if (!isCount(id) || !isCount(rev) || text === null) return null;
   if (typeof place !== 'string' || !/^[a-z][a-z0-9-]*:[a-z0-9-]{1,64}$/.test(place)) return null;
   const texts = Object.entries(isRecord(value.texts) ? value.texts : {}).flatMap(([tag, entry]) => {
-    const translation = /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/.test(tag) ? trimmed(entry, 700) : null;
+    const translation = /^[a-z]{2,3}(-[A-Za-z]{2,4})?$/.test(tag) ? trimmedText(entry, 700) : null;
     return translation === null ? [] : [[tag, translation] as const];
   });
   return {
@@ -154,11 +155,6 @@ function parseAlert(value: unknown): ServiceAlert | null {
     color: isName(color) ? color : 'amber',
     icon: isName(icon) ? icon : 'warning',
   };
-}
-
-function trimmed(value: unknown, longest: number): string | null {
-  const text = typeof value === 'string' ? value.trim() : '';
-  return text !== '' && text.length <= longest ? text : null;
 }
 
 function isCount(value: unknown): value is number {

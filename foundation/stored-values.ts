@@ -16,6 +16,17 @@ export function textOr(value: unknown, fallback: string): string {
   return typeof value === 'string' ? value : fallback;
 }
 
+/** Null for an empty text and for anything else. */
+export function filledText(value: unknown): string | null {
+  return typeof value === 'string' && value !== '' ? value : null;
+}
+
+/** Without the blanks around it; null when nothing is left, or more than may be. */
+export function trimmedText(value: unknown, longest: number): string | null {
+  const text = typeof value === 'string' ? value.trim() : '';
+  return text !== '' && text.length <= longest ? text : null;
+}
+
 /** The texts of a list, in order; none out of anything else. */
 export function textsOf(value: unknown): readonly string[] {
   return Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];

@@ -1,4 +1,5 @@
 import { t } from '../foundation/language';
+import { isFiniteNumber } from '../foundation/stored-values';
 import type { Channel } from './channel';
 
 // Transmit delays are in units of 10 ms, as a TNC takes them.
@@ -106,10 +107,6 @@ function usablePort(digits: string): number | null {
   if (!/^[0-9]{1,5}$/.test(digits)) return null;
   const port = Number(digits);
   return port >= 1 && port <= 65535 ? port : null;
-}
-
-function isFiniteNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value);
 }
 
 function clampedInteger(value: number, lowest: number, highest: number): number {

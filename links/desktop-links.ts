@@ -1,7 +1,7 @@
 import { base64ToBytes } from '../foundation/base64';
 import { listen } from '../foundation/desktop';
 
-interface HostLinkHandlers {
+export interface HostLinkHandlers {
   data(bytes: Uint8Array): void;
   /** With the host's own words when it didn't end as it should. */
   closed(error: string | null): void;

@@ -2,7 +2,7 @@ import { bytesToBase64 } from '../foundation/base64';
 import { desktopOs, invoke } from '../foundation/desktop';
 import type { ByteStream, StreamNote } from './byte-stream';
 import { connectionStream } from './connection-stream';
-import { HostLinks } from './desktop-links';
+import { type HostLinkHandlers, HostLinks } from './desktop-links';
 
 /** A serial port of the computer. */
 export interface DesktopSerialEntry {
@@ -16,11 +16,6 @@ export interface DesktopSerialEntry {
   readonly manufacturer?: string;
   readonly btAddress?: string;
   readonly btName?: string;
-}
-
-interface DesktopSerialHandlers {
-  data(bytes: Uint8Array): void;
-  closed(error: string | null): void;
 }
 
 export interface DesktopSerialHandle {
@@ -50,7 +45,7 @@ export function serialPortLabel({ port, manufacturer = '', product = '' }: Deskt
 export async function openDesktopSerial(
   port: string,
   baudRate: number,
-  handlers: DesktopSerialHandlers,
+  handlers: HostLinkHandlers,
 ): Promise<DesktopSerialHandle> {
   await serialLinks.listen();
   const id = (await invoke('serial_open', { port, baudRate, dtr: false, rts: false })) as number;

@@ -2,14 +2,8 @@ import { bytesToBase64 } from '../foundation/base64';
 import { invoke } from '../foundation/desktop';
 import type { ByteStream } from './byte-stream';
 import { connectionStream } from './connection-stream';
-import { HostLinks } from './desktop-links';
+import { type HostLinkHandlers, HostLinks } from './desktop-links';
 import { type HostPort, hostAddress, TCP_CONNECT_MS } from './tcp';
-
-interface DesktopTcpHandlers {
-  data(bytes: Uint8Array): void;
-  /** With the host's text, or null where the connection simply ended. Not called when the caller closed it. */
-  closed(error: string | null): void;
-}
 
 export interface DesktopTcpLink {
   write(bytes: Uint8Array): Promise<void>;
@@ -24,7 +18,7 @@ const tcpLinks = new HostLinks('tcp');
 export async function openDesktopTcp(
   host: string,
   port: number,
-  handlers: DesktopTcpHandlers,
+  handlers: HostLinkHandlers,
   timeoutMs = CONNECT_MS,
 ): Promise<DesktopTcpLink> {
   await hearTcpLinks();
@@ -37,7 +31,7 @@ export function hearTcpLinks(): Promise<void> {
 }
 
 /** A connection that the host holds under this id. */
-export function desktopTcpLink(id: number, handlers: DesktopTcpHandlers): DesktopTcpLink {
+export function desktopTcpLink(id: number, handlers: HostLinkHandlers): DesktopTcpLink {
   let isOpen = true;
   tcpLinks.claim(id, {
     data: (bytes) => {

@@ -1,6 +1,6 @@
 import { type ExperimentStates, parseExperimentStates } from '../foundation/experiment-arms';
 import { isRecord } from '../foundation/json';
-import { isFiniteNumber, textsOf } from '../foundation/stored-values';
+import { filledText, isFiniteNumber, textsOf } from '../foundation/stored-values';
 import { appMailServerId, appMailThread, type Message, utf8ByteLength } from '../storage';
 
 // The mailbox that the app shares with its makers: what one exchange with the back-end carries, and what is remembered
@@ -223,7 +223,7 @@ function parseAttachment(value: unknown): PictureAttachment | null {
     id,
     name: (typeof name === 'string' && name.trim()) || 'picture',
     bytes: isFiniteNumber(bytes) && bytes >= 0 ? bytes : 0,
-    kind: nonEmpty(kind) ?? 'image',
+    kind: filledText(kind) ?? 'image',
   };
 }
 
@@ -234,7 +234,7 @@ function mailOf(entry: unknown, now: number): ReceivedMail | null {
   return {
     id: entry.id,
     thread: entry.thread === 'news' ? 'news' : 'support',
-    kind: nonEmpty(entry.kind) ?? 'manual',
+    kind: filledText(entry.kind) ?? 'manual',
     body: entry.body,
     sentAt: isFiniteNumber(entry.sentAt) ? entry.sentAt : now,
     editedAt: isFiniteNumber(entry.editedAt) ? entry.editedAt : null,
@@ -244,7 +244,7 @@ function mailOf(entry: unknown, now: number): ReceivedMail | null {
 
 function editOf(entry: unknown): AppMailSyncResponse['edits'][number] | null {
   if (!isRecord(entry) || !isFiniteNumber(entry.id) || !isFiniteNumber(entry.editedAt)) return null;
-  const body = nonEmpty(entry.body);
+  const body = filledText(entry.body);
   return body === null ? null : { id: entry.id, body, editedAt: entry.editedAt };
 }
 
@@ -334,12 +334,8 @@ function lengthOf(lines: readonly string[]): number {
 }
 
 function scopeOf({ scope }: { readonly scope?: unknown }): { readonly scope?: string } {
-  const name = nonEmpty(scope);
+  const name = filledText(scope);
   return name === null ? {} : { scope: name };
-}
-
-function nonEmpty(value: unknown): string | null {
-  return typeof value === 'string' && value !== '' ? value : null;
 }
 
 function listOf(value: unknown): readonly unknown[] {

@@ -1,4 +1,5 @@
 import {
+  BULLETIN_SLOTS,
   type Callsign,
   callsignEquals,
   encodeMessage,
@@ -19,8 +20,6 @@ import type {
 } from './messaging-types';
 import { failureText, sendOnce, type Transmitter } from './transmitting';
 
-/** Bulletins are numbered from 0 to 9. */
-const BULLETIN_SLOTS = 10;
 const LONGEST_BULLETIN_GROUP = 5;
 
 const NOT_ACCEPTED = 'No transport accepted it.';

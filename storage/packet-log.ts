@@ -1,4 +1,4 @@
-import { type Frame, formatCallsign, type Packet, parseLine } from '../core';
+import { type Frame, formatCallsign, type Packet, parseLine, wasDigipeated } from '../core';
 import type { FrameMeta } from '../links/transport';
 import { deleteInBatches } from './batched-deletes';
 import { repeatersOfPath } from './path-rules';
@@ -131,7 +131,7 @@ export class PacketLog {
         meta.transportId,
         toSqlBool(meta.isLocalRF),
         toSqlBool(onInternet(meta)),
-        toSqlBool(isRepeated(frame)),
+        toSqlBool(wasDigipeated(frame)),
         meta.qConstruct ?? null,
         meta.igate ?? null,
         packet.forwardedBy ? formatCallsign(packet.forwardedBy) : null,
@@ -175,7 +175,7 @@ export class PacketLog {
     const copyPaths = copies.map((copy) => textOf(copy.path));
     const path = pathText(frame);
     // The path that the station sent its packet with says nothing about how it got around; the first echo does.
-    const learnsRepeat = sentByUs && isRepeated(frame);
+    const learnsRepeat = sentByUs && wasDigipeated(frame);
     await this.database.execute(
       `UPDATE packets SET
         is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?),
@@ -508,10 +508,6 @@ function severalLinks(links: readonly string[]): string | null {
 
 function pathText(frame: Frame): string {
   return frame.path.map((hop) => formatCallsign(hop, true)).join(',');
-}
-
-function isRepeated(frame: Frame): boolean {
-  return frame.path.some((hop) => hop.used);
 }
 
 function payloadOf(raw: string): string {

@@ -1,3 +1,4 @@
+import type { Unsubscribe } from '../../links/listener-set';
 import type { LocationFix } from '../features/location';
 
 /** Why a phone has to keep the station running behind the screen. */
@@ -5,8 +6,6 @@ export type ServiceReason = 'receive' | 'beacon' | 'sstv' | 'cw';
 
 /** "no-gps" runs, but couldn't get the GPS that the beacons need. */
 export type ServiceState = 'running' | 'down' | 'no-gps';
-
-type Unsubscribe = () => void;
 
 /** The phone's service that keeps the station running behind the screen. Elsewhere the station runs on by itself. */
 export interface BackgroundLink {

@@ -1,3 +1,4 @@
+import { filledText } from '../../foundation/stored-values';
 import type { DeliveryAction, Notifications, ScreenRoute } from './api';
 import { DEFAULT_ACTION, type NotificationBackend } from './back-end';
 import { CONVERSATION_ACTION } from './channels';
@@ -17,8 +18,8 @@ export function answers(backend: NotificationBackend): Answers {
     onTap: (handler) =>
       backend.addResponseListener(({ actionIdentifier, data }) => {
         if (actionIdentifier !== DEFAULT_ACTION) return false;
-        const url = textOf(data.url);
-        const threadId = textOf(data.threadId);
+        const url = filledText(data.url);
+        const threadId = filledText(data.threadId);
         const route = routeOf(data.route);
         if (url !== null && isConsoleAddress(url)) handler({ url });
         else if (threadId !== null || route !== null) handler({ threadId, route });
@@ -28,7 +29,7 @@ export function answers(backend: NotificationBackend): Answers {
       backend.addResponseListener(({ actionIdentifier, userText = '', data }) => {
         const isReply = actionIdentifier === CONVERSATION_ACTION.reply;
         if (!isReply && actionIdentifier !== CONVERSATION_ACTION.markRead) return false;
-        const threadId = textOf(data.threadId);
+        const threadId = filledText(data.threadId);
         if (threadId === null) return true;
         handler(isReply ? { kind: 'reply', threadId, text: userText } : { kind: 'mark-read', threadId });
         return true;
@@ -36,17 +37,13 @@ export function answers(backend: NotificationBackend): Answers {
     onDeliveryAction: (handler) =>
       backend.addResponseListener(({ actionIdentifier, identifier, data }) => {
         if (!DELIVERY_ACTIONS.includes(actionIdentifier)) return false;
-        const messageId = textOf(data.messageId);
+        const messageId = filledText(data.messageId);
         if (messageId === null) return true;
         backend.presented?.dismiss(identifier).catch(() => undefined);
         handler(actionIdentifier as DeliveryAction, messageId);
         return true;
       }),
   };
-}
-
-function textOf(value: unknown): string | null {
-  return typeof value === 'string' && value !== '' ? value : null;
 }
 
 function routeOf(route: ScreenRoute | undefined): ScreenRoute | null {

@@ -1,6 +1,7 @@
 import type { IssPass } from '../../features/iss/iss-pass';
 import type { ListedNetReminder } from '../../features/nets/reminder-times';
 import type { UnitSet } from '../../foundation/format-measure';
+import type { Unsubscribe } from '../../links/listener-set';
 import type { Message } from '../../storage';
 import type { MobileApproach } from '../features/stations';
 
@@ -44,8 +45,6 @@ export interface PushTokens {
 }
 
 export const NO_PUSH: PushTokens = { token: async () => null, watch: () => () => {}, registerTask: async () => false };
-
-type Unsubscribe = () => void;
 
 /**
  * The system's notifications. Nothing here fails or keeps its caller waiting for the user; without a back end it all

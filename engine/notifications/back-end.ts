@@ -1,4 +1,5 @@
 import type { Timing } from '../../foundation/timing';
+import type { Unsubscribe } from '../../links/listener-set';
 import type { PushTokens, ScreenRoute } from './api';
 import type { ChannelId, NotificationCategory, NotificationChannel } from './channels';
 
@@ -67,8 +68,6 @@ export const DEFAULT_ACTION = 'expo.modules.notifications.actions.DEFAULT';
 
 /** Answers whether the response was the listener's to handle. */
 export type ResponseListener = (response: NotificationResponse) => boolean;
-
-type Unsubscribe = () => void;
 
 /** What a platform can do about notifications. Each operation fails when the platform refuses it. */
 export interface NotificationBackend {

@@ -1,4 +1,5 @@
 import { invoke, listen } from '../../foundation/desktop';
+import { parseJson } from '../../foundation/json';
 import { systemTiming, type Timing } from '../../foundation/timing';
 import { NO_PUSH } from './api';
 import {
@@ -58,7 +59,7 @@ export function desktopToastData({ identifier, data }: ToastData): string {
 }
 
 export function desktopToastResponse(text: unknown): NotificationResponse | null {
-  const toast = typeof text === 'string' ? parsed(text) : null;
+  const toast = typeof text === 'string' ? parseJson(text) : null;
   if (typeof toast !== 'object' || toast === null) return null;
   const { identifier, data } = toast as Partial<Record<keyof ToastData, unknown>>;
   return {
@@ -66,12 +67,4 @@ export function desktopToastResponse(text: unknown): NotificationResponse | null
     identifier: typeof identifier === 'string' ? identifier : '',
     data: asNotificationData(data),
   };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

@@ -1,5 +1,5 @@
 import { MAP_FILES_URL, MAP_MANIFEST_URL } from '../../foundation/build-settings';
-import { isRecord } from '../../foundation/json';
+import { isRecord, parseJson } from '../../foundation/json';
 import { stateFile } from '../../foundation/state-file';
 import { within } from '../../foundation/within';
 
@@ -108,7 +108,7 @@ function readUsable(text: string): MapManifest | null {
 
 /** Null for a text that is no manifest. Regions that make no sense are left out. */
 export function readManifest(text: string): MapManifest | null {
-  const document = parsed(text);
+  const document = parseJson(text);
   if (!isRecord(document) || !isRecord(document.online)) return null;
   const { schemaVersion, regions } = document;
   const { planetUrl, tileSchema, buildDate } = document.online;
@@ -132,12 +132,4 @@ function readRegion(entry: unknown): readonly ManifestRegion[] {
 
 function isSecureAddress(value: unknown): value is string {
   return typeof value === 'string' && value.startsWith('https://');
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

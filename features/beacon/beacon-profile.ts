@@ -242,7 +242,7 @@ export function migrateBeaconRoute(profile: BeaconProfile, channels: readonly Ch
 
 // Checks and descriptions
 
-const SHORTEST_INTERVAL_SECONDS = 10;
+export const SHORTEST_INTERVAL_SECONDS = 10;
 
 /** What keeps a profile off the air, in the user's language, or null. */
 export function beaconProfileProblem(profile: BeaconProfile): string | null {

@@ -2,12 +2,12 @@ import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { ChipChoice, GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useUnits } from '../../ui';
+import { SHORTEST_INTERVAL_SECONDS } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 import { DEFAULT_SMART_BEACON, type SmartBeaconSettings } from './smart-beaconing';
 import { NumberField } from './stored-field';
 
 const PRESET_MINUTES = [1, 5, 10, 30];
-const SHORTEST_INTERVAL_SECONDS = 10;
 
 interface SmartField {
   readonly field: keyof SmartBeaconSettings;

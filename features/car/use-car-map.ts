@@ -5,12 +5,10 @@ import { noteApp } from '../../foundation/app-log';
 import type { CarModule } from '../../native/car/api';
 import type { AprsObject, Station } from '../../storage';
 import { darkColors, darkStateColors, lightColors, lightStateColors } from '../../ui/theme';
+import { TRAIL_FALLBACK_WINDOW_MS } from '../map/trails';
 import type { CarNeighbours, FeatureCollection } from './car-neighbours';
 import { carScheme, composeCarStyle, NO_FEATURES } from './car-style';
 import { usePushed } from './use-pushed';
-
-/** While the filter has no limit, trails reach back this far. */
-const TRAIL_FALLBACK_WINDOW_MS = 21_600_000;
 
 interface CarMapInput {
   readonly car: CarModule;

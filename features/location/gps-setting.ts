@@ -1,5 +1,5 @@
 import { isRecord } from '../../foundation/json';
-import { oneOf } from '../../foundation/stored-values';
+import { filledText, oneOf } from '../../foundation/stored-values';
 
 /** Which GPS receiver the station listens to. */
 export interface DesktopGpsSetting {
@@ -53,8 +53,4 @@ export function parseDesktopGpsSetting(stored: unknown): DesktopGpsSetting {
     btAddress: named === null ? null : filledText(btAddress),
     baud: oneOf(baud, GPS_BAUDS, 'auto'),
   };
-}
-
-function filledText(value: unknown): string | null {
-  return typeof value === 'string' && value !== '' ? value : null;
 }

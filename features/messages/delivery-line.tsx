@@ -9,10 +9,8 @@ import { IconChevron, makeStyles, useClock, useTheme } from '../../ui';
 import { DeliveryPips, pipColor, useDeliveryDetail } from './delivery-pips';
 import { deliveryStateLabel } from './delivery-texts';
 import { isUnnumbered } from './message-actions';
+import { USUAL_ATTEMPTS } from './message-timeline';
 import { RetryButton } from './retry-button';
-
-/** The tracker forgets messages that are done with. */
-const USUAL_ATTEMPTS = 6;
 
 /** What has become of a message, in a word. */
 export function useDeliveryWord(message: Message): string {

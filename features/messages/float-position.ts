@@ -1,4 +1,4 @@
-import { isRecord } from '../../foundation/json';
+import { isRecord, parseJson } from '../../foundation/json';
 
 /** Where a floating button lies: how far its own edges are from the right and bottom edges of its area. */
 export interface FloatPosition {
@@ -36,12 +36,7 @@ export function floatOnTop({ bottom }: FloatPosition, { height }: FloatArea, siz
 
 /** Null for a text that holds no position. */
 export function parseFloatPosition(text: string): FloatPosition | null {
-  let stored: unknown;
-  try {
-    stored = JSON.parse(text);
-  } catch {
-    return null;
-  }
+  const stored = parseJson(text);
   if (!isRecord(stored)) return null;
   const { right, bottom } = stored;
   return isDistance(right) && isDistance(bottom) ? { right, bottom } : null;

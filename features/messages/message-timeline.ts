@@ -30,7 +30,7 @@ export interface OutboundFacts {
 }
 
 /** What the tracker tries when nothing else is known. */
-const USUAL_ATTEMPTS = 6;
+export const USUAL_ATTEMPTS = 6;
 
 export function attemptsOf({ message, delivery }: Pick<OutboundFacts, 'message' | 'delivery'>): number {
   return Math.max(1, delivery?.attempts ?? message.attempts);

@@ -1,4 +1,4 @@
-import { splitMessageInfo, utf8Length } from '../../core';
+import { BULLETIN_SLOTS, splitMessageInfo, utf8Length } from '../../core';
 
 /** What is left of a message's room, for the counter beside the text. */
 export interface TextRoom {
@@ -8,8 +8,6 @@ export interface TextRoom {
   /** More messages than a bulletin may have. */
   readonly overflow: boolean;
 }
-
-const BULLETIN_SLOTS = 10;
 
 /** `text` is what goes on the air, with its address where the text names one. */
 export function textRoom(text: string, limit: number, bulletin: boolean): TextRoom {

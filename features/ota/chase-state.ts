@@ -38,7 +38,7 @@ interface ChaseFacts {
 const MINUTE_MS = 60_000;
 /** A call means the op that the host has on the air then. */
 const CHASE_MS = 120 * MINUTE_MS;
-const POSITION_WINDOW_MINUTES = 5;
+export const POSITION_WINDOW_MINUTES = 5;
 const POSITION_GRACE_MS = 2 * MINUTE_MS;
 
 const IDLE: OtaChase = {

@@ -13,6 +13,7 @@ import { SendStatus } from '../messages/send-status';
 import { CommandProblem } from '../services/command-button';
 import { lastSent } from '../services/sent-commands';
 import type { OtaChase } from './chase-state';
+import { POSITION_WINDOW_MINUTES } from './chase-state';
 import type { HomeViewProps } from './home-view';
 import { OtaHostCard } from './host-card';
 import type { OtaHostRow } from './host-list';
@@ -120,8 +121,6 @@ function useListedHosts({ site, now }: OtaTab, { rows, chases }: Hosts, onlyUnwo
     });
   return sortHosts(listed, (host) => host, sort);
 }
-
-const POSITION_WINDOW_MINUTES = 5;
 
 /** How long the bot still takes the user's position, in words. */
 function positionTimeLeft({ positionRequestedAt: at, positionWithinMinutes }: OtaChase, now: number): string | null {

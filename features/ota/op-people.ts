@@ -1,7 +1,8 @@
 import type { OtaHistoryOp, OtaHostedOp } from './history';
 import type { OtaOpPlace } from './op-places';
+import { isAcknowledged } from './own-op';
 import type { OtaPerson } from './placed-people';
-import { countedContacts, type OtaContact } from './session';
+import { countedContacts } from './session';
 
 // Who was on an op that the conversation with the bot tells of.
 
@@ -38,18 +39,14 @@ function peopleOfHosted(op: OtaHostedOp, own: string, remembered: readonly OtaOp
       ...contacts.map(
         (contact): OtaPerson => ({
           callsign: contact.callsign,
-          role: isLogged(contact) ? 'worked' : 'chasing',
+          role: isAcknowledged(contact) ? 'worked' : 'chasing',
           grid: contact.grid,
           fix: fix(contact.callsign),
         }),
       ),
     ],
-    worked: contacts.filter(isLogged).map((contact) => contact.callsign),
+    worked: contacts.filter(isAcknowledged).map((contact) => contact.callsign),
   };
-}
-
-function isLogged({ qsl, qslRefusal }: OtaContact): boolean {
-  return qsl?.state === 'acked' && qslRefusal === null;
 }
 
 /** The number of an op stands in the address of its page. */

@@ -46,7 +46,7 @@ export function withSiteWord(contacts: readonly OtaContact[], page: OtaOpPage | 
   });
 }
 
-function isAcknowledged({ qsl, qslRefusal }: OtaContact): boolean {
+export function isAcknowledged({ qsl, qslRefusal }: OtaContact): boolean {
   return qsl?.state === 'acked' && qslRefusal === null;
 }
 

@@ -1,5 +1,6 @@
 import type { GeoPoint } from '../../engine/features/location';
 import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
+import { KMH_PER_KNOT } from '../../foundation/format-measure';
 import { fullTurn } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
 import { parseFrequency } from './parse-frequency';
@@ -15,7 +16,6 @@ export const MIN_RANGE_KM = 0.8;
 export const MAX_RANGE_KM = 322;
 
 const HOUR_MS = 3_600_000;
-const KMH_PER_KNOT = 1.852;
 const KM_PER_DEGREE = 111.195;
 
 export function isUsableRange(km: number): boolean {

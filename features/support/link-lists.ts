@@ -3,6 +3,7 @@ import { askBackEnd } from '../../foundation/back-end';
 import { type CommonQuestion, commonQuestions } from '../../foundation/common-questions';
 import { type ForumLinks, forumLinks } from '../../foundation/forum-links';
 import { isRecord } from '../../foundation/json';
+import { trimmedText } from '../../foundation/stored-values';
 import type { SettingsStore } from '../../storage';
 import { type LookupSite, lookupSites } from '../stations/external-lookups';
 import { DEFAULT_SOCIAL_LINKS } from './social-links';
@@ -207,14 +208,9 @@ function readTemplate(value: unknown): string | null {
 }
 
 function readName(value: unknown): string | null {
-  return readText(value, MAX_NAME);
+  return trimmedText(value, MAX_NAME);
 }
 
 function readQuestion(value: unknown): string | null {
-  return readText(typeof value === 'string' ? value.replace(/\s+/g, ' ') : null, MAX_QUESTION);
-}
-
-function readText(value: unknown, longest: number): string | null {
-  const text = typeof value === 'string' ? value.trim() : '';
-  return text !== '' && text.length <= longest ? text : null;
+  return trimmedText(typeof value === 'string' ? value.replace(/\s+/g, ' ') : null, MAX_QUESTION);
 }

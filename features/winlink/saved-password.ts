@@ -1,3 +1,4 @@
+import { parseJson } from '../../foundation/json';
 import type { SecureStore } from '../../native/secure-store/api';
 
 /** It belongs to a callsign, whatever SSID the station has. */
@@ -26,7 +27,7 @@ export class SavedPassword {
   }
 
   async load(old: OldPlace): Promise<void> {
-    this.record = readRecord(parse(await this.store.read(NAME)));
+    this.record = readRecord(parseJson((await this.store.read(NAME)) ?? ''));
     const plain = await old.read(NAME);
     if (plain === null) return;
     const moved = readRecord(plain);
@@ -59,14 +60,6 @@ export class SavedPassword {
   private async keep(record: PasswordRecord): Promise<void> {
     await this.store.write(NAME, JSON.stringify(record));
     this.record = record;
-  }
-}
-
-function parse(text: string | null): unknown {
-  try {
-    return text === null ? null : JSON.parse(text);
-  } catch {
-    return null;
   }
 }
 

@@ -1,3 +1,4 @@
+import { answerOf } from '../database-answer';
 /**
  * One change of a file. A file is everything since its last `whole` part, in order, so a part may be stored twice or late
  * without harm: that is what lets several tabs, and a page that died half-way, share one database.
@@ -139,13 +140,6 @@ function clearJournal(parts: readonly Part[]): void {
   } catch {
     // A page without localStorage has no journal either.
   }
-}
-
-function answerOf<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }
 
 function endOf(transaction: IDBTransaction): Promise<void> {

@@ -1,3 +1,4 @@
+import { answerOf } from '../database-answer';
 import type { SecureStore } from './api';
 
 const KEYS = 'keys';
@@ -56,11 +57,4 @@ async function inDatabase<T>(work: (database: IDBDatabase) => Promise<T>): Promi
 
 function storeOf(database: IDBDatabase, name: string, mode: IDBTransactionMode): IDBObjectStore {
   return database.transaction(name, mode).objectStore(name);
-}
-
-function answerOf<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '../../foundation/json';
+import { isRecord, parseJson } from '../../foundation/json';
 import { PANE_SECTIONS, type PaneSection } from '../../ui/navigation/sections';
 
 interface ListPaneSize {
@@ -41,7 +41,7 @@ export function clampListPane(section: PaneSection, wanted: number, windowWidth:
 export type ListPaneWidths = Partial<Readonly<Record<PaneSection, number>>>;
 
 export function parseListPaneWidths(text: string): ListPaneWidths {
-  const stored = parsed(text);
+  const stored = parseJson(text);
   if (!isRecord(stored)) return {};
   return Object.fromEntries(
     PANE_SECTIONS.filter((name) => Number.isFinite(stored[name])).map((name) => [name, stored[name]]),
@@ -78,12 +78,4 @@ export function asideFillLayout(width: number): AsideLayout | null {
   if (width < COLUMN_MIN + ASIDE_MIN) return null;
   const column = Math.round(Math.min(PAGE_WIDTH, width - ASIDE_MIN));
   return { column, aside: Math.round(width) - column };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
