@@ -5,6 +5,7 @@ import type { StationServices } from '../../engine/station';
 import { Published } from '../../seam/service';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { leaveScreen, place, visits } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { BeaconEditorScreen } from './beacon-editor-screen';
 import { type BeaconProfile, defaultBeaconProfile, newBeaconProfile } from './beacon-profile';
 
@@ -27,8 +28,6 @@ function open(changed: Partial<BeaconProfile> = {}, config: Partial<AppConfig> =
 
 const edited = (station: ConfiguredStation) => station.config().beacons[1]!;
 const box = (name: string) => screen.getByLabelText<HTMLInputElement>(name, { selector: 'input' });
-const press = (role: string, name: string | RegExp) =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
 
 async function type(name: string, text: string): Promise<string> {
   fireEvent.change(box(name), { target: { value: text } });
@@ -57,7 +56,7 @@ test('a coordinate that is none stays to be mended, until another one comes from
   expect(await type('Latitude', '-33.9S')).toBe('-33.9S');
   screen.getByText(/^A latitude from -90 to 90/);
   expect(station.saves()).toBe(0);
-  await press('button', /^USE /);
+  await press(/^USE /);
   expect(edited(station)).toMatchObject({ fixedLatitude: 47.05, fixedLongitude: 8.3 });
   expect(box('Latitude').value).toBe('47.05');
   expect(screen.queryByText(/^A latitude from/)).toBeNull();
@@ -80,7 +79,7 @@ test('an overlay is on the symbol at once, and stays when another symbol is chos
   expect([edited(station).symbolTable, box('Overlay').value]).toEqual(['E', 'E']);
 
   const choose = async (name: RegExp) => {
-    await press('button', /Tap to change/);
+    await press(/Tap to change/);
     await act(async () => fireEvent.click(within(screen.getByRole('dialog')).getAllByRole('button', { name })[0]!));
   };
   await choose(/\\>/);
@@ -91,7 +90,7 @@ test('an overlay is on the symbol at once, and stays when another symbol is chos
 
 test('of two beacons that say they are the same station, the one that is switched on last is on the air', async () => {
   const station = open();
-  await press('switch', 'Enabled');
+  await press('Enabled', 'switch');
   expect(station.config().beacons.map(({ enabled }) => enabled)).toEqual([false, true]);
   await station.change({ beacons: station.config().beacons.map((one) => ({ ...one, enabled: true })) });
   screen.getByText(/^Another enabled beacon transmits as the same station/);
@@ -100,7 +99,7 @@ test('of two beacons that say they are the same station, the one that is switche
 test('a deleted beacon is gone with its page, and what was typed there too', async () => {
   const station = open();
   fireEvent.change(box('Beacon name'), { target: { value: 'Van' } });
-  await press('button', 'DELETE THIS BEACON');
+  await press('DELETE THIS BEACON');
   expect(visits).toEqual([{ how: 'back', to: null }]);
   await station.leave();
   expect(station.config().beacons).toEqual([STATION]);

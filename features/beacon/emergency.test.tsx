@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import type { RunningBeacon } from '../../engine/features/beaconing';
 import { showConfigured } from '../../test/configured-station';
+import { press } from '../../test/use-screen';
 import { elapsed } from './emergency-active';
 import { EmergencyScreen } from './emergency-screen';
 
@@ -19,7 +20,6 @@ const START = 'START TRANSMITTING EMERGENCY';
 
 const later = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
 const button = (name: string) => screen.getByRole('button', { name });
-const press = (name: string) => act(async () => fireEvent.click(button(name)));
 
 const keyDown = () => act(async () => fireEvent.keyDown(button(HOLD), { key: ' ' }));
 const keyUp = (name: string) => act(async () => fireEvent.keyUp(button(name), { key: ' ' }));

@@ -1,26 +1,23 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { showConfigured } from '../../test/configured-station';
+import { press, typeInto } from '../../test/use-screen';
 import { DigipeaterScreen } from '../digipeater/digipeater-screen';
 import { KissServerScreen } from '../kiss-server/kiss-server-screen';
 import { IgateScreen } from './igate-screen';
 
-const press = (role: string, name: string | RegExp) =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
-const type = (name: string, value: string) =>
-  act(async () => fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } }));
 const leave = (name: string) => act(async () => fireEvent.blur(screen.getByRole('textbox', { name })));
 
 test('a digipeater that is switched on has rules, and whoever changes one has rules of their own', async () => {
   const station = showConfigured(<DigipeaterScreen />, {});
   const digipeater = () => station.config().digipeater;
-  await press('switch', 'Repeat what you hear');
+  await press('Repeat what you hear', 'switch');
   expect(digipeater()).toMatchObject({ preset: 'fill-in', rules: [{ alias: 'WIDE', maxHops: 1, viscousMs: 5000 }] });
-  await press('radio', 'Wide-area');
-  await press('radio', 'Custom');
-  await press('button', 'Add a rule');
-  await type('Alias', 'trace');
-  await press('button', 'Move up');
+  await press('Wide-area', 'radio');
+  await press('Custom', 'radio');
+  await press('Add a rule');
+  await typeInto('Alias', 'trace');
+  await press('Move up');
   expect(digipeater()).toMatchObject({
     preset: 'custom',
     rules: [
@@ -32,8 +29,8 @@ test('a digipeater that is switched on has rules, and whoever changes one has ru
 
 test('what is no station in a list is named while it is typed, and not stored', async () => {
   const station = showConfigured(<IgateScreen />, {});
-  for (const name of ['Radio to APRS-IS', 'APRS-IS to radio', 'Positions to radio']) await press('switch', name);
-  await type('Stations', 'n2call-*\nN2CALL-5\n\nN0CA*');
+  for (const name of ['Radio to APRS-IS', 'APRS-IS to radio', 'Positions to radio']) await press(name, 'switch');
+  await typeInto('Stations', 'n2call-*\nN2CALL-5\n\nN0CA*');
   expect(screen.getByRole('alert').textContent).toBe('Not added: N0CA* (only the SSID may be *)');
   await station.leave();
   expect(station.config().igate).toMatchObject({ toInternet: true, toRf: true, positions: true, roster: ['N2CALL-*'] });
@@ -41,7 +38,7 @@ test('what is no station in a list is named while it is typed, and not stored', 
 
 test('a port that programs can’t use is never stored', async () => {
   const station = showConfigured(<KissServerScreen />, {});
-  await type('Port', '80');
+  await typeInto('Port', '80');
   expect(screen.getByRole('alert').textContent).toBe('Enter a port from 1024 to 65535.');
   await leave('Port');
   expect((screen.getByRole('textbox', { name: 'Port' }) as HTMLInputElement).value).toBe('8001');

@@ -9,6 +9,7 @@ import type { Message } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { place, visits } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
+import { press } from '../../test/use-screen';
 import { useActiveThread } from './active-thread';
 import { ConversationScreen } from './conversation-screen';
 
@@ -55,7 +56,6 @@ function changeThreads(engine: StillEngine): void {
 
 const box = () => screen.getByRole<HTMLTextAreaElement>('textbox');
 const type = (text: string) => fireEvent.change(box(), { target: { value: text } });
-const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })));
 
 test('words that can’t be sent come back, above what was typed meanwhile', async () => {
   let refuse = (_reason: Error) => {};

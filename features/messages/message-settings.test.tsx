@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { DEFAULT_MESSAGE_TEMPLATES, MAX_TEMPLATES } from '../../config/message-templates';
@@ -6,6 +6,7 @@ import { EngineContext } from '../../engine/use-engine';
 import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
 import { renderScreen } from '../../test/render-screen';
 import { place, visits } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { IdentityEditorScreen } from './identity-editor-screen';
 import { MessageGroupScreen } from './message-group-screen';
 import { MessageGroupsScreen } from './message-groups-screen';
@@ -33,9 +34,6 @@ function open(page: ReactNode, params: Record<string, string> = {}) {
   place.params = params;
   renderScreen(<EngineContext value={station.window}>{page}</EngineContext>);
 }
-
-const press = (role: string, name: string | RegExp, inside = within(document.body)) =>
-  act(async () => fireEvent.click(inside.getByRole(role, { name })));
 const hear = (text: string) => act(() => station.hearOnline(`Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::${text}`));
 const pass = (ms: number) => act(() => station.time.advance(ms));
 const threads = () => station.window.threads.get().threads.map(({ id }) => id);
@@ -52,29 +50,29 @@ async function send(text: string): Promise<(readonly string[])[]> {
 test('the next message goes out as it was just chosen', async () => {
   open(<MessagesSettingsScreen />);
   expect(await send('first')).toEqual([['{00}'], ['{00}']]);
-  await press('radio', /^Numbered/);
+  await press(/^Numbered/, 'radio');
   expect(await send('older form')).toEqual([['{01'], ['{01']]);
-  await press('radio', /^No number/);
+  await press(/^No number/, 'radio');
   expect(await send('unnumbered')).toEqual([[''], ['']]);
 
-  await press('radio', /^RF only/);
+  await press(/^RF only/, 'radio');
   expect(await send('by radio')).toEqual([[''], []]);
-  await press('radio', /^APRS-IS only/);
+  await press(/^APRS-IS only/, 'radio');
   expect(await send('online')).toEqual([[], ['']]);
-  await press('radio', /^All channels/);
-  await press('checkbox', 'RADIO');
+  await press(/^All channels/, 'radio');
+  await press('RADIO', 'checkbox');
   expect(await send('named')).toEqual([[''], []]);
-  await press('checkbox', 'RADIO');
+  await press('RADIO', 'checkbox');
   screen.getByRole('checkbox', { name: 'EVERYWHERE', checked: true });
 
   const long = 'long '.repeat(30).trim();
   expect(await send(long)).toEqual([[], []]);
-  await press('radio', /^Always. To every/);
+  await press(/^Always. To every/, 'radio');
   expect(await send(long)).toEqual([[''], ['']]);
 
-  await press('radio', /^Reply-ack/);
-  await press('radio', '10 s');
-  await press('radio', '3 attempts');
+  await press(/^Reply-ack/, 'radio');
+  await press('10 s', 'radio');
+  await press('3 attempts', 'radio');
   screen.getByText('The last attempt goes out about a minute after the first.');
   await send('repeated');
   for (let second = 0; second < 120; second += 10) await pass(10_000);
@@ -85,7 +83,7 @@ test('what the station listens for, files and answers is what was just chosen', 
   open(<MessagesSettingsScreen />);
   await hear('Q0OWN    :hello{1');
   expect(threads()).not.toContain('direct:Q1ABC-7');
-  await press('switch', 'Group a station’s SSIDs');
+  await press('Group a station’s SSIDs', 'switch');
   await act(() => station.shown());
   expect(threads()).toContain('direct:Q1ABC-7');
 
@@ -93,17 +91,17 @@ test('what the station listens for, files and answers is what was just chosen', 
   await hear('CLUB1    :nobody listens');
   expect(threads()).not.toContain('group:CLUB1');
   fireEvent.change(screen.getByRole('textbox'), { target: { value: ' club1 ' } });
-  await press('button', 'Add');
+  await press('Add');
   await hear('CLUB1    :in the room');
   open(<MessageGroupScreen />, { name: 'club1' });
-  await press('checkbox', 'RADIO', within(screen.getByRole('group', { name: 'Receive from' })));
+  await press('RADIO', 'checkbox', screen.getByRole('group', { name: 'Receive from' }));
   await hear('CLUB1    :from far away');
   const room = await station.app.messagesFor('group:CLUB1');
   expect(room.map(({ text }) => text)).toEqual(['in the room']);
 
   open(<StationQueriesScreen />);
   await hear('Q0OWN    :?APRST{2');
-  await press('switch', 'Answer other queries');
+  await press('Answer other queries', 'switch');
   await pass(600_000);
   await hear('Q0OWN    :?APRST{3');
   const outcomes = screen.getAllByText(/^(Not answered|Answered)/).map(({ textContent }) => textContent);
@@ -149,9 +147,9 @@ test('a template can be added while there is room for one, also beside those tha
   await station.app.updateConfig({ messageTemplates: [...DEFAULT_MESSAGE_TEMPLATES, ...unknown] });
   open(<MessageTemplatesScreen />);
   expect(screen.queryByRole('button', { name: 'Add a template' })).toBeNull();
-  await press('button', /^QSL/);
-  await press('button', 'Delete');
-  await press('button', 'Add a template');
+  await press(/^QSL/);
+  await press('Delete');
+  await press('Add a template');
   fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'Soup {} is ready' } });
   await act(async () => {});
   expect(station.app.config.messageTemplates.at(-1)).toMatchObject({ group: 'common', text: 'Soup {} is ready' });

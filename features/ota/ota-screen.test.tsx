@@ -5,6 +5,7 @@ import type { Message } from '../../storage';
 import { botTalk } from '../../test/bot-talk';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { leaveScreen, visits } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { SERVICES } from '../services/services-feature';
 import { DEFAULT_CARD_STYLE } from './card-style';
 import { OtaScreen } from './ota-screen';
@@ -34,9 +35,6 @@ async function show(...talk: readonly string[]): Promise<ConfiguredStation> {
   await act(async () => {});
   return station;
 }
-
-const press = (name: string | RegExp, role = 'button') =>
-  act(async () => void fireEvent.click(screen.getByRole(role, { name })));
 const sent = () => send.mock.calls.map(([, text]: readonly unknown[]) => text);
 const ON_AIR = ['>HOST', 'N1CALL-9 is on the air from Anytown.'] as const;
 

@@ -1,8 +1,9 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
+import { press, typeInto } from '../../test/use-screen';
 import { SERVICES } from '../services/services-feature';
 import { SpotsScreen } from './spots-screen';
 
@@ -26,25 +27,20 @@ async function show(...spots: readonly (readonly [minutesAgo: number, text: stri
   showConfigured(<SpotsScreen />, {}, { registry: SERVICES.registryOf([]), messagesFor, send });
   await act(async () => {});
 }
-
-const press = (name: string, role = 'button') =>
-  act(async () => void fireEvent.click(screen.getByRole(role, { name })));
-const type = (name: string, value: string) =>
-  act(async () => void fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } }));
 const sent = () => send.mock.calls.map((call: readonly unknown[]) => call);
 
 test('a spot goes out once its reference and frequency can be right', async () => {
   await show();
   await press('SPOT');
   screen.getByText('Enter the reference, such as US-0050.');
-  await type('Park', 'us 0050');
+  await typeInto('Park', 'us 0050');
   await press('SPOT');
   screen.getByText('Enter the frequency in MHz, such as 14.285.');
-  await type('Frequency (MHz)', '14285');
+  await typeInto('Frequency (MHz)', '14285');
   await press('TEST');
   await press('SOTA', 'radio');
   expect(screen.getByRole('textbox', { name: 'Comment' })).toHaveProperty('value', 'CQ SOTA');
-  await type('Summit', 'w4g/hc-001');
+  await typeInto('Summit', 'w4g/hc-001');
   await press('SPOT');
   expect(sent()).toEqual([
     ['APSPOT', '! POTA US-0050 14.285 SSB CQ POTA APTEST', { requestAck: false }],

@@ -1,9 +1,10 @@
-import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
+import { act, cleanup, screen } from '@testing-library/react';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { EngineContext } from '../../engine/use-engine';
 import { type DrivenStation, startDrivenStation } from '../../test/driven-station';
 import { outside } from '../../test/outside-files';
 import { renderScreen } from '../../test/render-screen';
+import { press } from '../../test/use-screen';
 import { captureTimes } from './capture-texts';
 import { PacketLogScreen } from './packet-log-screen';
 
@@ -31,14 +32,11 @@ beforeEach(() => {
     </EngineContext>,
   );
 });
-
-const press = (role: string, name: string | RegExp, inside = within(document.body)) =>
-  act(async () => fireEvent.click(inside.getByRole(role, { name })));
 const shown = (text: string | RegExp) => screen.findByText(text, {}, { timeout: 5000 });
 
 async function pick(name: string) {
   outside.picked = name;
-  await press('button', 'CHOOSE A CAPTURE FILE');
+  await press('CHOOSE A CAPTURE FILE');
 }
 
 test('the log is saved, cleared at the second press, and filed again from its file', async () => {
@@ -52,20 +50,20 @@ test('the log is saved, cleared at the second press, and filed again from its fi
     </EngineContext>,
   );
   await shown(/^2 packets/);
-  await press('button', 'SAVE CAPTURE TO A FOLDER');
+  await press('SAVE CAPTURE TO A FOLDER');
   await shown('2 packets to Radio');
   const [name = ''] = outside.files.keys();
   expect(name).toMatch(/^quilvane-packets-Q0OWN-7-.*\.ndjson$/);
 
   await act(() => station.time.advance(1000));
-  await press('button', 'CLEAR PACKET LOG');
-  await press('button', 'Keep the log — cancel');
-  await press('button', 'CLEAR PACKET LOG');
-  await press('button', 'CONFIRM — DELETE 2 PACKETS');
+  await press('CLEAR PACKET LOG');
+  await press('Keep the log — cancel');
+  await press('CLEAR PACKET LOG');
+  await press('CONFIRM — DELETE 2 PACKETS');
   await shown('Cleared 2 packets');
 
   await pick(name);
-  await press('button', 'IMPORT WITHOUT PLAYING');
+  await press('IMPORT WITHOUT PLAYING');
   await shown('Imported 2 packets');
   expect((await station.app.listPackets()).map(({ source }) => source).toSorted()).toEqual(['Q1ABC-7', 'Q2ABC-7']);
 });
@@ -77,10 +75,10 @@ test('a recording is watched until somebody stops it', async () => {
   outside.files.set('field-day.ndjson', [header, ...packets].map((line) => JSON.stringify(line)).join('\n'));
   await pick('field-day.ndjson');
   await shown('2m of traffic, gaps preserved');
-  await press('radio', '60×');
-  await press('button', 'START REPLAY');
+  await press('60×', 'radio');
+  await press('START REPLAY');
   await shown('2 packets at 60× — arriving as if heard now');
-  await press('button', 'STOP');
+  await press('STOP');
   expect(station.app.replay).toBeNull();
   expect(screen.queryByText(/^Replaying/)).toBeNull();
 });
@@ -93,7 +91,7 @@ test('another app’s file is refused', async () => {
 
 test('the station remembers for as long as was chosen', async () => {
   const choose = async (row: string, days: string) =>
-    press('radio', days, within(screen.getByRole('radiogroup', { name: row })));
+    press(days, 'radio', screen.getByRole('radiogroup', { name: row }));
   await choose('Keep packets for', '7D');
   await choose('Keep trails for', 'ALL');
   expect(station.app.config).toMatchObject({ packetLogDays: 7, trackDays: null, coverageDays: 730 });

@@ -1,24 +1,22 @@
-import { act, fireEvent, screen, within } from '@testing-library/react';
+import { screen, within } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { DisplaySettingsScreen } from './display-settings-screen';
 import { LanguageScreen } from './language-screen';
 import { SettingsListPane, SettingsScreen } from './settings-screen';
 
-const press = (role: string, name: string | RegExp) =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
-
 test('each choice of the display page is kept, and read back', async () => {
   const station = showConfigured(<DisplaySettingsScreen />, { units: 'imperial' });
   within(screen.getByRole('radiogroup', { name: 'Speed' })).getByText('mph');
-  await press('radio', 'Always dark');
-  await press('radio', '12-hour clock');
-  await press('radio', /^Metric units/);
+  await press('Always dark', 'radio');
+  await press('12-hour clock', 'radio');
+  await press(/^Metric units/, 'radio');
   within(screen.getByRole('radiogroup', { name: 'Speed' })).getByText('km/h');
-  await press('radio', 'Speed in knots');
-  await press('radio', 'Keep the screen on anywhere in the app');
-  await press('switch', 'Animations');
+  await press('Speed in knots', 'radio');
+  await press('Keep the screen on anywhere in the app', 'radio');
+  await press('Animations', 'switch');
   expect(station.config()).toMatchObject({
     appearance: 'dark',
     clockFormat: '12h',
@@ -35,20 +33,20 @@ test('a language that was chosen before it was whole stays on offer, others that
   const station = showConfigured(<LanguageScreen />, { language: 'tr' });
   const names = screen.getAllByRole('radio').map((row) => row.getAttribute('aria-label'));
   expect(names).toEqual(expect.arrayContaining(['Follow the system setting', 'English', 'Turkish']));
-  await press('radio', 'English');
+  await press('English', 'radio');
   expect(station.config().language).toBe('en');
 });
 
 test('the list opens its pages, and marks the one beside it', async () => {
   const list = showConfigured(<SettingsScreen />, {});
-  await press('button', /^Backup/);
-  await press('button', /^Radio and beacons/);
+  await press(/^Backup/);
+  await press(/^Radio and beacons/);
   expect(visits.map(({ how, to }) => `${how} ${to}`)).toEqual(['push /settings/backup', 'push /radio']);
   await list.leave();
 
   place.path = '/settings/display';
   showConfigured(<SettingsListPane />, {});
   screen.getByRole('button', { name: /^Display/, current: 'page' });
-  await press('button', /^Blocked/);
+  await press(/^Blocked/);
   expect(visits.at(-1)).toEqual({ how: 'replace', to: '/settings/blocked' });
 });

@@ -12,6 +12,7 @@ import { Published } from '../../seam/service';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
+import { press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { ObjectScreen } from './object-screen';
 import { StationScreen } from './station-page';
@@ -83,9 +84,6 @@ function show(content: ReactNode, view: Partial<StationsView>, shown: Partial<Ap
   );
   return act(async () => {});
 }
-
-const press = (name: string | RegExp, role = 'button') =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
 
 test('the list finds what one types, and its rows lead to their pages', async () => {
   const net = {

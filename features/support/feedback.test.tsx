@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
 import { commonQuestions } from '../../foundation/common-questions';
@@ -6,6 +6,7 @@ import { forumLinks } from '../../foundation/forum-links';
 import { showConfigured } from '../../test/configured-station';
 import { visits } from '../../test/screen-router';
 import type { stillDevices } from '../../test/still-devices';
+import { press } from '../../test/use-screen';
 import { FeedbackScreen } from './feedback-screen';
 
 const supportFiles = { supportFiles: { take: async () => 'the logs' } } as Partial<typeof stillDevices>;
@@ -14,18 +15,15 @@ function openPage(engine: Partial<AppEngine> = {}) {
   showConfigured(<FeedbackScreen />, {}, { openAppThread: async (name) => `app:${name}`, ...engine }, supportFiles);
 }
 
-const press = (role: string, name: string | RegExp) =>
-  act(async () => fireEvent.click(screen.getByRole(role, { name })));
-
 test('the support file goes out once the operator has agreed, and its conversation opens', async () => {
   const sendAppMail = vi.fn<AppEngine['sendAppMail']>(async () => {});
   openPage({ sendAppMail });
-  await press('button', /^Send a support file/);
-  await press('button', 'Cancel');
+  await press(/^Send a support file/);
+  await press('Cancel');
   expect(sendAppMail).not.toHaveBeenCalled();
 
-  await press('button', /^Send a support file/);
-  await press('button', 'Send');
+  await press(/^Send a support file/);
+  await press('Send');
   const name = expect.stringMatching(/^quilvane-support-\d{8}-\d{4}\.txt$/);
   const file = { name, kind: 'support', text: 'the logs' };
   expect(sendAppMail).toHaveBeenCalledExactlyOnceWith('support', 'Support file attached.', file);

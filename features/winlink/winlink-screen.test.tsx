@@ -5,6 +5,7 @@ import { botTalk } from '../../test/bot-talk';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
+import { press, typeInto } from '../../test/use-screen';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
 import { SERVICES } from '../services/services-feature';
 import { WinlinkScreen } from './winlink-screen';
@@ -35,9 +36,6 @@ async function show(...talk: readonly string[]) {
 }
 
 const button = (name: string) => screen.getByRole('button', { name });
-const press = (name: string) => act(async () => void fireEvent.click(button(name)));
-const type = (name: string, value: string) =>
-  act(async () => void fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } }));
 const isOff = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
 const sent = () => send.mock.calls.map(([, text]) => text);
 
@@ -80,7 +78,7 @@ test('an answer leaves by the number of its message', async () => {
   await show(...MAILBOX);
   await press('REPLY');
   screen.getByText('Reply to message 1 from sam@example.com');
-  await type('Message', 'I will');
+  await typeInto('Message', 'I will');
   await press('SEND');
   const mail = { address: 'sam@example.com', subject: 'Re: Picnic', body: 'I will' };
   expect(service.startJob).toHaveBeenCalledWith(
@@ -92,12 +90,12 @@ test('an answer leaves by the number of its message', async () => {
 test('a message says how it will travel, and stays when it can not', async () => {
   place.params = { to: 'n2call' };
   await show();
-  await type('Message', 'Hello');
+  await typeInto('Message', 'Hello');
   screen.getByText('51 characters left');
-  await type('Message', 'Hello\nthere');
+  await typeInto('Message', 'Hello\nthere');
   screen.getByText(/^Too long for one line/);
   expect(isOff('SEND')).toBe(true);
-  await type('Subject', 'Hi');
+  await typeInto('Subject', 'Hi');
   screen.getByText('Goes as 4 APRS messages');
   service.sendMail.mockResolvedValueOnce('busy');
   await press('SEND');

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { botTalk } from '../../../test/bot-talk';
 import { showConfigured } from '../../../test/configured-station';
 import { leaveScreen, place } from '../../../test/screen-router';
+import { press } from '../../../test/use-screen';
 import { SERVICES } from '../services-feature';
 import { QrxScreen } from './qrx-screen';
 import { WhoisScreen } from './whois-screen';
@@ -21,8 +22,6 @@ async function show(content: ReactNode, ...talk: readonly string[]): Promise<voi
   showConfigured(content, {}, engine);
   await act(async () => {});
 }
-
-const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
 const sent = () => send.mock.calls.map(([, text]: readonly unknown[]) => text);
 
 test('what QRX can not bring back takes a second press, and soon', async () => {
