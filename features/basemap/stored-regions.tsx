@@ -5,7 +5,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { OfflineRegion } from '../../native/map-regions/api';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { formatBytes, GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
+import { formatBytes, GroupBody, SettingsGroup, SmallButton, useShared, useTheme } from '../../ui';
 import { FoldingRow } from './folding-row';
 import type { ManifestRegion } from './map-manifest';
 import { parseStoredId } from './region-catalogue';
@@ -61,7 +61,6 @@ interface StoredRowProps {
 
 function StoredRow({ region, catalogue, isArmed, onArm }: StoredRowProps) {
   const shared = useShared();
-  const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const { deleteRegion } = useStation().mapRegions;
@@ -86,21 +85,12 @@ function StoredRow({ region, catalogue, isArmed, onArm }: StoredRowProps) {
             : t('offlineMaps.region.note', { size, max: maxZoom })}
         </Text>
       </View>
-      <Touchable
-        role="button"
-        aria-label={isArmed ? `${t('offlineMaps.delete.confirm')} ${deletes}` : deletes}
+      <SmallButton
+        label={t(isArmed ? 'offlineMaps.delete.confirm' : 'offlineMaps.delete')}
+        spoken={isArmed ? `${t('offlineMaps.delete.confirm')} ${deletes}` : deletes}
+        tone={isArmed ? 'danger' : 'normal'}
         onPress={press}
-        style={[shared.smallButton, isArmed && styles.armed]}
-      >
-        <Text style={[shared.smallButtonText, isArmed && styles.armedText]}>
-          {t(isArmed ? 'offlineMaps.delete.confirm' : 'offlineMaps.delete')}
-        </Text>
-      </Touchable>
+      />
     </View>
   );
 }
-
-const useStyles = makeStyles(({ stateColors }) => ({
-  armed: { backgroundColor: stateColors.failedSubtle, borderColor: stateColors.failed },
-  armedText: { color: stateColors.failed },
-}));

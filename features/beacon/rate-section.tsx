@@ -1,7 +1,6 @@
-import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { ChipChoice, GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useUnits } from '../../ui';
+import { ChipChoice, GroupBody, SettingsGroup, SmallButton, useUnits } from '../../ui';
 import { SHORTEST_INTERVAL_SECONDS } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 import { DEFAULT_SMART_BEACON, type SmartBeaconSettings } from './smart-beaconing';
@@ -75,8 +74,6 @@ function FixedRate({ profile, save }: BeaconSectionProps) {
 }
 
 function SmartRate({ profile, save }: BeaconSectionProps) {
-  const shared = useShared();
-  const styles = useStyles();
   const t = useT();
   const units = useUnits();
 
@@ -100,15 +97,11 @@ function SmartRate({ profile, save }: BeaconSectionProps) {
           />
         );
       })}
-      <Touchable
-        role="button"
+      <SmallButton
+        label={t('beacon.resetDefaults')}
         onPress={() => save({ smart: DEFAULT_SMART_BEACON })}
-        style={[shared.smallButton, styles.reset]}
-      >
-        <Text style={shared.smallButtonText}>{t('beacon.resetDefaults')}</Text>
-      </Touchable>
+        style={{ alignSelf: 'flex-start' }}
+      />
     </>
   );
 }
-
-const useStyles = makeStyles(() => ({ reset: { alignSelf: 'flex-start' } }));

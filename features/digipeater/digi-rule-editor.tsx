@@ -8,10 +8,10 @@ import {
   capitals,
   FieldHeading,
   makeStyles,
+  SmallButton,
   StackedChips,
   StackedChoice,
   TapSwitch,
-  Touchable,
   useShared,
   useTheme,
 } from '../../ui';
@@ -107,9 +107,9 @@ export function DigiRuleEditor({ rule, isFirst, isLast, onEdit, onMove, onRemove
         <TapSwitch label={t('digipeater.rule.enabled')} value={enabled} onChange={(on) => onEdit({ enabled: on })} />
       </View>
       <View style={styles.actions}>
-        <Action label={t('digipeater.rule.moveUp')} disabled={isFirst} onPress={() => onMove(-1)} />
-        <Action label={t('digipeater.rule.moveDown')} disabled={isLast} onPress={() => onMove(1)} />
-        <Action warning label={t('digipeater.rules.remove')} onPress={onRemove} />
+        <SmallButton label={t('digipeater.rule.moveUp')} disabled={isFirst} onPress={() => onMove(-1)} />
+        <SmallButton label={t('digipeater.rule.moveDown')} disabled={isLast} onPress={() => onMove(1)} />
+        <SmallButton tone="danger" label={t('digipeater.rules.remove')} onPress={onRemove} />
       </View>
     </View>
   );
@@ -149,34 +149,9 @@ function Explained({ by, children }: { readonly by: string; readonly children: R
   );
 }
 
-interface ActionProps {
-  readonly label: string;
-  readonly disabled?: boolean;
-  readonly warning?: boolean;
-  readonly onPress: () => void;
-}
-
-function Action({ label, disabled = false, warning = false, onPress }: ActionProps) {
-  const shared = useShared();
-  const styles = useStyles();
-  return (
-    <Touchable
-      role="button"
-      disabled={disabled}
-      onPress={onPress}
-      style={[shared.smallButton, warning && styles.warning, disabled && styles.disabled]}
-    >
-      <Text style={[shared.smallButtonText, warning && styles.warningText]}>{label}</Text>
-    </Touchable>
-  );
-}
-
-const useStyles = makeStyles(({ stateColors }) => ({
+const useStyles = makeStyles(() => ({
   editor: { gap: 16, paddingVertical: 4 },
   explained: { gap: 6 },
   enabled: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  disabled: { opacity: 0.4 },
-  warning: { backgroundColor: stateColors.failedSubtle, borderColor: stateColors.failed },
-  warningText: { color: stateColors.failed },
 }));

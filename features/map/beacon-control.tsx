@@ -2,17 +2,7 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import {
-  CloseButton,
-  hapticTap,
-  IconRadio,
-  makeStyles,
-  radius,
-  Touchable,
-  useAnnounce,
-  useShared,
-  useTheme,
-} from '../../ui';
+import { CloseButton, hapticTap, IconRadio, makeStyles, radius, SmallButton, useAnnounce, useTheme } from '../../ui';
 import type { BeaconHeld } from '../radio/beacon-now';
 import { ControlButton } from './control-button';
 import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
@@ -36,7 +26,6 @@ interface BeaconControlProps {
 /** Beacons from the map, and says beside the button how that went. */
 export function BeaconControl({ send, held }: BeaconControlProps) {
   const styles = useStyles();
-  const shared = useShared();
   const { colors, type } = useTheme();
   const t = useT();
   const [sending, setSending] = useState(false);
@@ -88,13 +77,10 @@ export function BeaconControl({ send, held }: BeaconControlProps) {
               <CloseButton onPress={() => setNote(null)} />
             </View>
             {note.kind === 'offer' && held && (
-              <Touchable
-                role="button"
-                style={shared.smallButton}
+              <SmallButton
+                label={t('lease.takeOverAndBeacon')}
                 onPress={() => detached('map.takeOverAndBeacon', run(held.takeOver))}
-              >
-                <Text style={shared.smallButtonText}>{t('lease.takeOverAndBeacon')}</Text>
-              </Touchable>
+              />
             )}
           </View>
         </View>

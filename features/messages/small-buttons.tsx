@@ -1,35 +1,20 @@
-import { Text, View } from 'react-native';
-import { makeStyles, Touchable, useShared } from '../../ui';
+import { View } from 'react-native';
+import { SmallButton } from '../../ui';
 
-interface SmallButton {
+interface OfferedButton {
   readonly label: string;
   readonly destructive?: boolean;
   readonly onPress: () => void;
 }
 
 /** A row of buttons that wraps. What is false isn't offered now. */
-export function SmallButtons({ buttons }: { readonly buttons: readonly (SmallButton | false)[] }) {
-  const shared = useShared();
-  const styles = useStyles();
+export function SmallButtons({ buttons }: { readonly buttons: readonly (OfferedButton | false)[] }) {
   const offered = buttons.filter((button) => button !== false);
   return (
-    <View style={styles.row}>
+    <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 8 }}>
       {offered.map(({ label, destructive = false, onPress }) => (
-        <Touchable
-          key={label}
-          role="button"
-          onPress={onPress}
-          style={[shared.smallButton, destructive && styles.destructive]}
-        >
-          <Text style={[shared.smallButtonText, destructive && styles.destructiveText]}>{label}</Text>
-        </Touchable>
+        <SmallButton key={label} label={label} tone={destructive ? 'danger' : 'normal'} onPress={onPress} />
       ))}
     </View>
   );
 }
-
-const useStyles = makeStyles(({ stateColors }) => ({
-  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  destructive: { backgroundColor: stateColors.failedSubtle, borderColor: stateColors.failedSubtle },
-  destructiveText: { color: stateColors.failed },
-}));

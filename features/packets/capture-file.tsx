@@ -9,7 +9,7 @@ import {
   GroupBody,
   makeStyles,
   SettingsGroup,
-  Touchable,
+  SmallButton,
   useClock,
   useShared,
   useTheme,
@@ -181,9 +181,7 @@ function Importing({ name, done, total, stop }: ImportingProps) {
           {t('packetLog.importing.detail', { done: done.toLocaleString(), total: total.toLocaleString() })}
         </Text>
       </View>
-      <Touchable role="button" onPress={stop} style={shared.smallButton}>
-        <Text style={shared.smallButtonText}>{t('packetLog.stop')}</Text>
-      </Touchable>
+      <SmallButton label={t('packetLog.stop')} onPress={stop} />
     </View>
   );
 }

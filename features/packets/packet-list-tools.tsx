@@ -13,6 +13,7 @@ import {
   makeStyles,
   radius,
   SHORT_HEADER,
+  SmallButton,
   TabTitle,
   Touchable,
   useShared,
@@ -111,7 +112,6 @@ interface ExportButtonProps {
 
 /** Writes the packets that the filters leave to a file. */
 export function ExportButton({ packets, onNote }: ExportButtonProps) {
-  const shared = useShared();
   const t = useT();
   const callsign = useEngineValue(({ config }) => config.callsign);
   const [writing, setWriting] = useState(false);
@@ -140,15 +140,12 @@ export function ExportButton({ packets, onNote }: ExportButtonProps) {
   }
 
   return (
-    <Touchable
-      role="button"
-      aria-label={t('packets.exportA11y')}
+    <SmallButton
+      label={t(writing ? 'packets.writing' : 'packets.export')}
+      spoken={t('packets.exportA11y')}
       disabled={writing || packets.length === 0}
       onPress={() => void write()}
-      style={[shared.smallButton, (writing || packets.length === 0) && { opacity: 0.45 }]}
-    >
-      <Text style={shared.smallButtonText}>{t(writing ? 'packets.writing' : 'packets.export')}</Text>
-    </Touchable>
+    />
   );
 }
 

@@ -3,7 +3,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { LearnMore, motionOn, SettingsPage, Touchable, useOneAction, useShared, useTheme } from '../../ui';
+import { LearnMore, motionOn, SettingsPage, SmallButton, useOneAction, useShared, useTheme } from '../../ui';
 import { CaptureFile } from './capture-file';
 import { PacketLogExport } from './packet-log-export';
 import { ClearPacketLog, Retentions } from './packet-log-retention';
@@ -53,13 +53,7 @@ function Replaying() {
         <Text style={type.bodyStrong}>{t('packetLog.replaying', { label })}</Text>
         <Text style={type.caption}>{t('packetLog.replaying.detail', { count: total.toLocaleString(), speed })}</Text>
       </View>
-      <Touchable
-        role="button"
-        onPress={() => detached('packetLog.stopReplay', stopReplay())}
-        style={shared.smallButton}
-      >
-        <Text style={shared.smallButtonText}>{t('packetLog.stop')}</Text>
-      </Touchable>
+      <SmallButton label={t('packetLog.stop')} onPress={() => detached('packetLog.stopReplay', stopReplay())} />
     </View>
   );
 }

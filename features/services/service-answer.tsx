@@ -5,7 +5,7 @@ import type { ServiceManifest } from '../../engine/features/services';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import type { Message } from '../../storage';
-import { CopyButton, fonts, makeStyles, radius, Touchable, useNow, useShared, useTheme } from '../../ui';
+import { CopyButton, fonts, makeStyles, radius, SmallButton, Touchable, useNow, useShared, useTheme } from '../../ui';
 import { LinkedText } from '../messages/linked-text';
 import { REPLY_GRACE_MS } from '../messages/reply-watch';
 import { SendStatus } from '../messages/send-status';
@@ -63,15 +63,6 @@ export function ServiceAnswer({ manifest, messages }: ServiceAnswerProps) {
       {showsEarlier &&
         earlier.map((exchange) => <Exchange key={exchange.id} exchange={exchange} manifest={manifest} />)}
     </View>
-  );
-}
-
-function SmallButton({ label, onPress }: { readonly label: string; readonly onPress: () => void }) {
-  const shared = useShared();
-  return (
-    <Touchable role="button" style={shared.smallButton} onPress={onPress}>
-      <Text style={shared.smallButtonText}>{label}</Text>
-    </Touchable>
   );
 }
 

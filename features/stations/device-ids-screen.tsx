@@ -12,8 +12,8 @@ import {
   makeStyles,
   SettingsGroup,
   SettingsPage,
+  SmallButton,
   ToggleRow,
-  Touchable,
   useNow,
   useShared,
   useTheme,
@@ -66,7 +66,11 @@ export function DeviceIdsScreen() {
               style={shared.input}
             />
             {!isOfficial && (
-              <SmallButton label={t('deviceIds.restore')} onPress={() => changeUrl(DEFAULT_DEVICE_ID_URL)} />
+              <SmallButton
+                label={t('deviceIds.restore')}
+                onPress={() => changeUrl(DEFAULT_DEVICE_ID_URL)}
+                style={styles.button}
+              />
             )}
           </GroupBody>
         </SettingsGroup>
@@ -118,6 +122,7 @@ function Database({ url }: { readonly url: string }) {
         label={t(updating ? 'deviceIds.updating' : 'deviceIds.updateNow')}
         disabled={updating}
         onPress={() => detached('deviceIds.updateNow', update())}
+        style={styles.button}
       />
       {shownProblem !== null && (
         <Text role="alert" style={styles.problem}>
@@ -128,30 +133,8 @@ function Database({ url }: { readonly url: string }) {
   );
 }
 
-interface SmallButtonProps {
-  readonly label: string;
-  readonly disabled?: boolean;
-  readonly onPress: () => void;
-}
-
-function SmallButton({ label, disabled = false, onPress }: SmallButtonProps) {
-  const styles = useStyles();
-  const shared = useShared();
-  return (
-    <Touchable
-      role="button"
-      disabled={disabled}
-      onPress={onPress}
-      style={[shared.smallButton, styles.button, disabled && styles.disabled]}
-    >
-      <Text style={shared.smallButtonText}>{label}</Text>
-    </Touchable>
-  );
-}
-
 const useStyles = makeStyles(({ stateColors, type }) => ({
   attribution: { ...type.caption, marginHorizontal: 20, marginTop: 8 },
   button: { alignSelf: 'flex-start' },
-  disabled: { opacity: 0.5 },
   problem: { ...type.secondary, color: stateColors.failed },
 }));

@@ -14,6 +14,7 @@ import {
   routeParam,
   SettingsGroup,
   SettingsPage,
+  SmallButton,
   Touchable,
   useRowOpener,
   useShared,
@@ -66,13 +67,12 @@ function Approaching({ selected, open }: Omit<MobilesListProps, 'pane'>) {
     <>
       <View style={shared.block}>
         <Text style={type.secondary}>{t('mobileAlerts.list.intro')}</Text>
-        <Touchable
+        <SmallButton
+          label={t('mobileAlerts.openSettings')}
           role="link"
           onPress={() => router.push('/settings/mobile-alerts')}
-          style={[shared.smallButton, { alignSelf: 'flex-start' }]}
-        >
-          <Text style={shared.smallButtonText}>{t('mobileAlerts.openSettings')}</Text>
-        </Touchable>
+          style={{ alignSelf: 'flex-start' }}
+        />
       </View>
       {approaching.length === 0 ? (
         <View style={shared.block}>

@@ -10,9 +10,9 @@ import {
   IconChevron,
   makeStyles,
   ProvenanceBadge,
+  SmallButton,
   Touchable,
   useClock,
-  useShared,
   useTheme,
   useUnits,
 } from '../../ui';
@@ -37,7 +37,6 @@ export interface PositionReportsProps {
 /** Where a station said that it was, the newest first. */
 export function PositionReports({ points, selected, onSelect, routeNote, onSelectedLayout }: PositionReportsProps) {
   const styles = useStyles();
-  const shared = useShared();
   const { type } = useTheme();
   const t = useT();
   const newestFirst = useMemo(() => points.toReversed(), [points]);
@@ -69,13 +68,10 @@ export function PositionReports({ points, selected, onSelect, routeNote, onSelec
         <View style={styles.footer}>
           <Text style={type.caption}>{t('station.positions.showing', { shown, total })}</Text>
           {older > 0 && (
-            <Touchable
-              role="button"
+            <SmallButton
+              label={t('station.positions.older', { count: older })}
               onPress={() => setPages(Math.ceil(shown / REPORTS_PER_PAGE) + 1)}
-              style={shared.smallButton}
-            >
-              <Text style={shared.smallButtonText}>{t('station.positions.older', { count: older })}</Text>
-            </Touchable>
+            />
           )}
         </View>
       )}

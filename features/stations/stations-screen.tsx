@@ -18,11 +18,10 @@ import {
   routeParam,
   type ScrollPosition,
   SHORT_HEADER,
+  SmallButton,
   TabTitle,
-  Touchable,
   useRowOpener,
   useScreenFocused,
-  useShared,
   useShortWindow,
   useSplitLayout,
   useTheme,
@@ -204,7 +203,6 @@ interface SortButtonProps {
 
 /** Shows the order that holds. Without a place to measure from there is only one. */
 function SortButton({ home, nearest, onFlip }: SortButtonProps) {
-  const shared = useShared();
   const t = useT();
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
 
@@ -216,14 +214,11 @@ function SortButton({ home, nearest, onFlip }: SortButtonProps) {
   }
 
   return (
-    <Touchable
-      role="button"
+    <SmallButton
+      label={t(nearest ? 'stations.sort.nearest' : 'stations.sort.newest')}
       disabled={home === null}
       onPress={flip}
-      style={[shared.smallButton, home === null && { opacity: 0.45 }]}
-    >
-      <Text style={shared.smallButtonText}>{t(nearest ? 'stations.sort.nearest' : 'stations.sort.newest')}</Text>
-    </Touchable>
+    />
   );
 }
 
