@@ -246,7 +246,6 @@ export const NO_CAR_USAGE: CarUsage = { sessions: 0, beacons: 0, lastUsedAt: nul
 /** Links go on while the app isn't in front. */
 export const DEFAULT_BACKGROUND_RUNNING = true;
 
-/** In MB. */
 export const DEFAULT_MAP_CACHE_MB = 250;
 
 /** 15 miles. */

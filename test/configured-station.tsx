@@ -3,12 +3,12 @@ import type { ReactNode } from 'react';
 import { type AppConfig, DEFAULT_CONFIG, patchedConfig, patchOf } from '../config/app-config';
 import type { AppEngine, LinkStatusRow } from '../engine/app-engine';
 import type { StationServices } from '../engine/station';
-import { stillEngine } from '../engine/still-engine';
 import { EngineContext } from '../engine/use-engine';
 import { StationContext } from '../engine/use-station';
 import type { Published } from '../seam/service';
 import { renderScreen } from './render-screen';
 import { stillDevices } from './still-devices';
+import { stillEngine } from './still-engine';
 
 export interface ConfiguredStation {
   /** What the configuration has become. */

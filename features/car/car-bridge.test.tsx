@@ -2,12 +2,12 @@ import { act } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type AppConfig, type ConfigChange, DEFAULT_CONFIG, patchedConfig, patchOf } from '../../config/app-config';
 import { viewsAtStart } from '../../engine/holdings';
-import { stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import type { CarEvents, CarModule, CarSessionState } from '../../native/car/api';
 import { Published } from '../../seam/service';
 import type { Station } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
+import { stillEngine } from '../../test/still-engine';
 import { CarBridge } from './car-bridge';
 import type { CarNeighbours, StationTrails } from './car-neighbours';
 

@@ -1,10 +1,10 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
-import { stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import type { FoundMessage, Thread } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
+import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
 import { setAnimations } from '../../ui/motion';
 import { SearchScreen } from './search-screen';

@@ -1,8 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { renderScreen } from '../../test/render-screen';
+import { stillEngine } from '../../test/still-engine';
 import { setAnimations } from '../../ui/motion';
 import { RetryOfferPrompt } from './retry-offer';
 

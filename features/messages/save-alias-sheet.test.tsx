@@ -1,9 +1,9 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 import type { ServiceField, ServiceManifest, ServiceRegistry } from '../../engine/features/services';
-import { stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { renderScreen } from '../../test/render-screen';
+import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
 import { setAnimations } from '../../ui/motion';
 import { SaveAliasSheet } from './save-alias-sheet';

@@ -1,9 +1,9 @@
 import { act, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import type { Message } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
+import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
 import { SendStatus, type SendStatusProps } from './send-status';
 

@@ -1,12 +1,12 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StationServices } from '../../engine/station';
-import { stillEngine } from '../../engine/still-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
 import { Published } from '../../seam/service';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
+import { stillEngine } from '../../test/still-engine';
 import { setAnimations } from '../../ui/motion';
 import { WhatsNewSheet } from './whats-new-sheet';
 

@@ -1,11 +1,11 @@
 import { isConfigured } from '../config/app-config';
+import type { AppEngine, DerivedState, WindowOperations } from '../engine/app-engine';
+import { NO_FEATURES } from '../engine/features';
+import { stateAtStart, viewsAtStart } from '../engine/holdings';
+import { stationIdentity } from '../engine/station-identity';
+import type { WindowEngine } from '../engine/use-engine';
+import { ATTACHED } from '../engine/window-engine';
 import { Published } from '../seam/service';
-import type { AppEngine, DerivedState, WindowOperations } from './app-engine';
-import { NO_FEATURES } from './features';
-import { stateAtStart, viewsAtStart } from './holdings';
-import { stationIdentity } from './station-identity';
-import type { WindowEngine } from './use-engine';
-import { ATTACHED } from './window-engine';
 
 type Shown = Partial<AppEngine>;
 type ShownViews = {
@@ -18,7 +18,7 @@ export interface StillEngine extends WindowEngine {
   show(changed: Shown): void;
 }
 
-/** What screens are shown with, in the gallery and in their tests. */
+/** For tests of screens that need no station behind them. */
 export function stillEngine(shown: Shown = {}, views: ShownViews = {}): StillEngine {
   const engine = new Published<Shown>({});
   const operations = new Map<string, unknown>();
