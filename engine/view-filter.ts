@@ -1,4 +1,5 @@
 import { isRecord } from '../foundation/json';
+import { textsOf } from '../foundation/stored-values';
 import { type SettingsStore, THREAD_KINDS, type ThreadKind } from '../storage';
 
 /** What the map, the stations and the packets show. */
@@ -115,10 +116,6 @@ function asThreadKinds({ threadKinds, knownThreadKinds }: Readonly<Record<string
 function listOf<T extends string>(stored: unknown, among: readonly T[]): readonly T[] {
   const words: readonly unknown[] = Array.isArray(stored) ? [...new Set(stored)] : [];
   return words.filter((word): word is T => among.some((known) => known === word));
-}
-
-function textsOf(stored: unknown): readonly string[] {
-  return Array.isArray(stored) ? stored.filter((text) => typeof text === 'string') : [];
 }
 
 function toggled<T>(chosen: readonly T[] | null, one: T): readonly T[] {

@@ -29,6 +29,7 @@ export { HighlightFrame } from './highlight-frame';
 export * from './icons';
 export { InfoTip } from './info-tip';
 export { KindTag } from './kind-tag';
+export { useLaidOutSize } from './laid-out-size';
 export { LearnMore } from './learn-more';
 export { type LiftReactions, LiftTouch } from './lift-touch';
 export { MarkedText } from './marked-text';
@@ -41,6 +42,7 @@ export { useShowOnMap } from './navigation/open-tab';
 export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } from './navigation/rows';
 export { type MapBack, parseMapBack } from './navigation/tabs';
 export { type OneAction, useOneAction } from './one-action';
+export { usePassingState } from './passing-state';
 export { CommitTextInput, capitals, endEditing, keepEditing, usePendingEdit } from './pending-edit';
 export {
   mouseFirst,

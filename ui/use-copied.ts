@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
 import { useT } from '../foundation/i18n-provider';
 import { copyText } from './clipboard';
+import { usePassingState } from './passing-state';
 import { useAnnounce } from './screen-hooks';
 
 /**
@@ -9,12 +9,7 @@ import { useAnnounce } from './screen-hooks';
  */
 export function useCopied(forMs: number): readonly [string | null, (text: string, mark?: string) => void] {
   const t = useT();
-  const [copied, setCopied] = useState<string | null>(null);
+  const [copied, setCopied] = usePassingState<string>(forMs);
   useAnnounce(copied === null ? null : t('common.copied'));
-  useEffect(() => {
-    if (copied === null) return;
-    const timer = setTimeout(() => setCopied(null), forMs);
-    return () => clearTimeout(timer);
-  }, [copied, forMs]);
   return [copied, (text, mark = text) => void copyText(text).then((done) => done && setCopied(mark))];
 }

@@ -1,6 +1,7 @@
 import { requireOptionalNativeModule } from 'expo';
 import type * as Expo from 'expo-notifications';
 import { t } from '../../foundation/language';
+import { filledText } from '../../foundation/stored-values';
 import { systemTiming } from '../../foundation/timing';
 import type { PushTokens } from './api';
 import {
@@ -134,14 +135,14 @@ function triggerOf(expo: ExpoNotifications, { at, channel }: NotificationRequest
 function pushOver(expo: ExpoNotifications): PushTokens {
   return {
     async token() {
-      const asked = expo.getDevicePushTokenAsync().then(({ data }) => tokenText(data));
+      const asked = expo.getDevicePushTokenAsync().then(({ data }) => filledText(data));
       // Without the phone maker's services the question is never answered.
       const tooLate = new Promise<null>((resolve) => setTimeout(() => resolve(null), PUSH_TOKEN_WAIT_MS));
       return Promise.race([asked.catch(() => null), tooLate]);
     },
     watch(listener) {
       const subscription = expo.addPushTokenListener(({ data }) => {
-        const token = tokenText(data);
+        const token = filledText(data);
         if (token !== null) listener(token);
       });
       return () => subscription.remove();
@@ -152,8 +153,4 @@ function pushOver(expo: ExpoNotifications): PushTokens {
         () => false,
       ),
   };
-}
-
-function tokenText(data: unknown): string | null {
-  return typeof data === 'string' && data !== '' ? data : null;
 }

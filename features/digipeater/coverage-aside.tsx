@@ -10,7 +10,7 @@ import { maplibre } from '../../native/map-view';
 import type { MapModule } from '../../native/map-view/api';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { CoverageCell, CoverageQuery } from '../../storage';
-import { makeStyles, Segmented, useAside, useAsideRoom, useTheme } from '../../ui';
+import { makeStyles, Segmented, useAside, useAsideRoom, useLaidOutSize, useTheme } from '../../ui';
 import {
   COVERAGE_PANEL_CHOICES,
   type CoveragePanelChoice,
@@ -91,7 +91,7 @@ function CoverageMap({ module, scope, digi, home }: CoverageMapProps) {
   const { scheme } = useTheme();
   const t = useT();
   const load = useEngineValue((engine) => engine.coverageCells);
-  const [size, setSize] = useState<{ readonly width: number; readonly height: number } | null>(null);
+  const [size, measure] = useLaidOutSize();
   const [overview, setOverview] = useState<readonly CoverageCell[] | null>(null);
   const [fits, setFits] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever wants to see all of it means what there is by now
@@ -118,13 +118,7 @@ function CoverageMap({ module, scope, digi, home }: CoverageMapProps) {
   const { overlay } = useCoverage({ load, scope, digi, view, scheme });
   const overlays = useMemo(() => (overlay ? [overlay] : []), [overlay]);
   return (
-    <View
-      style={{ flex: 1 }}
-      onLayout={({ nativeEvent: { layout } }) => {
-        const [width, height] = [Math.round(layout.width), Math.round(layout.height)];
-        if (width !== size?.width || height !== size.height) setSize({ width, height });
-      }}
-    >
+    <View style={{ flex: 1 }} onLayout={measure}>
       {opening && (
         <SmallMap
           module={module}

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { LngLat, MapCamera, MapModule } from '../../native/map-view/api';
-import { useTheme } from '../../ui';
+import { useLaidOutSize, useTheme } from '../../ui';
 import { collection } from '../map/geojson';
 import { SmallMap, useMiniMapStyles } from '../map/small-map';
 import { graticuleFor, viewBoundsOf } from './graticule';
@@ -26,7 +26,7 @@ interface Size {
 export function GridSquareMap(props: GridSquareMapProps) {
   const styles = useMiniMapStyles();
   const t = useT();
-  const [size, setSize] = useState<Size | null>(null);
+  const [size, measure] = useLaidOutSize();
   const module = maplibre();
   if (!module) {
     return (
@@ -36,13 +36,7 @@ export function GridSquareMap(props: GridSquareMapProps) {
     );
   }
   return (
-    <View
-      style={{ flex: 1 }}
-      onLayout={({ nativeEvent: { layout } }) => {
-        const [width, height] = [Math.round(layout.width), Math.round(layout.height)];
-        if (width !== size?.width || height !== size.height) setSize({ width, height });
-      }}
-    >
+    <View style={{ flex: 1 }} onLayout={measure}>
       {size && <Drawn {...props} module={module} size={size} />}
     </View>
   );

@@ -1,8 +1,17 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { fonts, makeStyles, PanelDivider, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
+import {
+  fonts,
+  makeStyles,
+  PanelDivider,
+  SectionHeading,
+  Touchable,
+  usePassingState,
+  useShared,
+  useTheme,
+} from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
 import { CommandButton } from '../services/command-button';
@@ -111,13 +120,8 @@ function useUnfoldedReads(reads: readonly MailRead[]) {
 
 /** What is deleted can't be had back, so it takes a second press, soon. */
 function useArmedDelete(sending: string | null) {
-  const [armed, setArmed] = useState<number | null>(null);
+  const [armed, setArmed] = usePassingState<number>(ARMED_MS);
   if (armed !== null && sending !== null) setArmed(null);
-  useEffect(() => {
-    if (armed === null) return;
-    const timer = setTimeout(() => setArmed(null), ARMED_MS);
-    return () => clearTimeout(timer);
-  }, [armed]);
   return { armed, arm: setArmed };
 }
 

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
 import { useT } from '../../../foundation/i18n-provider';
 import type { Message } from '../../../storage';
+import { usePassingState } from '../../../ui';
 import { lastSent, lastSentText } from '../sent-commands';
 import { useServiceCommands } from '../use-service-commands';
 import type { BotProps } from './bot-screen';
@@ -33,12 +33,7 @@ export function useQrxCommands({ manifest, messages }: BotProps): QrxCommands {
     refused: t('qrx.problem.commandFailed'),
     notSent: t('qrx.problem.sendFailed'),
   });
-  const [armed, setArmed] = useState<QrxCommand | null>(null);
-  useEffect(() => {
-    if (armed === null) return;
-    const timer = setTimeout(() => setArmed(null), ARMED_MS);
-    return () => clearTimeout(timer);
-  }, [armed]);
+  const [armed, setArmed] = usePassingState<QrxCommand>(ARMED_MS);
 
   return {
     addressee: manifest.callsign,
