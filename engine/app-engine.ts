@@ -137,7 +137,7 @@ export interface ReplayState {
   readonly startedAt: number;
 }
 
-export interface PacketTerminalState {
+interface PacketTerminalState {
   readonly sessions: readonly PacketSession[];
   readonly calls: readonly PacketCall[];
   readonly radios: readonly { readonly id: string; readonly connected: boolean }[];

@@ -2,7 +2,7 @@ import { appFacts } from '../native/app-facts';
 import type { Distribution } from './distribution';
 
 /** Where an app store runs the app to try it out: such an install is nobody's station. */
-export type StoreTest = 'test-lab' | 'sandbox';
+type StoreTest = 'test-lab' | 'sandbox';
 
 /** What the platform says by itself. */
 export function storeTestEnvironment(): string | null {

@@ -15,7 +15,7 @@ const MODELS = [
   ['tnc-generic', (name) => /tnc|kiss/.test(name)],
 ] as const satisfies readonly (readonly [id: string, matches: (name: string) => boolean])[];
 
-export type NamedModelId = (typeof MODELS)[number][0];
+type NamedModelId = (typeof MODELS)[number][0];
 
 export function radioModelOfName(name: string): NamedModelId | null {
   const normalized = name.trim().toLowerCase();

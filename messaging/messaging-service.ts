@@ -33,7 +33,7 @@ import { Witness } from './witness';
 
 export type * from './messaging-types';
 
-export interface MessagingDeps {
+interface MessagingDeps {
   readonly store: AprsStore;
   readonly hub: TransportHub;
   readonly tracker: DeliveryTracker;

@@ -75,10 +75,6 @@ export function coverageCellIndex(degrees: number): number {
   return Math.floor(degrees * COVERAGE_CELLS_PER_DEGREE);
 }
 
-export function coverageCellCentre(index: number): number {
-  return (index + 0.5) / COVERAGE_CELLS_PER_DEGREE;
-}
-
 /**
  * Where packets were heard after a digipeater had repeated them, counted on a fixed grid. Each packet counts once,
  * and once more for every further digipeater that is seen to have repeated it first.

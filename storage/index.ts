@@ -4,21 +4,14 @@ export type { BackupImportResult, BackupSections } from './backup';
 export { type BackupFile, type BackupIssue, serializeBackup } from './backup-file';
 export { type BackupReadResult, type BackupSummary, readBackup } from './backup-reader';
 export type { BlockedStation } from './block-store';
-export {
-  COVERAGE_CELLS_PER_DEGREE,
-  type CoverageCell,
-  type CoverageQuery,
-  CoverageStore,
-  coverageCellCentre,
-  coverageCellIndex,
-} from './coverage-store';
+export { COVERAGE_CELLS_PER_DEGREE, type CoverageCell, type CoverageQuery } from './coverage-store';
 export {
   type DeliveryEvidence,
   type DeliveryState,
   type DeliveryVia,
   deliverySentVia,
 } from './delivery-states';
-export { addDays, dayStart, localDay } from './local-days';
+export { addDays, localDay } from './local-days';
 export type { IdentityPattern, ListeningGroup } from './message-recipient';
 export {
   isRestoredUnsent,
@@ -55,15 +48,7 @@ export { SettingsStore } from './settings-store';
 export type { DatabaseLease, SqlDatabase } from './sql';
 export { splitCallsign } from './station-key';
 export { type Station, StationStore, stationProvenance, type TrackOrigin, type TrackPoint } from './station-store';
-export {
-  type RosterKind,
-  STAT_METRICS,
-  type StatMetric,
-  type StatsPeriod,
-  type StatsScope,
-  StatsStore,
-  type TotalMetric,
-} from './stats-store';
+export { type StatMetric, type StatsScope, StatsStore, type TotalMetric } from './stats-store';
 export type { TelemetryDefinitionSet } from './telemetry-store';
 export {
   APP_THREAD_PREFIX,

@@ -9,7 +9,7 @@ export type { ThemeMode } from '../foundation/theme-mode';
 
 export type Scheme = 'light' | 'dark';
 /** How labels show: also the text-transform of every style that shows one. */
-export type LabelCase = 'uppercase' | 'none';
+type LabelCase = 'uppercase' | 'none';
 
 export const lightColors = {
   /** The screen behind everything; text of a selected segment. */

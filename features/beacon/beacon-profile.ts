@@ -49,7 +49,7 @@ export interface BeaconProfile {
 }
 
 export type BeaconRoute = 'all' | 'rf' | 'is';
-export type MicEBeaconStatus = (typeof MICE_BEACON_STATUSES)[number];
+type MicEBeaconStatus = (typeof MICE_BEACON_STATUSES)[number];
 
 /** "Emergency" is not among them: only the emergency beacon sends it. */
 export const MICE_BEACON_STATUSES = [
@@ -69,7 +69,7 @@ export const ISS_BEACON_NAME = 'ISS beacon';
 export const ISS_BEACON_INTERVAL_SECONDS = 60;
 
 /** What the station's symbol and path were before it had beacon profiles. */
-export interface StationLook {
+interface StationLook {
   readonly symbolTable: string;
   readonly symbolCode: string;
   readonly path: readonly string[];

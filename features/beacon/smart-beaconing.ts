@@ -31,14 +31,14 @@ export interface BeaconDecision {
   readonly lastCourse: number | null;
 }
 
-export interface BeaconObservation {
+interface BeaconObservation {
   readonly speedKnots: number;
   /** Null where no course counts, for instance while parked. */
   readonly course: number | null;
   readonly now: number;
 }
 
-export interface BeaconVerdict {
+interface BeaconVerdict {
   readonly shouldBeacon: boolean;
   readonly reason: 'first-fix' | 'corner' | 'interval' | 'not-due';
   readonly intervalSeconds: number;

@@ -13,7 +13,7 @@ import { isThirdParty, pathCameFromInternet, thirdPartyHeaderPath, unwrapThirdPa
 
 // From the radio to the internet
 
-export type ToInternetRefusal =
+type ToInternetRefusal =
   | 'our-own-transmission'
   | 'empty-payload'
   | 'path-forbids'
@@ -21,7 +21,7 @@ export type ToInternetRefusal =
   | 'third-party-from-internet'
   | 'third-party-unreadable';
 
-export type ForInternet =
+type ForInternet =
   { readonly ok: true; readonly packet: Frame } | { readonly ok: false; readonly refusal: ToInternetRefusal };
 
 /** What goes to APRS-IS of a frame that a radio heard. */
@@ -68,7 +68,7 @@ export function formatForInternet(packet: Frame, gate: Callsign, qConstruct: str
 
 // From the internet to the radio
 
-export type ToRfRefusal =
+type ToRfRefusal =
   | 'path-forbids'
   | 'loop'
   | 'bulletin'
@@ -87,7 +87,7 @@ export interface MessageFacts {
   readonly addressee: string;
 }
 
-export interface ToRfContext {
+interface ToRfContext {
   readonly gateCallsign: Callsign;
   /** Which APRS-IS tells beside the path. */
   readonly routing: Tnc2Routing;

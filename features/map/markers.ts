@@ -142,7 +142,7 @@ export const OVERLAY_SOURCES = {
 
 export const FADE_EXPRESSION = ['coalesce', ['get', 'o'], 1];
 
-export type MarkerColors = Pick<ColorRoles, 'text' | 'mapHalo' | 'neutral400'> & Pick<StateColors, 'failed' | 'sent'>;
+type MarkerColors = Pick<ColorRoles, 'text' | 'mapHalo' | 'neutral400'> & Pick<StateColors, 'failed' | 'sent'>;
 
 export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL_SIZING): readonly StyleLayer[] {
   const source = OVERLAY_SOURCES.markers;

@@ -152,7 +152,7 @@ export type SettledRow =
   | { readonly kind: 'contact'; readonly at: number; readonly contact: OtaContact }
   | { readonly kind: 'blast'; readonly at: number; readonly blast: OtaSessionBlast };
 
-export interface ContactLists {
+interface ContactLists {
   /** The newest call first; those whose QSL came to nothing stand behind the others. */
   readonly waiting: readonly OtaContact[];
   readonly settled: readonly SettledRow[];

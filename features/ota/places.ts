@@ -15,7 +15,7 @@ export interface OtaReach {
 }
 
 /** What is known of where a station is. */
-export interface Whereabouts {
+interface Whereabouts {
   readonly station?: { readonly latitude: number | null; readonly longitude: number | null } | null;
   readonly grid?: string | null;
 }
