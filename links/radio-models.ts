@@ -1,5 +1,3 @@
-export * from './tnc-battery';
-
 /** Kinds of radios and TNCs that are known by the names of their devices, in the order in which they are tried. */
 const MODELS = [
   ['bb-link', (name) => /b\.b\. ?link|bb ?link/.test(name)],

@@ -9,7 +9,7 @@ import {
   parseCallsign,
   parseRfCallsign,
 } from '../../core';
-import { QUILVANE_MICE_SUFFIX } from '../../messaging/own-tocall';
+import { QUILVANE_MICE_SUFFIX } from '../../messaging/mic-e-suffix';
 import type { BeaconPoint } from './beacon-gps';
 import { type BeaconProfile, beaconAmbiguity, beaconCommentText, frequencyCommentPrefix } from './beacon-profile';
 

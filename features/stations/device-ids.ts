@@ -16,7 +16,7 @@ import {
 } from '../../core';
 import type { DeviceIdFeature, DeviceIdService, DeviceIdStatus, MicEDeviceMatch } from '../../engine/features/stations';
 import { t } from '../../foundation/language';
-import { QUILVANE_MICE_SUFFIXES } from '../../messaging/own-tocall';
+import { QUILVANE_MICE_SUFFIXES } from '../../messaging/mic-e-suffix';
 import type { SettingsStore } from '../../storage';
 import { OWN_VENDOR } from './device-label';
 
