@@ -13,6 +13,7 @@ import {
   makeStyles,
   Touchable,
   useNow,
+  useShared,
   useSplitLayout,
 } from '../../ui';
 import { ConnectionStatus } from '../radio/connection-status';
@@ -33,6 +34,7 @@ interface ConversationHeaderProps {
 export function ConversationHeader({ state, onLongMessages }: ConversationHeaderProps) {
   const styles = useStyles();
   const t = useT();
+  const shared = useShared();
   const router = useRouter();
   // In a wide window the list stands beside the conversation.
   const split = useSplitLayout();
@@ -45,7 +47,7 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   const openStation = () => router.push(`/station/${encodeURIComponent(station?.callsign ?? addressee)}`);
   const open = group?.available ? openGroup : station ? openStation : undefined;
   return (
-    <View style={styles.header}>
+    <View style={[shared.paneHeader, styles.header]}>
       {!split && <BackButton onPress={goBack} />}
       <Touchable role={open ? 'button' : undefined} disabled={!open} scaleTo={1} onPress={open} style={styles.titles}>
         <Title state={state} station={station} />
@@ -155,16 +157,7 @@ function useSubtitle({ conversation }: ConversationState, station: Station | nul
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  header: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    minHeight: 56,
-    paddingHorizontal: 18,
-    paddingVertical: 8,
-    borderBottomWidth: 1,
-    borderBottomColor: colors.dividerSoft,
-  },
+  header: { borderBottomWidth: 1, borderBottomColor: colors.dividerSoft },
   titles: { flex: 1, minWidth: 0, alignItems: 'flex-start' },
   title: type.navTitle,
   subtitle: { ...type.caption, color: colors.neutral600 },

@@ -57,7 +57,7 @@ export function MessageDetailPage({ id, onClose }: MessageDetailPageProps) {
   const message = stored?.message;
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <View style={styles.header}>
+      <View style={shared.paneHeader}>
         {onClose ? <CloseButton onPress={onClose} /> : <BackButton onPress={goBack} />}
         <Text role="heading" aria-level={1} style={[type.navTitle, styles.title]}>
           {t('messageDetail.title')}
@@ -210,14 +210,6 @@ function RawPacket({ message, packet }: { readonly message: Message; readonly pa
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  header: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    minHeight: 56,
-    paddingHorizontal: 18,
-    paddingVertical: 8,
-  },
   title: { flex: 1 },
   missing: { ...type.body, color: colors.neutral700, padding: 24 },
   words: { gap: 4 },

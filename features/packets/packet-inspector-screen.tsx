@@ -77,11 +77,12 @@ function PacketInspector({ id }: { readonly id: string }) {
 }
 
 function Header({ subtitle, children }: { readonly subtitle?: string; readonly children?: ReactNode }) {
+  const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   return (
-    <View style={styles.header}>
+    <View style={shared.paneHeader}>
       <BackButton onPress={goBack} />
       <View style={styles.titles}>
         <Text role="heading" aria-level={1} style={type.navTitle}>
@@ -411,14 +412,6 @@ function Bytes({ raw }: { readonly raw: string }) {
 }
 
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
-  header: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    minHeight: 56,
-    paddingHorizontal: 18,
-    paddingVertical: 8,
-  },
   titles: { flex: 1, minWidth: 0 },
   absent: { ...type.caption, padding: 24 },
   steps: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 14, paddingBottom: 10 },

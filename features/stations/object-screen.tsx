@@ -58,13 +58,12 @@ function ObjectPage({ name }: { readonly name: string }) {
 }
 
 function Page({ title, children }: { readonly title: string; readonly children: ReactNode }) {
-  const styles = useStyles();
   const shared = useShared();
   const { type } = useTheme();
   const insets = useSafeAreaInsets();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <View style={styles.header}>
+      <View style={shared.paneHeader}>
         <BackButton onPress={goBack} />
         <Text role="heading" aria-level={1} numberOfLines={1} style={type.navTitle}>
           {title}
@@ -197,14 +196,6 @@ function useObjectPackets({ name, owner, lastHeardAt }: AprsObject): readonly St
 }
 
 const useStyles = makeStyles(({ type }) => ({
-  header: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 14,
-    minHeight: 56,
-    paddingHorizontal: 18,
-    paddingVertical: 8,
-  },
   notFound: { ...type.body, paddingHorizontal: 20, paddingTop: 8 },
   content: { paddingTop: 14 },
   identity: { flexDirection: 'row', alignItems: 'center', gap: 12, marginHorizontal: 20, marginBottom: 14 },

@@ -31,6 +31,8 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
   return {
     screen: { flex: 1, backgroundColor: colors.bg },
     pageHeader: { ...row, ...column, gap: 16, paddingHorizontal: 18, paddingTop: 10, paddingBottom: 14, minHeight: 56 },
+    /** Of a page that may stand beside its list. */
+    paneHeader: { ...row, gap: 14, minHeight: 56, paddingHorizontal: 18, paddingVertical: 8 },
     column,
     list: { flex: 1 },
     listContent: { ...column, paddingBottom: space[6] },
