@@ -2,11 +2,10 @@ import { connect } from 'node:net';
 import { afterAll, describe } from 'vitest';
 import { serialCommands } from '../host/commands/serial';
 import { tcpCommands } from '../host/commands/tcp';
-import { FakeKissTnc } from '../test/fake-kiss-tnc';
 import { lendHostCommands } from '../test/host-bridge';
 import { HAS_SOCAT } from '../test/serial-cable';
 import { SerialTnc } from '../test/serial-tnc';
-import { keepsTransportContract, QUICK_RECONNECT } from '../test/transport-contract';
+import { keepsTransportContract, QUICK_RECONNECT, tncOnBench } from '../test/transport-contract';
 import { KissTransport } from './kiss-transport';
 import { DESKTOP_STREAMS } from './stream-factories';
 import { createTcpByteStream } from './tcp';
@@ -16,41 +15,21 @@ let serialTnc: SerialTnc;
 
 afterAll(lendHostCommands(tcpCommands, (emit) => serialCommands(emit, () => serialTnc.listPorts())));
 
-keepsTransportContract('A TNC in the network, over a socket of the desktop host', async () => {
-  const tnc = new FakeKissTnc();
-  await tnc.start();
-  return {
-    link: new KissTransport('tnc', () => DESKTOP_STREAMS.tcp({ host: 'localhost', port: tnc.port }, 'KISS'), options),
-    say: (packet) => tnc.hear(packet),
-    heard: () => tnc.packets,
-    connections: () => tnc.clientCount,
-    drop: () => tnc.dropClients(),
-    vanish: () => tnc.stop(),
-    comeBack: () => tnc.start(),
-    tearDown: () => tnc.stop(),
-  };
-});
+keepsTransportContract('A TNC in the network, over a socket of the desktop host', () =>
+  tncOnBench(
+    (port) => new KissTransport('tnc', () => DESKTOP_STREAMS.tcp({ host: 'localhost', port }, 'KISS'), options),
+  ),
+);
 
-keepsTransportContract('A TNC in the network, over a socket of the phone', async () => {
-  const tnc = new FakeKissTnc();
-  await tnc.start();
-  // The phone's TCP client has the sockets of Node.js.
-  const client = { createConnection: connect };
-  return {
-    link: new KissTransport(
-      'tnc',
-      () => createTcpByteStream({ host: '127.0.0.1', port: tnc.port }, 'KISS', () => client),
-      options,
-    ),
-    say: (packet) => tnc.hear(packet),
-    heard: () => tnc.packets,
-    connections: () => tnc.clientCount,
-    drop: () => tnc.dropClients(),
-    vanish: () => tnc.stop(),
-    comeBack: () => tnc.start(),
-    tearDown: () => tnc.stop(),
-  };
-});
+// The phone's TCP client has the sockets of Node.js.
+const client = { createConnection: connect };
+
+keepsTransportContract('A TNC in the network, over a socket of the phone', () =>
+  tncOnBench((port) => {
+    const stream = () => createTcpByteStream({ host: '127.0.0.1', port }, 'KISS', () => client);
+    return new KissTransport('tnc', stream, options);
+  }),
+);
 
 describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
   keepsTransportContract('A TNC on a serial port that is pulled out', async () => {

@@ -1,24 +1,12 @@
 import { FakeAprsIs } from '../test/fake-aprs-is';
-import { FakeKissTnc } from '../test/fake-kiss-tnc';
 import { nodeByteStream, nodeLineStream } from '../test/node-streams';
-import { keepsTransportContract, QUICK_RECONNECT } from '../test/transport-contract';
+import { keepsTransportContract, QUICK_RECONNECT, tncOnBench } from '../test/transport-contract';
 import { AprsIsTransport } from './aprs-is';
 import { KissTransport } from './kiss-transport';
 
-keepsTransportContract('A KISS TNC over TCP', async () => {
-  const tnc = new FakeKissTnc();
-  await tnc.start();
-  return {
-    link: new KissTransport('tnc', () => nodeByteStream(tnc.port), { reconnect: QUICK_RECONNECT }),
-    say: (packet) => tnc.hear(packet),
-    heard: () => tnc.packets,
-    connections: () => tnc.clientCount,
-    drop: () => tnc.dropClients(),
-    vanish: () => tnc.stop(),
-    comeBack: () => tnc.start(),
-    tearDown: () => tnc.stop(),
-  };
-});
+keepsTransportContract('A KISS TNC over TCP', () =>
+  tncOnBench((port) => new KissTransport('tnc', () => nodeByteStream(port), { reconnect: QUICK_RECONNECT })),
+);
 
 keepsTransportContract('An APRS-IS server', async () => {
   const server = new FakeAprsIs();

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ReconnectPolicy } from '../links/reconnect';
 import type { Transport, TransportState } from '../links/transport';
+import { FakeKissTnc } from './fake-kiss-tnc';
 import { frameOf } from './frame-of';
 
 /** A link and, in the hands of the test, whatever it leads to. Packets are TNC2 text. */
@@ -18,6 +19,22 @@ export interface LinkOnBench {
   vanish(): Promise<void>;
   comeBack(): Promise<void>;
   tearDown(): Promise<void>;
+}
+
+/** A TNC in the network, and the link that a test makes to it. */
+export async function tncOnBench(linkTo: (port: number) => Transport): Promise<LinkOnBench> {
+  const tnc = new FakeKissTnc();
+  await tnc.start();
+  return {
+    link: linkTo(tnc.port),
+    say: (packet) => tnc.hear(packet),
+    heard: () => tnc.packets,
+    connections: () => tnc.clientCount,
+    drop: () => tnc.dropClients(),
+    vanish: () => tnc.stop(),
+    comeBack: () => tnc.start(),
+    tearDown: () => tnc.stop(),
+  };
 }
 
 /** For links under test: they try again at once. */
