@@ -4,7 +4,7 @@ import type { Transport } from '../links/transport';
 import type { LinkStatusRow } from './app-engine';
 
 /** What a kind of link doesn't have. */
-const NOTHING_COUNTED = {
+export const NOTHING_COUNTED = {
   silenceMs: null,
   lineSilenceMs: null,
   framesReceived: 0,
