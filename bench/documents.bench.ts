@@ -5,19 +5,14 @@ import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
 import { DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
-import { NO_BACKGROUND_LINK } from '../engine/background/api';
-import { Engine } from '../engine/engine';
 import type { EngineServices } from '../engine/engine-service';
-import { NO_FEATURES } from '../engine/features';
-import { NO_NOTIFICATIONS } from '../engine/notifications/api';
 import { engineServices } from '../engine/services-for-window';
-import { systemTiming } from '../foundation/timing';
-import { appFront } from '../native/app-front';
 import { attachToStation } from '../seam/attach';
 import { serveWindow } from '../seam/serve-window';
 import { AprsStore, type PacketLogEntry } from '../storage';
 import { openDatabase } from '../storage/database';
 import { openSocket } from '../test/attached-window';
+import { bareEngine } from './bare-engine';
 import { fillStorage } from './storage-file';
 
 const DATABASE = 'documents-bench.db';
@@ -71,18 +66,7 @@ async function serveStation(): Promise<void> {
   await saveConfig(store.settings, { ...DEFAULT_CONFIG, ...keepAll, callsign: 'Q0OWN', onboardingCompleted: true });
   await store.close();
 
-  const engine = new Engine({
-    timing: systemTiming,
-    random: Math.random,
-    features: NO_FEATURES,
-    notifications: NO_NOTIFICATIONS,
-    background: NO_BACKGROUND_LINK,
-    front: appFront,
-    windowless: false,
-    startAgain: async () => {},
-    buildTransport: () => null,
-    database: DATABASE,
-  });
+  const engine = bareEngine({ database: DATABASE });
   await new Promise<void>((resolve) => {
     engine.holdings.state.subscribe(() => engine.holdings.state.get().ready && resolve());
   });

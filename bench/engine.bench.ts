@@ -2,15 +2,12 @@ import { performance } from 'node:perf_hooks';
 import { DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
 import { parseLine } from '../core';
-import { NO_BACKGROUND_LINK } from '../engine/background/api';
-import { Engine } from '../engine/engine';
-import { NO_FEATURES } from '../engine/features';
-import { NO_NOTIFICATIONS } from '../engine/notifications/api';
+import type { Engine } from '../engine/engine';
 import { systemTiming, type Timing } from '../foundation/timing';
-import { appFront } from '../native/app-front';
 import { changeBetween } from '../seam/changes';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
+import { bareEngine } from './bare-engine';
 import { fillStorage, YEARS_OF_USE } from './storage-file';
 
 const DATABASE = 'engine-bench.db';
@@ -48,18 +45,7 @@ async function makeFile(): Promise<void> {
 
 async function measureBoot(): Promise<Engine> {
   const start = performance.now();
-  const engine = new Engine({
-    timing,
-    random: Math.random,
-    features: NO_FEATURES,
-    notifications: NO_NOTIFICATIONS,
-    background: NO_BACKGROUND_LINK,
-    front: appFront,
-    windowless: false,
-    startAgain: async () => {},
-    buildTransport: () => null,
-    database: DATABASE,
-  });
+  const engine = bareEngine({ timing, database: DATABASE });
   await new Promise<void>((resolve) => {
     engine.holdings.state.subscribe(() => engine.holdings.state.get().ready && resolve());
   });

@@ -7,16 +7,11 @@ import { isMainThread, parentPort, Worker, workerData } from 'node:worker_thread
 import { WebSocketServer } from 'ws';
 import { DEFAULT_CONFIG } from '../config/app-config';
 import { saveConfig } from '../config/load-config';
-import { NO_BACKGROUND_LINK } from '../engine/background/api';
-import { Engine } from '../engine/engine';
+import type { Engine } from '../engine/engine';
 import type { EngineServices } from '../engine/engine-service';
-import { NO_FEATURES } from '../engine/features';
-import { NO_NOTIFICATIONS } from '../engine/notifications/api';
 import { engineServices } from '../engine/services-for-window';
-import { systemTiming } from '../foundation/timing';
 import { AprsIsTransport } from '../links/aprs-is';
 import { defaultChannel } from '../links/channel';
-import { appFront } from '../native/app-front';
 import { attachToStation } from '../seam/attach';
 import { serveWindow } from '../seam/serve-window';
 import { AprsStore } from '../storage';
@@ -25,6 +20,7 @@ import { openSocket } from '../test/attached-window';
 import { FakeAprsIs } from '../test/fake-aprs-is';
 import { nodeLineStream } from '../test/node-streams';
 import { traffic } from '../test/traffic';
+import { bareEngine } from './bare-engine';
 
 const DATABASE = 'feed-bench.db';
 const PACKETS_A_SECOND = Number(process.env.PACKETS_A_SECOND ?? 1000);
@@ -114,15 +110,7 @@ async function startStation(port: number): Promise<Engine> {
   const channels = [{ ...defaultChannel('aprs-is', { enabled: true }), id: 'is' }];
   await saveConfig(store.settings, { ...DEFAULT_CONFIG, callsign: 'Q0OWN', channels, onboardingCompleted: true });
   await store.close();
-  const engine = new Engine({
-    timing: systemTiming,
-    random: Math.random,
-    features: NO_FEATURES,
-    notifications: NO_NOTIFICATIONS,
-    background: NO_BACKGROUND_LINK,
-    front: appFront,
-    windowless: false,
-    startAgain: async () => {},
+  const engine = bareEngine({
     buildTransport: ({ id }, { callsign }, _identities, login) =>
       new AprsIsTransport(id, () => nodeLineStream(port), { callsign, login }),
     database: DATABASE,
