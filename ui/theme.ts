@@ -5,8 +5,6 @@ import type { ThemeMode } from '../foundation/theme-mode';
 import { look } from '../native/look';
 import type { ShadowStyle } from '../native/look/api';
 
-export type { ThemeMode } from '../foundation/theme-mode';
-
 export type Scheme = 'light' | 'dark';
 /** How labels show: also the text-transform of every style that shows one. */
 type LabelCase = 'uppercase' | 'none';
