@@ -45,7 +45,7 @@ export const BUILT_IN_TEMPLATES = [
 ] as const;
 
 export type BuiltInGroupId = (typeof BUILT_IN_GROUPS)[number];
-type BuiltInTemplateId = (typeof BUILT_IN_TEMPLATES)[number]['id'];
+export type BuiltInTemplateId = (typeof BUILT_IN_TEMPLATES)[number]['id'];
 
 export const DEFAULT_MESSAGE_TEMPLATES: Templates = BUILT_IN_TEMPLATES;
 export const DEFAULT_TEMPLATE_GROUPS: TemplateGroups = BUILT_IN_GROUPS.map((id) => ({ id }));

@@ -1,5 +1,5 @@
 /** What the public APRS device-identification database says about one program or radio. */
-interface DeviceFacts {
+export interface DeviceFacts {
   readonly vendor: string | null;
   readonly model: string | null;
   readonly os: string | null;
@@ -8,7 +8,7 @@ interface DeviceFacts {
 }
 
 /** A pattern of the destination calls that a device sends to. "?" is any character, "*" any rest. */
-interface TocallEntry extends DeviceFacts {
+export interface TocallEntry extends DeviceFacts {
   readonly pattern: string;
   /** How many characters of the pattern stand for themselves. */
   readonly literals: number;
@@ -17,17 +17,17 @@ interface TocallEntry extends DeviceFacts {
 }
 
 /** Two characters at the end of a Mic-E comment. */
-interface MicECode extends DeviceFacts {
+export interface MicECode extends DeviceFacts {
   readonly suffix: string;
 }
 
 /** One character at the start of a Mic-E comment, mostly with one at the end. */
-interface LegacyMicECode extends DeviceFacts {
+export interface LegacyMicECode extends DeviceFacts {
   readonly prefix: string;
   readonly suffix: string | null;
 }
 
-interface DeviceClass {
+export interface DeviceClass {
   readonly shown: string;
   readonly description: string;
 }

@@ -28,3 +28,7 @@ export interface ParseFailure {
 export function wasDigipeated(frame: Frame): boolean {
   return frame.path.some((hop) => hop.used);
 }
+
+export function digipeatersUsed(frame: Frame): Callsign[] {
+  return frame.path.filter((hop) => hop.used);
+}

@@ -1,5 +1,6 @@
 // APRS and AX.25 formats. Pure functions that need nothing but the language: received bytes in, records out, and back.
 export {
+  type Ax25Address,
   ax25ToFrame,
   ax25ToLinkFrame,
   describeLinkFrame,
@@ -7,9 +8,11 @@ export {
   type LinkFrameType,
   MAX_DIGIPEATERS,
   type RawLinkFrame,
+  readAddressField,
   writeAddressField,
 } from './ax25';
 export {
+  AX25_MAX_SSID,
   type Callsign,
   callsignEquals,
   formatAddressee,
@@ -21,21 +24,24 @@ export {
 } from './callsign';
 export { parseLine, parsePacket } from './decode-packet';
 export {
+  type DeviceClass,
   type DeviceIdDatabase,
   type DeviceInfo,
   describeDevice,
+  looksLikeTocall,
   lookupMicEDevice,
   lookupTocall,
   parseDeviceIdDatabase,
 } from './device-id';
 export { isDigiAlias } from './digi-alias';
-export { type Frame, wasDigipeated } from './frame';
+export { digipeatersUsed, type Frame, type ParseFailure, type ParseResult, wasDigipeated } from './frame';
 export {
   frameViaIss,
   ISS_DIGI_CALLS,
   ISS_FREQUENCY_MHZ,
   ISS_PATH,
   type IssHeardStation,
+  isIssAlias,
   isIssHop,
   isIssPath,
   summarizeIssHeard,
@@ -59,6 +65,7 @@ export {
   encodeRej,
   isAnswerText,
   MAX_LONG_MESSAGE_TEXT,
+  MAX_MESSAGE_ID,
   MAX_MESSAGE_TEXT,
   nextMessageId,
   parseBulletinAddressee,
@@ -70,13 +77,17 @@ export { encodeMicE } from './mic-e';
 export { nmeaChecksum, nmeaSentence, readNmeaPoint } from './nmea';
 export { readDecimalWithExponent } from './numbers';
 export {
+  type CourseSpeed,
   type MapSymbol,
   MIC_E_STATUSES,
+  type MicEStatus,
   PACKET_TYPES,
   type Packet,
   type PacketMessage,
+  type PacketType,
   type Phg,
   type Position,
+  type StandardMicEStatus,
   type TelemetryDefinition,
   type TelemetryEquation,
   type TelemetryReport,
@@ -86,9 +97,12 @@ export { frameBlocksInternet, hopIsStation, type PathHop, pathBlocksInternet, pa
 export { encodeLatitude, encodeLongitude, encodeObjectReport, encodePositionReport } from './position';
 export {
   aprsIsCallsignProblem,
+  type CallsignCommit,
+  type CallsignProblem,
   isPlaceholderCallsign,
   isStationCallsign,
   looksLikeCallsign,
+  PLACEHOLDER_CALLS,
   placeholderBaseCall,
   stationCallsignCommit,
   stationCallsignProblem,
@@ -96,12 +110,14 @@ export {
 } from './station-callsign';
 export { ANALOG_CHANNELS, applyEquation, DIGITAL_CHANNELS, IDENTITY_EQUATION } from './telemetry';
 export { formatTnc2, isServerComment, parseTnc2, type Tnc2Line, type Tnc2Routing } from './tnc2';
+export { MPH_PER_KNOT } from './weather';
 export {
   bytesToLatin1,
   decodeWireText,
   latin1ToBytes,
   trimWireText,
   truncateUtf8,
+  utf8Decode,
   utf8Encode,
   utf8Length,
 } from './wire-text';

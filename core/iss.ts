@@ -18,7 +18,7 @@ export interface IssHeardStation {
   readonly mine: boolean;
 }
 
-interface HeardPacket {
+export interface HeardPacket {
   readonly source: string;
   readonly path: string;
   /** Milliseconds since the epoch. */

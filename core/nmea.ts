@@ -3,7 +3,7 @@ import type { CourseSpeed, Position } from './packet';
 import { parseTimestamp } from './timestamp';
 import { trimWireText } from './wire-text';
 
-type ParsedNmea =
+export type ParsedNmea =
   | {
       readonly ok: true;
       readonly position: Position;

@@ -96,6 +96,10 @@ export function matchLanguage(tags: readonly string[]): LanguageCode {
   return 'en';
 }
 
+export function resolveLanguage(setting: LanguageSetting, tags: readonly string[]): LanguageCode {
+  return setting === 'system' ? matchLanguage(tags) : setting;
+}
+
 export function asLanguageSetting(value: unknown): LanguageSetting | null {
   return value === 'system' || isLanguageCode(value) ? value : null;
 }

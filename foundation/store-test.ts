@@ -1,8 +1,12 @@
 import { appFacts } from '../native/app-facts';
-import type { Distribution } from './distribution';
+import { appDistribution, type Distribution } from './distribution';
 
 /** Where an app store runs the app to try it out: such an install is nobody's station. */
 type StoreTest = 'test-lab' | 'sandbox';
+
+export function appStoreTest(): StoreTest | null {
+  return storeTestOf(storeTestEnvironment(), appFacts.platform, appDistribution());
+}
 
 /** What the platform says by itself. */
 export function storeTestEnvironment(): string | null {

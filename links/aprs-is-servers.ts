@@ -19,6 +19,12 @@ export const APRS_IS_REGIONS: readonly AprsIsRegion[] = [
 export const DEFAULT_APRS_IS_HOST = NORTH_AMERICA.host;
 export const DEFAULT_APRS_IS_PORT = 14580;
 
+export const APRS_IS_SERVERS = {
+  filtered: { host: NORTH_AMERICA.host, port: DEFAULT_APRS_IS_PORT },
+  full: { host: NORTH_AMERICA.host, port: 10152 },
+  submit: { host: NORTH_AMERICA.host, port: 8080 },
+} as const;
+
 /** By region, the countries (ISO 3166) outside North America. */
 const COUNTRIES_BY_REGION = [
   ['soam', 'AR BO BR CL CO EC FK GF GY PE PY SR UY VE'],

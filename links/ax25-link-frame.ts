@@ -109,6 +109,10 @@ export function writeLinkFrame(frame: OutgoingLinkFrame): Uint8Array {
   return bytes;
 }
 
+export function sameStation(one: Callsign, other: Callsign): boolean {
+  return one.ssid === other.ssid && one.call.toUpperCase() === other.call.toUpperCase();
+}
+
 /** The way back to where a frame came from. */
 export function replyPath(path: readonly Callsign[]): readonly Callsign[] {
   return path.map(({ call, ssid }) => ({ call, ssid })).reverse();

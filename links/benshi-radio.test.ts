@@ -6,12 +6,16 @@ import {
   type BenshiLink,
   benshiLinkFor,
   benshiModelOf,
+  clearRadioStats,
   describeChannel,
   isAprsFrequency,
+  noteRadioFrame,
+  noteRadioState,
   readBenshiMemories,
   readBenshiRadio,
   restoreBenshiAprsChannel,
   setBenshiAprsChannel,
+  sweepQuietRadios,
   withBenshiControl,
 } from './benshi-radio';
 import type { ByteStream } from './byte-stream';
@@ -119,4 +123,19 @@ test('channels in words', () => {
   expect(describeChannel(channel)).toBe('1 APRS · 144.390');
   expect(describeChannel({ ...channel, index: 252, name: '' })).toBe('VFO 1 · 144.390');
   expect([144_390_400, 144_391_000].map(isAprsFrequency)).toEqual([true, false]);
+});
+
+test('radios that fail, drop and hear nothing are counted once each time', () => {
+  clearRadioStats();
+  const minutes = (count: number) => count * 60_000;
+  expect(noteRadioState('a', 'error', 0)).toEqual(['failed']);
+  expect(noteRadioState('a', 'error', 1)).toEqual([]);
+  expect(noteRadioState('a', 'connected', 2)).toEqual(['connected']);
+  expect(noteRadioState('a', 'connected', 3)).toEqual([]);
+  expect(noteRadioState('a', 'error', 2 + minutes(10))).toEqual(['quiet', 'dropped']);
+  noteRadioState('a', 'connected', 0);
+  noteRadioState('b', 'connected', 0);
+  noteRadioFrame('b');
+  expect([sweepQuietRadios(minutes(10)), sweepQuietRadios(minutes(11))]).toEqual([['a'], []]);
+  expect(noteRadioState('a', 'error', minutes(12))).toEqual(['dropped']);
 });

@@ -17,6 +17,7 @@ import {
 } from './benshi-protocol';
 
 export * from './benshi-link';
+export * from './quiet-radios';
 
 export interface BenshiRadioReading {
   readonly info: BenshiDeviceInfo;

@@ -71,7 +71,7 @@ export function kissPortFor(channel: Pick<Channel, 'kissPort'>): number {
 }
 
 /** What a running link has heard, by KISS port. */
-interface KissPortTraffic {
+export interface KissPortTraffic {
   readonly framesReceived: number;
   readonly framesOnOtherPorts: number;
   readonly otherKissPort: number | null;

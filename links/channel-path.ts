@@ -49,7 +49,7 @@ export function modemModePatch(channel: Channel, audioModemMode: AudioModemMode)
 }
 
 /** What of a beacon says how often it is sent, and where. */
-interface BeaconRate {
+export interface BeaconRate {
   readonly enabled: boolean;
   /** Channel ids; none means every channel. */
   readonly sendVia: readonly string[];
@@ -118,16 +118,18 @@ export function channelTagFor(channels: readonly Channel[], transportId: string)
 }
 
 /** The links a logged packet came or went by. */
-interface LoggedLinks {
+export interface LoggedLinks {
   readonly transportId: string;
   /** For a packet of the station's own. */
   readonly sentVia?: readonly string[];
 }
 
+export function channelTags(packet: LoggedLinks): string {
+  return tagsOf(packet, channelTag);
+}
+
 export function channelTagsFor(channels: readonly Channel[], packet: LoggedLinks): string {
-  const { transportId, sentVia = [] } = packet;
-  const ids = sentVia.length === 0 ? [transportId] : sentVia;
-  return [...new Set(ids.map((id) => channelTagFor(channels, id)))].join(' ');
+  return tagsOf(packet, (transportId) => channelTagFor(channels, transportId));
 }
 
 export function channelName(transportId: string): string {
@@ -136,6 +138,11 @@ export function channelName(transportId: string): string {
 
 export function channelNameFor(channels: readonly Channel[], transportId: string): string {
   return channelById(channels, transportId)?.name ?? channelName(transportId);
+}
+
+function tagsOf({ transportId, sentVia = [] }: LoggedLinks, tagOf: (transportId: string) => string): string {
+  const ids = sentVia.length === 0 ? [transportId] : sentVia;
+  return [...new Set(ids.map(tagOf))].join(' ');
 }
 
 function shortened(name: string, length: number): string {

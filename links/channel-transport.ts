@@ -18,7 +18,7 @@ import { createTcpLineStream } from './tcp';
 import type { Transport } from './transport';
 import { type UsbDtrChoices, usbDtrFor } from './usb-devices';
 
-interface LinkConfig {
+export interface LinkConfig {
   readonly callsign: string;
   readonly usbDtrByDevice: UsbDtrChoices;
 }

@@ -381,7 +381,7 @@ export function channelTypeLabel(type: ChannelType): string {
 }
 
 /** Which links a browser can open differs from one to the next, so there the caller says. */
-interface ChannelTypeCapabilities {
+export interface ChannelTypeCapabilities {
   readonly usbSerial?: boolean;
   readonly ble?: boolean;
   readonly network?: boolean;
@@ -551,7 +551,7 @@ function channelDetail(channel: Channel): string {
 }
 
 /** What a channel's link is built from besides the channel itself. */
-interface ChannelBuildContext {
+export interface ChannelBuildContext {
   readonly callsign: string;
   readonly extraIdentities?: readonly string[];
   readonly aprsIsLogin?: string;

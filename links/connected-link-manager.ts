@@ -16,16 +16,16 @@ export interface IncomingCall {
  * Why a call no longer rings: answered or declined here, "dropped" without an answer because another program took it,
  * "unanswered" for too long, or given up by the caller.
  */
-type CallEnd = 'answered' | 'declined' | 'dropped' | 'unanswered' | 'gave-up';
+export type CallEnd = 'answered' | 'declined' | 'dropped' | 'unanswered' | 'gave-up';
 
 export type CallEvent =
   | { readonly kind: 'ringing'; readonly call: IncomingCall }
   | { readonly kind: 'ended'; readonly call: IncomingCall; readonly why: CallEnd };
 
 /** Whether to take a call; "ask" lets it ring until the operator has decided. */
-type CallDecision = (call: IncomingCall) => boolean | 'ask';
+export type CallDecision = (call: IncomingCall) => boolean | 'ask';
 
-interface Ax25LinkManagerOptions {
+export interface Ax25LinkManagerOptions {
   readonly transmit: (bytes: Uint8Array) => void;
   readonly timing?: Timing;
   readonly link?: Ax25LinkTuning;

@@ -5,10 +5,10 @@ import { ByteQueue } from './byte-queue';
 import { ListenerSet, type Unsubscribe } from './listener-set';
 
 /** "recovery": the other side was asked what it has received, and hasn't answered yet. */
-type Ax25LinkState = 'disconnected' | 'connecting' | 'connected' | 'recovery' | 'disconnecting';
+export type Ax25LinkState = 'disconnected' | 'connecting' | 'connected' | 'recovery' | 'disconnecting';
 
 /** Who ended the link; "refused" when the other side didn't take the call, "timeout" when it stopped answering. */
-type Ax25LinkEnd = 'local' | 'remote' | 'refused' | 'timeout';
+export type Ax25LinkEnd = 'local' | 'remote' | 'refused' | 'timeout';
 
 export interface Ax25LinkStatus {
   readonly state: Ax25LinkState;
@@ -40,7 +40,7 @@ export interface Ax25LinkTuning {
   readonly ackDelayMs?: number;
 }
 
-interface Ax25LinkOptions extends Ax25LinkTuning {
+export interface Ax25LinkOptions extends Ax25LinkTuning {
   readonly local: Callsign;
   readonly remote: Callsign;
   readonly path?: readonly Callsign[];

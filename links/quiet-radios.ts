@@ -3,7 +3,7 @@ import type { TransportState } from './transport';
 /** A radio that is connected and heard nothing for this long isn't set up as it should be. */
 export const QUIET_AFTER_MS = 600_000;
 
-type RadioOutcome = 'connected' | 'failed' | 'dropped' | 'quiet';
+export type RadioOutcome = 'connected' | 'failed' | 'dropped' | 'quiet';
 
 interface RadioRecord {
   connectedAt: number | null;
@@ -48,6 +48,10 @@ export function noteRadioFrame(transportId: string): void {
 /** The radios that have gone quiet since the last look. */
 export function sweepQuietRadios(now = Date.now()): readonly string[] {
   return [...radios].filter(([, radio]) => hasGoneQuiet(radio, now)).map(([transportId]) => transportId);
+}
+
+export function forgetRadio(transportId: string): void {
+  radios.delete(transportId);
 }
 
 export function clearRadioStats(): void {

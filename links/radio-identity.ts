@@ -2,7 +2,7 @@ import { offeredBy } from './benshi-link';
 import type { ByteStream } from './byte-stream';
 import type { Channel, ChannelType } from './channel';
 import { ListenerSet, type Unsubscribe } from './listener-set';
-import { radioModelOfName } from './radio-models';
+import { NAMED_MODEL_IDS, radioModelOfName } from './radio-models';
 import { usbAddress, usbHex } from './usb-devices';
 
 export const RADIO_APRS_IS = 'aprs-is';
@@ -14,6 +14,20 @@ export interface RadioIdentity {
   readonly type: ChannelType;
   readonly model: string | null;
 }
+
+/** Every model id that isn't made of a device's own numbers. */
+export const RADIO_MODEL_IDS: readonly string[] = [
+  ...NAMED_MODEL_IDS,
+  'lora-igate',
+  'kiss-host',
+  'audio',
+  RADIO_APRS_IS,
+  RADIO_OTHER,
+  'other-kiss',
+  'other-text',
+  'other-listen',
+  RADIO_UNKNOWN,
+];
 
 /** Devices that are known whatever they are called. */
 const USB_MODELS = new Map([

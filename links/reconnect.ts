@@ -41,7 +41,7 @@ export interface ReconnectOptions {
 }
 
 /** What a stream of bytes and a stream of lines have in common. */
-interface DialedStream {
+export interface DialedStream {
   open(): Promise<void>;
   close(): Promise<void>;
   onClose(listener: (error?: Error) => void): Unsubscribe;

@@ -23,6 +23,10 @@ export function hostAddress(host: string): string {
   return host.replace(/^\[(.*)\]$/, '$1');
 }
 
+export function isTcpAvailable(): boolean {
+  return linkModules.tcp() !== null;
+}
+
 /** A TCP connection of the phone. The label names it where a write comes too late: "KISS", "APRS-IS". */
 export function createTcpByteStream(
   address: HostPort,

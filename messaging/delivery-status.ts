@@ -1,4 +1,5 @@
-import { APP_THREAD_PREFIX, type DeliveryState, type Message } from '../storage';
+import { type Callsign, formatCallsign } from '../core';
+import { APP_THREAD_PREFIX, type DeliveryState, type DeliveryVia, type Message } from '../storage';
 
 /** What had become of a message when the user stopped its sending. */
 export type StopOutcome = Pick<Message, 'cancelledAt' | 'transmittedAt' | 'digipeatedAt'> & {
@@ -16,6 +17,12 @@ const STATE_WORDS: Readonly<Record<DeliveryState, string>> = {
   failed: 'Not delivered',
 };
 
+const VIA_WORDS: Readonly<Record<DeliveryVia, string>> = {
+  rf: 'radio',
+  is: 'internet',
+  both: 'radio + internet',
+};
+
 /** Kinds that are sent to everybody, or not as APRS messages. */
 const NEVER_SENT_AGAIN: ReadonlySet<string> = new Set(['app', 'bulletin', 'announcement', 'email', 'packet']);
 
@@ -26,6 +33,14 @@ export function isResolved(state: DeliveryState | null): state is 'acked' | 'rej
 
 export function isDelivered(state: DeliveryState | null): state is 'acked' {
   return state === 'acked';
+}
+
+export function describeDeliveryState(state: DeliveryState | null): string | null {
+  return state && STATE_WORDS[state];
+}
+
+export function describeDeliveryVia(via: DeliveryVia | null): string | null {
+  return via && VIA_WORDS[via];
 }
 
 export function canStopDelivery({ state, cancelledAt }: Pick<Message, 'state' | 'cancelledAt'>): boolean {
@@ -60,4 +75,10 @@ export function describeStopOutcome(message: StoppableMessage): string | null {
     return 'You stopped this, but a copy had already gone out — to the radio, to APRS-IS, or both. Whether anyone received it is unknown. No further copies were sent.';
   }
   return 'Stopped before anything was sent. Nothing went on the air.';
+}
+
+/** By whom a packet was repeated. */
+export function describePath(path: readonly Callsign[]): string {
+  const used = path.filter((hop) => hop.used).map((hop) => formatCallsign(hop));
+  return used.length === 0 ? 'direct' : `via ${used.join(', ')}`;
 }

@@ -4,6 +4,19 @@ import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { DeliveryEvidence, DeliveryState, DeliveryVia } from '../storage';
 import { isResolved } from './delivery-status';
 
+export {
+  canRetransmit,
+  canStopDelivery,
+  describeDeliveryState,
+  describeDeliveryVia,
+  describePath,
+  describeStopOutcome,
+  isDelivered,
+  isResolved,
+  type StopOutcome,
+  stopLabel,
+} from './delivery-status';
+
 /** A message that the station sends and follows. Times are in milliseconds since the epoch. */
 export interface TrackedMessage {
   /** Of the stored message. */
@@ -61,7 +74,7 @@ export type DeliveryTrackerEvent =
       readonly message: TrackedMessage;
     };
 
-interface DeliveryTrackerDeps {
+export interface DeliveryTrackerDeps {
   readonly now: () => number;
   /** From 0 to 1. */
   readonly random: () => number;

@@ -3,8 +3,7 @@ import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
 import { carryProblem } from './carry-problems';
-import type { StopOutcome } from './delivery-status';
-import type { DeliveryTracker, DeliveryTrackerEvent, HeldTo, TrackedMessage } from './delivery-tracker';
+import type { DeliveryTracker, DeliveryTrackerEvent, HeldTo, StopOutcome, TrackedMessage } from './delivery-tracker';
 import { HeardPackets } from './heard-packets';
 import { MessageIdAllocator } from './message-ids';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
@@ -33,7 +32,7 @@ import { Witness } from './witness';
 
 export type * from './messaging-types';
 
-interface MessagingDeps {
+export interface MessagingDeps {
   readonly store: AprsStore;
   readonly hub: TransportHub;
   readonly tracker: DeliveryTracker;

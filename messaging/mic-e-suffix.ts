@@ -3,3 +3,8 @@ export const QUILVANE_MICE_SUFFIX = '^A';
 /** The suffix before the app had one granted. */
 export const QUILVANE_MICE_SUFFIX_PRE_GRANT = '&A';
 export const QUILVANE_MICE_SUFFIXES: readonly string[] = [QUILVANE_MICE_SUFFIX, QUILVANE_MICE_SUFFIX_PRE_GRANT];
+
+/** APRS keeps these destination calls for software that has none of its own. */
+export function isExperimentalTocall(tocall: string): boolean {
+  return tocall.toUpperCase().startsWith('APZ');
+}

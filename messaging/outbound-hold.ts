@@ -2,7 +2,7 @@ import { isResolved } from './delivery-status';
 import type { TrackedMessage } from './delivery-tracker';
 
 /** Which messages a restart of the app would hold up. */
-type OutboundHold = 'queued' | 'awaiting-ack';
+export type OutboundHold = 'queued' | 'awaiting-ack';
 
 export function outboundHold(
   messages: readonly Pick<TrackedMessage, 'state' | 'cancelledAt' | 'unnumbered'>[],

@@ -36,7 +36,7 @@ export function stationQueryKind(text: string): QueryKind | null {
 
 // ---- Whether to answer.
 
-type QueryDecline = 'other-callsign' | 'off' | 'no-comment' | 'igate-off';
+export type QueryDecline = 'other-callsign' | 'off' | 'no-comment' | 'igate-off';
 
 interface AskedQuery {
   readonly kind: QueryKind;

@@ -7,7 +7,7 @@ import { DeliveryTracker, type RetryPolicy } from './delivery-tracker';
 import { MessagingService } from './messaging-service';
 import type { DirectedQuery, MessagingConfig, MessagingEvent } from './messaging-types';
 
-interface TestStationOptions {
+export interface TestStationOptions {
   readonly callsign: string;
   readonly store: AprsStore;
   readonly time: DrivenTime;

@@ -60,7 +60,7 @@ export interface CoverageExportCell {
   readonly lastAt: number;
 }
 
-interface CoverageBackfill {
+export interface CoverageBackfill {
   readonly identities?: readonly Callsign[];
   /** Later positions were counted when they were heard. */
   readonly cutoff: number;
@@ -73,6 +73,10 @@ interface CoverageBackfill {
 
 export function coverageCellIndex(degrees: number): number {
   return Math.floor(degrees * COVERAGE_CELLS_PER_DEGREE);
+}
+
+export function coverageCellCentre(index: number): number {
+  return (index + 0.5) / COVERAGE_CELLS_PER_DEGREE;
 }
 
 /**

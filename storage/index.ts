@@ -1,67 +1,205 @@
 // The station's memory. What other folders use of it stands here, apart from the database connection itself (./database).
-export { AprsStore, type HeardPacket, type IngestResult } from './aprs-store';
-export type { BackupImportResult, BackupSections } from './backup';
-export { type BackupFile, type BackupIssue, serializeBackup } from './backup-file';
+export {
+  AprsStore,
+  type AprsStoreOptions,
+  type AprsStoreStats,
+  type HeardPacket,
+  type HistoryAck,
+  type IngestResult,
+  type RetentionPolicy,
+  type RetentionResult,
+} from './aprs-store';
+export {
+  type BackupExportOptions,
+  type BackupImportOptions,
+  type BackupImportResult,
+  type BackupSections,
+  CACHE_SETTING_KEYS,
+  CREDENTIAL_SETTING_KEYS,
+  DEVICE_SETTING_KEYS,
+  type DeviceConfigFields,
+  exportBackup,
+  importBackup,
+} from './backup';
+export {
+  BACKUP_APP_ID,
+  BACKUP_FORMAT_VERSION,
+  type BackupFile,
+  type BackupIssue,
+  LEGACY_BACKUP_APP_ID,
+  serializeBackup,
+} from './backup-file';
 export { type BackupReadResult, type BackupSummary, readBackup } from './backup-reader';
-export type { BlockedStation } from './block-store';
-export { COVERAGE_CELLS_PER_DEGREE, type CoverageCell, type CoverageQuery } from './coverage-store';
+export { type BlockedStation, BlockStore } from './block-store';
+export {
+  COVERAGE_CELLS_PER_DEGREE,
+  type CoverageCell,
+  type CoverageQuery,
+  CoverageStore,
+  coverageCellCentre,
+  coverageCellIndex,
+} from './coverage-store';
 export {
   type DeliveryEvidence,
   type DeliveryState,
   type DeliveryVia,
   deliverySentVia,
 } from './delivery-states';
-export { addDays, localDay } from './local-days';
-export type { IdentityPattern, ListeningGroup } from './message-recipient';
+export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH } from './distances';
 export {
+  HEARD_LIMITS,
+  KILLED_OBJECT_KEEP_MS,
+} from './heard-retention';
+export { ensureInstallId } from './install-id';
+export { addDays, dayStart, localDay } from './local-days';
+export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
+export {
+  deviceLabelOf,
+  type FailureReason,
+  failureReasonOf,
   isRestoredUnsent,
+  MAX_DEVICE_LABEL_CHARS,
   type Message,
   type MessageAttachment,
   type MessageDirection,
+  type MessageOrigin,
+  type MessageVia,
   messagePreview,
+  messageViaOf,
+  PICTURE_PREVIEW,
   type Thread,
 } from './message-rows';
-export { type EmailRow, type FoundMessage, MessageStore, type PacketLine } from './message-store';
-export type { AprsObject } from './object-store';
 export {
+  type AppMailEdit,
+  type AppMailInbound,
+  type AppMailOutbound,
+  type DeliveryUpdate,
+  type EmailRow,
+  type FoundMessage,
+  type HistoryOutbound,
+  type IdentityThreading,
+  type InboundFiling,
+  type InboundOptions,
+  MessageStore,
+  type NetRefiling,
+  type OutboundRecord,
+  type OutboundRoute,
+  type PacketLine,
+} from './message-store';
+export { type AprsObject, type ObjectListOptions, ObjectStore } from './object-store';
+export {
+  type CopyFiling,
   type CopyMeta,
   type HandledMark,
   type HeardDirect,
+  onInternet,
   type PacketCopy,
   type PacketListOptions,
+  PacketLog,
+  type Provenance,
   packetProvenance,
+  parseHandled,
   type StoredPacket,
 } from './packet-log';
 export {
+  exportPacketLog,
+  LEGACY_PACKET_LOG_APP_ID,
+  PACKET_LOG_APP_ID,
+  PACKET_LOG_FORMAT_VERSION,
+  PACKET_LOG_KIND,
   type PacketLogEntry,
+  type PacketLogExportOptions,
   type PacketLogExportResult,
+  type PacketLogHeader,
   type PacketLogRange,
   type PacketLogReadResult,
   type PacketLogStats,
+  packetLogStats,
   readPacketLog,
   serializePacketLog,
   toReplayEntries,
 } from './packet-log-file';
-export type { ReceptionGap, ReceptionGapReason } from './reception-log';
-export type { HeardElsewhere, RecordRoundOptions, RecordTransport, SyncRoundResult } from './record-sync';
-export { SettingsStore } from './settings-store';
-export type { DatabaseLease, SqlDatabase } from './sql';
-export { splitCallsign } from './station-key';
-export { type Station, StationStore, stationProvenance, type TrackOrigin, type TrackPoint } from './station-store';
-export { type StatMetric, type StatsScope, StatsStore, type TotalMetric } from './stats-store';
-export type { TelemetryDefinitionSet } from './telemetry-store';
+export { repeatingDigi, wasRepeatedOnAir } from './path-rules';
+export { type PinnedStation, PinStore } from './pin-store';
+export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './reception-log';
+export {
+  DEVICE_COLLECTIONS,
+  type HeardElsewhere,
+  RECORD_COLLECTIONS,
+  RECORD_SYNC_STATE_KEY,
+  type RecordCollection,
+  type RecordPage,
+  type RecordReceipt,
+  type RecordRefusal,
+  type RecordRoundOptions,
+  RecordSync,
+  type RecordTransport,
+  type SyncRecord,
+  type SyncRoundResult,
+} from './record-sync';
+export {
+  getSchemaVersion,
+  type MigrationProgress,
+  type MigrationResult,
+  migrate,
+  PROJECTION_TABLES,
+  SCHEMA_VERSION,
+} from './schema';
+export { type SettingRecord, SettingsStore } from './settings-store';
+export type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from './sql';
+export {
+  addHeardOn,
+  addHeardOnParams,
+  fromSqlBool,
+  heardOnFrom,
+  numberOrNull,
+  queryOne,
+  textOrNull,
+  toSqlBool,
+} from './sql-values';
+export { splitCallsign, stationKey } from './station-key';
+export {
+  type Station,
+  type StationListOptions,
+  StationStore,
+  stationProvenance,
+  type TrackOrigin,
+  type TrackPoint,
+} from './station-store';
+export type { StatsBackfillOptions } from './stats-backfill';
+export { carriersOfCopy, MAX_REACH_LEG_M, measureEcho, ORIGIN_MAX_AGE_MS } from './stats-echoes';
+export {
+  type RosterKind,
+  STAT_METRICS,
+  type StatMetric,
+  type StatsPeriod,
+  type StatsScope,
+  StatsStore,
+  type TotalMetric,
+} from './stats-store';
+export { backfillDefinitions, type TelemetryDefinitionSet, TelemetryStore } from './telemetry-store';
 export {
   APP_THREAD_PREFIX,
   appMailServerId,
   appMailThread,
   appThreadId,
   directThreadId,
+  emailThreadAddress,
+  emailThreadId,
   GROUP_THREAD_PREFIX,
   groupThreadId,
+  groupThreadName,
   isServiceCallsign,
+  isServiceName,
+  KNOWN_SERVICE_ALIASES,
+  KNOWN_SERVICE_CALLSIGNS,
   netThreadGroup,
   netThreadId,
   packetThreadId,
+  packetThreadStation,
+  parseNetRelay,
+  parseNetSend,
+  parseSmsBody,
   parseThreadId,
   registerServiceAliases,
   registerServiceCallsigns,
@@ -72,8 +210,19 @@ export {
   THREAD_KINDS,
   type ThreadKind,
   threadOwn,
+  threadPeerCallsign,
   utf8ByteLength,
   wireTextFor,
 } from './thread-ids';
-export { hasMoved, segmentTrack } from './track-geometry';
-export { WorldCache } from './world-cache';
+export { hasMoved, type SegmentOptions, segmentTrack } from './track-geometry';
+export {
+  type TileAddress,
+  WORLD_LIMITS,
+  type WorldBounds,
+  WorldCache,
+  type WorldCluster,
+  type WorldDetailEntry,
+  type WorldLimits,
+  type WorldPoint,
+  type WorldTile,
+} from './world-cache';

@@ -13,7 +13,7 @@ export interface InboundFiling {
   readonly isNew: boolean;
 }
 
-interface InboundOptions {
+export interface InboundOptions {
   /** The message group that it was sent to. */
   readonly group?: string;
   /** It was addressed to an extra identity, whose conversations may be kept apart. */

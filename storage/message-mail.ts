@@ -33,7 +33,7 @@ export interface AppMailInbound {
   } | null;
 }
 
-interface AppMailOutbound {
+export interface AppMailOutbound {
   readonly thread: string;
   readonly text: string;
   readonly clientId: string;
@@ -41,7 +41,7 @@ interface AppMailOutbound {
   readonly attachment?: { readonly name: string; readonly kind: string; readonly text: string } | null;
 }
 
-interface AppMailEdit {
+export interface AppMailEdit {
   readonly serverId: number;
   readonly text: string;
   readonly editedAt: number;

@@ -31,7 +31,7 @@ export interface OutboundRecord {
 }
 
 /** One of the station's own messages as the back-end saw it pass. */
-interface HistoryOutbound {
+export interface HistoryOutbound {
   readonly to: Callsign;
   readonly from: Callsign;
   readonly text: string;
@@ -40,7 +40,7 @@ interface HistoryOutbound {
   readonly ackedAt: number | null;
 }
 
-interface DeliveryUpdate {
+export interface DeliveryUpdate {
   readonly state: DeliveryState;
   readonly at: number;
   readonly attempts?: number;
@@ -49,7 +49,7 @@ interface DeliveryUpdate {
   readonly resolvedVia?: DeliveryVia | null;
 }
 
-interface OutboundRoute {
+export interface OutboundRoute {
   readonly thread: Thread;
   readonly storedText: string;
   readonly bulletin: BulletinAddressee | null;

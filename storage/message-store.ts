@@ -3,9 +3,11 @@ import type { SqlDatabase, SqlValue } from './sql';
 import { escapeLike, numberOf, queryOne } from './sql-values';
 import { ThreadRepairs } from './thread-repairs';
 
-export type { InboundFiling } from './message-inbound';
-export type { AppMailInbound, EmailRow, PacketLine } from './message-mail';
-export type { OutboundRecord } from './message-outbound';
+export type { InboundFiling, InboundOptions } from './message-inbound';
+export type { AppMailEdit, AppMailInbound, AppMailOutbound, EmailRow, PacketLine } from './message-mail';
+export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } from './message-outbound';
+export type { NetRefiling } from './thread-repairs';
+export type { IdentityThreading } from './thread-store';
 
 const MESSAGES_PER_STEP = 10_000;
 

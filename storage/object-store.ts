@@ -35,7 +35,7 @@ export interface AprsObject {
   readonly heardOn: readonly string[];
 }
 
-interface ObjectListOptions {
+export interface ObjectListOptions {
   readonly liveOnly?: boolean;
   readonly since?: number;
   readonly limit?: number;

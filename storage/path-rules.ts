@@ -40,6 +40,15 @@ export function repeatersOfPath(path: string): readonly (string | null)[] | null
     .map((entry) => (GENERIC_ALIAS.test(entry.base) ? null : entry.name.toUpperCase()));
 }
 
+export function wasRepeatedOnAir(frame: Frame): boolean {
+  return repeatedOnAir(entriesOfFrame(frame));
+}
+
+/** The digipeater that was first to repeat the packet, when the path names it. */
+export function repeatingDigi(frame: Frame): string | null {
+  return namedRepeater(entriesOfFrame(frame));
+}
+
 export function repeatedOnAir(entries: readonly PathEntry[]): boolean {
   return firstRepeater(entries) !== undefined;
 }

@@ -34,7 +34,7 @@ export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type Syn
 
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
 
-interface RecordPage {
+export interface RecordPage {
   readonly status: 'ok';
   readonly cursor: number;
   readonly more: boolean;
@@ -42,7 +42,7 @@ interface RecordPage {
   readonly account?: string;
 }
 
-interface RecordReceipt {
+export interface RecordReceipt {
   readonly status: 'ok';
   /** The keys that the server stored. */
   readonly stored: readonly string[];
@@ -51,7 +51,7 @@ interface RecordReceipt {
 }
 
 /** Why a round got no answer that it could use. */
-type RecordRefusal = { readonly status: 'signed-out' | 'error' };
+export type RecordRefusal = { readonly status: 'signed-out' | 'error' };
 
 /** The way to the user's other devices: the cloud client, or in tests a server in memory. */
 export interface RecordTransport {
@@ -87,7 +87,7 @@ export interface SyncRoundResult {
   readonly statsPieces?: number;
 }
 
-interface RecordSyncDeps {
+export interface RecordSyncDeps {
   readonly db: SqlDatabase;
   readonly messages: MessageStore;
   readonly pins: PinStore;

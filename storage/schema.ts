@@ -5,6 +5,9 @@ import { backfillDefinitions } from './telemetry-store';
 
 export const SCHEMA_VERSION = 35;
 
+/** The tables that can be made again from the packet log. */
+export const PROJECTION_TABLES = ['stations', 'positions', 'telemetry_defs'] as const;
+
 export interface MigrationProgress {
   readonly from: number;
   readonly to: number;

@@ -60,7 +60,7 @@ export interface TrackPoint {
   readonly packetId: number | null;
 }
 
-interface StationListOptions {
+export interface StationListOptions {
   readonly since?: number;
   readonly search?: string;
   readonly withPositionOnly?: boolean;

@@ -7,7 +7,7 @@ import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, thread
 
 const THREADS_PER_QUERY = 100;
 
-interface NetRefiling {
+export interface NetRefiling {
   /** Messages that moved into the thread of their net. */
   readonly moved: number;
   /** Net threads that lost a name which only repeated the net's. */

@@ -25,10 +25,10 @@ import {
 } from './thread-ids';
 
 /** How an extra identity holds its direct conversations; null for the station's own callsign. */
-type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
+export type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
 
 /** What decides into which thread a message goes. */
-interface FilingRules {
+export interface FilingRules {
   readonly installId: string | null;
   /** The names of the configured message groups, in capitals. */
   readonly groups: ReadonlySet<string>;
@@ -66,7 +66,7 @@ interface NewThread {
 }
 
 /** A message's columns; those left out are null or at their default. */
-interface MessageColumns {
+export interface MessageColumns {
   readonly id: string;
   readonly thread_id: string;
   readonly direction: 'in' | 'out';

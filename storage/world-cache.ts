@@ -13,7 +13,7 @@ import {
 } from './sql-values';
 
 /** A tile of the world feed: its zoom level, column and row. */
-interface TileAddress {
+export interface TileAddress {
   readonly z: number;
   readonly x: number;
   readonly y: number;
@@ -54,7 +54,7 @@ export interface WorldDetailEntry {
   readonly weatherEtag: string | null;
 }
 
-interface WorldBounds {
+export interface WorldBounds {
   readonly west: number;
   readonly east: number;
   readonly south: number;
@@ -67,7 +67,7 @@ export const WORLD_LIMITS = {
   maxPoints: 100_000,
   maxDetails: 500,
 };
-type WorldLimits = Readonly<typeof WORLD_LIMITS>;
+export type WorldLimits = Readonly<typeof WORLD_LIMITS>;
 
 /** SQLite takes at most 999 values per statement in old builds, and a tile is asked for with three. */
 const TILES_PER_QUERY = 300;

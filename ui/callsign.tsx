@@ -12,7 +12,7 @@ const COPIED_MS = 1400;
 /** How a station or packet was heard, all its copies taken together. */
 export type ProvenanceSummary = 'rf' | 'internet' | 'both' | 'unknown';
 
-interface CallsignProps {
+export interface CallsignProps {
   /** The base call, with "-" and the SSID where there is one. */
   readonly value: string;
   readonly size?: number;
@@ -97,7 +97,7 @@ function CopyableCallsign(text: CallsignProps) {
   );
 }
 
-interface ProvenanceBadgeProps {
+export interface ProvenanceBadgeProps {
   readonly value: ProvenanceSummary;
   readonly size?: number;
 }

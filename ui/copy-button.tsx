@@ -7,7 +7,7 @@ import { useCopied } from './use-copied';
 
 const COPIED_MS = 1600;
 
-interface CopyButtonProps {
+export interface CopyButtonProps {
   readonly text: string;
   readonly style?: StyleProp<ViewStyle>;
 }

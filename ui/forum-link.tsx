@@ -28,7 +28,7 @@ export function useOpenForumLink(place: ForumPlace): (() => void) | null {
   };
 }
 
-interface ForumLinkProps {
+export interface ForumLinkProps {
   readonly place: ForumPlace;
   readonly label?: MessageKey;
   /** Without the row around it. */

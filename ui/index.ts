@@ -1,20 +1,20 @@
 /** What screens are made of. Files in this folder import each other directly, never from here. */
 
 export { LongList } from '../native/long-list';
-export type { LongListHandle, ScrollPosition } from '../native/long-list/api';
+export type { LongListHandle, LongListProps, ScrollPosition } from '../native/long-list/api';
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
-export { AVATAR_GUTTER, Avatar } from './avatar';
+export { AVATAR_GUTTER, AVATAR_SIZE, Avatar, type AvatarProps } from './avatar';
 export { BackButton, goBack } from './back-button';
-export { Callsign, ProvenanceBadge, type ProvenanceSummary } from './callsign';
+export { Callsign, type CallsignProps, ProvenanceBadge, type ProvenanceSummary } from './callsign';
 export { clipboardAvailable, copyText } from './clipboard';
 export { Group, Panel, PanelDivider } from './containers';
 export { CopyButton } from './copy-button';
-export { confirmDialog, noticeDialog } from './dialogs';
-export { appVersion } from './docs-url';
+export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
+export { appVersion, docsUrl } from './docs-url';
 export { useDraft } from './draft';
 export { ExternalLabel } from './external-label';
 export { openExternal } from './external-links';
-export { useClock, useUnits } from './formats';
+export { type ClockFormatters, useClock, useUnits } from './formats';
 export { ForumLink, openForum, useOpenForumLink } from './forum-link';
 export {
   hapticHold,
@@ -34,16 +34,35 @@ export { LearnMore } from './learn-more';
 export { type LiftReactions, LiftTouch } from './lift-touch';
 export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
-export { NameForm } from './name-form';
-export { useAside, useAsideRoom, useAsideShown, useFullBleed, useSplitLayout } from './navigation/frame';
-export { LeadHome } from './navigation/lead-home';
+export { MotionSetting } from './motion-setting';
+export { type NameButton, NameForm, type NameFormProps } from './name-form';
+export {
+  type AsideOptions,
+  useAside,
+  useAsideRoom,
+  useAsideShown,
+  useFullBleed,
+  useListPane,
+  useSplitLayout,
+} from './navigation/frame';
+export { LeadHome, leadHome } from './navigation/lead-home';
 export { NothingSelected } from './navigation/nothing-selected';
-export { useShowOnMap } from './navigation/open-tab';
+export { useOpenTab, useShowOnMap } from './navigation/open-tab';
 export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } from './navigation/rows';
+export type { PaneSection } from './navigation/sections';
 export { type MapBack, parseMapBack } from './navigation/tabs';
 export { type OneAction, useOneAction } from './one-action';
 export { usePassingState } from './passing-state';
-export { CommitTextInput, capitals, endEditing, keepEditing, usePendingEdit } from './pending-edit';
+export {
+  CommitTextInput,
+  capitals,
+  endEditing,
+  keepEditing,
+  type PendingEdit,
+  trackPendingEdit,
+  useCommitOnLeave,
+  usePendingEdit,
+} from './pending-edit';
 export {
   mouseFirst,
   onComputer,
@@ -51,13 +70,15 @@ export {
   rightClickProps,
   useAnnounce,
   useAppActive,
+  useDesktop,
   useNow,
   useScreenFocused,
   useScreenReader,
   useShortWindow,
+  useSidebarNav,
 } from './screen-hooks';
 export { screenRotationAvailable } from './screen-rotation';
-export { Chip, ChipChoice, ChipField, ChipRow, optionsHelp } from './settings/chip-choice';
+export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { SettingsPage } from './settings/page';
@@ -65,13 +86,25 @@ export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';
 export { SmallButton } from './settings/small-button';
 export { WideButton } from './settings/wide-button';
-export { ActionSheet, Sheet, type SheetAction } from './sheet';
+export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
+export { useShownNavOrder } from './shown-nav-order';
 export { StatusBanner } from './status-banner';
-export { SymbolGlyph } from './symbol-glyph';
-export { SymbolPicker } from './symbol-picker';
-export { canCarryOverlay, overlayCharacter, overlayTableFor, symbolLabel } from './symbols';
+export { SymbolGlyph, type SymbolGlyphProps } from './symbol-glyph';
+export { SymbolPicker, type SymbolPickerProps } from './symbol-picker';
+export {
+  allSymbols,
+  canCarryOverlay,
+  overlayCharacter,
+  overlayTableFor,
+  type SymbolEntry,
+  type SymbolInfo,
+  searchSymbols,
+  symbolInfo,
+  symbolLabel,
+  symbolShortLabel,
+} from './symbols';
 export { openAppSettings, openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
-export { SHORT_HEADER, TabTitle } from './tab-title';
+export { SHORT_HEADER, SHORT_TITLE_SIZE, TabTitle } from './tab-title';
 export {
   canShareFile,
   type FileKind,
@@ -81,10 +114,20 @@ export {
   shareTextFile,
   writeTextStreamToFolder,
 } from './text-files';
-export { fonts, makeStyles, radius, space, type Theme, useTheme } from './theme';
+export {
+  darkColors,
+  fonts,
+  lightColors,
+  makeStyles,
+  radius,
+  space,
+  type Theme,
+  themeFor,
+  useTheme,
+} from './theme';
 export { SchemeProvider } from './theme-provider';
 export { TimePickerSheet } from './time-picker-sheet';
-export { Touchable, type TouchableProps } from './touchable';
+export { PRESS_DELAY_MS, Touchable, type TouchableProps } from './touchable';
 export { UnreadBadge } from './unread-badge';
 export { useCopied } from './use-copied';
 export { ZoomableImage } from './zoomable-image';

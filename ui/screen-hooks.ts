@@ -7,6 +7,8 @@ import type { BackHandler } from '../native/back-button/api';
 import { pointer } from '../native/pointer';
 import { screenReader } from '../native/screen-reader';
 
+export type { RightClickOptions } from '../native/pointer/api';
+
 const SHORT_HEIGHT = 480;
 /** From here a page has room for the navigation beside the list and the conversation. */
 const SIDEBAR_FROM = 900;
@@ -14,6 +16,11 @@ const SIDEBAR_FROM = 900;
 /** A phone on its side: headers close up, and the tab bar moves to the left. */
 export function useShortWindow(): boolean {
   return useWindowDimensions().height < SHORT_HEIGHT;
+}
+
+/** Whether this window belongs to the desktop host. */
+export function useDesktop(): boolean {
+  return isDesktop();
 }
 
 /** Whether the navigation stands at the left of the window, in place of the tab bar. */

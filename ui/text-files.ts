@@ -17,7 +17,7 @@ export interface FileShareResult {
   readonly downloaded: boolean;
 }
 
-interface StreamSaveResult {
+export interface StreamSaveResult {
   /** The operator backed out; the other fields are empty then. */
   readonly canceled: boolean;
   /** As the folder named the file. */
@@ -39,9 +39,9 @@ export interface PickedTextFile {
 }
 
 /** The text, or what makes it once there is a folder for it; null gives the export up. */
-type TextContent = string | (() => Promise<string | null>);
+export type TextContent = string | (() => Promise<string | null>);
 
-type WriteText = (piece: string) => Promise<void>;
+export type WriteText = (piece: string) => Promise<void>;
 
 const CANCELED: FolderSaveResult = {
   canceled: true,

@@ -65,6 +65,7 @@ export const MICE_BEACON_STATUSES = [
 export const PRIMARY_BEACON_ID = 'primary';
 export const PRIMARY_BEACON_NAME = 'Station beacon';
 export const DEFAULT_BEACON_COMMENT = `via ${SITE_ON_AIR}`;
+export const MAX_BEACON_AMBIGUITY = AMBIGUITY_WIDTHS.length - 1;
 export const ISS_BEACON_NAME = 'ISS beacon';
 export const ISS_BEACON_INTERVAL_SECONDS = 60;
 
@@ -139,6 +140,10 @@ export function fixedPosition({ source, fixedLatitude, fixedLongitude }: BeaconP
 export function stationFixedPosition(beacons: readonly BeaconProfile[]): LatLon | null {
   const station = beacons.find(isPrimaryBeacon);
   return station ? fixedPosition(station) : null;
+}
+
+export function withStationFixedAt(beacons: readonly BeaconProfile[], point: LatLon): readonly BeaconProfile[] {
+  return beacons.map((profile) => (isPrimaryBeacon(profile) ? { ...profile, ...fixedAt(point) } : profile));
 }
 
 function fixedAt({ latitude, longitude }: LatLon) {

@@ -89,6 +89,12 @@ export function shouldBeacon(
   return { shouldBeacon: false, reason: 'not-due', intervalSeconds, secondsUntilDue };
 }
 
+/** The rate at a speed, in words for the log. */
+export function describeBeaconRate(speedKnots: number, settings?: SmartBeaconSettings): string {
+  const seconds = beaconInterval(speedKnots, settings);
+  return seconds >= 120 ? `every ${Math.round(seconds / 60)} min` : `every ${Math.round(seconds)}s`;
+}
+
 const KNOTS_PER_METRE_PER_SECOND = 1.943844;
 
 export function knotsFromMetresPerSecond(metresPerSecond: number): number {

@@ -29,6 +29,14 @@ export function packetForInternet(frame: Frame, options: { readonly sentByUs: bo
   return options.sentByUs ? { ok: false, refusal: 'our-own-transmission' } : checkForInternet(frame);
 }
 
+export function policyAllowsToInternet(
+  frame: Frame,
+  options: { readonly sentByUs: boolean },
+): ToInternetRefusal | null {
+  const checked = packetForInternet(frame, options);
+  return checked.ok ? null : checked.refusal;
+}
+
 const MOST_LAYERS = 3;
 
 /** A packet inside another one is passed on by itself, unless it came from the internet before. */
@@ -136,4 +144,8 @@ function messageRefusal(frame: Frame, text: string, context: ToRfContext): ToRfR
   if (!heard.heardDirectly(addressee, now)) return 'addressee-not-heard';
   if (heard.heardOnInternet(addressee, now)) return 'addressee-on-internet';
   return heard.heardOnRf(frame.source, now) ? 'sender-heard-on-rf' : null;
+}
+
+export function isOwnOtherSsid(a: Callsign, b: Callsign): boolean {
+  return a.call === b.call && a.ssid !== b.ssid;
 }

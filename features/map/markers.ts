@@ -111,6 +111,7 @@ export interface MarkerSizing {
 
 export const MARKER_ICON_PT = 26;
 const PICTURE_PX = 48;
+export const MARKER_ICON_SIZE = MARKER_ICON_PT / PICTURE_PX;
 
 const SYMBOL_SCALES: Readonly<Record<MapMarkSize, number>> = { normal: 1, large: 1.3, largest: 1.6 };
 const LABELS: Readonly<Record<MapMarkSize, Pick<MarkerSizing, 'labelPt' | 'labelFont' | 'haloWidth'>>> = {

@@ -1,6 +1,8 @@
 import {
   BUILT_IN_GROUPS,
+  BUILT_IN_TEMPLATES,
   type BuiltInGroupId,
+  type BuiltInTemplateId,
   EMERGENCY_GROUP,
   groupVisible,
   isBuiltInGroup,
@@ -45,6 +47,20 @@ export interface AppliedTemplate {
   readonly text: string;
   readonly cursor: number;
 }
+
+export interface TemplateDefinition {
+  readonly id: BuiltInTemplateId;
+  readonly group: BuiltInGroupId;
+  readonly labelKey: MessageKey;
+  readonly textKey: MessageKey;
+}
+
+export const DEFAULT_TEMPLATES: readonly TemplateDefinition[] = BUILT_IN_TEMPLATES.map(({ id, group }) => ({
+  id,
+  group,
+  labelKey: `templates.${id}`,
+  textKey: `templates.text.${id}`,
+}));
 
 export const TEMPLATE_GROUP_LABEL_KEYS = Object.fromEntries(
   BUILT_IN_GROUPS.map((id) => [id, `templates.group.${id}`]),

@@ -1,9 +1,10 @@
-import { distanceKm, type LatLon } from '../../foundation/great-circle';
+import type { LatLon } from '../../foundation/great-circle';
 import { deliverySentVia } from '../../storage';
 import { phrase } from './bot-replies';
 import { baseOf, sameStation } from './calls';
 import type { OtaHistoryOp } from './history';
 import type { OtaPerson, OtaPlacedPerson } from './placed-people';
+import { kmBetween } from './places';
 import {
   countedContacts,
   type OtaContact,
@@ -143,7 +144,7 @@ export function farthestKm(placed: readonly OtaPlacedPerson[]): number | null {
   const host = placed.find(({ role }) => role === 'host');
   if (!host) return null;
   const chasers = placed.filter(({ role }) => role === 'worked' || role === 'chasing');
-  return Math.max(0, ...chasers.map((chaser) => distanceKm(host, chaser))) || null;
+  return Math.max(0, ...chasers.map((chaser) => kmBetween(host, chaser))) || null;
 }
 
 // ---- The lists of chasers.

@@ -1,6 +1,8 @@
 import { bearingDegrees, distanceKm, type LatLon } from '../../foundation/great-circle';
 import { parseGrid } from '../grid/maidenhead';
 
+export { bearingDegrees as bearingBetween, distanceKm as kmBetween } from '../../foundation/great-circle';
+
 export interface OtaPlace {
   readonly point: LatLon;
   /** False for the middle of a grid square. */

@@ -51,6 +51,10 @@ export function validateManifest(manifest: ServiceManifest): readonly ManifestIs
   return issues;
 }
 
+export function isManifestValid(manifest: ServiceManifest): boolean {
+  return validateManifest(manifest).length === 0;
+}
+
 /** A service from a file may change everything of a built-in one, but not where its messages go. */
 export function builtInCallsignProblem(builtIn: ServiceManifest, incoming: ServiceManifest): string | null {
   if (addressOf(builtIn.callsign) === addressOf(incoming.callsign)) return null;

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { NavKey, NavOrder } from '../../config/nav-order';
 import type { MessageKey } from '../../i18n/catalog';
 import {
@@ -98,6 +99,11 @@ export function navHref({ kind, route }: NavItem): string {
 /** Whether a path lies at a place or below it. Nothing lies below the home path. */
 export function navHrefActive(href: string, path: string): boolean {
   return href === '/' ? path === '/' : isWithin(decoded(href), decoded(path));
+}
+
+export function navIcon(key: NavKey, color: string, size: number): ReactNode {
+  const PlaceIcon = NAV_ITEMS[key].icon;
+  return <PlaceIcon color={color} size={size} />;
 }
 
 function decoded(path: string): string {

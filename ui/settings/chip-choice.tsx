@@ -5,7 +5,7 @@ import { Touchable } from '../touchable';
 import { FieldHeading, type SettingsInfo } from './groups';
 import { useShared } from './shared';
 
-interface ChipOption<Value> {
+export interface ChipOption<Value> {
   readonly value: Value;
   readonly label: string;
   /** The name for screen readers, where the label alone says too little. */
@@ -14,7 +14,7 @@ interface ChipOption<Value> {
   readonly help?: string;
 }
 
-interface ChipChoiceProps<Value> {
+export interface ChipChoiceProps<Value> {
   /** What is chosen here, for screen readers. */
   readonly label: string;
   /** A stored value that none of the options has leaves all of them unmarked. */
@@ -63,7 +63,7 @@ export function ChipRow({ label, children }: { readonly label: string; readonly 
   );
 }
 
-interface ChipProps {
+export interface ChipProps {
   readonly label: string;
   readonly a11y?: string;
   readonly chosen: boolean;
@@ -92,7 +92,7 @@ export function Chip({ label, a11y = label, chosen, disabled = false, role = 'ra
 // The names of devices are long: they wrap instead of leaving the row.
 const styles = { chip: { maxWidth: '100%', paddingVertical: 5 } } as const;
 
-interface ChipFieldProps<Value> extends ChipChoiceProps<Value> {
+export interface ChipFieldProps<Value> extends ChipChoiceProps<Value> {
   readonly info?: Omit<SettingsInfo, 'text'>;
 }
 

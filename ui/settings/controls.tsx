@@ -6,7 +6,7 @@ import { useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { useShared } from './shared';
 
-interface TapSwitchProps {
+export interface TapSwitchProps {
   readonly value: boolean;
   readonly disabled?: boolean;
   readonly onChange: (value: boolean) => void;
@@ -40,7 +40,7 @@ export function TapSwitch({ value, disabled = false, onChange, label }: TapSwitc
   );
 }
 
-interface ChoiceOption<Value extends string> {
+export interface ChoiceOption<Value extends string> {
   readonly value: Value;
   readonly label: string;
 }
@@ -87,7 +87,7 @@ function choose<Value extends string>(picked: Value, current: Value, onChange: (
   onChange(picked);
 }
 
-interface StackedChoiceProps<Value extends string> {
+export interface StackedChoiceProps<Value extends string> {
   readonly title: string;
   readonly value: Value;
   readonly options: readonly ChoiceOption<Value>[];
@@ -116,7 +116,7 @@ export function StackedChoice<Value extends string>({ title, value, options, onC
   );
 }
 
-interface StackedChipsProps<Value extends string> {
+export interface StackedChipsProps<Value extends string> {
   readonly title: string;
   /** The first segment, chosen while nothing else is. */
   readonly anyLabel: string;

@@ -20,7 +20,7 @@ export function useInGroup(): boolean {
   return useContext(GroupContext);
 }
 
-interface SettingsGroupProps {
+export interface SettingsGroupProps {
   readonly title?: string;
   readonly detail?: string;
   /** After the title, in its line. */
@@ -78,7 +78,7 @@ export function TitleInfo({ title, info }: { readonly title: string; readonly in
   );
 }
 
-interface FieldHeadingProps {
+export interface FieldHeadingProps {
   readonly label: string;
   readonly info?: SettingsInfo;
   readonly strong?: boolean;
@@ -96,7 +96,7 @@ export function FieldHeading({ label, info, strong = false }: FieldHeadingProps)
   );
 }
 
-interface SectionHeadingProps {
+export interface SectionHeadingProps {
   readonly label: string;
   readonly info?: SettingsInfo;
 }

@@ -5,7 +5,7 @@ import { BackButton, goBack } from '../back-button';
 import { useTheme } from '../theme';
 import { useShared } from './shared';
 
-interface SettingsPageProps {
+export interface SettingsPageProps {
   readonly title: string;
   /** At the far end of the header. */
   readonly right?: ReactNode;
