@@ -17,11 +17,13 @@ export type BackEndReply =
   | 'silence'
   | 'break';
 
+export type BackEndHandler = (request: BackEndRequest) => BackEndReply | Promise<BackEndReply>;
+
 /** The app's own back-end on the loopback address. What a test hasn't scripted is answered with 404. */
 export class FakeBackEnd {
   readonly requests: BackEndRequest[] = [];
   port = 0;
-  private readonly replies = new Map<string, BackEndReply | ((request: BackEndRequest) => BackEndReply)>();
+  private readonly replies = new Map<string, BackEndReply | BackEndHandler>();
   private readonly server: Server;
 
   constructor() {
@@ -29,7 +31,7 @@ export class FakeBackEnd {
       const request = await received(incoming);
       this.requests.push(request);
       const scripted = this.replies.get(request.path) ?? { status: 404 };
-      const reply = typeof scripted === 'function' ? scripted(request) : scripted;
+      const reply = typeof scripted === 'function' ? await scripted(request) : scripted;
       if (reply === 'break') incoming.socket.destroy();
       if (reply === 'break' || reply === 'silence') return;
       response.writeHead(reply.status ?? 200, { 'content-type': 'application/json', ...reply.headers });
@@ -52,7 +54,7 @@ export class FakeBackEnd {
   }
 
   /** From now on this path is answered so. */
-  reply(path: string, reply: BackEndReply | ((request: BackEndRequest) => BackEndReply)): void {
+  reply(path: string, reply: BackEndReply | BackEndHandler): void {
     this.replies.set(path, reply);
   }
 

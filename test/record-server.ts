@@ -1,4 +1,4 @@
-import type { RecordCollection, RecordTransport, SyncRecord } from '../storage/record-sync';
+import type { RecordTransport, SyncRecord } from '../storage/record-sync';
 
 /** Keeps the newest version of every record, as the back-end does. */
 export class RecordServer implements RecordTransport {
@@ -6,9 +6,9 @@ export class RecordServer implements RecordTransport {
   /** How many records the devices have sent. */
   pushed = 0;
   onPush: (() => Promise<unknown>) | undefined;
-  private readonly kept = new Map<string, { collection: RecordCollection; record: SyncRecord; cursor: number }>();
+  private readonly kept = new Map<string, { collection: string; record: SyncRecord; cursor: number }>();
 
-  async pull(collection: RecordCollection, cursor: number) {
+  async pull(collection: string, cursor: number) {
     const newer = [...this.kept.values()]
       .filter((kept) => kept.collection === collection && kept.cursor > cursor)
       .sort((a, b) => a.cursor - b.cursor);
@@ -22,7 +22,7 @@ export class RecordServer implements RecordTransport {
     };
   }
 
-  async push(collection: RecordCollection, records: readonly SyncRecord[]) {
+  async push(collection: string, records: readonly SyncRecord[]) {
     await this.onPush?.();
     const stored: string[] = [];
     const conflicts: SyncRecord[] = [];
