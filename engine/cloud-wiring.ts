@@ -45,6 +45,7 @@ export class CloudWiring implements CloudWiringModule {
     const push = cloud.pushRegistration({
       baseUrl: API_BASE_URL,
       auth: () => engine.modules.installAccount.installAuth(),
+      push: engine.notifications.push,
     });
     engine.missedMessages = watchMissedMessages(engine, cloud);
     // Whatever fails here is tried again at the next occasion.
@@ -124,6 +125,7 @@ export class CloudWiring implements CloudWiringModule {
     const { engine } = this;
     const refreshLease = () => engine.detach('lease.refresh', () => engine.lease?.refresh());
     return cloud.liveSync({
+      timing: engine.timing,
       baseUrl: API_BASE_URL,
       async token() {
         const headers = await engine.modules.installAccount.installAuth();

@@ -1,4 +1,5 @@
 import { formatCallsign, parseCallsign } from '../core';
+import { LEASE_CHECK_MS, leaseHolderName } from '../features/cloud/station-lease';
 import { noteApp } from '../foundation/app-log';
 import { API_BASE_URL } from '../foundation/build-settings';
 import { t } from '../foundation/language';
@@ -10,7 +11,6 @@ import { linkStatusRow } from './link-status';
 import type { LeaseWiringModule } from './modules';
 import { NO_ANSWER } from './sync-log';
 
-const CHECK_MS = 120_000;
 const REPORT_MS = 1500;
 /** After a beacon: by then its repeats have been heard, if there are any. */
 const REPEAT_CHECKS_MS = [6000, 20_000, 45_000];
@@ -51,7 +51,7 @@ export class LeaseWiring implements LeaseWiringModule {
     const lease = this.buildLease(cloud);
     engine.lease = lease;
     engine.detach('lease.refresh', () => lease.refresh());
-    engine.every(CHECK_MS, 'lease.check', async () => {
+    engine.every(LEASE_CHECK_MS, 'lease.check', async () => {
       await lease.refresh();
       await engine.modules.relays.pass();
     });
@@ -135,7 +135,7 @@ export class LeaseWiring implements LeaseWiringModule {
     if (line !== this.loggedLine) noteApp('lease', line);
     this.loggedLine = line;
 
-    const holder = status.kind === 'elsewhere' ? status.holderName || t('lease.anotherDevice') : null;
+    const holder = leaseHolderName(status, t('lease.anotherDevice'));
     hub?.setTransmitHold(holder === null ? null : t('lease.heldElsewhere', { holder }));
     engine.publish({ lease: status });
     if (status.kind === 'here') {

@@ -1,4 +1,5 @@
 import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
+import { leaseHolderName } from '../features/cloud/station-lease';
 import { t } from '../foundation/language';
 import type { StationLink } from '../seam/attach';
 import { Published, type Snapshot } from '../seam/service';
@@ -6,7 +7,6 @@ import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOper
 import { canCarry } from './can-carry';
 import type { EngineServices } from './engine-service';
 import type { EngineFeatures } from './features';
-import type { LeaseStatus } from './features/cloud';
 import { takeUpDirectory } from './service-directory';
 import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
@@ -60,7 +60,7 @@ export function windowEngine(services: EngineServices, features: WindowFeatures,
     identity: identityOf(config.callsign),
     configured: isConfigured(config),
     backgroundRunning: config.backgroundRunning,
-    leaseHolder: leaseHolderOf(lease),
+    leaseHolder: leaseHolderName(lease, t('lease.anotherDevice')),
     registry: registryOf(userServices),
     packet: packetOf(packetTerminal),
   });
@@ -89,11 +89,6 @@ export function windowEngine(services: EngineServices, features: WindowFeatures,
 function withNewIdentity<Operations extends object>(operations: Operations): Operations {
   const renewed = Object.entries(operations).map(([name, call]) => [name, (...args: unknown[]) => call(...args)]);
   return Object.fromEntries(renewed);
-}
-
-/** The name of the device that is on the air as the station, when that is another one of the user's. */
-function leaseHolderOf(lease: LeaseStatus): string | null {
-  return lease.kind === 'elsewhere' ? lease.holderName || t('lease.anotherDevice') : null;
 }
 
 /** Answers the same result for the same arguments as last time. */

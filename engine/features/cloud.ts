@@ -1,4 +1,5 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
+import type { Timing } from '../../foundation/timing';
 import type { AwaitingAck, HistoryEntry, MissedMessage, ServerAck } from '../../messaging/messaging-types';
 import type {
   HeardElsewhere,
@@ -9,6 +10,7 @@ import type {
   SyncRoundResult,
   Thread,
 } from '../../storage';
+import type { PushTokens } from '../notifications/api';
 
 /** The headers that name this install to the back-end; null when it isn't registered. */
 export type AuthHeaders = Readonly<Record<string, string>>;
@@ -52,15 +54,23 @@ export interface AccountDevice {
   readonly current: boolean;
 }
 
-export type AccountAnswer =
+export type AccountState =
   | {
       readonly status: 'signed-in';
       readonly account: Account;
+      /** This install's sign-in was confirmed lately enough for changes to what protects the account. */
       readonly recentAuth: boolean;
       readonly devices: readonly AccountDevice[];
     }
-  | { readonly status: 'signed-out' }
-  | { readonly status: 'error'; readonly message: string };
+  | { readonly status: 'signed-out' };
+
+export interface AccountFailure {
+  readonly status: 'error';
+  /** For the user, in their language. */
+  readonly message: string;
+}
+
+export type AccountAnswer = AccountState | AccountFailure;
 
 export type SyncStatus =
   | { readonly kind: 'idle' }
@@ -158,6 +168,7 @@ export interface LiveSync {
 }
 
 export interface LiveSyncDeps {
+  readonly timing: Timing;
   readonly baseUrl: string;
   readonly token: () => Promise<string | null>;
   /** Null when the change doesn't say what it is, and whenever the line has become ready. */
@@ -247,7 +258,8 @@ export interface StationLeaseDeps {
 export interface CloudFeature {
   installIdentity(settings: SettingsStore, baseUrl: string, note: (text: string) => void): InstallIdentity;
   loadAccount(options: { readonly baseUrl: string; readonly auth: AuthSource }): Promise<AccountAnswer>;
-  deviceLabelFor(name: string | null, platform: string, appVersion: string | null): string;
+  /** Null for a device without a name, on a platform that has none either. */
+  deviceLabelFor(name: string | null, platform: string, appVersion: string | null): string | null;
 
   settingsSyncer(deps: SettingsSyncerDeps): SettingsSyncer;
   recordTransport(options: { readonly baseUrl: string; readonly auth: AuthSource }): RecordTransport;
@@ -261,7 +273,11 @@ export interface CloudFeature {
   quietList(threads: readonly Thread[], blocked: readonly string[]): readonly string[];
 
   liveSync(deps: LiveSyncDeps): LiveSync;
-  pushRegistration(options: { readonly baseUrl: string; readonly auth: AuthSource }): PushRegistration;
+  pushRegistration(options: {
+    readonly baseUrl: string;
+    readonly auth: AuthSource;
+    readonly push: PushTokens;
+  }): PushRegistration;
   setPushWakeHandler(handler: ((kind: PushWakeKind) => Promise<void>) | null): void;
   stationLease(deps: StationLeaseDeps): StationLease;
   /** Changes when something in the report has that others should know; time and counters don't. */
