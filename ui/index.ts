@@ -78,6 +78,7 @@ export {
   useSidebarNav,
 } from './screen-hooks';
 export { screenRotationAvailable } from './screen-rotation';
+export { SecretInput } from './secret-input';
 export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';

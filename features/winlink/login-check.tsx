@@ -2,14 +2,13 @@ import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/i18n-provider';
-import { makeStyles, TapSwitch, useTheme } from '../../ui';
+import { makeStyles, SecretInput, TapSwitch, useTheme } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
 import { CommandButton } from '../services/command-button';
 import { awaitingAnswer } from './awaiting-answer';
 import { type LoginAnswer, loginResponse } from './login-answer';
 import { MarkedPart } from './marked-card';
-import { PasswordField } from './password-field';
 import { SmallButton } from './small-button';
 import type { DeskProps } from './use-winlink-desk';
 import type { LoginChallenge } from './winlink-state';
@@ -99,12 +98,12 @@ function AnswerForm({ desk, positions, disabled }: AnswerFormProps) {
           />
         </View>
       )}
-      <PasswordField
+      <SecretInput
         value={typed}
         placeholder={t('winlink.login.password')}
         returnKeyType="go"
-        onChange={setTyped}
-        onSubmit={logIn}
+        onChangeText={setTyped}
+        onSubmitEditing={logIn}
       />
       {hint && <Text style={answer?.ok || answer?.reason === 'short' ? type.caption : styles.problem}>{hint}</Text>}
       {ready?.from !== 'characters' && (

@@ -2,8 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, useTheme } from '../../ui';
-import { PasswordField } from './password-field';
+import { makeStyles, SecretInput, useTheme } from '../../ui';
 import { BUTTON_ROW, SmallButton } from './small-button';
 import type { DeskProps } from './use-winlink-desk';
 
@@ -53,12 +52,12 @@ export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
       <Text style={type.secondary}>
         {t(run.password === 'none' ? 'winlink.login.notSaved' : 'winlink.login.changeTitle')}
       </Text>
-      <PasswordField
+      <SecretInput
         value={typed}
         placeholder={t('winlink.login.wholePassword')}
         returnKeyType="done"
-        onChange={setTyped}
-        onSubmit={save}
+        onChangeText={setTyped}
+        onSubmitEditing={save}
       />
       {typed !== '' && !isLongEnough && <Text style={type.caption}>{t('winlink.login.tooShortToSave')}</Text>}
       <View style={BUTTON_ROW}>

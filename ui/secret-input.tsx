@@ -1,17 +1,13 @@
 import { useState } from 'react';
-import { TextInput, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
-import { fonts, IconEye, IconEyeOff, makeStyles, Touchable, useShared } from '../../ui';
+import { TextInput, type TextInputProps, View } from 'react-native';
+import { useT } from '../foundation/i18n-provider';
+import { IconEye, IconEyeOff } from './icons';
+import { useShared } from './settings/shared';
+import { fonts, makeStyles } from './theme';
+import { Touchable } from './touchable';
 
-interface PasswordFieldProps {
-  readonly value: string;
-  readonly placeholder: string;
-  readonly returnKeyType: 'go' | 'done';
-  readonly onChange: (value: string) => void;
-  readonly onSubmit: () => void;
-}
-
-export function PasswordField({ value, placeholder, returnKeyType, onChange, onSubmit }: PasswordFieldProps) {
+/** A field whose text is hidden until its eye is pressed. */
+export function SecretInput(field: TextInputProps) {
   const styles = useStyles();
   const shared = useShared();
   const t = useT();
@@ -19,18 +15,14 @@ export function PasswordField({ value, placeholder, returnKeyType, onChange, onS
   return (
     <View>
       <TextInput
-        value={value}
-        onChangeText={onChange}
-        aria-label={placeholder}
-        placeholder={placeholder}
+        aria-label={field.placeholder}
         secureTextEntry={!shown}
         autoCapitalize="none"
         autoCorrect={false}
         autoComplete="current-password"
-        returnKeyType={returnKeyType}
         submitBehavior="submit"
-        onSubmitEditing={onSubmit}
-        style={[shared.input, styles.input]}
+        {...field}
+        style={[shared.input, styles.input, field.style]}
       />
       <Touchable
         role="button"
