@@ -24,7 +24,7 @@ import type { BeaconSent } from './features/beaconing';
 import type { InstallIdentity } from './features/cloud';
 import type { DigipeaterRuntime, IgateRuntime, KissServerRuntime } from './features/gateways';
 import type { LocationFix } from './features/location';
-import type { PacketTerminalRuntime, PacketTranscript } from './features/packet-terminal';
+import type { PacketTerminal, PacketTranscript } from './features/packet-terminal';
 import type { RadioFilesRuntime } from './features/radio-files';
 
 /**
@@ -222,7 +222,7 @@ export interface RuntimesModule extends EngineModule {
   readonly igate: IgateRuntime | null;
   readonly digipeater: DigipeaterRuntime | null;
   readonly kissServer: KissServerRuntime | null;
-  readonly terminal: PacketTerminalRuntime | null;
+  readonly terminal: PacketTerminal | null;
   readonly radioFiles: RadioFilesRuntime | null;
 }
 

@@ -1,11 +1,6 @@
 import { noteApp } from '../foundation/app-log';
 import type { AprsStore, PacketLine } from '../storage';
-import type {
-  PacketCallEvent,
-  PacketChatLine,
-  PacketTerminalDeps,
-  PacketTerminalRuntime,
-} from './features/packet-terminal';
+import type { PacketCallEvent, PacketChatLine, PacketTerminal, PacketTerminalDeps } from './features/packet-terminal';
 import type { Holdings } from './holdings';
 
 /**
@@ -14,21 +9,22 @@ import type { Holdings } from './holdings';
  */
 export function runPacketTerminal(
   engine: Holdings,
-  hold: (runtime: PacketTerminalRuntime | null) => void,
+  hold: (runtime: PacketTerminal | null) => void,
 ): (() => void) | null {
   const { hub, modules } = engine;
   const { create } = engine.features.packetTerminal;
   if (!hub || !create) return null;
-  let runtime: PacketTerminalRuntime | null = null;
+  let runtime: PacketTerminal | null = null;
   let ids = 0;
 
   const show = () => {
     const radios = runtime?.radios().map(({ id, state }) => ({ id, connected: state === 'connected' })) ?? [];
     const { packetTerminal } = engine.state.get();
-    const sessions = runtime?.state() ?? [];
-    engine.publish({ packetTerminal: { ...packetTerminal, sessions, calls: runtime?.calls() ?? [], radios } });
+    const sessions = runtime?.state ?? [];
+    engine.publish({ packetTerminal: { ...packetTerminal, sessions, calls: runtime?.calls ?? [], radios } });
   };
   runtime = create({
+    timing: engine.timing,
     hub,
     onChange: show,
     note: (text) => noteApp('packet', text),

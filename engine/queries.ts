@@ -1,4 +1,5 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
+import { MAX_KEPT } from '../features/packet-terminal/transcripts';
 import { noteApp } from '../foundation/app-log';
 import { buildFacts } from '../foundation/build-facts';
 import { t } from '../foundation/language';
@@ -25,7 +26,6 @@ import type { QueriesModule } from './modules';
 
 const TRACK_POINTS_SHOWN = 500;
 const TRACK_POINTS_AT_ALL = 100_000;
-const TRANSCRIPTS_KEPT = 100;
 
 /** What screens ask about packets, stations, messages on their way, and the catalogs behind them. */
 export class Queries implements QueriesModule {
@@ -204,7 +204,7 @@ export class Queries implements QueriesModule {
   }
 
   private takeTranscripts(transcripts: readonly PacketTranscript[]): void {
-    this.transcripts = transcripts.slice(0, TRANSCRIPTS_KEPT);
+    this.transcripts = transcripts.slice(0, MAX_KEPT);
     const { packetTerminal } = this.engine.state.get();
     this.engine.publish({ packetTerminal: { ...packetTerminal, transcripts: this.transcripts } });
   }
@@ -224,12 +224,12 @@ export class Queries implements QueriesModule {
       close: async (sessionId) => terminal()?.close(sessionId),
       answer: async (callId) => {
         const session = terminal()?.answer(callId);
-        const remote = terminal()
-          ?.state()
-          .find(({ id }) => id === session?.id)?.remote;
+        const remote = terminal()?.state.find(({ id }) => id === session?.id)?.remote;
         return remote === undefined ? null : { threadId: packetThreadId(remote) };
       },
-      decline: async (callId) => terminal()?.decline(callId),
+      decline: async (callId) => {
+        terminal()?.decline(callId);
+      },
       deleteTranscript: (id) => this.deleteTranscript(id),
     };
   }

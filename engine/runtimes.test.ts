@@ -3,7 +3,7 @@ import { parseCallsign } from '../core';
 import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../foundation/feature-flags';
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
 import type { GatewayRuntime, GatewaysFeature } from './features/gateways';
-import { NO_PACKET_TERMINAL, type PacketTerminalDeps, type PacketTerminalRuntime } from './features/packet-terminal';
+import { NO_PACKET_TERMINAL, type PacketTerminal, type PacketTerminalDeps } from './features/packet-terminal';
 import { NO_NOTIFICATIONS } from './notifications/api';
 
 let station: DrivenStation;
@@ -77,7 +77,7 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   });
   const call = { id: 1, local: 'Q0OWN', remote: 'Q1ABC', path: [], channelId: 'tnc', since: 0 };
   terminal.onCall({ kind: 'ringing', call });
-  terminal.onCall({ kind: 'ended', call, why: 'timeout' });
+  terminal.onCall({ kind: 'ended', call, why: 'unanswered' });
   station.front.hostSays(true);
   terminal.onCall({ kind: 'ringing', call: { ...call, id: 2 } });
 
@@ -97,17 +97,17 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   ]);
 });
 
-const SILENT_TERMINAL: PacketTerminalRuntime = {
+const SILENT_TERMINAL: PacketTerminal = {
   configure() {},
-  state: () => [],
-  calls: () => [],
+  state: [],
+  calls: [],
   radios: () => [],
   connect: () => ({ problem: 'channel' }),
   send: () => false,
   disconnect() {},
   close() {},
   answer: () => null,
-  decline() {},
+  decline: () => false,
   programSpoke() {},
   noteLinkFrame() {},
   stop() {},

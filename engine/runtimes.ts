@@ -13,7 +13,7 @@ import {
   type IgateRuntime,
   type KissServerRuntime,
 } from './features/gateways';
-import type { PacketTerminalRuntime } from './features/packet-terminal';
+import type { PacketTerminal } from './features/packet-terminal';
 import type { RadioFilesRuntime } from './features/radio-files';
 import { digipeaterDeps, igateDeps, kissServerDeps } from './gateway-deps';
 import type { Holdings } from './holdings';
@@ -42,7 +42,7 @@ export class Runtimes implements RuntimesModule {
   igate: IgateRuntime | null = null;
   digipeater: DigipeaterRuntime | null = null;
   kissServer: KissServerRuntime | null = null;
-  terminal: PacketTerminalRuntime | null = null;
+  terminal: PacketTerminal | null = null;
   radioFiles: RadioFilesRuntime | null = null;
   private readonly engine: Holdings;
 

@@ -10,6 +10,8 @@ import { cachedNets, refreshNets } from '../features/nets/nets-client';
 import { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
 import { parseOpComplete, parsePositionRequest } from '../features/ota/bot-replies';
 import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
+import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
+import { radioFilesFeature } from '../features/radio-files/station-radio-files';
 import { SERVICES } from '../features/services/services-feature';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
@@ -32,6 +34,8 @@ export const STATION_FEATURES: EngineFeatures = {
     digipeater: (deps) => new Digipeater(deps),
     kissServer: isTcpServerAvailable() ? (deps) => new KissServer(deps, listenTcp) : null,
   },
+  packetTerminal: PACKET_TERMINAL,
+  radioFiles: radioFilesFeature,
   services: SERVICES,
   iss: issOrbit,
   nets: { nextNetReminders, listedNetReminders, cachedNets, refreshNets },

@@ -75,4 +75,4 @@ export const OWN_SITES: readonly string[] = (process.env.EXPO_PUBLIC_OWN_SITES ?
  * Features that are off until a back-end switches them on, and that are whole in this version: without a back-end
  * nobody else would ever do it.
  */
-export const FLAGS_WITHOUT_BACK_END: Readonly<Record<string, boolean>> = {};
+export const FLAGS_WITHOUT_BACK_END: Readonly<Record<string, boolean>> = HAS_BACK_END ? {} : { packet: true };

@@ -136,6 +136,11 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     this.framesSent++;
   }
 
+  /** Whether it takes whole AX.25 frames: a device that speaks lines of text knows APRS packets only. */
+  get carriesLinkFrames(): boolean {
+    return this.framing === 'kiss';
+  }
+
   /** Sends a whole AX.25 frame, from its addresses on. */
   async sendLinkFrame(bytes: Uint8Array): Promise<void> {
     const stream = this.requireStream();

@@ -1,5 +1,7 @@
 import type { Callsign, RawLinkFrame } from '../../core';
+import type { Timing } from '../../foundation/timing';
 import type { Ax25LinkStatus } from '../../links/connected-link';
+import type { CallEnd } from '../../links/connected-link-manager';
 import type { FrameMeta } from '../../links/transport';
 import type { TransportHub } from '../../links/transport-hub';
 import type { DeliveryState } from '../../storage';
@@ -9,7 +11,7 @@ export type PacketLine =
   | { readonly at: number; readonly from: 'them' | 'me'; readonly text: string }
   | { readonly at: number; readonly from: 'note'; readonly note: PacketNote };
 
-type PacketNote =
+export type PacketNote =
   'calling' | 'answered' | 'connected' | 'refused' | 'timeout' | 'gone' | 'ended-local' | 'ended-remote';
 
 export interface PacketSession {
@@ -56,7 +58,7 @@ export interface PacketConnectOptions {
   readonly channelId: string;
   readonly remote: string;
   readonly path: string;
-  readonly chat: boolean;
+  readonly chat?: boolean;
 }
 
 export type PacketConnectResult =
@@ -72,9 +74,10 @@ export interface PacketChatLine {
 
 export type PacketCallEvent =
   | { readonly kind: 'ringing'; readonly call: PacketCall }
-  | { readonly kind: 'ended'; readonly call: PacketCall; readonly why: string };
+  | { readonly kind: 'ended'; readonly call: PacketCall; readonly why: CallEnd };
 
 export interface PacketTerminalDeps {
+  readonly timing: Timing;
   readonly hub: TransportHub;
   readonly onChange: () => void;
   readonly note: (text: string) => void;
@@ -92,10 +95,10 @@ export interface PacketTerminalDeps {
 }
 
 /** Holds the connected-mode sessions. */
-export interface PacketTerminalRuntime {
+export interface PacketTerminal {
+  readonly state: readonly PacketSession[];
+  readonly calls: readonly PacketCall[];
   configure(settings: { readonly takeCalls: boolean; readonly callsign: string }): void;
-  state(): readonly PacketSession[];
-  calls(): readonly PacketCall[];
   /** The radios that can carry a session. */
   radios(): readonly { readonly id: string; readonly state: string }[];
   connect(options: PacketConnectOptions & { readonly local: string }): PacketConnectResult;
@@ -103,7 +106,7 @@ export interface PacketTerminalRuntime {
   disconnect(sessionId: number): void;
   close(sessionId: number): void;
   answer(callId: number): { readonly id: number } | null;
-  decline(callId: number): void;
+  decline(callId: number): boolean;
   programSpoke(own: string, remote: string): void;
   noteLinkFrame(frame: RawLinkFrame, meta: FrameMeta): void;
   stop(): void;
@@ -111,7 +114,7 @@ export interface PacketTerminalRuntime {
 
 export interface PacketTerminalFeature {
   /** Null while the build has no terminal. */
-  readonly create: ((deps: PacketTerminalDeps) => PacketTerminalRuntime) | null;
+  readonly create: ((deps: PacketTerminalDeps) => PacketTerminal) | null;
   loadTranscripts(now: number): Promise<{ readonly kept: readonly PacketTranscript[]; readonly dropped: number }>;
   /** False when the file couldn't be written. */
   saveTranscripts(transcripts: readonly PacketTranscript[]): Promise<boolean>;

@@ -1,0 +1,19 @@
+import type { PacketLine } from '../../engine/features/packet-terminal';
+import { isSameLocalDay } from '../../foundation/format-time';
+
+type Timed = Pick<PacketLine, 'at'>;
+
+/** Whether a line shows its time: the first one of each minute does. */
+export function showsTime(lines: readonly Timed[], index: number): boolean {
+  return begins(lines, index, (one, other) => Math.floor(one / 60_000) === Math.floor(other / 60_000));
+}
+
+export function startsDay(lines: readonly Timed[], index: number): boolean {
+  return begins(lines, index, isSameLocalDay);
+}
+
+function begins(lines: readonly Timed[], index: number, isSame: (one: number, other: number) => boolean): boolean {
+  const line = lines[index];
+  const before = lines[index - 1];
+  return line !== undefined && (before === undefined || !isSame(before.at, line.at));
+}
