@@ -47,6 +47,8 @@ export const PID_PACSAT_BROADCAST = 0xbb;
 export const PID_PACSAT_DIRECTORY = 0xbd;
 export const PACSAT_BROADCAST_CALL = 'QST';
 export const PACSAT_BROADCAST_SSID = 1;
+/** Everyone who listens for files. */
+export const PACSAT_BROADCAST: Callsign = { call: PACSAT_BROADCAST_CALL, ssid: PACSAT_BROADCAST_SSID };
 
 /** The largest information field of an AX.25 frame. */
 export const MAX_UI_INFO = 256;
@@ -74,11 +76,6 @@ const COMMANDS: readonly RequestCommand[] = ['start', 'stop', 'holes'];
 
 export function isPacsatPid(pid: number): boolean {
   return pid === PID_PACSAT_BROADCAST || pid === PID_PACSAT_DIRECTORY;
-}
-
-/** Whether a frame goes to everyone who listens for files. */
-export function isPacsatBroadcast(destination: Callsign): boolean {
-  return destination.call === PACSAT_BROADCAST_CALL && destination.ssid === PACSAT_BROADCAST_SSID;
 }
 
 export function encodeBroadcastFrame(frame: BroadcastFrame): Uint8Array {

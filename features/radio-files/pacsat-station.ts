@@ -1,8 +1,24 @@
-import type { Callsign } from '../../core';
-import type { ByteSpan } from './pacsat-frames';
-import type { PacsatFileInfo } from './pacsat-header';
+import { type Callsign, callsignEquals } from '../../core';
+import { callText, PacsatAir, type PacsatSide, type StationFrame } from './pacsat-air';
+import {
+  decodeBroadcastFrame,
+  decodeDirectoryFrame,
+  decodeRequestFrame,
+  MAX_BLOCK,
+  PACSAT_BROADCAST,
+  PID_PACSAT_BROADCAST,
+  PID_PACSAT_DIRECTORY,
+} from './pacsat-frames';
+import { type IncomingSnapshot, PacsatReceiving, type ReceivedPacsatFile } from './pacsat-receiving';
+import { type OutgoingSnapshot, PacsatSending, type SendRequest } from './pacsat-sending';
+import type { PieceCell } from './piece-map';
 import type { RadioCodec } from './radio-body';
-import type { RadioTransfer, TransferTarget } from './radio-transfer';
+import type { RadioTransfer } from './radio-transfer';
+
+export type { StationFrame } from './pacsat-air';
+export type { IncomingSnapshot, ReceivedPacsatFile } from './pacsat-receiving';
+export type { OutgoingSnapshot, SendRequest } from './pacsat-sending';
+export type { PieceCell } from './piece-map';
 
 export interface PacsatStationOptions {
   readonly myCall: Callsign;
@@ -20,145 +36,162 @@ export interface PacsatStationOptions {
   readonly onNote?: (text: string) => void;
 }
 
-/** What a tick hands out for transmission, without digipeaters and with the station's own callsign as source. */
-export interface StationFrame {
-  readonly destination: Callsign;
-  readonly pid: number;
-  readonly info: Uint8Array;
-}
-
 export interface HeardStationFrame extends StationFrame {
   readonly source: Callsign;
 }
 
-export interface SendRequest {
-  readonly body: Uint8Array;
-  readonly name: string;
-  readonly mimeType: string;
-  readonly target: TransferTarget;
-  readonly now: number;
-  /** False sends the body as it is. */
-  readonly compress?: boolean;
-}
-
-export interface ReceivedPacsatFile {
-  /** The transfer's id. */
-  readonly id: string;
-  readonly from: string;
-  readonly name: string;
-  readonly mimeType: string;
-  readonly body: Uint8Array;
-  readonly toAll: boolean;
-  readonly info: PacsatFileInfo;
-}
-
-/** A file being sent, as kept across a restart. */
-export interface OutgoingSnapshot {
-  readonly kind: 'out';
-  readonly id: string;
-  readonly fileId: number;
-  readonly file: Uint8Array;
-  /** "ALL" or a callsign. */
-  readonly to: string;
-  readonly toSend: readonly ByteSpan[];
-  readonly sentEver: readonly ByteSpan[];
-  readonly accepted: readonly string[];
-  readonly completed: readonly string[];
-  readonly createdAt: number;
-  /** Some station had asked for it. */
-  readonly started: boolean;
-}
-
-/** A part-received file, as kept across a restart. */
-export interface IncomingSnapshot {
-  readonly id: string;
-  readonly from: string;
-  readonly fileId: number;
-  /** The whole file; what has not arrived yet is undefined. */
-  readonly data: Uint8Array;
-  readonly have: readonly ByteSpan[];
-  readonly offeredAt: number;
-  readonly acceptedAt: number | null;
-}
-
-export type PieceCell = 'sent' | 'sending' | 'again' | 'have' | 'missing' | 'waiting';
+const USUAL_BAUD = 1200;
+const USUAL_BLOCK = 240;
+const SMALLEST_BLOCK = 16;
+const USUAL_CELLS = 240;
 
 /**
  * Carries files between stations on one radio channel. It owns neither timer nor link: hand it every file frame heard,
  * run `tick` when `nextWakeAt` comes due and after every operation, and transmit what `tick` returns. All times are
- * milliseconds on the caller's clock. Callbacks run inside the operation that caused them.
+ * milliseconds on the caller's clock. Callbacks run inside the operation that caused them; answer them after it.
  */
 export class PacsatStation {
-  constructor(_options: PacsatStationOptions) {}
+  private readonly myCall: Callsign;
+  private readonly air: PacsatAir;
+  private readonly sending: PacsatSending;
+  private readonly receiving: PacsatReceiving;
 
-  /** Queues a file and returns its id; throws when the file is too large. */
-  send(_request: SendRequest): string {
-    throw new Error('not built yet');
+  constructor(options: PacsatStationOptions) {
+    const { myCall, baud = USUAL_BAUD, measure = true, blockSize = USUAL_BLOCK, onReceived = ignore } = options;
+    this.myCall = myCall;
+    this.air = new PacsatAir(baud, measure);
+    const side: PacsatSide = {
+      me: callText(myCall),
+      air: this.air,
+      blockSize: Math.min(Math.max(blockSize, SMALLEST_BLOCK), MAX_BLOCK),
+      random: options.random ?? Math.random,
+      codec: options.codec ?? null,
+      onChange: options.onChange ?? ignore,
+      onNote: options.onNote ?? ignore,
+    };
+    this.sending = new PacsatSending(side);
+    this.receiving = new PacsatReceiving(side, onReceived);
   }
 
-  pause(_id: string): void {}
+  /** Queues a file and returns its id; throws when the file is too large. */
+  send(request: SendRequest): string {
+    return this.sending.send(request);
+  }
 
-  resume(_id: string, _now: number): void {}
+  pause(id: string): void {
+    this.sending.pause(id);
+  }
 
-  cancel(_id: string, _now: number): void {}
+  resume(id: string, now: number): void {
+    this.sending.resume(id, now);
+  }
 
-  accept(_id: string, _now: number): void {}
+  cancel(id: string, now: number): void {
+    this.air.clock = now;
+    this.sending.cancel(id, now);
+    this.receiving.cancel(id, now);
+  }
 
-  decline(_id: string, _now: number): void {}
+  accept(id: string, now: number): void {
+    this.air.clock = now;
+    this.receiving.accept(id, now);
+  }
 
-  forget(_id: string): void {}
+  decline(id: string, now: number): void {
+    this.air.clock = now;
+    this.receiving.decline(id, now);
+  }
 
-  receive(_frame: HeardStationFrame, _now: number): void {}
+  /** Removes a transfer, unless it is moving. */
+  forget(id: string): void {
+    this.sending.forget(id);
+    this.receiving.forget(id);
+  }
 
-  tick(_now: number): StationFrame[] {
-    return [];
+  receive({ source, destination, pid, info }: HeardStationFrame, now: number): void {
+    this.air.clock = now;
+    if (callsignEquals(source, this.myCall)) return;
+    this.air.lastHeard = now;
+    if (callsignEquals(destination, PACSAT_BROADCAST)) {
+      this.air.noteHeard(source, info, now);
+      if (pid === PID_PACSAT_DIRECTORY) {
+        const header = decodeDirectoryFrame(info);
+        if (header) this.receiving.onDirectory(source, header, now);
+      } else if (pid === PID_PACSAT_BROADCAST) {
+        const piece = decodeBroadcastFrame(info);
+        if (!piece) return;
+        this.sending.notePiece(source, now);
+        this.receiving.onPiece(source, piece, now);
+      }
+    } else if (pid === PID_PACSAT_BROADCAST && callsignEquals(destination, this.myCall)) {
+      const request = decodeRequestFrame(info);
+      if (request) this.sending.onRequest(source, request, info, now);
+    }
+  }
+
+  /** What to transmit now, in this order. */
+  tick(now: number): StationFrame[] {
+    this.air.clock = now;
+    this.sending.tick(now);
+    this.receiving.tick(now);
+    return this.air.handOut(now);
   }
 
   /** When to tick next: a time that has passed means at once, null that nothing is due. */
   nextWakeAt(): number | null {
-    return null;
+    // Left behind by a tick that one of the callbacks broke off.
+    if (this.air.hasPending) return 0;
+    const times = [...this.sending.wakeTimes(), ...this.receiving.wakeTimes()];
+    return times.length > 0 ? Math.min(...times) : null;
   }
 
   transfers(): RadioTransfer[] {
-    return [];
+    return [...this.sending.views(), ...this.receiving.views()];
   }
 
-  transfer(_id: string): RadioTransfer | null {
-    return null;
+  transfer(id: string): RadioTransfer | null {
+    return this.sending.view(id) ?? this.receiving.view(id);
   }
 
   link(): { readonly bps: number; readonly measured: boolean } {
-    return { bps: 0, measured: false };
+    const { bps, measured } = this.air.rate;
+    return { bps, measured };
   }
 
   /** How far each stretch of the file is, in at most so many cells. */
-  pieceMap(_id: string, _cells?: number, _now?: number): PieceCell[] {
-    return [];
+  pieceMap(id: string, cells = USUAL_CELLS, now = this.air.clock): PieceCell[] {
+    return this.sending.pieceMap(id, cells, now) ?? this.receiving.pieceMap(id, cells);
   }
 
   /** The files being sent that are worth keeping across a restart. */
   outgoingIds(): string[] {
-    return [];
+    return this.sending.ids();
   }
 
-  snapshotOutgoing(_id: string): OutgoingSnapshot | null {
-    return null;
+  snapshotOutgoing(id: string): OutgoingSnapshot | null {
+    return this.sending.snapshot(id);
   }
 
-  restoreOutgoing(_snapshot: OutgoingSnapshot, _now: number): string | null {
-    return null;
+  /** Its id, or null when the snapshot is damaged. */
+  restoreOutgoing(snapshot: OutgoingSnapshot, now: number): string | null {
+    this.air.clock = now;
+    return this.sending.restore(snapshot, now);
   }
 
   /** The part-received files that are worth keeping across a restart. */
   partialIds(): string[] {
-    return [];
+    return this.receiving.ids();
   }
 
-  snapshot(_id: string): IncomingSnapshot | null {
-    return null;
+  snapshot(id: string): IncomingSnapshot | null {
+    return this.receiving.snapshot(id);
   }
 
-  restore(_snapshot: IncomingSnapshot, _now: number): string | null {
-    return null;
+  /** Its id, or null when the snapshot is damaged. */
+  restore(snapshot: IncomingSnapshot, now: number): string | null {
+    this.air.clock = now;
+    return this.receiving.restore(snapshot, now);
   }
 }
+
+function ignore(): void {}

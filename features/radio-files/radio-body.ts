@@ -19,7 +19,6 @@ export function radioBody(body: Uint8Array, codec: RadioCodec | null): RadioBody
   const plain = { bytes: body, gzip: false };
   if (!codec || body.length < SHORTEST_PACKED) return plain;
   const packed = codec.gzip(body);
-  const worthwhile =
-    packed.length <= WORTHWHILE_SHARE * body.length && packed.length <= body.length - WORTHWHILE_BYTES;
+  const worthwhile = packed.length <= WORTHWHILE_SHARE * body.length && packed.length <= body.length - WORTHWHILE_BYTES;
   return worthwhile ? { bytes: packed, gzip: true } : plain;
 }

@@ -11,8 +11,7 @@ export type TransferTarget = { readonly kind: 'all' } | { readonly kind: 'one'; 
 
 /** Why a file waits: another one is ahead of it, or another station is sending one. */
 export type HoldReason =
-  | { readonly why: 'queue'; readonly name: string }
-  | { readonly why: 'frequency'; readonly call: string };
+  { readonly why: 'queue'; readonly name: string } | { readonly why: 'frequency'; readonly call: string };
 
 /** Nobody took the offer, the receivers fell silent, or the last report never came. */
 export type NoAnswerReason = 'offer' | 'midway' | 'unconfirmed';
