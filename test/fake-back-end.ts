@@ -24,7 +24,7 @@ export class FakeBackEnd {
   readonly requests: BackEndRequest[] = [];
   port = 0;
   private readonly replies = new Map<string, BackEndReply | BackEndHandler>();
-  private readonly server: Server;
+  protected readonly server: Server;
 
   constructor() {
     this.server = createServer(async (incoming, response) => {

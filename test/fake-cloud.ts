@@ -1,3 +1,4 @@
+import { type WebSocket, WebSocketServer } from 'ws';
 import { isRecord } from '../foundation/json';
 import type { SyncRecord } from '../storage/record-sync';
 import { type BackEndReply, type BackEndRequest, FakeBackEnd } from './fake-back-end';
@@ -26,6 +27,14 @@ export interface KeptMessage {
   readonly acked?: boolean;
 }
 
+/** Which install is on the air as a station, and what it has said of itself. */
+interface CloudLease {
+  holder: CloudInstall | null;
+  rf: boolean;
+  report: unknown;
+  beaconRequested: boolean;
+}
+
 const BEARER = 'Bearer ';
 
 /** The back-end with its installs, accounts and watches, spoken to over HTTP. */
@@ -36,14 +45,25 @@ export class FakeCloud extends FakeBackEnd {
   /** The newest messages of a page; the rest waits for the next one. */
   pageSize = 100;
   now: () => number = () => Date.now();
+  /** Why live lines are turned away; null while they are served. */
+  lineRefusal: string | null = null;
+  private readonly lines: WebSocketServer;
+  /** Who holds each live line that is ready. */
+  private readonly listeners = new Map<WebSocket, CloudInstall>();
+  /** By account and callsign. */
+  private readonly leases = new Map<string, CloudLease>();
 
   constructor() {
     super();
+    this.lines = new WebSocketServer({ server: this.server, path: '/api/sync/live' });
+    this.lines.on('connection', (socket) => this.serveLine(socket));
     this.reply('/api/installs/register', ({ body }) => this.register(body));
     this.forInstalls('/api/account', () => ({ status: 'ok' }));
     for (const collection of ['settings', 'threads', 'messages', 'pins', 'blocks', 'coverage', 'stats']) {
-      this.forInstalls(`/api/sync/${collection}`, (install, request) => exchange(install, collection, request));
+      this.forInstalls(`/api/sync/${collection}`, (install, request) => this.exchange(install, collection, request));
     }
+    this.forInstalls('/api/sync/lease', (install, request) => this.lease(install, request));
+    this.forInstalls('/api/push/token', () => ({}));
     this.forInstalls('/api/watch', (install, request) => watch(install, request));
     this.forInstalls('/api/watch/missed', (install, request) => this.missed(install, request));
   }
@@ -54,6 +74,84 @@ export class FakeCloud extends FakeBackEnd {
       const install = this.installOf(request);
       return install ? { body: await answer(install, request) } : { status: 401 };
     });
+  }
+
+  /** Tells the other devices of its account that something has changed. */
+  tellOthers({ account, token }: CloudInstall, collection: string): void {
+    for (const [socket, install] of this.listeners) {
+      if (install.account === account && install.token !== token) {
+        socket.send(JSON.stringify({ type: 'changed', collection }));
+      }
+    }
+  }
+
+  override async stop(): Promise<void> {
+    for (const socket of this.lines.clients) socket.terminate();
+    await super.stop();
+  }
+
+  private serveLine(socket: WebSocket): void {
+    socket.on('close', () => this.listeners.delete(socket));
+    socket.on('message', (frame) => {
+      const text = String(frame);
+      if (text === 'ping') return socket.send('pong');
+      const install = this.installs.find(({ token }) => token === text);
+      const reason = this.lineRefusal ?? (install?.account ? null : 'signed-out');
+      if (!install || reason !== null) {
+        socket.send(JSON.stringify({ type: 'refused', reason }));
+        return socket.close();
+      }
+      this.listeners.set(socket, install);
+      socket.send(JSON.stringify({ type: 'ready' }));
+    });
+  }
+
+  private async exchange(
+    install: CloudInstall,
+    collection: string,
+    { method, query, body }: BackEndRequest,
+  ): Promise<unknown> {
+    const { account } = install;
+    if (!account) return { status: 'signed-out' };
+    if (method === 'GET') return account.pull(collection, Number(query.since));
+    const answer = await account.push(collection, isRecord(body) ? (body.items as readonly SyncRecord[]) : []);
+    if (answer.stored.length > 0) this.tellOthers(install, collection);
+    return answer;
+  }
+
+  /** The first device that asks for the station has it, until it gives it up or another one takes it. */
+  private lease(install: CloudInstall, { query, body }: BackEndRequest): unknown {
+    const { account } = install;
+    if (!account) return { status: 'signed-out' };
+    const { station = query.station, action, rf, report = null } = isRecord(body) ? body : {};
+    const key = `${account.account} ${station}`;
+    const lease = this.leases.get(key) ?? { holder: null, rf: false, report: null, beaconRequested: false };
+    this.leases.set(key, lease);
+    const before = lease.holder;
+
+    if (action === 'take' || (action === 'hold' && !before)) lease.holder = install;
+    if (action === 'release' && before === install) lease.holder = null;
+    if (lease.holder === install) {
+      lease.rf = typeof rf === 'boolean' ? rf : lease.rf;
+      lease.report = report ?? lease.report;
+    }
+    if (action === 'beacon' && before && before !== install) lease.beaconRequested = true;
+    const isNews = lease.holder !== before || action === 'report' || action === 'beacon';
+    if (isNews) this.tellOthers(install, 'lease');
+
+    const { holder } = lease;
+    const beaconRequested = holder === install && lease.beaconRequested;
+    if (beaconRequested) lease.beaconRequested = false;
+    return {
+      status: 'ok',
+      holder: holder === null ? 'none' : holder === install ? 'you' : 'other',
+      holderName: holder?.id,
+      slot: this.installs.indexOf(install) % 4,
+      beaconRequested,
+      holderHasRf: lease.rf,
+      holderSeenAt: this.now(),
+      report: lease.report,
+    };
   }
 
   private register(facts: unknown): BackEndReply {
@@ -74,16 +172,6 @@ export class FakeCloud extends FakeBackEnd {
     const more = waiting.length > messages.length;
     return { status: 'ok', messages, more, until: more ? messages.at(-1)!.at : this.now() };
   }
-}
-
-async function exchange(
-  { account }: CloudInstall,
-  collection: string,
-  { method, query, body }: BackEndRequest,
-): Promise<unknown> {
-  if (!account) return { status: 'signed-out' };
-  if (method === 'GET') return account.pull(collection, Number(query.since));
-  return account.push(collection, isRecord(body) ? (body.items as readonly SyncRecord[]) : []);
 }
 
 function watch(install: CloudInstall, { method, body }: BackEndRequest): unknown {
