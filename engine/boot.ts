@@ -9,6 +9,7 @@ import { applyLanguageSetting } from '../foundation/language';
 import { linkLogName } from '../foundation/link-journal';
 import { deleteLog, keptLogNames } from '../foundation/log-files';
 import { deviceRegion } from '../foundation/usage-queue';
+import { asError } from '../links/as-error';
 import { channelLinkPath } from '../links/channel-path';
 import { GuardedHub, transmitRefusal } from '../links/guarded-hub';
 import { AppMailClient } from '../messaging/app-mail-client';
@@ -134,7 +135,10 @@ async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
   engine.installIdentity = install;
   const auth = () => (install?.registered ? install.authHeaders() : null);
   if (install) {
-    await install.load();
+    // A station without its credentials still is on the air, and whoever needs them has them read again.
+    await install
+      .load()
+      .catch((error: unknown) => noteApp('app', `install: could not be read: ${asError(error).message}`));
     engine.publish({ installId: install.installId });
     engine.detach('install.register', () => modules.installAccount.register(install));
   }

@@ -32,7 +32,7 @@ export function watchMissedMessages(engine: Holdings, cloud: CloudFeature): Miss
     },
     enabled: () => engine.config.missedMessages,
     note: (text) => noteApp('sync', `missed messages: ${text}`),
-    now: () => engine.now(),
+    timing: engine.timing,
   });
 }
 

@@ -141,7 +141,7 @@ export interface MissedMessages {
   catchUp(options?: { readonly force?: boolean; readonly announce?: boolean }): Promise<number>;
   catchUpIfStale(ms: number): Promise<number>;
   history(): Promise<readonly HistoryEntry[] | null>;
-  setListening(listening: boolean, plan?: ListeningPlan): Promise<void>;
+  setListening(listening: boolean, plan: ListeningPlan): Promise<void>;
   acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[]>;
   noteHave(message: Pick<Message, 'peer' | 'own' | 'wireId' | 'text'>): void;
 }
@@ -149,12 +149,14 @@ export interface MissedMessages {
 export interface MissedMessagesDeps {
   readonly baseUrl: string;
   readonly auth: AuthSource;
+  /** The time of the back-end's clock up to which its messages are here; null before the first ones. */
   readonly loadCursor: () => Promise<number | null>;
   readonly saveCursor: (cursor: number | null) => Promise<void>;
+  /** Answers how many were new. */
   readonly file: (messages: readonly MissedMessage[], options: { readonly announce: boolean }) => Promise<number>;
   readonly enabled: () => boolean;
   readonly note: (text: string) => void;
-  readonly now: () => number;
+  readonly timing: Timing;
 }
 
 export type LiveLineEvent =

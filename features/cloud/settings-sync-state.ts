@@ -191,9 +191,10 @@ export function buildPush(state: SettingsSyncState, config: AppConfig, stored: S
   );
 }
 
-export function afterPush(state: SettingsSyncState, storedKeys: readonly string[]): SettingsSyncState {
-  const sent = new Set(storedKeys.map(idOf));
-  return { ...state, dirty: state.dirty.filter((id) => !sent.has(id)) };
+/** What has changed again since it was sent still has to go out. */
+export function afterPush(state: SettingsSyncState, sent: readonly SyncRecord[]): SettingsSyncState {
+  const versions = new Map(sent.map(({ key, version }) => [idOf(key), version]));
+  return { ...state, dirty: state.dirty.filter((id) => versions.get(id) !== (state.versions[id] ?? 0)) };
 }
 
 export function setChoice(state: SettingsSyncState, categoryId: string, choice: SyncChoice): SettingsSyncState {
