@@ -16,6 +16,9 @@ export interface HeldMessage extends HeldRoute {
   readonly at: number;
 }
 
+/** Whoever wrote a message waits no longer than this for another device to send it. */
+export const RELAY_MAX_AGE_MS = 900_000;
+
 const HELD_KEPT = 200;
 const HELD_KEPT_MS = 2_592_000_000;
 const MAX_ID_CHARS = 200;

@@ -6,42 +6,55 @@ import { canRetransmit, stopLabel } from '../../messaging/delivery-status';
 import { describeWatch, watchFor } from '../../messaging/watches';
 import { type DeliveryState, deliverySentVia, isRestoredUnsent, type Message } from '../../storage';
 import { IconChevron, makeStyles, useClock, useTheme } from '../../ui';
+import { useToneColor } from '../cloud/holder-line';
+import type { Relay } from '../cloud/use-relay';
 import { DeliveryPips, pipColor, useDeliveryDetail } from './delivery-pips';
 import { deliveryStateLabel } from './delivery-texts';
 import { isUnnumbered } from './message-actions';
 import { USUAL_ATTEMPTS } from './message-timeline';
 import { RetryButton } from './retry-button';
 
-/** What has become of a message, in a word. */
-export function useDeliveryWord(message: Message): string {
+/** What has become of a message, in a word. `relay` where another device sends it. */
+export function useDeliveryWord(message: Message, relay: Relay | null = null): string {
   const t = useT();
   const { state, failureReason } = message;
   const stopped = stopLabel(message);
   if (stopped) return stopped;
+  if (relay) return relay.label;
   if (state === 'failed' && failureReason === 'elsewhere') return t('thread.noAckSeen');
   return deliveryStateLabel(state ?? 'queued', t) ?? '';
 }
 
-/** Sends a failed message again; null for one that can't be. */
-export function useRetry(message: Message): (() => void) | null {
+/** Sends a message again that has failed, or that no other device has sent in time; null for one that can't be. */
+export function useRetry(message: Message, relay: Relay | null = null): (() => void) | null {
   const retry = useEngineValue((engine) => engine.retry);
+  const resendRelay = useEngineValue((engine) => engine.resendRelay);
+  if (relay?.expired) return () => detached('thread.resendRelay', resendRelay(message.id));
   if (message.state !== 'failed' || !canRetransmit(message)) return null;
   return () => detached('thread.retry', retry(message.id));
 }
 
+interface DeliveryLineProps {
+  readonly message: Message;
+  readonly relay?: Relay | null;
+  readonly opens: boolean;
+}
+
 /** Under the words of an own message: when it was written, how far it has come, and what can be done about it. */
-export function DeliveryLine({ message, opens }: { readonly message: Message; readonly opens: boolean }) {
+export function DeliveryLine({ message, relay = null, opens }: DeliveryLineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { clock } = useClock();
-  const word = useDeliveryWord(message);
-  const retry = useRetry(message);
+  const toneColor = useToneColor();
+  const word = useDeliveryWord(message, relay);
+  const retry = useRetry(message, relay);
   const state = message.state ?? 'queued';
   const retrying = state === 'transmitted' && message.attempts > 1;
   const countsAttempts = retrying && message.cancelledAt === null;
+  const stateColor = useStateColor(state);
   return (
     <View style={styles.line}>
-      <Text numberOfLines={1} style={[styles.words, useStateColor(state)]}>
+      <Text numberOfLines={1} style={[styles.words, relay ? { color: toneColor(relay.tone) } : stateColor]}>
         {clock(message.createdAt)} · {word}
         {countsAttempts && <AttemptWords message={message} />}
       </Text>

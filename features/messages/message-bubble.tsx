@@ -6,6 +6,8 @@ import { isPictureBlob } from '../../messaging/app-mail';
 import { relayedByQrx } from '../../messaging/qrx';
 import { type Message, type MessageAttachment, netThreadGroup } from '../../storage';
 import { fonts, IconFile, makeStyles, mouseFirst, radius, Touchable, useClock, useTheme } from '../../ui';
+import { useToneColor } from '../cloud/holder-line';
+import { type Relay, useRelay } from '../cloud/use-relay';
 import { Bubble } from './bubble';
 import { DeliveryLine, FailureNotes, useRetry } from './delivery-line';
 import { pipColor } from './delivery-pips';
@@ -25,8 +27,15 @@ interface MessageBubbleProps {
 
 /** One message of a conversation. */
 export const MessageBubble = memo(function MessageBubble(props: MessageBubbleProps) {
-  return props.message.direction === 'in' ? <ReceivedBubble {...props} /> : <SentBubble {...props} />;
+  const { direction, origin } = props.message;
+  if (direction === 'in') return <ReceivedBubble {...props} />;
+  return origin === 'relay' ? <RelayedBubble {...props} /> : <SentBubble {...props} relay={null} />;
 });
+
+/** A message that another of the user's devices is to send. */
+function RelayedBubble(props: MessageBubbleProps) {
+  return <SentBubble {...props} relay={useRelay(props.message)} />;
+}
 
 function ReceivedBubble({ message, sender, routeLabel, highlighted, onOpenDetail }: MessageBubbleProps) {
   const styles = useStyles();
@@ -55,10 +64,16 @@ function ReceivedBubble({ message, sender, routeLabel, highlighted, onOpenDetail
   );
 }
 
-function SentBubble({ message, routeLabel, highlighted, onOpenDetail }: MessageBubbleProps) {
+interface SentBubbleProps extends MessageBubbleProps {
+  readonly relay: Relay | null;
+}
+
+function SentBubble({ message, relay, routeLabel, highlighted, onOpenDetail }: SentBubbleProps) {
   const styles = useStyles();
   const t = useT();
-  const retry = useRetry(message);
+  const retry = useRetry(message, relay);
+  const toneColor = useToneColor();
+  const stateStripe = useStripe(message.state);
   const menu = useHeldMenu(retry);
   const openDetail = detailOpener(message, onOpenDetail);
   const { partIndex, partTotal, attachment, sentBy, via } = message;
@@ -67,7 +82,7 @@ function SentBubble({ message, routeLabel, highlighted, onOpenDetail }: MessageB
       side="out"
       routeLabel={routeLabel}
       highlighted={highlighted}
-      stripe={useStripe(message.state)}
+      stripe={relay?.tone === 'bad' ? toneColor('bad') : stateStripe}
       onPress={openDetail}
       {...menu.touch}
     >
@@ -76,8 +91,9 @@ function SentBubble({ message, routeLabel, highlighted, onOpenDetail }: MessageB
         <Text style={styles.note}>{t('thread.part', { index: partIndex ?? '?', total: partTotal })}</Text>
       )}
       {attachment && <AttachmentLine messageId={message.id} attachment={attachment} />}
-      <DeliveryLine message={message} opens={openDetail !== undefined} />
+      <DeliveryLine message={message} relay={relay} opens={openDetail !== undefined} />
       {sentBy && <Text style={styles.note}>{t('sendStatus.via', { device: sentBy })}</Text>}
+      {relay?.line && <Text style={[styles.note, { color: toneColor(relay.tone) }]}>{relay.line}</Text>}
       <FailureNotes message={message} />
       {via === 'server' && <Text style={styles.note}>{t('thread.sentElsewhere')}</Text>}
       <MenuOf message={message} menu={menu} openDetail={openDetail} />

@@ -2,12 +2,15 @@ import { useRouter } from 'expo-router';
 import { useEffect, useReducer } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { isResolved } from '../../messaging/delivery-status';
 import { messageInThreadHref } from '../../messaging/thread-routes';
 import { deliverySentVia, type Message } from '../../storage';
 import { makeStyles, Touchable } from '../../ui';
+import { useToneColor } from '../cloud/holder-line';
+import { useRelay } from '../cloud/use-relay';
 import { DeliveryPips } from './delivery-pips';
 import { deliveryStateLabel } from './delivery-texts';
 import { REPLY_GRACE_MS, replyWatch, resolvedTime } from './reply-watch';
@@ -41,6 +44,9 @@ export function SendStatus(props: SendStatusProps) {
   const t = useT();
   const router = useRouter();
   const retry = useEngineValue((engine) => engine.retry);
+  const resendRelay = useEngineValue((engine) => engine.resendRelay);
+  const toneColor = useToneColor();
+  const relay = useRelay(message);
   const now = Date.now();
   const reply = replyWatch(message, thread, now);
   const unanswered = reply.kind === 'unanswered';
@@ -52,9 +58,11 @@ export function SendStatus(props: SendStatusProps) {
   const { state, text, sentBy, createdAt } = message;
   const name = label ?? (text.length > NAME_LENGTH ? `${text.slice(0, NAME_LENGTH)}…` : text);
   const missed = state === 'failed' || state === 'rejected';
+  const again = relay?.expired ? resendRelay : missed ? retry : null;
+  const relayColor = relay && relay.tone !== 'plain' && { color: toneColor(relay.tone) };
   const words = [
     name,
-    unanswered ? t('sendStatus.deliveredNoReply') : deliveryStateLabel(state, t),
+    relay?.label ?? (unanswered ? t('sendStatus.deliveredNoReply') : deliveryStateLabel(state, t)),
     sentBy && t('sendStatus.via', { device: sentBy }),
     note,
     relativeAgePhrase(createdAt, now),
@@ -69,11 +77,12 @@ export function SendStatus(props: SendStatusProps) {
         onPress={() => router.push(messageInThreadHref(message))}
       >
         <DeliveryPips state={state} via={deliverySentVia(message)} message={message} />
-        <Text numberOfLines={2} style={[styles.words, missed && styles.missed]}>
+        <Text numberOfLines={2} style={[styles.words, relayColor, missed && styles.missed]}>
           {words.filter(Boolean).join(' · ')}
         </Text>
-        {missed && <RetryButton onPress={() => void retry(message.id)} />}
+        {again && <RetryButton onPress={() => detached('sendStatus.retry', again(message.id))} />}
       </Touchable>
+      {relay?.line && <Text style={[styles.hint, relayColor]}>{relay.line}</Text>}
       {unanswered && silenceHint ? <Text style={styles.hint}>{silenceHint}</Text> : null}
     </View>
   );

@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useNow } from '../../ui';
+import { type BeaconAskView, beaconAskView } from './holder-views';
+
+const REFRESH_MS = 5000;
+
+export interface BeaconAsk {
+  /** Asks the device that holds the station to beacon. With "nobody" this one has to do it. */
+  readonly ask: () => Promise<'asked' | 'holder-no-radio' | 'nobody'>;
+  readonly asking: boolean;
+  /** Null unless that device was asked. */
+  readonly askedAt: number | null;
+  readonly view: BeaconAskView | null;
+}
+
+/** Asks the device that holds the station to beacon, and follows what comes of it. */
+export function useBeaconAsk(): BeaconAsk {
+  const requestHolderBeacon = useEngineValue((engine) => engine.requestHolderBeacon);
+  const refreshLease = useEngineValue((engine) => engine.refreshLease);
+  const lease = useEngineValue((engine) => engine.lease);
+  const [asking, setAsking] = useState(false);
+  const [askedAt, setAskedAt] = useState<number | null>(null);
+  const view = askedAt === null ? null : beaconAskView(askedAt, lease, Date.now());
+  const isAwaited = view?.kind === 'asked';
+  useNow(isAwaited, 1000);
+  // The answer is in that device's next report, which comes with the lease.
+  useEffect(() => {
+    if (!isAwaited) return;
+    const timer = setInterval(() => detached('remote.refreshLease', refreshLease()), REFRESH_MS);
+    return () => clearInterval(timer);
+  }, [isAwaited, refreshLease]);
+
+  async function ask() {
+    setAsking(true);
+    try {
+      const answer = await requestHolderBeacon();
+      setAskedAt(answer === 'asked' ? Date.now() : null);
+      return answer;
+    } finally {
+      setAsking(false);
+    }
+  }
+
+  return { ask, asking, askedAt, view };
+}
