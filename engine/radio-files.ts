@@ -20,8 +20,7 @@ export function runRadioFiles(
   let runtime: RadioFilesRuntime | null = null;
 
   const sweepOffers = () => {
-    for (const id of runtime?.closedOffers(offered, engine.now()) ?? []) {
-      offered.delete(id);
+    for (const id of runtime?.offersToDismiss(offered, engine.now()) ?? []) {
       engine.detach('files.offerDismiss', () => notifications.dismissFileOffer(id));
     }
   };
@@ -36,6 +35,7 @@ export function runRadioFiles(
     const started = await feature.start(
       {
         hub,
+        timing: engine.timing,
         callsign: () => engine.config.callsign,
         note: (text) => noteApp('files', text),
         noteLink,

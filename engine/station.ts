@@ -9,6 +9,8 @@ import { type OpPlacesService, opPlacesService } from '../features/ota/op-places
 import type { OtaSiteService } from '../features/ota/site-service';
 import { otaSiteService } from '../features/ota/station-ota';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
+import type { RadioFilesService } from '../features/radio-files/radio-files-service';
+import { radioFilesService } from '../features/radio-files/station-radio-files';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
 import { winlinkService } from '../features/winlink/winlink-runner';
@@ -52,6 +54,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly whatsNew: WhatsNewService;
   readonly mapRegions: MapRegions;
   readonly winlink: WinlinkService;
+  readonly radioFiles: RadioFilesService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -96,6 +99,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       iss: issService,
       ota: otaSiteService,
       whatsNew: whatsNewService,
+      radioFiles: radioFilesService,
       mapRegions,
       mailImages: { load: loadMailImage },
     }),

@@ -4,6 +4,10 @@ export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);
 }
 
+export function numberOr<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
+  return isFiniteNumber(value) ? value : fallback;
+}
+
 export function oneOf<const Kept, const Fallback>(
   value: unknown,
   kept: readonly Kept[],

@@ -1,3 +1,4 @@
+import type { Timing } from '../../foundation/timing';
 import type { TransportHub } from '../../links/transport-hub';
 
 /** A file that another station offers or sends. */
@@ -23,6 +24,7 @@ export interface ReceivedFile {
 /** What the engine gives the feature that carries files by radio. */
 export interface RadioFilesDeps {
   readonly hub: TransportHub;
+  readonly timing: Timing;
   readonly callsign: () => string;
   readonly note: (text: string) => void;
   readonly noteLink: (channelId: string, direction: 'rx' | 'tx', text: string) => void;
@@ -42,8 +44,8 @@ export interface RadioFilesDeps {
 /** Carries files between stations. It listens to the hub by itself. */
 export interface RadioFilesRuntime {
   tick(): void;
-  /** Which of these offers are over: answered, withdrawn or too old. */
-  closedOffers(ids: Iterable<string>, now: number): readonly string[];
+  /** The offers that are over, answered or too old, out of those that have a notification. They leave that set. */
+  offersToDismiss(notified: Set<string>, now: number): readonly string[];
   stop(): void;
 }
 

@@ -7,6 +7,10 @@ export interface KeptFiles {
   address(path: string): string | null;
   /** The same, also for what an earlier page kept. */
   open(path: string): Promise<string | null>;
+  /** Null where there is no such file. */
+  read(path: string): Promise<Uint8Array | null>;
+  /** Replaces the file whole: a crash in the middle leaves the old bytes or the new ones. One write at a time for each file. */
+  write(path: string, bytes: Uint8Array): Promise<void>;
   /**
    * Fetches a file and answers its address. Until it is whole, its bytes lie beside it with ".part" after its name. A
    * refusal's text holds the status of the answer.

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { dataFolder } from '../data-folder';
 import { insideFolder } from '../files/path';
@@ -21,19 +21,29 @@ export const keptFiles: KeptFiles = {
   address: (path) => (existsSync(locate(path)) ? KEPT_FILES_ADDRESS + path : null),
   open: async (path) => keptFiles.address(path),
 
-  async download(url, headers, path) {
+  async read(path) {
+    const file = locate(path);
+    // A Buffer's "slice" shares its memory, unlike that of the bytes that everybody else hands out.
+    return existsSync(file) ? new Uint8Array(await readFile(file)) : null;
+  },
+
+  async write(path, bytes) {
     const target = locate(path);
     const part = `${target}.part`;
-    const answer = await fetch(url, { headers });
-    if (!answer.ok) throw new Error(`The download was answered with status ${answer.status}`);
     await mkdir(dirname(target), { recursive: true, mode: 0o700 });
     try {
-      await writeFile(part, Buffer.from(await answer.arrayBuffer()), { mode: 0o600 });
+      await writeFile(part, bytes, { mode: 0o600 });
       await rename(part, target);
     } catch (error) {
       await rm(part, { force: true });
       throw error;
     }
+  },
+
+  async download(url, headers, path) {
+    const answer = await fetch(url, { headers });
+    if (!answer.ok) throw new Error(`The download was answered with status ${answer.status}`);
+    await keptFiles.write(path, new Uint8Array(await answer.arrayBuffer()));
     return KEPT_FILES_ADDRESS + path;
   },
 

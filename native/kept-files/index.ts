@@ -10,20 +10,20 @@ export const keptFiles: KeptFiles = {
 
   open: async (path) => keptFiles.address(path),
 
+  async read(path) {
+    const file = locate(path);
+    return file.exists ? file.bytes() : null;
+  },
+
+  write: (path, bytes) =>
+    takePlace(path, async (part) => {
+      part.create({ overwrite: true });
+      part.write(bytes);
+    }),
+
   async download(url, headers, path) {
-    const target = locate(path);
-    const part = locate(`${path}.part`);
-    target.parentDirectory.create({ intermediates: true, idempotent: true });
-    try {
-      await File.downloadFileAsync(url, part, { headers: { ...headers }, idempotent: true });
-      // Moving a file changes where its object points.
-      part.moveSync(target, { overwrite: true });
-    } catch (error) {
-      const rest = locate(`${path}.part`);
-      if (rest.exists) rest.delete();
-      throw error;
-    }
-    return target.uri;
+    await takePlace(path, (part) => File.downloadFileAsync(url, part, { headers: { ...headers }, idempotent: true }));
+    return locate(path).uri;
   },
 
   async delete(path) {
@@ -36,6 +36,22 @@ export const keptFiles: KeptFiles = {
     return directory.exists ? directory.list().map(({ name }) => name) : [];
   },
 };
+
+/** Fills a file beside the one that is meant, and then gives it that one's name. */
+async function takePlace(path: string, fill: (part: File) => Promise<unknown>): Promise<void> {
+  const target = locate(path);
+  const part = locate(`${path}.part`);
+  target.parentDirectory.create({ intermediates: true, idempotent: true });
+  try {
+    await fill(part);
+    // Moving a file changes where its object points.
+    part.moveSync(target, { overwrite: true });
+  } catch (error) {
+    const rest = locate(`${path}.part`);
+    if (rest.exists) rest.delete();
+    throw error;
+  }
+}
 
 function locate(path: string): File {
   return new File(Paths.document, insideFolder(path));

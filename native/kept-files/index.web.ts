@@ -12,6 +12,16 @@ export const keptFiles: KeptFiles = {
     return kept ? show(path, await kept.blob()) : keptFiles.address(path);
   },
 
+  async read(path) {
+    const kept = await (await openCache()).match(locate(path));
+    return kept ? new Uint8Array(await kept.arrayBuffer()) : null;
+  },
+
+  async write(path, bytes) {
+    await (await openCache()).put(locate(path), new Response(new Uint8Array(bytes)));
+    hide(path);
+  },
+
   async download(url, headers, path) {
     const answer = await fetch(url, { headers });
     if (!answer.ok) throw new Error(`The download was answered with status ${answer.status}`);
@@ -22,8 +32,7 @@ export const keptFiles: KeptFiles = {
 
   async delete(path) {
     await (await openCache()).delete(locate(path));
-    URL.revokeObjectURL(shown.get(path) ?? '');
-    shown.delete(path);
+    hide(path);
   },
 
   async list(folder) {
@@ -46,4 +55,10 @@ function show(path: string, bytes: Blob): string {
   const address = URL.createObjectURL(bytes);
   shown.set(path, address);
   return address;
+}
+
+/** The next who asks for the file gets what it holds by then. */
+function hide(path: string): void {
+  URL.revokeObjectURL(shown.get(path) ?? '');
+  shown.delete(path);
 }
