@@ -1,7 +1,8 @@
 import { type WebSocket, WebSocketServer } from 'ws';
+import type { AuthSource } from '../engine/features/cloud';
 import { isRecord } from '../foundation/json';
 import type { SyncRecord } from '../storage/record-sync';
-import { type BackEndReply, type BackEndRequest, FakeBackEnd } from './fake-back-end';
+import { type BackEndRequest, FakeBackEnd } from './fake-back-end';
 import type { RecordServer } from './record-server';
 
 /** An install that has registered. */
@@ -40,9 +41,13 @@ const BEARER = 'Bearer ';
 /** The back-end with its installs, accounts and watches, spoken to over HTTP. */
 export class FakeCloud extends FakeBackEnd {
   readonly installs: CloudInstall[] = [];
+  /** Installs that register from now on are signed in to it. */
+  account: RecordServer | null = null;
   /** What it has heard on the internet for the stations that it watches. */
   readonly heard: KeptMessage[] = [];
-  /** The newest messages of a page; the rest waits for the next one. */
+  /** The answers to the stations' own messages that it has heard. */
+  acks: readonly object[] = [];
+  /** Of the messages that were missed; the rest waits for the next page. */
   pageSize = 100;
   now: () => number = () => Date.now();
   /** Why live lines are turned away; null while they are served. */
@@ -57,7 +62,10 @@ export class FakeCloud extends FakeBackEnd {
     super();
     this.lines = new WebSocketServer({ server: this.server, path: '/api/sync/live' });
     this.lines.on('connection', (socket) => this.serveLine(socket));
-    this.reply('/api/installs/register', ({ body }) => this.register(body));
+    this.reply('/api/installs/register', ({ body }) => {
+      const { id, token } = this.register(body);
+      return { body: { installId: id, token } };
+    });
     this.forInstalls('/api/account', () => ({ status: 'ok' }));
     for (const collection of ['settings', 'threads', 'messages', 'pins', 'blocks', 'coverage', 'stats']) {
       this.forInstalls(`/api/sync/${collection}`, (install, request) => this.exchange(install, collection, request));
@@ -66,6 +74,11 @@ export class FakeCloud extends FakeBackEnd {
     this.forInstalls('/api/push/token', () => ({}));
     this.forInstalls('/api/watch', (install, request) => watch(install, request));
     this.forInstalls('/api/watch/missed', (install, request) => this.missed(install, request));
+    this.forInstalls('/api/watch/history', ({ watch }) =>
+      watch ? { status: 'ok', messages: this.heard } : { status: 'not-watching' },
+    );
+    this.forInstalls('/api/watch/acks', () => ({ status: 'ok', acks: this.acks }));
+    for (const report of ['listening', 'have']) this.forInstalls(`/api/watch/${report}`, () => ({ status: 'ok' }));
   }
 
   /** Answers a path with JSON to whoever has registered, and refuses everybody else. */
@@ -154,11 +167,17 @@ export class FakeCloud extends FakeBackEnd {
     };
   }
 
-  private register(facts: unknown): BackEndReply {
+  /** Takes in another install, and answers what its clients are built with. */
+  newInstall(): { readonly baseUrl: string; readonly auth: AuthSource } {
+    const headers = { authorization: BEARER + this.register(null).token };
+    return { baseUrl: this.url, auth: async () => headers };
+  }
+
+  private register(facts: unknown): CloudInstall {
     const id = `install-${this.installs.length + 1}`;
-    const install = { id, token: `secret of ${id}`, facts, account: null, watch: null };
+    const install = { id, token: `secret of ${id}`, facts, account: this.account, watch: null };
     this.installs.push(install);
-    return { body: { installId: id, token: install.token } };
+    return install;
   }
 
   private installOf({ headers }: BackEndRequest): CloudInstall | undefined {

@@ -130,7 +130,7 @@ export class InstallIdentity {
     const issued = registration.issued ?? (await registration.pending);
     if (!issued || !(await this.write(issued))) return null;
     this.credentials = issued;
-    if (!isFirst) {
+    if (!isFirst && !this.unwritten) {
       this.note(
         `install: another engine in this runtime had registered as ${issued.installId}, so this one uses that instead of registering again`,
       );
