@@ -1,6 +1,7 @@
 import type { Account, AccountAnswer, AccountDevice } from '../../engine/features/cloud';
 import { t } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
+import type { SignInRefusal } from './account-answers';
 
 // What the screens of the account have in common: checks of what is typed, and what they show next.
 
@@ -85,6 +86,8 @@ const REFUSED: ReadonlyMap<string, MessageKey> = new Map([
 ]);
 
 /** Why a step of signing in failed; null for a status that is no refusal. */
+export function signInProblem(status: SignInRefusal, way: SignInWay): string;
+export function signInProblem(status: string, way: SignInWay): string | null;
 export function signInProblem(status: string, way: SignInWay): string | null {
   const key = status === 'invalid' ? INVALID[way] : REFUSED.get(status);
   return key ? t(key) : null;

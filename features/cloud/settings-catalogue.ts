@@ -142,6 +142,9 @@ const ALL = [
 /** In the order in which the user chooses. */
 export const CATEGORIES: readonly SyncCategory[] = ALL;
 
+/** Those that the user is asked about. */
+export const CHOSEN_CATEGORIES = ALL.flatMap((category) => ('fixed' in category ? [] : [category]));
+
 /** What is true of this device or this moment only. */
 export const NEVER_SYNCED = [
   'beaconing',

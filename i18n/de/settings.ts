@@ -883,6 +883,8 @@ export const settings: MessageCatalog = {
   'devices.title': 'Ihre Geräte',
   'devices.detail':
     'Jedes an diesem Konto angemeldete Gerät. Tippen Sie auf eines, um es zu benennen; der Name steht überall, wo die App sagt, welches Gerät etwas tut.',
+  'devices.detail.computer':
+    'Jedes an diesem Konto angemeldete Gerät. Wählen Sie eines aus, um es zu benennen; der Name steht überall, wo die App sagt, welches Gerät etwas tut.',
   'devices.thisDevice': 'Dieses Gerät',
   'devices.platform.android': 'Android',
   'devices.platform.ios': 'iPhone',
@@ -895,6 +897,7 @@ export const settings: MessageCatalog = {
   'devices.rename.save': 'Speichern',
   'devices.remove': 'Aus dem Konto entfernen',
   'devices.remove.confirm': 'Zum Entfernen noch einmal tippen',
+  'devices.remove.confirm.computer': 'Zum Entfernen noch einmal klicken',
   'devices.remove.detail':
     'Meldet dieses Gerät ab. Es funktioniert weiter und behält seine Daten; melden Sie sich darauf wieder an, um es zurückzuholen.',
   'lease.heldElsewhere': 'Baken kommen von {holder}. Übernehmen Sie, um hier zu baken.',

@@ -852,6 +852,8 @@ export const settings = {
   'devices.title': 'Your devices',
   'devices.detail':
     'Every device signed in to this account. Tap one to name it; the name shows wherever the app says which device is doing something.',
+  'devices.detail.computer':
+    'Every device signed in to this account. Choose one to name it; the name shows wherever the app says which device is doing something.',
   'devices.thisDevice': 'This device',
   'devices.platform.android': 'Android',
   'devices.platform.ios': 'iPhone',
@@ -864,6 +866,7 @@ export const settings = {
   'devices.rename.save': 'Save',
   'devices.remove': 'Remove from account',
   'devices.remove.confirm': 'Tap again to remove',
+  'devices.remove.confirm.computer': 'Click again to remove',
   'devices.remove.detail':
     'Signs that device out. It keeps working and keeps its data; sign in on it again to bring it back.',
   'lease.heldElsewhere': 'Beaconing from {holder}. Take over to beacon here.',

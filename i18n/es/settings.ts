@@ -868,6 +868,8 @@ export const settings: MessageCatalog = {
   'devices.title': 'Sus dispositivos',
   'devices.detail':
     'Todos los dispositivos con sesión en esta cuenta. Toque uno para ponerle nombre; aparece donde la app dice qué dispositivo está haciendo algo.',
+  'devices.detail.computer':
+    'Todos los dispositivos con sesión en esta cuenta. Elija uno para ponerle nombre; aparece donde la app dice qué dispositivo está haciendo algo.',
   'devices.thisDevice': 'Este dispositivo',
   'devices.platform.android': 'Android',
   'devices.platform.ios': 'iPhone',
@@ -881,6 +883,7 @@ export const settings: MessageCatalog = {
   'devices.rename.save': 'Guardar',
   'devices.remove': 'Quitar de la cuenta',
   'devices.remove.confirm': 'Toque otra vez para quitarlo',
+  'devices.remove.confirm.computer': 'Haga clic otra vez para quitarlo',
   'devices.remove.detail':
     'Cierra la sesión de ese dispositivo. Sigue funcionando y conserva sus datos; inicie sesión en él otra vez para recuperarlo.',
   'lease.heldElsewhere': 'Las balizas salen de {holder}. Tome el control para emitirlas aquí.',

@@ -9,12 +9,10 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'sstv',
   'cw',
   'files',
-  'packet',
-  // One needs somebody who reads it, the other somebody who lists them.
-  ...(HAS_BACK_END ? [] : (['feedback', 'nets'] as const)),
+  // They need somebody who reads it, who lists them, and who keeps it.
+  ...(HAS_BACK_END ? [] : (['feedback', 'nets', '/settings/account'] as const)),
   // What was never fetched can't be kept.
   ...(HAS_ONLINE_MAP ? [] : (['/settings/mapcache'] as const)),
-  '/settings/account',
   'global-stations',
 ]);
 

@@ -1,0 +1,1 @@
+export { SyncChoicesScreen as default } from '../../features/cloud/sync-choices-screen';
