@@ -1,4 +1,5 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
+import { CLOUD } from '../features/cloud/cloud-feature';
 import { ComposedPackets } from '../features/composer/composed-packets';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
@@ -16,6 +17,7 @@ import { SERVICES } from '../features/services/services-feature';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
+import { HAS_BACK_END } from '../foundation/build-settings';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { applyMapCacheSize } from '../native/map-cache';
@@ -37,6 +39,7 @@ export const STATION_FEATURES: EngineFeatures = {
   packetTerminal: PACKET_TERMINAL,
   radioFiles: radioFilesFeature,
   services: SERVICES,
+  cloud: HAS_BACK_END ? CLOUD : null,
   iss: issOrbit,
   nets: { nextNetReminders, listedNetReminders, cachedNets, refreshNets },
   deviceIds: DEVICE_IDS,

@@ -1,6 +1,8 @@
 import type { CloudFeature } from '../../engine/features/cloud';
 import { parseJson } from '../../foundation/json';
 import { secureStore } from '../../native/secure-store';
+import { createAccountClient } from './account-client';
+import { deviceLabelFor } from './account-rules';
 import { InstallIdentity } from './install-identity';
 import { LiveSync } from './live-sync';
 import { MissedMessages } from './missed-messages';
@@ -15,9 +17,11 @@ import { reportKey } from './station-report';
 import { createSyncClient } from './sync-client';
 import { quietList, watchedCalls } from './watched-calls';
 
-/** What stands of the feature so far. Once nothing is missing, `CLOUD` is made of it and joins the station. */
-export const CLOUD_PARTS = {
+/** What the station has to do with the back-end, and through it with the user's other devices. */
+export const CLOUD: CloudFeature = {
   installIdentity: (settings, baseUrl, note) => new InstallIdentity(secureStore, settings, baseUrl, note),
+  loadAccount: (options) => createAccountClient(options).load(),
+  deviceLabelFor,
 
   settingsSyncer: ({ baseUrl, auth, loadState, saveState, ...deps }) =>
     new SettingsSyncer({
@@ -40,4 +44,4 @@ export const CLOUD_PARTS = {
   setPushWakeHandler,
   stationLease: (deps) => new StationLease({ ...deps, api: createLeaseApi(deps) }),
   reportKey,
-} satisfies Partial<CloudFeature>;
+};
