@@ -126,9 +126,10 @@ export function applyPull(
       continue;
     }
 
-    const sent = deleted || value === null ? undefined : parsed(value);
-    if (sent === undefined) continue;
     const field = id as ConfigField;
+    const sent = deleted || value === null ? undefined : parsed(value);
+    // A fault on the way, or a build that keeps something else there: the setting stays as it is.
+    if (typeof sent !== typeof config[field]) continue;
     const meant = mergeByMeaning(field, { ...config, ...merged }[field], sent);
     if (meant) {
       Object.assign(merged, meant);
