@@ -41,6 +41,8 @@ export interface IncomingTransfer {
 
 /** A transfer with its header known. */
 export type AnnouncedTransfer = IncomingTransfer & { info: PacsatFileInfo };
+/** A transfer on its way here: accepted, and neither whole nor given up. */
+export type PartialTransfer = AnnouncedTransfer & { data: Uint8Array };
 
 export function newIncoming(id: string, from: Callsign, fileId: number, now: number): IncomingTransfer {
   return {
@@ -73,8 +75,7 @@ export function isAnnounced(transfer: IncomingTransfer): transfer is AnnouncedTr
   return transfer.info !== null;
 }
 
-/** Whether the file is on its way here: accepted, and neither whole nor given up. */
-export function isPartial(transfer: IncomingTransfer): transfer is AnnouncedTransfer & { data: Uint8Array } {
+export function isPartial(transfer: IncomingTransfer): transfer is PartialTransfer {
   return isAnnounced(transfer) && transfer.data !== null && isAccepted(transfer);
 }
 

@@ -11,6 +11,7 @@ import {
   isPartial,
   isWaiting,
   newIncoming,
+  type PartialTransfer,
   viewIncoming,
 } from './incoming-transfer';
 import { callText, type PacsatSide } from './pacsat-air';
@@ -178,17 +179,16 @@ export class PacsatReceiving {
     const wanted = isAccepted(transfer) || (state === 'offered' && isForEveryone(info));
     const end = offset + data.length;
     if (!wanted || end > info.fileSize) return;
+    // Verified, and only waiting for the operator: what the sender repeats for others adds nothing.
+    if (state === 'offered' && hasWholeFile(transfer)) return;
 
-    const room = roomFor(transfer);
-    // What the sender repeats for others is no reason to verify the file again.
-    const wasWhole = hasWholeFile(transfer);
-    room.set(data, offset);
+    roomFor(transfer).set(data, offset);
     transfer.have.add(offset, data.length);
     transfer.highest = Math.max(transfer.highest, end);
     transfer.lastFrameAt = now;
     transfer.nudges = 0;
     if (state === 'stalled') transfer.state = 'receiving';
-    if (!wasWhole && hasWholeFile(transfer)) this.complete(transfer, now);
+    if (hasWholeFile(transfer)) this.complete(transfer, now);
     else this.changed(transfer);
   }
 
@@ -306,7 +306,7 @@ export class PacsatReceiving {
   }
 
   /** A part-received copy of the same file, which its sender now sends under a new number. */
-  private earlierCopy(transfer: AnnouncedTransfer): (AnnouncedTransfer & { data: Uint8Array }) | null {
+  private earlierCopy(transfer: AnnouncedTransfer): PartialTransfer | null {
     const { bodySha256, gzip, fileSize, bodyOffset } = transfer.info;
     if (!bodySha256) return null;
     for (const other of this.incoming.values()) {
@@ -509,7 +509,7 @@ function roomFor(transfer: AnnouncedTransfer): Uint8Array {
 }
 
 /** The two headers may differ in length. */
-function carryOver(earlier: AnnouncedTransfer & { data: Uint8Array }, transfer: AnnouncedTransfer): void {
+function carryOver(earlier: PartialTransfer, transfer: AnnouncedTransfer): void {
   const data = roomFor(transfer);
   const shift = transfer.info.bodyOffset - earlier.info.bodyOffset;
   const body = RangeSet.of(earlier.have.toArray());
