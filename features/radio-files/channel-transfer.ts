@@ -1,5 +1,5 @@
 import type { TransportKind } from '../../links/transport';
-import type { IncomingSnapshot, OutgoingSnapshot } from './pacsat-station';
+import type { IncomingSnapshot, OutgoingSnapshot, PacsatStation } from './pacsat-station';
 import type { RadioTransfer } from './radio-transfer';
 
 /** A file on its way, and the radio channel that it takes. */
@@ -44,3 +44,9 @@ export interface KeptTransfer {
 }
 
 export type TransferSnapshot = OutgoingSnapshot | IncomingSnapshot;
+
+/** What speaks the protocol, and the channel that it speaks on. */
+export interface StationOnChannel {
+  readonly station: PacsatStation;
+  readonly channelId: string;
+}

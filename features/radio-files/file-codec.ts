@@ -27,10 +27,7 @@ export const radioCodec: RadioCodec = {
       if (length > limit) throw new Error(`unpacks to more than ${limit} bytes`);
       parts.push(part);
     });
-    for (let start = 0; start < bytes.length; start += UNPACK_STEP) {
-      const end = start + UNPACK_STEP;
-      unpacker.push(bytes.subarray(start, end), end >= bytes.length);
-    }
+    for (const [step, isLast] of stepsOf(bytes, UNPACK_STEP)) unpacker.push(step, isLast);
     return joined(parts, length);
   },
 };
@@ -39,9 +36,8 @@ export const radioCodec: RadioCodec = {
 export async function packAhead(body: Uint8Array): Promise<void> {
   if (packedAhead.has(body)) return;
   const packer = new Packer();
-  for (let start = 0; start < body.length; start += PACK_STEP) {
-    const end = start + PACK_STEP;
-    packer.push(body.subarray(start, end), end >= body.length);
+  for (const [step, isLast] of stepsOf(body, PACK_STEP)) {
+    packer.push(step, isLast);
     await nextTurn();
   }
   packedAhead.set(body, packer.packed());
@@ -62,6 +58,16 @@ class Packer {
       this.parts.reduce((length, part) => length + part.length, 0),
     );
   }
+}
+
+/** At least one, also of nothing. */
+function* stepsOf(bytes: Uint8Array, length: number): Generator<readonly [step: Uint8Array, isLast: boolean]> {
+  let end = 0;
+  do {
+    const start = end;
+    end += length;
+    yield [bytes.subarray(start, end), end >= bytes.length];
+  } while (end < bytes.length);
 }
 
 function joined(parts: readonly Uint8Array[], length: number): Uint8Array {

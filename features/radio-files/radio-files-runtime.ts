@@ -1,76 +1,39 @@
-import {
-  bytesToLatin1,
-  type Callsign,
-  type Frame,
-  formatCallsign,
-  latin1ToBytes,
-  parseCallsign,
-  sameBaseCallsign,
-} from '../../core';
+import { type Frame, latin1ToBytes, parseCallsign, sameBaseCallsign } from '../../core';
 import { detached } from '../../foundation/detached';
 import { systemTiming, type TimerHandle, type Timing } from '../../foundation/timing';
-import { asError } from '../../links/as-error';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
-import { KissTransport } from '../../links/kiss-transport';
 import type { Unsubscribe } from '../../links/listener-set';
-import type { FrameMeta, Transport } from '../../links/transport';
-import type { ReceivedFrame, TransportHub } from '../../links/transport-hub';
+import type { FrameMeta } from '../../links/transport';
+import type { ReceivedFrame } from '../../links/transport-hub';
 import {
   ASSUMED_LINK,
   type ChannelLink,
   type ChannelTransfer,
   type FileChannel,
   type KeptTransfer,
-  type SendOutcome,
   type SendRefusal,
   type SendResult,
-  type TransferSnapshot,
+  type StationOnChannel,
 } from './channel-transfer';
+import { fileChannels } from './file-channels';
 import { describeFileFrame } from './file-frame-text';
+import { FrameSender } from './frame-sender';
 import { isPacsatPid } from './pacsat-frames';
-import { PacsatStation, type PieceCell, type ReceivedPacsatFile, type StationFrame } from './pacsat-station';
+import { PacsatStation, type PieceCell } from './pacsat-station';
 import { MAX_FILE_BODY, MAX_UNPACKED } from './pacsat-timing';
-import type { RadioCodec } from './radio-body';
-import type { HoldReason, OutgoingRadioTransfer, RadioTransfer, TransferTarget } from './radio-transfer';
+import { PartialKeeper } from './partial-keeper';
+import type { RadioFilesDeps } from './radio-files-deps';
+import type { HoldReason, RadioTransfer, TransferTarget } from './radio-transfer';
 import { holdLogLine, stateLogLine, targetInLog } from './transfer-log';
+import { TransferPauses } from './transfer-pauses';
 
-/** So many packets of other stations within the window pause a file that is being sent. */
-export const TRAFFIC_PACKETS = 2;
-export const TRAFFIC_WINDOW_MS = 120_000;
-/** Between two times that a transfer is kept while its state stays the same. */
-export const KEEP_EVERY_MS = 15_000;
-/** A radio that is back within this time goes on with its files by itself. */
-export const RADIO_RESUME_MS = 120_000;
+/** How often the station looks whether a radio is back that it waits for. */
 export const RADIO_POLL_MS = 3000;
 
+const AFTER_FAULT_MS = 3000;
 const LINK_REPORT_MS = 60_000;
 const LINK_REPORT_CHANGE = 0.25;
 const PIECE_CELLS = 240;
-
-export interface RadioFilesDeps {
-  readonly hub: TransportHub;
-  readonly callsign: () => string;
-  readonly timing?: Timing;
-  /** Whether this station's files come in without a question. */
-  readonly alwaysAccept: (callsign: string) => boolean;
-  readonly codec?: RadioCodec;
-  /** Takes a sentence for the log. */
-  readonly note: (text: string) => void;
-  readonly noteLink?: (channelId: string, direction: 'rx' | 'tx', text: string) => void;
-  /** A file was offered that waits for an answer. */
-  readonly onOffer: (offer: ChannelTransfer) => void;
-  readonly onAutoAccepted?: (offer: ChannelTransfer) => void;
-  readonly onReceived: (file: ReceivedPacsatFile, channelId: string) => void;
-  readonly onSendOutcome?: (row: ChannelTransfer, outcome: SendOutcome) => void;
-  readonly onChange: () => void;
-  /** The speed that was measured on a channel before. */
-  readonly linkBaud?: (channelId: string) => number | null;
-  readonly onLinkMeasured?: (channelId: string, baud: number) => void;
-  readonly keepPartial?: (channelId: string, snapshot: TransferSnapshot, withBytes: boolean) => void;
-  readonly dropPartial?: (id: string) => void;
-  /** The device's clock has to go on behind the screen. */
-  readonly holdTimers?: (hold: boolean) => void;
-}
 
 export interface SendFileRequest {
   readonly channelId: string;
@@ -81,33 +44,24 @@ export interface SendFileRequest {
   readonly mimeType: string;
 }
 
-/** What is remembered of a transfer besides what its station knows. */
-interface TransferNotes {
-  state: RadioTransfer['state'] | null;
-  held: HoldReason | null;
-  keptAt: number | null;
-  hasKeptFile: boolean;
-  traffic: readonly { readonly call: string; readonly at: number }[];
-  /** The stations that it was paused for. */
-  busyWith: readonly string[];
-  keepsSending: boolean;
-  stop: { readonly reason: 'radio' | 'held'; readonly at: number; readonly channelId: string } | null;
-}
-
 /**
- * Carries files over the station's radio channels, each with a protocol station of its own. It hears the hub's frames and
- * transmits on the links themselves, gives way to others on the frequency, and has one timer for all.
+ * Carries files over the station's radio channels, each with a protocol station of its own. It hears the hub's frames,
+ * transmits on the links themselves, and has one timer for all.
  */
 export class RadioFiles {
   private readonly deps: RadioFilesDeps;
   private readonly timing: Timing;
+  private readonly sender: FrameSender;
+  private readonly pauses: TransferPauses;
+  private readonly keeper: PartialKeeper;
   /** By the id of their channel. */
   private readonly stations = new Map<string, PacsatStation>();
   /** That of the stations. */
   private callsign = '';
-  private readonly notes = new Map<string, TransferNotes>();
+  /** What was last seen of each transfer, by its id. */
+  private readonly states = new Map<string, RadioTransfer['state']>();
+  private readonly holds = new Map<string, string>();
   private readonly linkReports = new Map<string, { readonly bps: number; readonly at: number }>();
-  private readonly lastFailures = new Map<string, string>();
   private subscriptions: readonly Unsubscribe[] = [];
   private timer: TimerHandle | null = null;
   private holdsClock = false;
@@ -118,6 +72,9 @@ export class RadioFiles {
   constructor(deps: RadioFilesDeps) {
     this.deps = deps;
     this.timing = deps.timing ?? systemTiming;
+    this.sender = new FrameSender(deps);
+    this.pauses = new TransferPauses(deps);
+    this.keeper = new PartialKeeper(deps);
   }
 
   /** Called once, with what an earlier run left unfinished. */
@@ -125,27 +82,22 @@ export class RadioFiles {
     const { hub, note, dropPartial } = this.deps;
     this.subscriptions = [
       hub.onOtherFrame((frame, meta) => this.hear(frame, meta)),
-      hub.onFrame((received) => this.noteTraffic(received)),
+      hub.onFrame((received) => this.hearOther(received)),
     ];
-    const restored = { in: 0, out: 0 };
+    let [incoming, outgoing] = [0, 0];
     const now = this.timing.now();
     this.isRestoring = true;
     for (const { channelId, snapshot } of kept) {
       const station = this.stationFor(channelId);
       const isOutgoing = 'kind' in snapshot;
       const id = isOutgoing ? station?.restoreOutgoing(snapshot, now) : station?.restore(snapshot, now);
-      if (!id) {
-        dropPartial?.(snapshot.id);
-        continue;
-      }
-      const notes = this.notesOf(id);
-      notes.keptAt = now;
-      notes.hasKeptFile = isOutgoing;
-      restored[isOutgoing ? 'out' : 'in']++;
+      if (!id) dropPartial?.(snapshot.id);
+      else if (isOutgoing) outgoing++;
+      else incoming++;
     }
     this.isRestoring = false;
-    if (restored.in > 0) note(`kept ${restored.in} part-received file(s) across the restart, stalled until heard`);
-    if (restored.out > 0) note(`kept ${restored.out} file(s) being sent across the restart, paused until resumed`);
+    if (incoming > 0) note(`kept ${incoming} part-received file(s) across the restart, stalled until heard`);
+    if (outgoing > 0) note(`kept ${outgoing} file(s) being sent across the restart, paused until resumed`);
   }
 
   stop(): void {
@@ -163,17 +115,13 @@ export class RadioFiles {
 
   /** The newest one first. */
   transfers(): readonly ChannelTransfer[] {
-    const rows = [...this.stations].flatMap(([channelId, station]) =>
-      station.transfers().map((transfer) => this.rowOf(transfer, channelId)),
-    );
-    return rows.sort((one, other) => beganAt(other.transfer) - beganAt(one.transfer));
+    return [...this.stations]
+      .flatMap(([channelId, station]) => station.transfers().map((one) => this.pauses.rowOf(one, channelId)))
+      .sort((one, other) => beganAt(other.transfer) - beganAt(one.transfer));
   }
 
   channels(): readonly FileChannel[] {
-    return this.deps.hub
-      .list()
-      .filter((link) => isReady(link) && carriesFiles(link))
-      .map(({ id, kind }) => ({ id, kind }));
+    return fileChannels(this.deps.hub);
   }
 
   linkFor(channelId: string): ChannelLink {
@@ -227,13 +175,13 @@ export class RadioFiles {
   }
 
   resume(id: string): void {
-    Object.assign(this.notesOf(id), { traffic: [], busyWith: [], stop: null });
+    this.pauses.clear(id);
     this.operate(id, (station, now) => station.resume(id, now));
   }
 
   /** Resumes it, and never again pauses it for the traffic of others. */
   keepSending(id: string): void {
-    this.notesOf(id).keepsSending = true;
+    this.pauses.keepSending(id);
     const name = this.holderOf(id)?.transfer(id)?.name ?? id;
     this.deps.note(`keeping on sending ${name} on a frequency other stations are using`);
     this.resume(id);
@@ -243,9 +191,10 @@ export class RadioFiles {
   forget(id: string): void {
     this.holderOf(id)?.forget(id);
     if (this.holderOf(id)) return;
-    const wasKept = (this.notes.get(id)?.keptAt ?? null) !== null;
-    this.notes.delete(id);
-    if (wasKept) this.deps.dropPartial?.(id);
+    this.states.delete(id);
+    this.holds.delete(id);
+    this.pauses.forget(id);
+    this.keeper.drop(id);
     this.deps.onChange();
     this.wake();
   }
@@ -266,32 +215,6 @@ export class RadioFiles {
     return [...this.stations.values()].find((station) => station.transfer(id) !== null);
   }
 
-  private rowOf(transfer: RadioTransfer, channelId: string): ChannelTransfer {
-    const notes = this.notes.get(transfer.id);
-    if (transfer.state !== 'paused' || !notes) return { transfer, channelId };
-    const { busyWith, stop } = notes;
-    if (busyWith.length > 0) return { transfer, channelId, busyWith, pausedFor: 'traffic' };
-    return stop ? { transfer, channelId, pausedFor: stop.reason } : { transfer, channelId };
-  }
-
-  private notesOf(id: string): TransferNotes {
-    let notes = this.notes.get(id);
-    if (!notes) {
-      notes = {
-        state: null,
-        held: null,
-        keptAt: null,
-        hasKeptFile: false,
-        traffic: [],
-        busyWith: [],
-        keepsSending: false,
-        stop: null,
-      };
-      this.notes.set(id, notes);
-    }
-    return notes;
-  }
-
   private ownCallsign(): string {
     return this.deps.callsign().trim().toUpperCase();
   }
@@ -307,7 +230,6 @@ export class RadioFiles {
       this.stations.clear();
       this.deps.onChange();
     }
-
     const known = this.stations.get(channelId);
     if (known) return known;
     const { codec, note, linkBaud, onReceived } = this.deps;
@@ -316,7 +238,7 @@ export class RadioFiles {
       baud: linkBaud?.(channelId) ?? ASSUMED_LINK.bps,
       codec,
       onNote: (text) => note(`${text} (${channelId})`),
-      onChange: (transfer) => this.follow(channelId, station, transfer),
+      onChange: (transfer) => this.follow({ station, channelId }, transfer),
       onReceived: (file) => {
         note(`received ${file.name} (${file.body.length} bytes) from ${file.from}, checked`);
         onReceived(file, channelId);
@@ -336,58 +258,45 @@ export class RadioFiles {
     this.wake();
   }
 
-  /** A file takes the frequency for minutes, so it gives way to others who use it. */
-  private noteTraffic({ frame: { source }, provenance: [first] }: ReceivedFrame): void {
+  /** An APRS packet: somebody uses the frequency for something else. */
+  private hearOther({ frame: { source }, provenance: [first] }: ReceivedFrame): void {
     const station = first?.isLocalRF ? this.stations.get(first.transportId) : undefined;
     const own = parseCallsign(this.callsign);
     if (!first || !station || (own && sameBaseCallsign(source, own))) return;
-    const { transportId: channelId } = first;
-    const call = formatCallsign(source).toUpperCase();
-    const now = this.timing.now();
-    for (const transfer of station.transfers()) {
-      if (transfer.direction === 'in' || transfer.state !== 'sending' || takesPart(source, transfer)) continue;
-      const notes = this.notesOf(transfer.id);
-      if (notes.keepsSending) continue;
-      notes.traffic = [...notes.traffic.filter(({ at }) => now - at < TRAFFIC_WINDOW_MS), { call, at: now }];
-      const count = notes.traffic.length;
-      if (count < TRAFFIC_PACKETS) continue;
-      notes.busyWith = [...new Set(notes.traffic.map((heard) => heard.call))];
-      const others = `other stations on ${channelId} (${notes.busyWith.join(', ')})`;
-      this.deps.note(`paused ${transfer.name}: ${others}, so the frequency is in use (${count} packets in 2 min)`);
-      station.pause(transfer.id);
-      this.tellOutcome(station, transfer.id, channelId, 'paused-traffic');
-      this.deps.onChange();
-    }
-  }
-
-  private tellOutcome(station: PacsatStation, id: string, channelId: string, outcome: SendOutcome): void {
-    const transfer = station.transfer(id);
-    if (transfer) this.deps.onSendOutcome?.(this.rowOf(transfer, channelId), outcome);
+    const hasPaused = this.pauses.heardOther({ station, channelId: first.transportId }, source, this.timing.now());
+    if (hasPaused) this.deps.onChange();
   }
 
   /** Called in the midst of whatever has changed the transfer. */
-  private follow(channelId: string, station: PacsatStation, transfer: RadioTransfer): void {
+  private follow(on: StationOnChannel, transfer: RadioTransfer): void {
     const { deps, isRestoring } = this;
-    const { id, name, state } = transfer;
-    const notes = this.notesOf(id);
-    const before = notes.state;
+    const { channelId } = on;
+    const { id, state } = transfer;
+    const before = this.states.get(id);
     const hasChanged = state !== before;
-    notes.state = state;
+    this.states.set(id, state);
     const line = hasChanged ? stateLogLine(transfer) : null;
     if (line !== null && !isRestoring) deps.note(`${line} (${channelId})`);
+    if (transfer.direction === 'out') this.followHold(channelId, transfer.name, id, transfer.held);
 
-    if (transfer.direction === 'out' && holdKey(transfer.held) !== holdKey(notes.held)) {
-      notes.held = transfer.held;
-      if (!isRestoring) deps.note(`${holdLogLine(name, transfer.held)} (${channelId})`);
-    }
-    this.keep(channelId, station, transfer, hasChanged);
-    this.reportLink(channelId, station);
+    this.keeper.follow(on, transfer, hasChanged, this.timing.now());
+    const stations = [...this.stations.values()];
+    this.keeper.sweep(new Set(stations.flatMap((one) => [...one.partialIds(), ...one.outgoingIds()])));
+    this.reportLink(on);
+
     if (state === 'offered' && hasChanged) this.takeOffer({ transfer, channelId });
     const hasEnded = state === 'done' || state === 'no-answer' || state === 'declined';
-    if (transfer.direction === 'out' && hasChanged && hasEnded && before !== null && !isRestoring) {
-      deps.onSendOutcome?.(this.rowOf(transfer, channelId), state);
+    if (transfer.direction === 'out' && hasEnded && hasChanged && before !== undefined && !isRestoring) {
+      deps.onSendOutcome?.({ transfer, channelId }, state);
     }
     deps.onChange();
+  }
+
+  private followHold(channelId: string, name: string, id: string, held: HoldReason | null): void {
+    const hold = holdKey(held);
+    if (hold === (this.holds.get(id) ?? '')) return;
+    this.holds.set(id, hold);
+    if (!this.isRestoring) this.deps.note(`${holdLogLine(name, held)} (${channelId})`);
   }
 
   private takeOffer(offer: ChannelTransfer): void {
@@ -405,32 +314,7 @@ export class RadioFiles {
     queueMicrotask(() => this.accept(id));
   }
 
-  private keep(channelId: string, station: PacsatStation, transfer: RadioTransfer, hasChanged: boolean): void {
-    const { keepPartial, dropPartial } = this.deps;
-    const { id, direction } = transfer;
-    const notes = this.notesOf(id);
-    const now = this.timing.now();
-    if (hasChanged || notes.keptAt === null || now - notes.keptAt >= KEEP_EVERY_MS) {
-      const snapshot = direction === 'out' ? station.snapshotOutgoing(id) : station.snapshot(id);
-      if (snapshot) {
-        keepPartial?.(channelId, snapshot, !notes.hasKeptFile);
-        notes.keptAt = now;
-        // What is being sent stays as it is; of what comes in, there is more each time.
-        notes.hasKeptFile = direction === 'out';
-      }
-    }
-    const unfinished = new Set(
-      [...this.stations.values()].flatMap((one) => [...one.partialIds(), ...one.outgoingIds()]),
-    );
-    for (const [keptId, kept] of this.notes) {
-      if (kept.keptAt === null || unfinished.has(keptId)) continue;
-      kept.keptAt = null;
-      kept.hasKeptFile = false;
-      dropPartial?.(keptId);
-    }
-  }
-
-  private reportLink(channelId: string, station: PacsatStation): void {
+  private reportLink({ station, channelId }: StationOnChannel): void {
     const { bps, measured } = station.link();
     const last = this.linkReports.get(channelId);
     const now = this.timing.now();
@@ -465,33 +349,32 @@ export class RadioFiles {
     if (this.isRunning) return;
     this.isRunning = true;
     const now = this.timing.now();
-    let pause = RADIO_POLL_MS;
+    // What a fault broke off is due again at once, and may fail again.
+    let rest = AFTER_FAULT_MS;
     try {
       for (const [channelId, station] of [...this.stations]) {
-        this.checkRadio(channelId, station, now);
+        this.pauses.checkRadio({ station, channelId }, now);
         const frames = station.tick(now);
-        if (frames.length > 0) await this.transmit(channelId, frames);
+        if (frames.length > 0) await this.sender.send(channelId, frames);
       }
-      pause = 0;
+      rest = 0;
     } finally {
       this.isRunning = false;
-      // After a fault the same thing is due again at once.
-      this.schedule(pause);
+      this.schedule(rest);
     }
   }
 
-  private schedule(atLeast: number): void {
+  private schedule(rest: number): void {
+    if (this.hasStopped) return;
     const now = this.timing.now();
     const wakes = [...this.stations.values()].flatMap((station) => station.nextWakeAt() ?? []);
-    const waitsForRadio = [...this.notes.values()].some(
-      ({ stop }) => stop?.reason === 'radio' && now - stop.at <= RADIO_RESUME_MS,
-    );
-    if (waitsForRadio) wakes.push(now + RADIO_POLL_MS);
+    if (this.pauses.waitsForRadio(now)) wakes.push(now + RADIO_POLL_MS);
     this.cancelTimer();
-    this.holdClock(wakes.length > 0 && !this.hasStopped);
-    if (wakes.length > 0) this.runIn(Math.max(atLeast, Math.min(...wakes) - now));
+    this.holdClock(wakes.length > 0);
+    if (wakes.length > 0) this.runIn(Math.max(rest, Math.min(...wakes) - now));
   }
 
+  /** A phone stops its clock behind the screen where nobody needs it. */
   private holdClock(hold: boolean): void {
     if (hold === this.holdsClock) return;
     this.holdsClock = hold;
@@ -501,81 +384,6 @@ export class RadioFiles {
         ? 'keeping the clock running behind while a file is moving'
         : 'nothing moving: the clock may freeze behind again',
     );
-  }
-
-  /** Pauses what is being sent while the channel can't transmit, and goes on with it when the radio is soon back. */
-  private checkRadio(channelId: string, station: PacsatStation, now: number): void {
-    const { hub, note } = this.deps;
-    if (hub.transmitHeld === null && isReady(hub.get(channelId))) {
-      this.goOnAfterRadio(channelId, station, now);
-      return;
-    }
-    const reason = hub.transmitHeld === null ? 'radio' : 'held';
-    for (const transfer of station.transfers()) {
-      if (transfer.direction === 'in' || (transfer.state !== 'sending' && transfer.state !== 'offering')) continue;
-      const { id, name } = transfer;
-      this.notesOf(id).stop = { reason, at: now, channelId };
-      station.pause(id);
-      note(
-        reason === 'radio'
-          ? `paused ${name}: ${channelId} is not connected`
-          : `paused ${name}: another device is running this station`,
-      );
-      if (reason === 'radio') this.tellOutcome(station, id, channelId, 'paused-radio');
-    }
-  }
-
-  private goOnAfterRadio(channelId: string, station: PacsatStation, now: number): void {
-    for (const [id, notes] of this.notes) {
-      const { stop } = notes;
-      if (stop?.reason !== 'radio' || stop.channelId !== channelId) continue;
-      const transfer = station.transfer(id);
-      const isPaused = transfer?.state === 'paused';
-      if (isPaused && now - stop.at > RADIO_RESUME_MS) continue;
-      notes.stop = null;
-      if (!isPaused) continue;
-      const seconds = Math.round((now - stop.at) / 1000);
-      this.deps.note(`${channelId} is connected again after ${seconds} s: carrying on with ${transfer.name}`);
-      station.resume(id, now);
-    }
-  }
-
-  /** What doesn't get through is asked for again by the stations themselves. */
-  private async transmit(channelId: string, frames: readonly StationFrame[]): Promise<void> {
-    const { hub, noteLink } = this.deps;
-    const source = this.transmitCallsign();
-    if (!source) return;
-    const link = hub.get(channelId);
-    if (hub.transmitHeld !== null) {
-      this.noteFailure(channelId, `another device is running this station: frames for ${channelId} were not sent`);
-      return;
-    }
-    if (!link || !isReady(link)) {
-      this.noteFailure(channelId, `${channelId} is not connected: frames for it were not sent`);
-      return;
-    }
-    for (const { destination, pid, info } of frames) {
-      const frame: Frame = { source, destination, path: [], payload: bytesToLatin1(info), raw: '', pid };
-      try {
-        await link.send(frame);
-      } catch (error) {
-        this.noteFailure(channelId, `${channelId} refused a frame: ${asError(error).message}`);
-        return;
-      }
-      noteLink?.(channelId, 'tx', describeFileFrame(frame));
-    }
-  }
-
-  private transmitCallsign(): Callsign | null {
-    const callsign = this.ownCallsign();
-    return transmitCallsignBlock(callsign) ? null : parseCallsign(callsign);
-  }
-
-  /** Once, as it would come again with every frame. */
-  private noteFailure(channelId: string, text: string): void {
-    if (this.lastFailures.get(channelId) === text) return;
-    this.lastFailures.set(channelId, text);
-    this.deps.note(text);
   }
 }
 
@@ -588,21 +396,6 @@ function targetOf(to: string | null): TransferTarget {
   const callsign = parseCallsign(to);
   if (!callsign) throw new Error(`"${to}" is no callsign that a file could be sent to`);
   return { kind: 'one', to: callsign };
-}
-
-function isReady(link: Transport | undefined): boolean {
-  return link?.state === 'connected' && link.capabilities.canTransmit;
-}
-
-function carriesFiles(link: Transport): boolean {
-  if (!link.capabilities.isLocalRF || link.kind === 'aprs-is' || link.kind === 'replay') return false;
-  return !(link instanceof KissTransport) || link.carriesLinkFrames;
-}
-
-/** Whether a station is among those that the file goes to. */
-function takesPart(source: Callsign, { target, accepted }: OutgoingRadioTransfer): boolean {
-  if (target.kind === 'one' && sameBaseCallsign(source, target.to)) return true;
-  return accepted.includes(formatCallsign(source).toUpperCase());
 }
 
 function holdKey(held: HoldReason | null): string {
