@@ -2,7 +2,7 @@ import { type StyleProp, Text, type TextStyle } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { useNow, useTheme } from '../../ui';
-import { holderLine, type Tone } from './holder-words';
+import { holderLine, type Tone, type TonedText } from './holder-words';
 
 export const HOLDER_LINE_MS = 10_000;
 
@@ -10,12 +10,22 @@ export const HOLDER_LINE_MS = 10_000;
 export function HolderLine({ style }: { readonly style?: StyleProp<TextStyle> }) {
   const t = useT();
   const { type } = useTheme();
-  const toneColor = useToneColor();
   const lease = useEngineValue((engine) => engine.lease);
   const holder = useEngineValue((engine) => engine.leaseHolder);
   const now = useNow(lease.kind === 'elsewhere', HOLDER_LINE_MS);
   const line = holderLine(lease, holder, now, t);
-  return line && <Text style={[type.caption, { color: toneColor(line.tone) }, style]}>{line.text}</Text>;
+  return line && <ToneText said={line} style={[type.caption, style]} />;
+}
+
+interface ToneTextProps {
+  readonly said: TonedText;
+  readonly style: StyleProp<TextStyle>;
+}
+
+/** Words on the other device, in the colour of how they sound; plain ones in that of the text around them. */
+export function ToneText({ said: { text, tone }, style }: ToneTextProps) {
+  const toneColor = useToneColor();
+  return <Text style={[style, tone !== 'plain' && { color: toneColor(tone) }]}>{text}</Text>;
 }
 
 export function useToneColor(): (tone: Tone) => string {

@@ -9,7 +9,7 @@ type ReportedBeacon = NonNullable<StationReport['beacon']>;
 /** How what is said about the other device sounds: it does its work, it may not, it doesn't. */
 export type Tone = 'ok' | 'warn' | 'bad' | 'plain';
 
-interface TonedText {
+export interface TonedText {
   readonly text: string;
   readonly tone: Tone;
 }

@@ -5,21 +5,11 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { silenceLabel } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
-import {
-  hapticTap,
-  IconRadio,
-  makeStyles,
-  SmallButton,
-  useClock,
-  useNow,
-  useOneAction,
-  useShared,
-  useTheme,
-} from '../../ui';
-import { HOLDER_LINE_MS, useToneColor } from './holder-line';
+import { hapticTap, IconRadio, makeStyles, SmallButton, useNow, useOneAction, useShared, useTheme } from '../../ui';
+import { HOLDER_LINE_MS, ToneText, useToneColor } from './holder-line';
 import { holderBeacon, holderQuietSince, holderRadio } from './holder-views';
-import { beaconAskWords, carryProblemText, lastBeaconWords } from './holder-words';
-import { useBeaconAsk } from './use-beacon-ask';
+import { carryProblemText, lastBeaconWords } from './holder-words';
+import { useStationBeacon } from './use-station-beacon';
 
 type HeldElsewhere = Extract<LeaseStatus, { readonly kind: 'elsewhere' }>;
 
@@ -90,25 +80,20 @@ function LinkLine({ link: { name, up, rx, tx } }: { readonly link: ReportLink })
 function HolderButtons({ holder }: { readonly holder: string }) {
   const shared = useShared();
   const { type } = useTheme();
-  const { clock } = useClock();
   const t = useT();
-  const toneColor = useToneColor();
   const takeOverStation = useEngineValue((engine) => engine.takeOverStation);
   const beaconNow = useEngineValue((engine) => engine.beaconNow);
-  const { ask, view } = useBeaconAsk();
+  const station = useStationBeacon();
   const beaconing = useOneAction<'beacon'>();
   const takingOver = useOneAction<'take-over'>();
   const [problem, setProblem] = useState<string | null>(null);
   const isBeaconing = beaconing.busy !== null;
-  const words = view && beaconAskWords(view, holder, clock, t);
 
   async function beacon() {
     hapticTap();
     setProblem(null);
-    const answer = await ask();
-    if (answer === 'holder-no-radio') setProblem(t('ota.host.beaconHolderNoRadio', { holder }));
-    // That device has given the station up meanwhile.
-    if (answer === 'nobody') setProblem(await beaconNow());
+    const outcome = await station.send(beaconNow);
+    if (outcome.kind === 'problem') setProblem(outcome.text);
   }
 
   return (
@@ -136,11 +121,7 @@ function HolderButtons({ holder }: { readonly holder: string }) {
           {problem}
         </Text>
       ) : (
-        words && (
-          <Text role="status" style={[type.caption, { color: toneColor(words.tone) }]}>
-            {words.text}
-          </Text>
-        )
+        station.answer && <ToneText said={station.answer} style={type.caption} />
       )}
     </>
   );

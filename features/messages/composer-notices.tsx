@@ -6,27 +6,35 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
 import { makeStyles, radius, Touchable } from '../../ui';
+import { HolderLine } from '../cloud/holder-line';
+import { useRelayHolder } from '../cloud/use-relay-holder';
 import { SupportFileButton } from '../support/support-file-sender';
 import { isAddressed, makersThread } from './conversation';
 import { useGroupState } from './group-state';
 import type { ConversationState } from './use-conversation';
 import type { EmailSending } from './use-email';
+import type { PacketChat } from './use-packet-chat';
 
 interface ComposerNoticesProps {
   readonly state: ConversationState;
   readonly email: EmailSending | null;
-  readonly typing: boolean;
+  /** What was typed, as it goes out; empty until there is something to send. */
+  readonly text: string;
 }
 
 /** Above the message box: what becomes of a message that is typed there. */
-export function ComposerNotices({ state, email, typing }: ComposerNoticesProps) {
+export function ComposerNotices({ state, email, text }: ComposerNoticesProps) {
   const t = useT();
-  const { conversation } = state;
+  const { conversation, addressee, packet } = state;
   const { kind, thread } = conversation;
+  const isLeftToHolder = isAddressed(conversation) || kind === 'group';
+  const relayHolder = useRelayHolder(
+    isLeftToHolder ? { to: kind === 'sms' ? 'SMS' : addressee, text: text || ANY_TEXT } : null,
+  );
   return (
     <>
-      <SendErrorNotice threadId={conversation.id} />
-      {kind === 'app' && thread?.muted && typing && <MutedNotice threadId={thread.id} />}
+      {relayHolder === null && <SendErrorNotice threadId={conversation.id} />}
+      {kind === 'app' && thread?.muted && text !== '' && <MutedNotice threadId={thread.id} />}
       {makersThread(conversation) === 'support' && <SupportNotice />}
       {kind === 'bulletin' && (
         <Notice>
@@ -36,10 +44,15 @@ export function ComposerNotices({ state, email, typing }: ComposerNoticesProps) 
       )}
       <GroupNotice state={state} />
       {email && <EmailNotice email={email} />}
-      {isAddressed(conversation) && <NumbersOffNotice addressee={state.addressee} />}
+      {packet && <PacketNotice chat={packet} remote={conversation.peer} />}
+      {relayHolder !== null && <RelayNotice holder={relayHolder} />}
+      {isAddressed(conversation) && <NumbersOffNotice addressee={addressee} />}
     </>
   );
 }
+
+/** Stands in for a message that isn't written yet: some words of services go by radio alone. */
+const ANY_TEXT = 'x';
 
 function SendErrorNotice({ threadId }: { readonly threadId: string }) {
   const styles = useStyles();
@@ -113,6 +126,37 @@ function EmailNotice({ email: { subject, obstacle, problem } }: { readonly email
   );
 }
 
+function PacketNotice({ chat, remote }: { readonly chat: PacketChat; readonly remote: string }) {
+  const styles = useStyles();
+  const t = useT();
+  const { live, status, copied, problems, connect, disconnect } = chat;
+  return (
+    <Notice
+      link={live ? t('packetTerminal.disconnect') : t('thread.packet.connect', { peer: remote })}
+      onLink={live ? disconnect : connect}
+    >
+      <Text role="status">{status}</Text>
+      {copied && `\n${t('packetTerminal.copied')}`}
+      {problems.map((problem) => (
+        <Text key={problem} role="alert" style={styles.problem}>{`\n${problem}`}</Text>
+      ))}
+    </Notice>
+  );
+}
+
+/** Another of the user's devices sends what is written here. */
+function RelayNotice({ holder }: { readonly holder: string }) {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <View style={styles.notice}>
+      <Text style={styles.title}>{t('lease.threadRelay.title')}</Text>
+      <Text style={styles.text}>{t('lease.threadRelay', { holder })}</Text>
+      <HolderLine />
+    </View>
+  );
+}
+
 function NumbersOffNotice({ addressee }: { readonly addressee: string }) {
   const t = useT();
   const router = useRouter();
@@ -159,6 +203,7 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   error: { backgroundColor: stateColors.failedSubtle, paddingLeft: 15, ...look.bar(stateColors.failed, 3) },
   title: type.bodyStrong,
   text: type.secondary,
+  problem: { color: stateColors.failed },
   link: { alignSelf: 'flex-start' },
   linkText: { ...type.secondary, color: colors.brand700, textDecorationLine: 'underline' },
 }));

@@ -5,6 +5,7 @@ import { maxTextFor } from '../../config/message-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { captureCrash } from '../../foundation/crash-reports';
+import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { conversationRoute } from '../../messaging/thread-routes';
 import { GrowingField } from '../../native/growing-field';
@@ -61,21 +62,34 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
   const box = useRef<GrowingFieldHandle>(null);
   const focusAt = useFocusLater(box);
 
-  const { conversation } = state;
+  const { conversation, packet } = state;
   const input = draft.text;
   const room =
-    makersThread(conversation) || email
+    makersThread(conversation) || email || packet
       ? null
       : textRoom(onAir(conversation, input), maxTextFor(state.longMessages), conversation.kind === 'bulletin');
-  const blocked = !ready || sending || input.trim() === '' || room?.overflow === true || email?.blocked === true;
+  const closed = email?.blocked === true || packet?.live === false;
+  const blocked = !ready || sending || input.trim() === '' || room?.overflow === true || closed;
 
-  async function submit() {
-    if (email) {
-      if (blocked || !(await email.send(input.trim()))) return;
+  /** The words stay in the box until they have left. */
+  async function submitTo(line: Pick<EmailSending, 'send'>) {
+    if (blocked) return;
+    setSending(true);
+    try {
+      if (!(await line.send(input.trim()))) return;
       hapticTap();
-      draft.write('');
+      draft.write((typed) => (typed.startsWith(input) ? typed.slice(input.length) : typed));
       onSend();
       state.reload();
+    } finally {
+      setSending(false);
+    }
+  }
+
+  async function submit() {
+    const line = email ?? packet;
+    if (line) {
+      detached('thread.send', submitTo(line));
       return;
     }
     const result = await sendFromComposer({
@@ -103,7 +117,7 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
 
   return (
     <View style={styles.composer}>
-      <ComposerNotices state={state} email={email} typing={input.trim() !== ''} />
+      <ComposerNotices state={state} email={email} text={input.trim() === '' ? '' : onAir(conversation, input)} />
       <SendChoices state={state} sendAs={sendAs} onLongMessages={onLongMessages} />
       <View style={styles.row}>
         <Touchable
@@ -215,6 +229,7 @@ function placeholder({ conversation: { kind, peer }, addressee }: ConversationSt
   if (kind === 'bulletin') return t('thread.composer.bulletin');
   if (kind === 'group') return t('thread.composer.group', { group: peer });
   if (kind === 'email') return t('thread.composer.email');
+  if (kind === 'packet') return t('thread.composer.packet', { peer });
   return t('thread.composer.peer', { peer: addressee });
 }
 

@@ -41,8 +41,9 @@ export function ConversationMenu({ state, thread, visible, onClose, onLongMessag
     messagesFor,
   }));
   const naming = useSmsNaming(thread);
-  const { addressee, longMessages } = state;
+  const { addressee, longMessages, packet } = state;
   const actions: SheetAction[] = [
+    ...(packet?.actions ?? []),
     ...naming.actions,
     ...useServiceActions(thread),
     ...useMessageAs(state, thread),

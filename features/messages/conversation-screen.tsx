@@ -87,11 +87,9 @@ function ConversationPage({ conversation, to, highlight }: ConversationPageProps
       {makersThread(conversation) === 'support' && <SupportForumCard />}
       <KeyboardAvoidingView behavior="padding" style={styles.conversation}>
         <MessageList state={state} highlight={highlight} onOpenDetail={openDetail} scroll={scroll} />
-        {canWrite(conversation) && (
-          <View style={{ paddingBottom: insets.bottom }}>
-            <Composer state={state} onLongMessages={openLongMessages} onSend={() => scroll.current?.followEnd()} />
-          </View>
-        )}
+        <View style={{ paddingBottom: insets.bottom }}>
+          <Composer state={state} onLongMessages={openLongMessages} onSend={() => scroll.current?.followEnd()} />
+        </View>
       </KeyboardAvoidingView>
       <LongMessagesSheet
         visible={longMessagesOpen}
@@ -100,11 +98,6 @@ function ConversationPage({ conversation, to, highlight }: ConversationPageProps
       />
     </View>
   );
-}
-
-/** Packet chats are read here; what would send there isn't built yet. */
-function canWrite({ kind }: Conversation): boolean {
-  return kind !== 'packet';
 }
 
 /** Opens the conversation with the makers where there is none yet, and asks for their answer. */

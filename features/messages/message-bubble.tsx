@@ -6,7 +6,7 @@ import { isPictureBlob } from '../../messaging/app-mail';
 import { relayedByQrx } from '../../messaging/qrx';
 import { type Message, type MessageAttachment, netThreadGroup } from '../../storage';
 import { fonts, IconFile, makeStyles, mouseFirst, radius, Touchable, useClock, useTheme } from '../../ui';
-import { useToneColor } from '../cloud/holder-line';
+import { ToneText, useToneColor } from '../cloud/holder-line';
 import { type Relay, useRelay } from '../cloud/use-relay';
 import { Bubble } from './bubble';
 import { DeliveryLine, FailureNotes, useRetry } from './delivery-line';
@@ -93,7 +93,7 @@ function SentBubble({ message, relay, routeLabel, highlighted, onOpenDetail }: S
       {attachment && <AttachmentLine messageId={message.id} attachment={attachment} />}
       <DeliveryLine message={message} relay={relay} opens={openDetail !== undefined} />
       {sentBy && <Text style={styles.note}>{t('sendStatus.via', { device: sentBy })}</Text>}
-      {relay?.line && <Text style={[styles.note, { color: toneColor(relay.tone) }]}>{relay.line}</Text>}
+      {relay?.line && <ToneText said={{ text: relay.line, tone: relay.tone }} style={styles.note} />}
       <FailureNotes message={message} />
       {via === 'server' && <Text style={styles.note}>{t('thread.sentElsewhere')}</Text>}
       <MenuOf message={message} menu={menu} openDetail={openDetail} />

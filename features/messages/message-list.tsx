@@ -8,7 +8,9 @@ import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
 import { fonts, IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
-import { makersThread } from './conversation';
+import { OTA_SERVICE } from '../ota/use-ota-bot';
+import { BeaconFloat } from './beacon-float';
+import { type Conversation, makersThread } from './conversation';
 import { type ConversationRow, conversationRows } from './conversation-rows';
 import { MessageBubble } from './message-bubble';
 import { NewConversationNote } from './new-conversation-note';
@@ -40,6 +42,8 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const complete = useCompletedLater(state.messages !== null);
   const { conversation, messages, addressee } = state;
   const rows = useRows(state);
+  const [corner, setCorner] = useState(0);
+  const beacons = useIsWithOnTheAirBot(conversation);
   const target = useRef<View>(null);
   const isHighlighted = (row: ConversationRow) => itemMessages(row.item).some(({ id }) => id === highlight);
   const highlightedRow = rows.find(isHighlighted)?.id;
@@ -87,12 +91,20 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
           aria-label={t('thread.jumpRecent')}
           scaleTo={0.9}
           onPress={() => scroll.current?.followEnd()}
-          style={styles.jump}
+          style={[styles.jump, beacons && corner > 0 && { bottom: corner }]}
         >
           <IconArrowDown />
         </Touchable>
       )}
+      {beacons && <BeaconFloat onCorner={setCorner} />}
     </View>
+  );
+}
+
+/** That bot has to see where the station is, which takes a beacon and no message. */
+function useIsWithOnTheAirBot({ kind, peer }: Conversation): boolean {
+  return useEngineValue(
+    ({ registry }) => kind === 'service' && registry.get(OTA_SERVICE)?.callsign.toUpperCase() === peer.toUpperCase(),
   );
 }
 

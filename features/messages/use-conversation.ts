@@ -13,6 +13,7 @@ import { chooseWinlinkAddress, WINLINK_SERVICE, winlinkAddress } from '../servic
 import { type Conversation, isAddressed } from './conversation';
 import { firstUnreadIndex, type UnreadMark } from './conversation-rows';
 import { snapshotOf, type ThreadAnnouncement, type ThreadSnapshot, threadAnnouncements } from './thread-announcements';
+import { type PacketChat, usePacketChat } from './use-packet-chat';
 
 /** What the messages and the composer of a conversation share. */
 export interface ConversationState {
@@ -31,6 +32,8 @@ export interface ConversationState {
   readonly chooseSendAs: (callsign: string) => void;
   /** Whether the addressee takes long messages; null where that doesn't matter. */
   readonly longMessages: LongMessageDecision | null;
+  /** Set where it is held in connected mode. */
+  readonly packet: PacketChat | null;
 }
 
 interface Picks {
@@ -72,6 +75,7 @@ export function useConversation(conversation: Conversation, to: string | null): 
     sendAs: picks.sendAs,
     chooseSendAs: (callsign) => setPicks({ ...picks, sendAs: callsign }),
     longMessages: useLongMessages(isAddressed(conversation) && kind !== 'sms' ? addressee : null, newest),
+    packet: usePacketChat(kind === 'packet' ? peer : null, messages ?? []),
   };
 }
 

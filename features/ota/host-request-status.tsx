@@ -3,8 +3,10 @@ import { formatCallsign } from '../../core';
 import { useEngineValue, usePacketsValue } from '../../engine/use-engine';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import type { MessageKey } from '../../i18n/catalog';
 import { InfoTip, makeStyles } from '../../ui';
+import { HolderLine, ToneText } from '../cloud/holder-line';
+import type { TonedText } from '../cloud/holder-words';
+import { type Relay, useRelay } from '../cloud/use-relay';
 import { SendStatus } from '../messages/send-status';
 import { type RfReach, rfReach } from '../services/sent-commands';
 import { OtaCard, OtaPrimaryButton } from './kit';
@@ -31,26 +33,35 @@ export function HostRequestStatus({ tab, session, beacon, radioHolder }: HostReq
   const isPending = status === 'pending';
   const reach = isPending ? rfReach(host, tab.now) : null;
   const gaveUp = isPending && host?.state === 'failed';
+  const relay = useRelay(isPending ? host : null);
   const isProblem = status === 'rejected' || gaveUp || reach?.kind === 'silent';
 
-  function title(): MessageKey {
-    if (status === 'rejected') return 'ota.host.rejected';
-    if (status === 'position-needed') return 'ota.host.positionNeeded';
-    if (gaveUp) return 'ota.host.gaveUp';
-    return reach?.kind === 'silent' ? 'ota.host.silent' : 'ota.host.waiting';
+  function title(): string {
+    if (status === 'rejected') return t('ota.host.rejected');
+    if (status === 'position-needed') return t('ota.host.positionNeeded');
+    if (relay) return relay.label;
+    if (gaveUp) return t('ota.host.gaveUp');
+    return t(reach?.kind === 'silent' ? 'ota.host.silent' : 'ota.host.waiting');
+  }
+
+  function edge() {
+    if (relay?.tone === 'bad') return styles.problem;
+    return reach?.kind === 'repeated' ? styles.repeated : isProblem && styles.problem;
   }
 
   return (
-    <OtaCard style={reach?.kind === 'repeated' ? styles.repeated : isProblem && styles.problem}>
+    <OtaCard style={edge()}>
       <Text role="heading" aria-level={2} style={ota.title}>
-        {t(title())}
+        {title()}
       </Text>
-      {rejection === null ? (
-        <Detail tab={tab} session={session} reach={reach} gaveUp={gaveUp} radioHolder={radioHolder} />
-      ) : (
+      {rejection !== null ? (
         <View style={ota.said}>
           <Text style={ota.body}>{rejection}</Text>
         </View>
+      ) : relay ? (
+        <RelayDetail relay={relay} />
+      ) : (
+        <Detail tab={tab} session={session} reach={reach} gaveUp={gaveUp} radioHolder={radioHolder} />
       )}
       {status === 'position-needed' && <PositionReport session={session} beacon={beacon} />}
       {beacon.problem !== null && <Text style={ota.problem}>{beacon.problem}</Text>}
@@ -63,6 +74,12 @@ export function HostRequestStatus({ tab, session, beacon, radioHolder }: HostReq
       />
     </OtaCard>
   );
+}
+
+/** The other device is to send HOST: why it doesn't yet, or how it is doing. */
+function RelayDetail({ relay: { line, tone } }: { readonly relay: Relay }) {
+  const ota = useOtaStyles();
+  return line === null ? <HolderLine /> : <ToneText said={{ text: line, tone }} style={ota.meta} />;
 }
 
 interface DetailProps {
@@ -124,7 +141,7 @@ function PositionReport({ session, beacon }: Pick<HostRequestStatusProps, 'sessi
       {unfit !== null && <Text style={ota.problem}>{unfit}</Text>}
       <OtaPrimaryButton size="small" label={label()} disabled={beacon.isSending} onPress={beacon.send} />
       {beacon.problem === null && beacon.sentBy !== null && (
-        <Sent session={session} callsign={callsign} askedHolder={beacon.sentBy === 'holder' ? holder : null} />
+        <Sent session={session} callsign={callsign} answer={beacon.sentBy === 'holder' ? beacon.answer : null} />
       )}
     </>
   );
@@ -133,15 +150,16 @@ function PositionReport({ session, beacon }: Pick<HostRequestStatusProps, 'sessi
 interface SentProps {
   readonly session: OtaSession;
   readonly callsign: string;
-  readonly askedHolder: string | null;
+  /** Of the device that was asked to send the report. */
+  readonly answer: TonedText | null;
 }
 
-function Sent({ session, callsign, askedHolder: holder }: SentProps) {
+function Sent({ session, callsign, answer }: SentProps) {
   const ota = useOtaStyles();
   const styles = useStyles();
   const t = useT();
   const proof = usePacketsValue(({ packets }) => positionProof(packets, callsign, session.startedAt));
-  if (holder !== null && !proof) return <Text style={ota.meta}>{t('ota.host.beaconAsked', { holder })}</Text>;
+  if (answer) return <ToneText said={answer} style={ota.meta} />;
   if (proof) {
     return (
       <Text style={ota.meta}>

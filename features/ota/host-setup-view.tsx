@@ -6,6 +6,7 @@ import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { FieldHeading, IconChevron, InfoTip, makeStyles, openExternal, Touchable, useTheme } from '../../ui';
+import { HolderLine } from '../cloud/holder-line';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
 import { CommandProblem } from '../services/command-button';
@@ -177,6 +178,7 @@ function RadioNote({ request: { radioHolder: holder, canHost } }: Pick<HostSetup
           {t('ota.host.viaHolder.why', { holder })}
         </InfoTip>
       </View>
+      <HolderLine />
     </OtaCard>
   );
 }

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { countdown, relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, InfoTip, makeStyles } from '../../ui';
+import { ToneText } from '../cloud/holder-line';
 import { hasEnded } from './chase-position';
 import { OtaCard, OtaPrimaryButton } from './kit';
 import type { Host } from './use-host';
@@ -106,9 +107,9 @@ function Note({ position: { note } }: PositionProps) {
   const ota = useOtaStyles();
   if (!note) return null;
   return (
-    <Text role="alert" style={note.isProblem ? ota.problem : ota.meta}>
-      {note.text}
-    </Text>
+    <View role="alert">
+      <ToneText said={note} style={note.tone === 'bad' ? ota.problem : ota.meta} />
+    </View>
   );
 }
 

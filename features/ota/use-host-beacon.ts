@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
 import { hapticTap, useOneAction } from '../../ui';
+import type { TonedText } from '../cloud/holder-words';
+import { useStationBeacon } from '../cloud/use-station-beacon';
 
 /** The position report that the bot wants to see before it starts an op. */
 export interface HostBeacon {
@@ -10,14 +11,14 @@ export interface HostBeacon {
   readonly problem: string | null;
   /** Whether the last one went out, and by whom: this station, or the user's device that is on the air as it. */
   readonly sentBy: 'this-station' | 'holder' | null;
+  /** What that device has made of it; null while it wasn't asked. */
+  readonly answer: TonedText | null;
   send(): void;
 }
 
 export function useHostBeacon(): HostBeacon {
-  const t = useT();
-  const holder = useEngineValue((engine) => engine.leaseHolder);
   const beaconNow = useEngineValue((engine) => engine.beaconNow);
-  const requestHolderBeacon = useEngineValue((engine) => engine.requestHolderBeacon);
+  const station = useStationBeacon();
   const { busy, run } = useOneAction<'beacon'>();
   const [problem, setProblem] = useState<string | null>(null);
   const [sentBy, setSentBy] = useState<HostBeacon['sentBy']>(null);
@@ -25,22 +26,16 @@ export function useHostBeacon(): HostBeacon {
   async function send() {
     hapticTap();
     setProblem(null);
-    const answer = holder === null ? 'nobody' : await requestHolderBeacon();
-    if (answer === 'asked') {
-      setSentBy('holder');
-    } else if (answer === 'holder-no-radio') {
-      setProblem(t('ota.host.beaconHolderNoRadio', { holder: holder ?? '' }));
-    } else {
-      const failure = await beaconNow({ route: 'rf' });
-      setProblem(failure);
-      if (failure === null) setSentBy('this-station');
-    }
+    const outcome = await station.send(() => beaconNow({ route: 'rf' }));
+    if (outcome.kind === 'problem') setProblem(outcome.text);
+    else setSentBy(outcome.kind === 'asked' ? 'holder' : 'this-station');
   }
 
   return {
     isSending: busy !== null,
     problem,
     sentBy,
+    answer: station.answer,
     send: () => detached('ota.beacon', run('beacon', send)),
   };
 }

@@ -2,8 +2,9 @@ import { useState } from 'react';
 import { formatCallsign } from '../../core';
 import { useEngine, usePacketsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { useT } from '../../foundation/i18n-provider';
 import { hapticTap } from '../../ui';
+import type { TonedText } from '../cloud/holder-words';
+import { useStationBeacon } from '../cloud/use-station-beacon';
 import { type ChasePosition, chasePosition } from './chase-position';
 import type { OtaChase } from './chase-state';
 import { describePositionBeaconProblem, positionBeaconProblem, positionProof } from './position-proof';
@@ -13,18 +14,18 @@ export interface PositionReport extends ChasePosition {
   /** Why no report can satisfy the bot. */
   readonly beaconProblem: string | null;
   /** How the last attempt went. */
-  readonly note: { readonly text: string; readonly isProblem: boolean } | null;
+  readonly note: TonedText | null;
   send(): void;
 }
 
 /** The position report that the bot asks a chaser for: one beacon, from the device that is on the air as the station. */
 export function usePositionReport(chase: OtaChase, now: number): PositionReport {
-  const t = useT();
-  const { identity, config, lease, leaseHolder, beacon, requestHolderBeacon, beaconNow } = useEngine();
+  const { identity, config, lease, beacon, beaconNow } = useEngine();
   const packets = usePacketsValue((view) => view.packets);
   const [pressedAt, setPressedAt] = useState<number | null>(null);
   const [isSending, setSending] = useState(false);
-  const [note, setNote] = useState<PositionReport['note']>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const station = useStationBeacon();
   const own = formatCallsign(identity);
   const askedAt = chase.positionRequestedAt;
   const holderReport = lease.kind === 'elsewhere' ? lease.report : null;
@@ -37,29 +38,16 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
     beaconedAt: beacon.kind === 'running' ? beacon.lastBeaconAt : null,
   });
 
-  /** Whether that device deals with it. */
-  async function askHolder(holder: string): Promise<boolean> {
-    const answer = await requestHolderBeacon();
-    if (answer === 'asked') {
-      // Its next report tells when the beacon went out; without reports there is only the asking to go by.
-      if (!holderReport) setPressedAt(Date.now());
-      setNote({ text: t('ota.host.beaconAsked', { holder }), isProblem: false });
-    } else if (answer === 'holder-no-radio') {
-      setNote({ text: t('ota.host.beaconHolderNoRadio', { holder }), isProblem: true });
-    }
-    return answer !== 'nobody';
-  }
-
   async function send(): Promise<void> {
     if (isSending) return;
     hapticTap();
     setSending(true);
-    setNote(null);
+    setProblem(null);
     try {
-      if (leaseHolder !== null && (await askHolder(leaseHolder))) return;
-      const problem = await beaconNow();
-      if (problem === null) setPressedAt(Date.now());
-      else setNote({ text: problem, isProblem: true });
+      const outcome = await station.send(beaconNow);
+      if (outcome.kind === 'problem') setProblem(outcome.text);
+      // The other device's next report tells when its beacon went out; without reports there is only the asking to go by.
+      else if (outcome.kind === 'sent' || !holderReport) setPressedAt(Date.now());
     } finally {
       setSending(false);
     }
@@ -69,7 +57,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
     ...position,
     isSending,
     beaconProblem: describePositionBeaconProblem(positionBeaconProblem(config.beacons, own), own),
-    note,
+    note: problem === null ? station.answer : { text: problem, tone: 'bad' },
     send: () => detached('otaHost.sendPosition', send()),
   };
 }

@@ -4,6 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { InfoTip, useClock } from '../../ui';
+import { useRelayHolder } from '../cloud/use-relay-holder';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
 import { baseOf } from './calls';
@@ -168,8 +169,6 @@ function useQslChoices(): readonly QslChoice[] {
 
 /** The device that sends the QSLs, where this one can't reach the bot. */
 function useQslHolder({ bot: { manifest, commands } }: OtaTab): string | null {
-  return useEngineValue(({ leaseHolder, canCarry }) => {
-    const sample = commands.textOf('qsl', { callsign: 'N0CALL' }) || 'QSL N0CALL';
-    return leaseHolder === null || canCarry(manifest.callsign, sample) ? null : leaseHolder;
-  });
+  const sample = commands.textOf('qsl', { callsign: 'N0CALL' }) || 'QSL N0CALL';
+  return useRelayHolder({ to: manifest.callsign, text: sample });
 }

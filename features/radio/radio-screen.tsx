@@ -24,6 +24,7 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { RemoteStationCard } from '../cloud/remote-station-card';
 import { KissServerRow } from '../kiss-server/kiss-server-row';
 import { GpsReceiverRow } from '../location/gps-receiver-row';
 import { BackgroundRow } from './background-row';
@@ -92,6 +93,7 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
         <ConnectionProblem />
         <BeaconDetail />
         <SectionHeading label={t('radio.section.channels')} />
+        <RemoteStationCard />
         {channels.map((channel) => (
           <ListedChannel
             key={channel.id}
