@@ -8,6 +8,7 @@ import { startBasemapWatchdog } from '../features/basemap/basemap-watchdog';
 import { MapCacheLimit } from '../features/basemap/map-cache-limit';
 import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
+import { PacketCallPrompt } from '../features/packet-terminal/packet-call-prompt';
 import { WhatsNewSheet } from '../features/whats-new/whats-new-sheet';
 import { I18nProvider } from '../foundation/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
@@ -73,6 +74,7 @@ function AppShell() {
             <HapticsSetting />
             <MapCacheLimit />
             <RetryOfferPrompt />
+            <PacketCallPrompt />
             <WhatsNewSheet />
             <FeatureFlagGuard />
             <NewNavTracker />

@@ -1,0 +1,112 @@
+import { useRef, useState } from 'react';
+import { KeyboardAvoidingView, Text, TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { PacketSession } from '../../engine/features/packet-terminal';
+import { useEngineValue } from '../../engine/use-engine';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import type { FollowingScrollHandle } from '../../native/following-scroll/api';
+import { makeStyles, mouseFirst, SettingsPage, SmallButton, useAnnounce, useShared } from '../../ui';
+import { ExportButtons } from './export-buttons';
+import { packetSessionLive, packetStatus } from './session-status';
+import { Transcript } from './transcript-view';
+import { transcriptOf } from './transcripts';
+import { useChannelName, useConnectedRadios, useDial } from './use-packet-terminal';
+
+interface SessionViewProps {
+  readonly session: PacketSession;
+  readonly onOpenSession: (id: number) => void;
+  readonly onBack: () => void;
+}
+
+/** A session with a mailbox, a node or another station: its lines, and the next one to send. */
+export function SessionView({ session, onOpenSession, onBack }: SessionViewProps) {
+  const shared = useShared();
+  const styles = useStyles();
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  const nameOf = useChannelName();
+  const radios = useConnectedRadios();
+  const dial = useDial(onOpenSession);
+  const packet = useEngineValue((engine) => engine.packet);
+  const scroll = useRef<FollowingScrollHandle>(null);
+  const [text, setText] = useState('');
+  const { id, remote, path, channelId, lines, pending } = session;
+  const { key, values } = packetStatus(session);
+  const status = t(key, values);
+  const isLive = packetSessionLive(session);
+  useAnnounce(status);
+
+  async function send() {
+    if (!isLive) return;
+    setText('');
+    scroll.current?.followEnd();
+    if (!(await packet.send(id, text))) setText((typed) => text + typed);
+  }
+
+  function close() {
+    detached('packet.close', packet.close(id));
+    onBack();
+  }
+
+  return (
+    <SettingsPage title={remote} onBack={onBack}>
+      <Text style={[shared.column, styles.status]}>{status}</Text>
+      <KeyboardAvoidingView behavior="padding" style={styles.talk}>
+        <Transcript remote={remote} lines={lines} pending={pending} scroll={scroll} />
+        <View style={[shared.column, styles.foot, { paddingBottom: insets.bottom + 10 }]}>
+          <View style={shared.inlineRow}>
+            <TextInput
+              value={text}
+              onChangeText={setText}
+              aria-label={t('packetTerminal.input.placeholder')}
+              placeholder={t('packetTerminal.input.placeholder')}
+              editable={isLive}
+              autoFocus={mouseFirst()}
+              autoCapitalize="none"
+              autoCorrect={false}
+              returnKeyType="send"
+              blurOnSubmit={false}
+              onSubmitEditing={() => detached('packet.send', send())}
+              style={[shared.input, styles.field]}
+            />
+            <SmallButton
+              label={t('packetTerminal.send')}
+              disabled={!isLive}
+              onPress={() => detached('packet.send', send())}
+              style={styles.send}
+            />
+          </View>
+          <ExportButtons
+            transcript={() => transcriptOf(session, nameOf(channelId), Date.now())}
+            before={
+              isLive ? (
+                <SmallButton
+                  label={t('packetTerminal.disconnect')}
+                  onPress={() => detached('packet.disconnect', packet.disconnect(id))}
+                />
+              ) : (
+                <>
+                  <SmallButton
+                    label={t('packetTerminal.again')}
+                    disabled={!radios.includes(channelId)}
+                    onPress={() => detached('packet.connect', dial({ remote, path: path.join(','), channelId }))}
+                  />
+                  <SmallButton label={t('packetTerminal.close')} onPress={close} />
+                </>
+              )
+            }
+          />
+        </View>
+      </KeyboardAvoidingView>
+    </SettingsPage>
+  );
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  status: { ...type.secondary, paddingHorizontal: 18, paddingBottom: 8 },
+  talk: { flex: 1, minHeight: 0 },
+  foot: { gap: 10, paddingHorizontal: 14, paddingTop: 10, borderTopWidth: 1, borderTopColor: colors.dividerSoft },
+  field: { flex: 1, minWidth: 0 },
+  send: { height: 42 },
+}));

@@ -1,0 +1,1 @@
+export { PacketTerminalScreen as default } from '../features/packet-terminal/packet-terminal-screen';
