@@ -14,10 +14,14 @@ export const outsideFiles: OutsideFiles = {
   writeForSharing: async () => {
     throw new Error('nothing is shared here');
   },
+  savesToDownloads: () => false,
   pickFolder: async () => (outside.hasFolder ? FOLDER : null),
   pickFile: async () => {
     const name = outside.picked;
-    return name === null ? null : { name, text: async () => outside.files.get(name) ?? '' };
+    if (name === null) return null;
+    const text = outside.files.get(name) ?? '';
+    const bytes = new TextEncoder().encode(text);
+    return { name, mimeType: null, size: bytes.length, uri: null, text: async () => text, bytes: async () => bytes };
   },
 };
 

@@ -16,12 +16,13 @@ vi.mock('../native/outside-files', () => {
     canShare: () => true,
     writeForSharing: async (name) => {
       device.shared.push(name);
-      return { uri: `file:///cache/${name}`, share: async () => 'nowhere' };
+      return { uri: `file:///cache/${name}`, share: async () => 'nowhere', open: async () => false, discard() {} };
     },
+    savesToDownloads: () => false,
     pickFolder: async () => {
       if (device.pick === 'nothing') return null;
       const open = async () => ({
-        write: async (text: string) => void device.written.push(text),
+        write: async (piece: string | Uint8Array) => void device.written.push(String(piece)),
         close: async () => void device.written.push('closed'),
       });
       return { name: 'Radio', downloads: false, create: async (name) => ({ name: `${name} (1)`, open }) };

@@ -3,7 +3,7 @@ import { DEFAULT_PICK_MIME_TYPES, type FileKind, JSON_KIND } from '../foundation
 import { t } from '../foundation/language';
 import { plainFileName } from '../foundation/plain-file-name';
 import { outsideFiles } from '../native/outside-files';
-import type { OutsideFile, PickedFolder, TextWriter } from '../native/outside-files/api';
+import type { OutsideFile, OutsideWriter, PickedFolder } from '../native/outside-files/api';
 
 export { type FileKind, formatBytes } from '../foundation/file-kinds';
 
@@ -120,7 +120,7 @@ export async function writeTextStreamToFolder(
     return { ...result, downloaded: false, error: saveFailed(fileName, error) };
   }
 
-  const writer: TextWriter = await file.open();
+  const writer: OutsideWriter = await file.open();
   try {
     await produce((piece) => writer.write(piece)).finally(() => writer.close());
     return { ...result, fileName: file.name };

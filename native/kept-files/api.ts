@@ -9,6 +9,8 @@ export interface KeptFiles {
   open(path: string): Promise<string | null>;
   /** Null where there is no such file. */
   read(path: string): Promise<Uint8Array | null>;
+  /** What lies at an address, also in a window whose station keeps the file; null when it has gone. */
+  fetch(address: string): Promise<Uint8Array<ArrayBuffer> | null>;
   /** Replaces the file whole: a crash in the middle leaves the old bytes or the new ones. One write at a time for each file. */
   write(path: string, bytes: Uint8Array): Promise<void>;
   /**

@@ -20,12 +20,8 @@ export function keptFilePath(path: string): string | null {
 export const keptFiles: KeptFiles = {
   address: (path) => (existsSync(locate(path)) ? KEPT_FILES_ADDRESS + path : null),
   open: async (path) => keptFiles.address(path),
-
-  async read(path) {
-    const file = locate(path);
-    // A Buffer's "slice" shares its memory, unlike that of the bytes that everybody else hands out.
-    return existsSync(file) ? new Uint8Array(await readFile(file)) : null;
-  },
+  read,
+  fetch: (address) => read(address.slice(KEPT_FILES_ADDRESS.length)),
 
   async write(path, bytes) {
     const target = locate(path);
@@ -50,6 +46,12 @@ export const keptFiles: KeptFiles = {
   delete: (path) => rm(locate(path), { force: true }),
   list: async (folder) => (existsSync(locate(folder)) ? readdir(locate(folder)) : []),
 };
+
+async function read(path: string) {
+  const file = locate(path);
+  // A Buffer's "slice" shares its memory, unlike that of the bytes that everybody else hands out.
+  return existsSync(file) ? new Uint8Array(await readFile(file)) : null;
+}
 
 function locate(path: string): string {
   return join(dataFolder(), 'kept', insideFolder(path));

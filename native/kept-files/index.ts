@@ -10,10 +10,8 @@ export const keptFiles: KeptFiles = {
 
   open: async (path) => keptFiles.address(path),
 
-  async read(path) {
-    const file = locate(path);
-    return file.exists ? file.bytes() : null;
-  },
+  read: (path) => bytesOf(locate(path)),
+  fetch: (address) => bytesOf(new File(address)),
 
   write: (path, bytes) =>
     takePlace(path, async (part) => {
@@ -36,6 +34,10 @@ export const keptFiles: KeptFiles = {
     return directory.exists ? directory.list().map(({ name }) => name) : [];
   },
 };
+
+async function bytesOf(file: File) {
+  return file.exists ? file.bytes() : null;
+}
 
 /** Fills a file beside the one that is meant, and then gives it that one's name. */
 async function takePlace(path: string, fill: (part: File) => Promise<unknown>): Promise<void> {

@@ -17,6 +17,12 @@ export const keptFiles: KeptFiles = {
     return kept ? new Uint8Array(await kept.arrayBuffer()) : null;
   },
 
+  async fetch(address) {
+    // The address of a file that was deleted meanwhile leads nowhere, and in a browser alone that is an exception.
+    const answer = await fetch(address).catch(() => null);
+    return answer?.ok ? new Uint8Array(await answer.arrayBuffer()) : null;
+  },
+
   async write(path, bytes) {
     await (await openCache()).put(locate(path), new Response(new Uint8Array(bytes)));
     hide(path);

@@ -1,13 +1,19 @@
 /** How the system is told what a file holds. */
 export interface OutsideFileKind {
   readonly mimeType: string;
-  readonly uti: string;
+  /** Without it the system goes by the name. */
+  readonly uti?: string;
 }
 
 /** A file written to be handed to another app. */
 export interface WrittenFile {
+  /** Empty on a page. */
   readonly uri: string;
   share(kind: OutsideFileKind, dialogTitle: string | undefined): Promise<ShareOutcome>;
+  /** Has another app show it; on a page it goes to the downloads, to be opened from there. False where no app takes it. */
+  open(kind: Pick<OutsideFileKind, 'mimeType'>): Promise<boolean>;
+  /** Nobody needs it any more. */
+  discard(): void;
 }
 
 /** "nowhere": the device has no other app to offer. "dismissed": the operator thought better of it. */
@@ -23,24 +29,32 @@ export interface PickedFolder {
 export interface OutsideFile {
   /** The name that the folder gave it. */
   readonly name: string;
-  /** Opens the file for text to follow, in order; each piece is in the file before its promise resolves. */
-  open(): Promise<TextWriter>;
+  /** Opens the file for pieces to follow, in order; each one is in the file before its promise resolves. */
+  open(): Promise<OutsideWriter>;
 }
 
-export interface TextWriter {
-  write(text: string): Promise<void>;
+export interface OutsideWriter {
+  write(piece: string | Uint8Array<ArrayBuffer>): Promise<void>;
   close(): Promise<void>;
 }
 
 export interface PickedFile {
   readonly name: string | null;
+  /** Null where the system doesn't know it. */
+  readonly mimeType: string | null;
+  readonly size: number | null;
+  /** Where the phone's modules find it; null on a page. */
+  readonly uri: string | null;
   text(): Promise<string>;
+  bytes(): Promise<Uint8Array<ArrayBuffer>>;
 }
 
 /** Files that go to and come from outside the app, always by the operator's own hand. */
 export interface OutsideFiles {
   canShare(fileName: string, kind: OutsideFileKind): boolean;
   writeForSharing(fileName: string, content: string | Uint8Array<ArrayBuffer>): Promise<WrittenFile>;
+  /** Whether files are saved to the downloads, without a question for the folder. */
+  savesToDownloads(): boolean;
   /** Null when the operator backs out. */
   pickFolder(): Promise<PickedFolder | null>;
   pickFile(mimeTypes: readonly string[]): Promise<PickedFile | null>;

@@ -1,6 +1,7 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import { isAvailableAsync, shareAsync } from 'expo-sharing';
-import type { OutsideFile, OutsideFiles, TextWriter } from './api';
+import { linkModules } from '../link-modules';
+import type { OutsideFile, OutsideFiles, OutsideWriter } from './api';
 
 export const outsideFiles: OutsideFiles = {
   canShare: () => true,
@@ -17,8 +18,15 @@ export const outsideFiles: OutsideFiles = {
         await shareAsync(file.uri, { mimeType, dialogTitle, UTI: uti });
         return 'shared';
       },
+      open: async ({ mimeType }) =>
+        (await linkModules.audioModem?.openWithViewer?.(file.contentUri, mimeType)) ?? false,
+      discard() {
+        if (file.exists) file.delete();
+      },
     };
   },
+
+  savesToDownloads: () => false,
 
   async pickFolder() {
     const folder = await pickDirectory();
@@ -33,7 +41,16 @@ export const outsideFiles: OutsideFiles = {
 
   async pickFile(mimeTypes) {
     const picked = await File.pickFileAsync({ mimeTypes: [...mimeTypes] });
-    return picked.canceled ? null : { name: picked.result.name || null, text: () => picked.result.text() };
+    if (picked.canceled) return null;
+    const file = picked.result;
+    return {
+      name: file.name || null,
+      mimeType: file.type || null,
+      size: file.size,
+      uri: file.uri,
+      text: () => file.text(),
+      bytes: () => file.bytes(),
+    };
   },
 };
 
@@ -52,18 +69,18 @@ function outsideFile(file: File): OutsideFile {
 }
 
 /** A file of a document provider has no handle that stays open: each piece is appended by itself. */
-function provided(file: File): TextWriter {
+function provided(file: File): OutsideWriter {
   return {
-    write: async (text) => file.write(text, { append: true }),
+    write: async (piece) => file.write(piece, { append: true }),
     close: async () => {},
   };
 }
 
-function appended(file: File): TextWriter {
+function appended(file: File): OutsideWriter {
   const handle = file.open(FileMode.Append);
   const encoder = new TextEncoder();
   return {
-    write: async (text) => handle.writeBytes(encoder.encode(text)),
+    write: async (piece) => handle.writeBytes(typeof piece === 'string' ? encoder.encode(piece) : piece),
     close: async () => handle.close(),
   };
 }

@@ -24,12 +24,21 @@ export const outsideFiles: OutsideFiles = {
         const shared = await unlessDismissed(navigator.share({ files: [file], title: dialogTitle }).then(() => true));
         return shared ? 'shared' : 'dismissed';
       },
+      // A page that opened it itself would run whatever a stranger has put into it.
+      async open({ mimeType }) {
+        download(new File([content], fileName, { type: mimeType }));
+        return true;
+      },
+      discard() {},
     };
   },
 
+  savesToDownloads: () => folderPicker() === null,
+
   async pickFolder() {
-    if (!isDesktop() || !window.showDirectoryPicker) return DOWNLOADS;
-    const folder = await unlessDismissed(window.showDirectoryPicker({ mode: 'readwrite' }));
+    const pick = folderPicker();
+    if (!pick) return DOWNLOADS;
+    const folder = await unlessDismissed(pick());
     return (
       folder && {
         name: folder.name,
@@ -41,9 +50,24 @@ export const outsideFiles: OutsideFiles = {
 
   async pickFile(mimeTypes) {
     const file = await pickPageFile(mimeTypes.includes('*/*') ? '' : mimeTypes.join(','));
-    return file && { name: file.name, text: () => file.text() };
+    return (
+      file && {
+        name: file.name,
+        mimeType: file.type || null,
+        size: file.size,
+        uri: null,
+        text: () => file.text(),
+        bytes: async () => new Uint8Array(await file.arrayBuffer()),
+      }
+    );
   },
 };
+
+/** Null where files go to the downloads. */
+function folderPicker(): (() => Promise<FileSystemDirectoryHandle>) | null {
+  if (!isDesktop() || !window.showDirectoryPicker) return null;
+  return () => window.showDirectoryPicker!({ mode: 'readwrite' });
+}
 
 function shareable(file: File): boolean {
   return navigator.canShare?.({ files: [file] }) ?? false;
@@ -81,7 +105,7 @@ function fileInFolder(handle: FileSystemFileHandle): OutsideFile {
     name: handle.name,
     async open() {
       const stream = await handle.createWritable();
-      return { write: (text) => stream.write(text), close: () => stream.close() };
+      return { write: (piece) => stream.write(piece), close: () => stream.close() };
     },
   };
 }
@@ -93,10 +117,10 @@ const DOWNLOADS: PickedFolder = {
   create: async (name, type) => ({
     name,
     async open() {
-      const parts: string[] = [];
+      const parts: BlobPart[] = [];
       return {
-        write: async (text) => {
-          parts.push(text);
+        write: async (piece) => {
+          parts.push(piece);
         },
         close: async () => download(new File(parts, name, { type })),
       };
