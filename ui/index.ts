@@ -63,6 +63,7 @@ export {
   useCommitOnLeave,
   usePendingEdit,
 } from './pending-edit';
+export { PictureStage, StageNote, StageSpinner } from './picture-stage';
 export {
   mouseFirst,
   onComputer,

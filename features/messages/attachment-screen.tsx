@@ -1,8 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
-import { StatusBar } from 'expo-status-bar';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -10,17 +8,16 @@ import { isPictureBlob } from '../../messaging/app-mail';
 import type { Message } from '../../storage';
 import {
   canShareFile,
-  goBack,
-  IconX,
   makeStyles,
   mouseFirst,
   onComputer,
-  radius,
+  PictureStage,
   routeParam,
   SettingsPage,
+  StageNote,
+  StageSpinner,
   shareTextFile,
   Touchable,
-  useFullBleed,
   useShared,
   ZoomableImage,
 } from '../../ui';
@@ -104,41 +101,21 @@ function TextFile({ name, text, read }: TextFileProps) {
 }
 
 function PictureViewer({ blob }: { readonly blob: string }) {
-  const styles = useStyles();
   const t = useT();
-  const insets = useSafeAreaInsets();
   const [image, tryAgain] = useMailImage(blob);
   const size = usePictureSize(image.kind === 'ready' ? image.uri : null);
-  useFullBleed();
   return (
-    <View style={styles.viewer}>
-      <StatusBar style="light" />
+    <PictureStage>
       {image.kind === 'ready' && <ZoomableImage uri={image.uri} size={size} label={t('attachment.picture')} />}
-      {image.kind === 'loading' && (
-        <ActivityIndicator color="#ffffff" aria-label={t('attachment.picture.loading')} style={styles.centre} />
-      )}
+      {image.kind === 'loading' && <StageSpinner label={t('attachment.picture.loading')} />}
       {image.kind === 'failed' && (
-        <Touchable role="button" onPress={tryAgain} style={styles.centre}>
-          <Text style={styles.onBlack}>
-            {t(mouseFirst() ? 'attachment.picture.failed.mouse' : 'attachment.picture.failed')}
-          </Text>
-        </Touchable>
+        <StageNote
+          text={t(mouseFirst() ? 'attachment.picture.failed.mouse' : 'attachment.picture.failed')}
+          onPress={tryAgain}
+        />
       )}
-      {image.kind === 'gone' && (
-        <View style={styles.centre}>
-          <Text style={styles.onBlack}>{t('attachment.picture.gone')}</Text>
-        </View>
-      )}
-      <Touchable
-        role="button"
-        aria-label={t('common.close')}
-        scaleTo={0.9}
-        onPress={goBack}
-        style={[styles.close, { top: insets.top + 10, right: insets.right + 12 }]}
-      >
-        <IconX size={20} color="#ffffff" strokeWidth={2.4} />
-      </Touchable>
-    </View>
+      {image.kind === 'gone' && <StageNote text={t('attachment.picture.gone')} />}
+    </PictureStage>
   );
 }
 
@@ -147,16 +124,4 @@ const useStyles = makeStyles(({ colors, type }) => ({
   missing: { ...type.body, color: colors.neutral700 },
   status: type.secondary,
   text: type.packet,
-  viewer: { flex: 1, backgroundColor: '#000000' },
-  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  onBlack: { ...type.body, color: '#ffffff', textAlign: 'center' },
-  close: {
-    position: 'absolute',
-    width: 40,
-    height: 40,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radius.pill,
-    backgroundColor: 'rgba(0,0,0,0.5)',
-  },
 }));

@@ -8,8 +8,8 @@ export interface WideButtonProps {
   /** Its action is under way: a spinner stands in for the words. */
   readonly busy?: boolean;
   readonly disabled?: boolean;
-  /** "danger" for what can't be taken back. */
-  readonly tone?: 'normal' | 'danger';
+  /** "main" for what its card is there for, "danger" for what can't be taken back. */
+  readonly tone?: 'normal' | 'main' | 'danger';
   readonly onPress: () => void;
 }
 
@@ -18,6 +18,7 @@ export function WideButton({ label, busy = false, disabled = false, tone = 'norm
   const shared = useShared();
   const styles = useStyles();
   const { colors, stateColors } = useTheme();
+  const isMain = tone === 'main';
   const isDanger = tone === 'danger';
   return (
     <Touchable
@@ -26,19 +27,26 @@ export function WideButton({ label, busy = false, disabled = false, tone = 'norm
       aria-busy={busy}
       disabled={disabled || busy}
       onPress={onPress}
-      style={[shared.wideButton, isDanger && styles.danger, disabled && !busy && styles.disabled]}
+      style={[
+        shared.wideButton,
+        isMain && styles.main,
+        isDanger && styles.danger,
+        disabled && !busy && styles.disabled,
+      ]}
     >
       {busy ? (
-        <ActivityIndicator size="small" color={isDanger ? stateColors.failed : colors.text} />
+        <ActivityIndicator size="small" color={isDanger ? stateColors.failed : isMain ? colors.onBrand : colors.text} />
       ) : (
-        <Text style={[shared.wideButtonText, isDanger && styles.dangerText]}>{label}</Text>
+        <Text style={[shared.wideButtonText, isMain && styles.mainText, isDanger && styles.dangerText]}>{label}</Text>
       )}
     </Touchable>
   );
 }
 
-const useStyles = makeStyles(({ stateColors }) => ({
+const useStyles = makeStyles(({ colors, stateColors }) => ({
   disabled: { opacity: 0.45 },
+  main: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
+  mainText: { color: colors.onBrand },
   danger: { borderColor: stateColors.failed },
   dangerText: { color: stateColors.failed },
 }));
