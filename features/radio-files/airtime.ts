@@ -1,4 +1,5 @@
 import type { t as translate } from '../../foundation/language';
+import type { ChannelLink } from './channel-transfer';
 
 /** The app's language where the station speaks, or a screen's own. */
 export type Translator = typeof translate;
@@ -36,6 +37,10 @@ export function aboutDuration(t: Translator, seconds: number): string {
   const minutes = Math.max(1, Math.round(seconds / 60));
   if (minutes < 60) return t('files.time.minutes', { count: minutes });
   return t('files.time.hours', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
+}
+
+export function linkLine(t: Translator, { bps, measured }: ChannelLink): string {
+  return t(measured ? 'files.linkMeasured' : 'files.linkAssumed', { baud: Math.round(bps) });
 }
 
 function airSeconds(bytes: number, bps: number, measured: boolean): number {

@@ -159,7 +159,7 @@ function incomingLine(t: Translator, { state, from, restarts }: IncomingRadioTra
   }
 }
 
-function isPausedForTraffic({ pausedFor, busyWith }: ChannelTransfer): boolean {
+export function isPausedForTraffic({ pausedFor, busyWith }: ChannelTransfer): boolean {
   return pausedFor === 'traffic' || busyWith !== undefined;
 }
 

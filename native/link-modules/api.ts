@@ -205,6 +205,8 @@ export interface SmallerPicture {
   readonly uri: string;
   readonly width: number;
   readonly height: number;
+  readonly sourceWidth: number;
+  readonly sourceHeight: number;
 }
 
 export interface MadePicture {

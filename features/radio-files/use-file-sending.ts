@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { formatCallsign, parseCallsign } from '../../core';
+import { useStation } from '../../engine/use-station';
+import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import type { MessageKey } from '../../i18n/catalog';
+import { asError } from '../../links/as-error';
+import { useOneAction } from '../../ui';
+import { ASSUMED_LINK, type ChannelLink, type FileChannel, type SendRefusal } from './channel-transfer';
+import { MAX_FILE_BODY } from './pacsat-timing';
+import type { PhotoSize } from './radio-files-state';
+import { type FilePicking, type Picked, usePickedFile } from './use-picked-file';
+import type { RadioFilesView } from './use-radio-files';
+
+export const REFUSALS: Readonly<Record<SendRefusal, MessageKey>> = {
+  callsign: 'files.refused.callsign',
+  held: 'files.refused.held',
+  channel: 'files.refused.channel',
+  'too-big': 'files.refused.tooBig',
+};
+
+/** The form that sends a file. */
+export interface FileSending {
+  readonly picking: FilePicking;
+  /** The next photo starts in that size as well. */
+  readonly choosePhotoSize: (size: PhotoSize) => void;
+  readonly channels: readonly FileChannel[];
+  /** The radio that the file will take; null where there is none. */
+  readonly channelId: string | null;
+  readonly chooseChannel: (id: string) => void;
+  readonly link: ChannelLink;
+  readonly toAll: boolean;
+  readonly setToAll: (toAll: boolean) => void;
+  /** As it is typed. */
+  readonly recipient: string;
+  readonly setRecipient: (text: string) => void;
+  readonly canSend: boolean;
+  readonly sending: boolean;
+  readonly send: () => void;
+}
+
+export function useFileSending({ runtime, saved }: RadioFilesView, to: string): FileSending {
+  const t = useT();
+  const { radioFiles } = useStation();
+  const picking = usePickedFile(saved.photoSize);
+  const [recipient, setRecipient] = useState(to);
+  const [toAll, setToAll] = useState(to.trim() === '');
+  const channels = runtime?.channels() ?? [];
+  const [channelId, chooseChannel] = useChannel(channels);
+  const action = useOneAction<'send'>();
+
+  const { picked } = picking;
+  const station = parseCallsign(recipient.trim().toUpperCase());
+  const isReady = picked !== null && picked.kind !== 'shrinking' && picked.file.onAir <= MAX_FILE_BODY;
+  const canSend = isReady && channelId !== null && (toAll || station !== null);
+
+  async function send() {
+    if (!canSend || !runtime) return;
+    const { name, mimeType, bytes } = picked.file;
+    const addressee = toAll || !station ? null : formatCallsign(station);
+    try {
+      const sent = await runtime.send({ channelId, body: bytes, name, mimeType, to: addressee });
+      if ('refused' in sent) {
+        picking.setError(t(REFUSALS[sent.refused]));
+        return;
+      }
+      noteCopy(picked);
+      picking.clear();
+    } catch (error) {
+      picking.setError(asError(error).message);
+    }
+  }
+
+  return {
+    picking,
+    choosePhotoSize(size) {
+      picking.chooseSize(size);
+      detached('files.photoSize', radioFiles.savePhotoSize(size));
+    },
+    channels,
+    channelId,
+    chooseChannel,
+    link: channelId === null || !runtime ? ASSUMED_LINK : runtime.linkFor(channelId),
+    toAll,
+    setToAll,
+    recipient,
+    setRecipient,
+    canSend,
+    sending: action.busy !== null,
+    send: () => detached('files.send', action.run('send', send)),
+  };
+}
+
+/** The chosen radio stays chosen while it is connected, whichever others come and go. */
+function useChannel(channels: readonly FileChannel[]) {
+  const [chosen, choose] = useState<string | null>(null);
+  const channelId = channels.some(({ id }) => id === chosen) ? chosen : (channels[0]?.id ?? null);
+  if (channelId !== chosen) choose(channelId);
+  return [channelId, choose] as const;
+}
+
+function noteCopy(picked: Picked): void {
+  if (picked.kind !== 'photo') return;
+  const copy = picked.sizes.find(({ size }) => size === picked.chosen);
+  const photo = picked.sizes.find(({ size }) => size === 'original');
+  if (!copy || !photo || copy === photo) return;
+  const { size, file, width, height } = copy;
+  const bytes = `${file.bytes.length} bytes of ${photo.file.bytes.length}`;
+  noteApp('files', `sending ${size} copy of ${photo.file.name}: ${width}x${height}, ${bytes}`);
+}

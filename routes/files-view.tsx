@@ -1,0 +1,1 @@
+export { FileViewScreen as default } from '../features/radio-files/file-view-screen';

@@ -1,0 +1,1 @@
+export { FilesScreen as default } from '../features/radio-files/files-screen';
