@@ -57,7 +57,7 @@ export interface AppliedPull {
   readonly notes: readonly string[];
 }
 
-export const MAX_VALUE_CHARS = 65_536;
+const MAX_VALUE_CHARS = 65_536;
 
 export function choiceFor({ choices }: SettingsSyncState, category: SyncCategory): SyncChoice {
   return choiceIn(choices, category);

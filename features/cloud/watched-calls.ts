@@ -3,7 +3,7 @@ import { extraIdentityTexts } from '../../config/identities';
 import { formatCallsign, isPlaceholderCallsign, parseCallsign } from '../../core';
 import { netThreadGroup, type Thread } from '../../storage';
 
-export const MAX_QUIET = 300;
+const MAX_QUIET = 300;
 
 /** The callsigns that the back-end listens for while the station is away. */
 export function watchedCalls(
