@@ -52,6 +52,8 @@ export class PushRegistration {
     if (token === null || this.isStopped) return;
     this.token ??= token;
     this.listening ??= push.watch((newest) => {
+      // Phones begin by telling the one that is known.
+      if (newest === this.token) return;
       this.token = newest;
       detached('push.register', this.send());
     });
