@@ -73,6 +73,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
             bulletin={conversation.kind === 'bulletin'}
             group={conversation.kind === 'group'}
             developer={makersThread(conversation)}
+            aprs={conversation.kind !== 'packet' && conversation.kind !== 'email'}
           />
         )}
         {drawn.map((row) => {

@@ -8,6 +8,8 @@ interface NewConversationNoteProps {
   readonly bulletin?: boolean;
   readonly group?: boolean;
   readonly developer?: 'support' | 'news' | null;
+  /** E-mail and lines of a session know nothing of the limits of APRS. */
+  readonly aprs?: boolean;
 }
 
 /** Stands where the messages will be. */
@@ -18,12 +20,15 @@ export function NewConversationNote(props: NewConversationNoteProps) {
   return (
     <View style={styles.card}>
       <Text style={styles.title}>{title}</Text>
-      <Text style={styles.body}>{body}</Text>
+      {body !== null && <Text style={styles.body}>{body}</Text>}
     </View>
   );
 }
 
-function noteFor({ peer, bulletin, group, developer }: NewConversationNoteProps, t: Translate) {
+function noteFor(
+  { peer, bulletin, group, developer, aprs = true }: NewConversationNoteProps,
+  t: Translate,
+): { readonly title: string; readonly body: string | null } {
   if (developer === 'news') return { title: t('thread.note.news.title'), body: t('thread.note.news.body') };
   if (developer) {
     const body = SUPPORT_EMAIL
@@ -42,7 +47,7 @@ function noteFor({ peer, bulletin, group, developer }: NewConversationNoteProps,
       body: t('thread.empty.group.body', { group: peer }),
     };
   }
-  return { title: t('thread.empty.title', { peer }), body: t('thread.empty.body') };
+  return { title: t('thread.empty.title', { peer }), body: aprs ? t('thread.empty.body') : null };
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
