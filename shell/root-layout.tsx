@@ -10,6 +10,7 @@ import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { PacketCallPrompt } from '../features/packet-terminal/packet-call-prompt';
 import { WhatsNewSheet } from '../features/whats-new/whats-new-sheet';
+import { WorldProvider } from '../features/world/world-provider';
 import { I18nProvider } from '../foundation/i18n-provider';
 import { MotionSetting } from '../ui/motion-setting';
 import { useShortWindow } from '../ui/screen-hooks';
@@ -107,7 +108,7 @@ function OfStation({ children }: { readonly children: ReactNode }) {
     <StationContext value={services}>
       <StationLost link={link} />
       <AppEngineProvider services={services} link={link}>
-        {children}
+        <WorldProvider>{children}</WorldProvider>
       </AppEngineProvider>
     </StationContext>
   );

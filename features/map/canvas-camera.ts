@@ -15,6 +15,7 @@ import { type MapTarget, targetPosition } from './map-target';
 
 const FOLLOW_ZOOM = 11;
 const FOCUS_ZOOM = 14;
+const CLOSEST_ZOOM = 18;
 /** A request may be made together with the map, which then has no size yet. */
 const LAYOUT_WAIT_MS = 400;
 
@@ -76,6 +77,11 @@ export class CanvasCamera {
   fit(lines: readonly (readonly LngLat[])[]): void {
     const fitted = this.size && fittedView(lines, this.view, this.size, this.sheetShare);
     if (fitted) this.ease('map.fit', { ...fitted, durationMs: 500 });
+  }
+
+  /** Two steps closer to what stands for several stations. */
+  closeIn(center: LngLat): void {
+    this.ease('map.cluster', { center, zoom: Math.min(this.view.zoom + 2, CLOSEST_ZOOM), durationMs: 450 });
   }
 
   zoomIn(): void {

@@ -17,6 +17,7 @@ function overlaysOf(map: Partial<MapCanvasProps>): readonly MapOverlay[] {
     theme: themeFor('dark'),
     sizing: NORMAL_SIZING,
     markers: NO_MARKERS,
+    world: NO_MARKERS,
     trails: null,
     view: VIEW,
     size: null,

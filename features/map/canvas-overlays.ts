@@ -4,7 +4,9 @@ import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../n
 import type { TrackPoint } from '../../storage';
 import type { Theme } from '../../ui/theme';
 import { otaFeatures, otaLayers } from '../ota/people-overlay';
-import { collection, feature } from './geojson';
+import { buildWorldDotFeatures } from '../world/world-features';
+import { WORLD_DOTS_SOURCE, WORLD_SOURCE, worldDotLayers, worldLayers } from '../world/world-layers';
+import { collection, feature, NO_FEATURES } from './geojson';
 import { type IssOverlay, useIssOverlay } from './iss-overlay';
 import type { CanvasSize, CanvasView } from './map-camera';
 import type { MapCanvasProps, OriginLink, UserPosition } from './map-canvas';
@@ -25,7 +27,7 @@ import { pointPlace, type TrailFeatureSet, trackLines } from './trails';
 import { useCoverage } from './use-coverage';
 import { useDigiPathOverlay, usePulseOverlay } from './use-moving-overlays';
 
-/** Everything that the map draws over its ground, the lowest first. What has no overlay below is still to be built. */
+/** Everything that the map draws over its ground, the lowest first. */
 const DRAW_ORDER = [
   'radar',
   'map-grid',
@@ -40,8 +42,8 @@ const DRAW_ORDER = [
   'own-accuracy',
   'own-position',
   'packet-pulses',
-  'world-dots',
-  'world',
+  WORLD_DOTS_SOURCE,
+  WORLD_SOURCE,
   'ota-estimates',
   'markers',
   'iss',
@@ -54,6 +56,7 @@ interface Drawn {
   readonly theme: Theme;
   readonly sizing: MarkerSizing;
   readonly markers: MarkerFeatureSet;
+  readonly world: MarkerFeatureSet;
   readonly trails: TrailFeatureSet | null;
   readonly view: CanvasView;
   readonly size: CanvasSize | null;
@@ -70,7 +73,7 @@ interface CanvasOverlays {
 
 export function useCanvasOverlays(
   map: MapCanvasProps,
-  { theme, sizing, markers, trails, view, size, looking }: Drawn,
+  { theme, sizing, markers, world, trails, view, size, looking }: Drawn,
 ): CanvasOverlays {
   const colors = useMemo(() => ({ ...theme.colors, ...theme.stateColors }), [theme]);
   const ownLayers = useMemo(() => ownPositionLayers(colors), [colors]);
@@ -113,6 +116,7 @@ export function useCanvasOverlays(
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
     'packet-pulses': usePulseOverlay(map, { theme, looking, view, size }),
+    ...useWorldOverlays(map, world, theme, sizing),
     'ota-estimates': usePeople(map.otaEstimates, theme),
     markers: useOverlay(
       OVERLAY_SOURCES.markers,
@@ -130,6 +134,29 @@ export function useCanvasOverlays(
 
 function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonly StyleLayer[]): MapOverlay | null {
   return useMemo(() => data && { id, data, layers }, [id, data, layers]);
+}
+
+/** The dots lie below the symbols. They are thousands, and change less often than these. */
+function useWorldOverlays(
+  { layers, world: data }: MapCanvasProps,
+  { geojson }: MarkerFeatureSet,
+  { scheme, colors }: Theme,
+  sizing: MarkerSizing,
+): Overlays {
+  const dots = layers.world ? data?.dots : undefined;
+  const dimmed = data?.dimmed ?? false;
+  return {
+    [WORLD_DOTS_SOURCE]: useOverlay(
+      WORLD_DOTS_SOURCE,
+      useMemo(() => (dots?.length ? buildWorldDotFeatures(dots) : null), [dots]),
+      useMemo(() => worldDotLayers(scheme, colors, dimmed), [scheme, colors, dimmed]),
+    ),
+    [WORLD_SOURCE]: useOverlay(
+      WORLD_SOURCE,
+      geojson === NO_FEATURES ? null : geojson,
+      useMemo(() => worldLayers(scheme, colors, dimmed, sizing), [scheme, colors, dimmed, sizing]),
+    ),
+  };
 }
 
 function usePeople(

@@ -33,6 +33,9 @@ export interface CanvasSize {
   readonly height: number;
 }
 
+/** A map that has been laid out, and where it came to rest. */
+export type SettledView = Omit<CanvasView, 'bearing'> & CanvasSize;
+
 /** How much of the map's height the sheet covers. */
 export const SHEET_SHARE = { collapsed: 0.2, expanded: 0.62 } as const;
 

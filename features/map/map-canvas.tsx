@@ -8,7 +8,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { maplibre } from '../../native/map-view';
 import type { FeatureCollection, MapModule } from '../../native/map-view/api';
-import type { AprsObject, Station, TrackPoint } from '../../storage';
+import type { AprsObject, Station, TrackPoint, WorldPoint } from '../../storage';
 import { onHardwareBack, SchemeProvider, useScreenFocused, useTheme } from '../../ui';
 import { THEMES } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
@@ -16,12 +16,15 @@ import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { IssTle } from '../iss/orbit';
 import type { OtaPlacedPerson } from '../ota/placed-people';
 import type { BeaconHeld } from '../radio/beacon-now';
+import { buildWorldFeatures, type WorldMapData } from '../world/world-features';
+import type { WorldRing } from '../world/world-live';
+import { worldRings } from '../world/world-rings';
 import { BasemapBanner } from './basemap-banner';
 import { useCanvasOverlays } from './canvas-overlays';
 import { CoverageNote } from './coverage-note';
 import type { DigiPath } from './digi-path';
 import { ISS_PICTURE } from './iss-overlay';
-import type { CameraRequest, CanvasSize, CanvasView, FocusRequest } from './map-camera';
+import type { CameraRequest, CanvasSize, CanvasView, FocusRequest, SettledView } from './map-camera';
 import { MapControls } from './map-controls';
 import type { LngLat } from './map-geometry';
 import { type MapLayers, resolveMapScheme } from './map-options';
@@ -52,13 +55,6 @@ export interface UserPosition {
 /** The digipeater whose coverage is shown. */
 export interface CoverageFocus {
   readonly digi: string;
-}
-
-export interface SettledView {
-  readonly center: LngLat;
-  readonly zoom: number;
-  readonly width: number;
-  readonly height: number;
 }
 
 export interface MapCanvasProps {
@@ -102,6 +98,9 @@ export interface MapCanvasProps {
   /** People of an op whom the station hasn't heard itself. */
   readonly otaEstimates?: readonly OtaPlacedPerson[];
   readonly trails?: ReadonlyMap<string, readonly TrackPoint[]> | null;
+  /** What the back-end knows beyond what was heard here, and where something has just been heard. */
+  readonly world?: WorldMapData | null;
+  readonly worldRings?: readonly WorldRing[];
 
   /** The selected station's. */
   readonly track: readonly TrackPoint[];
@@ -124,6 +123,7 @@ export interface MapCanvasProps {
   readonly onLongPressMap?: (at: LngLat) => void;
   readonly onSelect: (station: Station) => void;
   readonly onSelectObject?: (object: AprsObject) => void;
+  readonly onSelectWorld?: (point: WorldPoint) => void;
   readonly onPressEmpty: () => void;
 
   readonly focusRequest?: FocusRequest | null;
@@ -170,11 +170,13 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   );
   const fades = useStationFades(stations, layers.fade, maxAgeMin);
   const { stations: showsStations, objects: showsObjects } = layers;
-  const { markers, images } = usePicturedMarkers(
+  const shownWorld = (layers.world && map.world) || null;
+  const { markers, world, images } = usePicturedMarkers(
     useMemo(
       () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }, fades),
       [stations, objects, showsStations, showsObjects, fades],
     ),
+    useMemo(() => buildWorldFeatures(shownWorld), [shownWorld]),
     layers.iss,
   );
   const trailFeatures = useMemo(
@@ -183,7 +185,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   );
   const looking = useScreenFocused();
   const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
-  const drawn = { theme, sizing, markers, trails: trailFeatures, view, size, looking };
+  const drawn = { theme, sizing, markers, world, trails: trailFeatures, view, size, looking };
   const { overlays, iss, isCoverageMissing } = useCanvasOverlays(map, drawn);
   const { press, longPress, stack, choose, closeStack } = useMapTaps(map, { camera, trails: trailFeatures, iss });
   const [panelOpen, setPanelOpen] = useState(false);
@@ -209,7 +211,10 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
           style={style}
           overlays={overlays}
           images={images}
-          markers={pin ? [{ id: 'pending-pin', at: pin, anchor: 'bottom', view: <PendingPin /> }] : NOTHING}
+          markers={[
+            ...(pin ? [{ id: 'pending-pin', at: pin, anchor: 'bottom', view: <PendingPin /> } as const] : NOTHING),
+            ...(layers.pulses && layers.world ? worldRings(map.worldRings ?? NOTHING, scheme) : NOTHING),
+          ]}
           home={home}
           label={t('map.screenTitle')}
           ink={theme.colors.neutral700}
@@ -270,25 +275,26 @@ function useWayOut(isOpen: boolean, close: () => void): void {
 
 interface PicturedMarkers {
   readonly markers: MarkerFeatureSet;
+  readonly world: MarkerFeatureSet;
   readonly images: Readonly<Record<string, string>>;
 }
 
 /** New marks are drawn together with their pictures. Until these are found, the ones before them stay. */
-function usePicturedMarkers(markers: MarkerFeatureSet, withIss: boolean): PicturedMarkers {
-  const [pictured, setPictured] = useState<PicturedMarkers>({ markers: NO_MARKERS, images: {} });
-  const names = [...new Set([...markers.needed, ...(withIss ? [ISS_PICTURE] : [])])].join(' ');
+function usePicturedMarkers(markers: MarkerFeatureSet, world: MarkerFeatureSet, withIss: boolean): PicturedMarkers {
+  const [pictured, setPictured] = useState<PicturedMarkers>({ markers: NO_MARKERS, world: NO_MARKERS, images: {} });
+  const names = [...new Set([...markers.needed, ...world.needed, ...(withIss ? [ISS_PICTURE] : [])])].sort().join(' ');
   const pictures = useMemo(() => resolveSymbolImages(names === '' ? [] : names.split(' ')), [names]);
   useEffect(() => {
     let isWanted = true;
     async function show() {
       const images = await pictures;
-      if (isWanted) setPictured({ markers, images });
+      if (isWanted) setPictured({ markers, world, images });
     }
     detached('map.symbols', show());
     return () => {
       isWanted = false;
     };
-  }, [markers, pictures]);
+  }, [markers, world, pictures]);
   return pictured;
 }
 

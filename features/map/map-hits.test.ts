@@ -18,7 +18,7 @@ function station(callsign: string, points: number): Station {
 
 function tapped(contents: Partial<TapContents>): readonly string[] {
   const layers = { stations: true, objects: true };
-  const all = { stations: [], objects: [], originLinks: [], stationIndex: new Map(), layers, ...contents };
+  const all = { stations: [], objects: [], originLinks: [], stationIndex: new Map(), layers, world: null, ...contents };
   return targetsAt(TAP, all).targets.map(targetKey);
 }
 

@@ -1,4 +1,5 @@
 import type { AprsObject, Station, TrackPoint } from '../../storage';
+import type { WorldMapData } from '../world/world-features';
 import type { OriginLink } from './map-canvas';
 import { type LngLat, metresPerPoint, nearestOnPath, quickDistanceMetres, segmentHit } from './map-geometry';
 import type { MapLayers } from './map-options';
@@ -26,6 +27,8 @@ export interface TapContents {
   readonly layers: Pick<MapLayers, 'stations' | 'objects'>;
   readonly originLinks: readonly OriginLink[];
   readonly stationIndex: ReadonlyMap<string, Station>;
+  /** Null while the map doesn't show it. */
+  readonly world: WorldMapData | null;
 }
 
 interface Hit {
@@ -44,7 +47,7 @@ const NOTHING: TapHits = { targets: [], metres: Number.POSITIVE_INFINITY };
 /** What was tapped. Several when they stand too close together to tell which was meant. */
 export function targetsAt(tap: Tap, contents: TapContents): TapHits {
   const perPoint = metresPerPoint(tap.zoom, tap.at[1]);
-  // The sort keeps the order of equals: stations before objects.
+  // The sort keeps the order of equals: stations before objects, and both before what others heard.
   const hits = candidates(tap, contents)
     .filter(({ metres }) => metres <= TAP_PT * perPoint)
     .sort((a, b) => a.metres - b.metres);
@@ -74,7 +77,7 @@ export function isUnder(tap: Tap, place: LngLat): boolean {
 }
 
 function candidates({ at }: Tap, contents: TapContents): Hit[] {
-  const { stations, objects, layers, originLinks, stationIndex } = contents;
+  const { stations, objects, layers, originLinks, stationIndex, world } = contents;
   const placed = (target: MapTarget): Hit[] => {
     const position = targetPosition(target);
     return position ? [{ target, metres: distance(at, position) }] : [];
@@ -89,7 +92,21 @@ function candidates({ at }: Tap, contents: TapContents): Hit[] {
     ...(layers.stations ? stations.flatMap((station) => placed({ kind: 'station', station })) : []),
     ...originLinks.flatMap(linked),
     ...(layers.objects ? objects.flatMap((object) => placed({ kind: 'object', object })) : []),
+    ...(world?.points ?? []).flatMap((point) => placed({ kind: 'world', point })),
   ];
+}
+
+/** Where the dot or the group of stations is that was tapped. */
+export function clusterAt(tap: Tap, world: WorldMapData | null): LngLat | null {
+  const reach = TAP_PT * metresPerPoint(tap.zoom, tap.at[1]);
+  let nearest: { readonly at: LngLat; readonly metres: number } | null = null;
+  for (const list of world ? [world.dots, world.moreDots, world.clusters] : []) {
+    for (const { longitude, latitude } of list) {
+      const metres = distance(tap.at, [longitude, latitude]);
+      if (metres <= reach && (!nearest || metres < nearest.metres)) nearest = { at: [longitude, latitude], metres };
+    }
+  }
+  return nearest?.at ?? null;
 }
 
 /** The stations whose trails were tapped, nearest first. */

@@ -17,7 +17,8 @@ import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
 import { selfOnMap } from './digi-path';
 import { initialView, isBetterView } from './initial-view';
 import { type MapArea, MapAreaContext } from './map-area';
-import { MapCanvas, type SettledView } from './map-canvas';
+import type { SettledView } from './map-camera';
+import { MapCanvas } from './map-canvas';
 import { MapHeader } from './map-header';
 import {
   type MapChange,
@@ -43,6 +44,8 @@ import { knownPlace, useOwnLocation } from './use-own-location';
 import { usePeopleFocus } from './use-people-focus';
 import { useRangeLines } from './use-range-lines';
 import { useStationTrails } from './use-station-trails';
+import { useWorldOnMap } from './use-world-on-map';
+import { WorldBadge } from './world-badge';
 
 const NO_TRACK: readonly never[] = [];
 const NO_OBJECTS: readonly never[] = [];
@@ -76,6 +79,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const people = usePeopleFocus(heard.stations, change, keepView);
   const shown = people ? { stations: people.stations, objects: NO_OBJECTS, originLinks: null } : passing;
   const { selection } = state;
+  const world = useWorldOnMap({ shown, selection, looking, layers: settings.layers, isForPeople: people !== null });
   const stationIndex = useMemo(() => new Map(heard.stations.map((one) => [one.callsign, one])), [heard.stations]);
   const station =
     selection?.kind === 'station' ? (stationIndex.get(selection.station.callsign) ?? selection.station) : null;
@@ -144,13 +148,18 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
         <View style={styles.map} onLayout={onLayout}>
           <MapCanvas
             {...settings}
-            stations={shown.stations}
-            objects={shown.objects}
+            stations={world.stations}
+            objects={world.objects}
+            world={world.data}
+            worldRings={world.rings}
             stationIndex={stationIndex}
             maxAgeMin={filter.maxAgeMin}
             centre={view.centre}
             zoom={view.zoom}
-            onViewSettled={onViewSettled}
+            onViewSettled={(settled) => {
+              onViewSettled(settled);
+              world.onViewSettled(settled);
+            }}
             showUserLocation={own.allowed && (own.position !== null || settings.followSource === 'beacon')}
             userPosition={own.position}
             following={following}
@@ -177,6 +186,11 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             onLongPressMap={(at) => change(select({ kind: 'place', at }))}
             onSelect={selectOnMap}
             onSelectObject={(picked) => change(select({ kind: 'object', object: picked }))}
+            onSelectWorld={(point) => {
+              // What was heard here too, this station knows better.
+              const heardHere = point.object ? undefined : stationIndex.get(point.id);
+              change(heardHere ? selectStation(heardHere) : select({ kind: 'world', point }));
+            }}
             onPressEmpty={() => change(select(null))}
             focusRequest={state.focus}
             cameraRequest={state.camera}
@@ -185,6 +199,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             beaconHeld={beaconHeld}
             fallback={<StationList onSelect={selectOnMap} />}
           />
+          {world.asOf !== null && <WorldBadge asOf={world.asOf} />}
           {wide && sheets}
         </View>
         {!wide && sheets}

@@ -1,9 +1,9 @@
-import type { AprsObject, Station, TrackPoint } from '../../storage';
+import type { AprsObject, Station, TrackPoint, WorldPoint } from '../../storage';
 import type { CameraRequest, FocusRequest } from './map-camera';
 import type { LngLat } from './map-geometry';
 
 /** The one thing that the map's sheet is about. */
-type MapSelection =
+export type MapSelection =
   | {
       readonly kind: 'station';
       readonly station: Station;
@@ -14,6 +14,7 @@ type MapSelection =
       readonly wantedPacket: number | null;
     }
   | { readonly kind: 'object'; readonly object: AprsObject }
+  | { readonly kind: 'world'; readonly point: WorldPoint }
   /** A place that was pressed long. */
   | { readonly kind: 'place'; readonly at: LngLat };
 

@@ -11,6 +11,7 @@ import { PlaceSheet } from './place-sheet';
 import { StationSheet } from './station-sheet';
 import type { StationCoverage } from './use-coverage-focus';
 import type { DigiPaths } from './use-digi-paths';
+import { WorldSheet } from './world-sheet';
 
 interface MapSheetsProps {
   readonly state: MapState;
@@ -49,6 +50,9 @@ export function MapSheets({ state, change, station, object, routes, coverage }: 
     );
   }
   if (selection?.kind === 'object' && object) return <ObjectSheet key={object.name} {...controls} object={object} />;
+  if (selection?.kind === 'world') {
+    return <WorldSheet key={selection.point.id} {...controls} point={selection.point} />;
+  }
   if (selection?.kind !== 'place') return null;
   const { at } = selection;
   return (

@@ -1,10 +1,12 @@
-import type { AprsObject, Station } from '../../storage';
+import type { AprsObject, Station, WorldPoint } from '../../storage';
 import type { LngLat } from './map-geometry';
 
 /** One thing on the map that a tap can pick. */
 export type MapTarget =
   | { readonly kind: 'station'; readonly station: Station }
   | { readonly kind: 'object'; readonly object: AprsObject }
+  /** What only the back-end knows. */
+  | { readonly kind: 'world'; readonly point: WorldPoint }
   /** A station by a place where it has been. */
   | { readonly kind: 'trail'; readonly station: Station; readonly at: LngLat };
 
@@ -15,6 +17,8 @@ export function targetKey(target: MapTarget): string {
       return `sta:${target.station.callsign}`;
     case 'object':
       return `obj:${target.object.name}`;
+    case 'world':
+      return `wld:${target.point.id}`;
     case 'trail':
       return `trl:${target.station.callsign}`;
   }
@@ -23,6 +27,7 @@ export function targetKey(target: MapTarget): string {
 /** Null for a station or object that has told no position. */
 export function targetPosition(target: MapTarget): LngLat | null {
   if (target.kind === 'trail') return target.at;
+  if (target.kind === 'world') return [target.point.longitude, target.point.latitude];
   const { latitude, longitude } = target.kind === 'object' ? target.object : target.station;
   return latitude === null || longitude === null ? null : [longitude, latitude];
 }

@@ -1,16 +1,24 @@
-import type { AprsObject, Station } from '../../storage';
+import type { AprsObject, Station, WorldPoint } from '../../storage';
+import { isWorldObject, worldSymbol } from '../world/world-names';
 import type { LngLat } from './map-geometry';
 import { focusOn, type MapChange, moveCamera, select, selectStation } from './map-selection';
 import { lngLatOf } from './shown-stations';
 
 /** The address of the map says what another screen wants it to show. */
 export type MapParameters = Readonly<
-  Partial<Record<'focus' | 'object' | 'packet' | 'lat' | 'lon' | 'at' | 'issLat' | 'issLon' | 'issAt', string>>
+  Partial<
+    Record<
+      | ('focus' | 'object' | 'packet' | 'lat' | 'lon' | 'at' | 'issLat' | 'issLon' | 'issAt')
+      | ('world' | 'worldSymbol' | 'worldReported'),
+      string
+    >
+  >
 >;
 
 /** One thing that the map was opened on. The key tells one opening from the next on the same thing. */
 export type MapOpening = { readonly key: string } & (
   | { readonly kind: 'iss'; readonly at: LngLat | null }
+  | { readonly kind: 'world'; readonly point: WorldPoint | null }
   | { readonly kind: 'object'; readonly name: string; readonly report: PacketReport }
   | { readonly kind: 'station'; readonly callsign: string; readonly report: PacketReport | null }
 );
@@ -22,6 +30,7 @@ interface PacketReport {
 }
 
 const ISS_ZOOM = 2.6;
+const WORLD_ZOOM = 13;
 const POSITION_ZOOM = 14;
 
 /** In the order in which they are carried out. */
@@ -31,10 +40,29 @@ export function mapOpenings(parameters: MapParameters): readonly MapOpening[] {
   if (issLat !== undefined && issLon !== undefined) {
     openings.push({ kind: 'iss', key: `${issLat},${issLon}@${issAt}`, at: position(issLat, issLon) });
   }
+  const { world = '', lat, lon } = parameters;
+  if (world !== '' && lat !== undefined && lon !== undefined) {
+    openings.push({ kind: 'world', key: `${world}@${at}`, point: worldPoint(world, parameters) });
+  }
   const report = packetReport(parameters);
   if (object !== '' && report) openings.push({ kind: 'object', key: `obj:${object}@${at}`, name: object, report });
   if (focus !== '') openings.push({ kind: 'station', key: `${focus}@${at}`, callsign: focus, report });
   return openings;
+}
+
+function worldPoint(
+  id: string,
+  { lat, lon, worldSymbol: symbol = '', worldReported }: MapParameters,
+): WorldPoint | null {
+  const at = position(lat, lon);
+  if (!at) return null;
+  const [longitude, latitude] = at;
+  return {
+    ...{ id, latitude, longitude },
+    symbol: worldSymbol(symbol) && symbol,
+    reportedAt: finite(worldReported) || Date.now(),
+    object: isWorldObject(id),
+  };
 }
 
 /** Null when the parameter is left over from an earlier opening. */
@@ -65,6 +93,12 @@ export function carryOut(opening: MapOpening, { stations, shownObjects }: MapCon
   switch (opening.kind) {
     case 'iss':
       return opening.at && lookAt(opening.at, ISS_ZOOM);
+    case 'world': {
+      const { point } = opening;
+      if (!point) return null;
+      const shown = select({ kind: 'world', point });
+      return (state) => moveCamera([point.longitude, point.latitude], WORLD_ZOOM)(shown(state));
+    }
     case 'object': {
       const object = shownObjects.find(({ name }) => name === opening.name);
       if (object) return (state) => focusOn({ object })(select({ kind: 'object', object })(state));

@@ -24,11 +24,12 @@ interface DetailSheetProps extends SheetControls {
   readonly actions: ReactNode;
   /** What the closed sheet says. */
   readonly peek: string;
+  readonly peekLines?: number;
   readonly children: ReactNode;
 }
 
 /** A sheet at the foot of the map that opens upwards; in a wide window, a panel beside the map's controls. */
-export function DetailSheet({ children, peek, actions, ...props }: DetailSheetProps) {
+export function DetailSheet({ children, peek, peekLines = 1, actions, ...props }: DetailSheetProps) {
   const { label, symbol, title, caption, onHeightChange, onClose } = props;
   const styles = useStyles();
   const { type } = useTheme();
@@ -67,7 +68,7 @@ export function DetailSheet({ children, peek, actions, ...props }: DetailSheetPr
           <CloseButton onPress={onClose} />
         </View>
         {!isOpen && (
-          <Text style={[type.secondary, styles.peek]} numberOfLines={1}>
+          <Text style={[type.secondary, styles.peek]} numberOfLines={peekLines}>
             {peek}
           </Text>
         )}

@@ -2,6 +2,7 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { stationProvenance } from '../../storage';
 import { CloseButton, makeStyles, ProvenanceBadge, radius, SymbolGlyph, Touchable, useTheme } from '../../ui';
+import { worldName, worldSymbol } from '../world/world-names';
 import { type MapTarget, targetKey } from './map-target';
 
 interface StackPickerProps {
@@ -39,14 +40,7 @@ function TargetRow({ target, onPress }: { readonly target: MapTarget; readonly o
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { symbol, name, provenance } =
-    target.kind === 'object'
-      ? { symbol: target.object.symbol, name: target.object.name, provenance: null }
-      : {
-          symbol: target.station.symbol,
-          name: target.station.callsign,
-          provenance: stationProvenance(target.station),
-        };
+  const { symbol, name, provenance } = looksOf(target);
   return (
     <Touchable role="button" wash onPress={onPress} style={styles.row}>
       <SymbolGlyph table={symbol?.table} code={symbol?.code ?? ''} size={24} spoken />
@@ -59,6 +53,19 @@ function TargetRow({ target, onPress }: { readonly target: MapTarget; readonly o
       {provenance && <ProvenanceBadge value={provenance} size={10} />}
     </Touchable>
   );
+}
+
+function looksOf(target: MapTarget) {
+  switch (target.kind) {
+    case 'object':
+      return { symbol: target.object.symbol, name: target.object.name, provenance: null };
+    case 'world':
+      return { symbol: worldSymbol(target.point.symbol), name: worldName(target.point.id), provenance: null };
+    default: {
+      const { station } = target;
+      return { symbol: station.symbol, name: station.callsign, provenance: stationProvenance(station) };
+    }
+  }
 }
 
 const useStyles = makeStyles(({ colors, shadowLg }) => ({

@@ -38,6 +38,9 @@ export function useMapOpenings({ content, state, change, onOpening }: MapOpening
     lon: text('lon'),
     issLat: text('issLat'),
     issLon: text('issLon'),
+    world: text('world'),
+    worldSymbol: text('worldSymbol'),
+    worldReported: text('worldReported'),
   });
   useEffect(() => {
     if (!content) return;

@@ -5,7 +5,7 @@ import { hapticHold } from '../../ui';
 import type { CanvasCamera } from './canvas-camera';
 import type { MapCanvasProps } from './map-canvas';
 import type { LngLat } from './map-geometry';
-import { isUnder, targetsAt, trackPointAt, trailsAt } from './map-hits';
+import { clusterAt, isUnder, targetsAt, trackPointAt, trailsAt } from './map-hits';
 import type { MapTarget } from './map-target';
 import { pointPlace, type TrailFeatureSet } from './trails';
 
@@ -34,6 +34,7 @@ export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurr
     setStack(null);
     camera.lift(target);
     if (target.kind === 'object') map.onSelectObject?.(target.object);
+    else if (target.kind === 'world') map.onSelectWorld?.(target.point);
     else map.onSelect(target.station);
   }
 
@@ -51,7 +52,8 @@ export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurr
       return;
     }
     const { stations, objects = [], layers, originLinks, stationIndex = new Map(), track, onSelectTrackPoint } = map;
-    const hits = targetsAt(tap, { stations, objects, layers, originLinks: originLinks ?? [], stationIndex });
+    const world = (layers.world && map.world) || null;
+    const hits = targetsAt(tap, { stations, objects, layers, originLinks: originLinks ?? [], stationIndex, world });
     const trackHit = onSelectTrackPoint && trackPointAt(tap, track);
     if (trackHit && trackHit.metres < hits.metres) {
       camera.keepInSight(pointPlace(trackHit.point));
@@ -59,7 +61,9 @@ export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurr
       return;
     }
     const targets = hits.targets.length > 0 ? hits.targets : trailsAt(tap, trails?.paths ?? [], stations);
+    const cluster = targets.length === 0 ? clusterAt(tap, world) : null;
     if (targets.length > 0) offer(targets);
+    else if (cluster) camera.closeIn(cluster);
     else map.onPressEmpty();
   }
 

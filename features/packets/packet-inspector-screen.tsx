@@ -1,8 +1,8 @@
 import { type Href, useLocalSearchParams, useRouter } from 'expo-router';
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useMemo } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { decodeWireText, type Packet } from '../../core';
+import { decodeWireText, type Packet, parseLine } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { isSameLocalDay } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -35,6 +35,7 @@ import {
 import { ambiguityCentre } from '../beacon/ambiguity';
 import { isOwnPacketSource } from '../composer/compose-packet';
 import { NEW_PACKET, packetHref } from '../composer/pages';
+import { worldPacket } from '../world/world-lines';
 import { hexDump } from './hex-dump';
 import { copyLine, copyOffsetLabel } from './packet-copies';
 import { type PacketField, packetFields } from './packet-fields';
@@ -52,7 +53,10 @@ import {
 
 /** One packet, field by field. */
 export function PacketInspectorScreen() {
-  const id = routeParam(useLocalSearchParams().id);
+  const params = useLocalSearchParams();
+  const [id, line, at] = [routeParam(params.id), routeParam(params.line), routeParam(params.at)];
+  // What only the back-end heard is in no log: its line stands in the address.
+  if (id === 'world') return <WorldPacket line={line} receivedAt={Number(at)} />;
   return <PacketInspector key={id} id={id} />;
 }
 
@@ -74,6 +78,47 @@ function PacketInspector({ id }: { readonly id: string }) {
       )}
     </View>
   );
+}
+
+function WorldPacket({ line, receivedAt }: { readonly line: string; readonly receivedAt: number }) {
+  const styles = useStyles();
+  const shared = useShared();
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  const { clockSeconds } = useClock();
+  const heardAt = useHeardAt();
+  const packet = useMemo(() => worldPacket(line, receivedAt), [line, receivedAt]);
+  const byServer = t('stations.world.detail');
+  return (
+    <View style={[shared.screen, { paddingTop: insets.top }]}>
+      <Header subtitle={packet ? `${heardAt(receivedAt)} · ${byServer}` : undefined} />
+      {packet ? (
+        <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
+          <Line text={decodeWireText(packet.raw)} />
+          <Fields packet={packet} decoded={parseLine(packet.raw, receivedAt)} />
+          <Errors errors={packet.errors} />
+          <SectionHeading label={t('packetDetail.pathTaken')} />
+          <RouteCard
+            label={`${clockSeconds(receivedAt)} · ${t('packetDetail.route.first')}`}
+            line={decodeWireText(packet.raw)}
+            source={packet.source}
+            path={packet.path}
+            igate={packet.igate}
+            links={[{ id: 'world', label: '', internet: true, text: byServer }]}
+          />
+          <Bytes raw={packet.raw} />
+        </ScrollView>
+      ) : (
+        <Text style={styles.absent}>{t('packetDetail.missing')}</Text>
+      )}
+    </View>
+  );
+}
+
+/** The time alone for what came today. */
+function useHeardAt(): (time: number) => string {
+  const { clockSeconds, dateTime } = useClock();
+  return (time) => (isSameLocalDay(time, Date.now()) ? clockSeconds(time) : dateTime(time));
 }
 
 function Header({ subtitle, children }: { readonly subtitle?: string; readonly children?: ReactNode }) {
@@ -122,14 +167,13 @@ interface PacketProps {
 function PacketHeader({ packet, decoded }: PacketProps) {
   const t = useT();
   const router = useRouter();
-  const { clockSeconds, dateTime } = useClock();
+  const heardAt = useHeardAt();
   const callsign = useEngineValue(({ config }) => config.callsign);
   const thread = usePacketThread(packet, decoded);
   const { id, source, receivedAt, isLocalRF, onInternet, sentByUs } = packet;
   const way = isLocalRF ? (onInternet ? 'both' : 'rf') : 'internet';
-  const at = isSameLocalDay(receivedAt, Date.now()) ? clockSeconds(receivedAt) : dateTime(receivedAt);
   const subtitle = t(sentByUs ? 'packetDetail.sentAt' : 'packetDetail.heardAt', {
-    at,
+    at: heardAt(receivedAt),
     path: t(`packetDetail.path.${way}`),
   });
   return (

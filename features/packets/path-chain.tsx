@@ -21,6 +21,8 @@ export interface ChainLink {
   /** The channel's name. */
   readonly label: string;
   readonly internet: boolean;
+  /** In the place of what is said of a channel. */
+  readonly text?: string;
 }
 
 export interface PathChainProps {
@@ -50,11 +52,11 @@ export function PathChain({ source, path, igate, links, sent = false }: PathChai
             <Text style={styles.text}>{`${igate} → IS`}</Text>
           </StationNode>
         )}
-        {links.map(({ id, label, internet }) => (
+        {links.map(({ id, label, internet, text }) => (
           <StationNode key={id} callsign={null} look="here">
             {internet ? <IconGlobe color={colors.bg} /> : <IconRadioWaves color={colors.bg} />}
             <Text style={[styles.text, styles.hereText]}>
-              {t(sent ? 'packetDetail.sentFrom' : 'packetDetail.arrivedAt', { channel: label })}
+              {text ?? t(sent ? 'packetDetail.sentFrom' : 'packetDetail.arrivedAt', { channel: label })}
             </Text>
           </StationNode>
         ))}

@@ -11,6 +11,7 @@ const weatherColors = ([first, second, third, fourth]: Palette) => ({
   temperature: first,
   windGust: first,
   luminosity: first,
+  temperatureRange: second,
   humidity: second,
   snowfall: second,
   pressure: third,

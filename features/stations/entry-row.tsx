@@ -17,6 +17,7 @@ import {
   useTheme,
   useUnits,
 } from '../../ui';
+import { worldName, worldSymbol } from '../world/world-names';
 import type { StationListEntry } from './station-entries';
 
 interface EntryRowProps {
@@ -34,11 +35,7 @@ const SYMBOL_SIZE = 24;
 export function EntryRow({ entry, home, selected, open }: EntryRowProps) {
   const styles = useStyles();
   const t = useT();
-  const symbol = entry.kind === 'station' ? entry.station.symbol : entry.object.symbol;
-  const href =
-    entry.kind === 'station'
-      ? `/station/${encodeURIComponent(entry.station.callsign)}`
-      : `/object/${encodeURIComponent(entry.object.name)}`;
+  const { symbol, href } = pageOf(entry);
   return (
     <View>
       <Touchable
@@ -68,6 +65,20 @@ export function EntryRow({ entry, home, selected, open }: EntryRowProps) {
   );
 }
 
+function pageOf(entry: StationListEntry) {
+  switch (entry.kind) {
+    case 'station':
+      return { symbol: entry.station.symbol, href: `/station/${encodeURIComponent(entry.station.callsign)}` } as const;
+    case 'object':
+      return { symbol: entry.object.symbol, href: `/object/${encodeURIComponent(entry.object.name)}` } as const;
+    case 'world':
+      return {
+        symbol: worldSymbol(entry.world.symbol),
+        href: `/world/${encodeURIComponent(entry.world.id)}`,
+      } as const;
+  }
+}
+
 function TopLine({ entry }: { readonly entry: StationListEntry }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -85,9 +96,9 @@ function TopLine({ entry }: { readonly entry: StationListEntry }) {
       ) : (
         <>
           <Text numberOfLines={1} style={styles.name}>
-            {entry.object.name}
+            {entry.kind === 'object' ? entry.object.name : worldName(entry.world.id)}
           </Text>
-          <Tag text={t('stations.tag.object')} />
+          <Tag text={t(entry.kind === 'object' ? 'stations.tag.object' : 'stations.world.tag')} />
         </>
       )}
       {entry.kind === 'station' && entry.station.micEStatus === 'Emergency' && (
@@ -109,6 +120,7 @@ function Tag({ text, alert = false }: { readonly text: string; readonly alert?: 
 
 function detailOf(entry: StationListEntry, t: Translate): string {
   if (entry.kind === 'object') return t('stations.byOwner', { owner: entry.object.owner });
+  if (entry.kind === 'world') return t(entry.world.object ? 'stations.world.objectDetail' : 'stations.world.detail');
   const told = entry.said ?? entry.device ?? t('stations.unknownDevice');
   return entry.station.isWeather ? told + t('stations.weatherSuffix') : told;
 }

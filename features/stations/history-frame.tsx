@@ -23,24 +23,13 @@ export function HistoryFrame<Sample>({ kind, callsign, history, subtitle, childr
   const { hours, choose, read, isLoading } = history;
   return (
     <View>
-      <View style={styles.head}>
-        <View>
-          <Text role="heading" aria-level={2} style={styles.title}>
-            {t(`${kind}.title`)}
-          </Text>
-          {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
-        </View>
-        <ChipRow label={t(`${kind}.title`)}>
-          {HISTORY_RANGES.map((range) => (
-            <Chip
-              key={range.hours}
-              label={range.label}
-              chosen={range.hours === hours}
-              onPress={() => choose(range.hours)}
-            />
-          ))}
-        </ChipRow>
-      </View>
+      <HistoryHead
+        title={t(`${kind}.title`)}
+        subtitle={subtitle}
+        ranges={HISTORY_RANGES}
+        chosen={hours}
+        onChoose={choose}
+      />
       {isLoading || !read ? (
         <Text style={styles.note}>{t(`${kind}.loading`)}</Text>
       ) : read.samples.length === 0 ? (
@@ -48,6 +37,35 @@ export function HistoryFrame<Sample>({ kind, callsign, history, subtitle, childr
       ) : (
         children(read)
       )}
+    </View>
+  );
+}
+
+interface HistoryHeadProps<Hours> {
+  readonly title: string;
+  readonly subtitle?: string | null;
+  readonly ranges: readonly { readonly label: string; readonly hours: Hours }[];
+  readonly chosen: Hours;
+  readonly onChoose: (hours: Hours) => void;
+}
+
+/** What a history is about, and how far back it goes. */
+export function HistoryHead<Hours extends number>(props: HistoryHeadProps<Hours>) {
+  const { title, subtitle, ranges, chosen, onChoose } = props;
+  const styles = useStyles();
+  return (
+    <View style={styles.head}>
+      <View>
+        <Text role="heading" aria-level={2} style={styles.title}>
+          {title}
+        </Text>
+        {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
+      </View>
+      <ChipRow label={title}>
+        {ranges.map(({ label, hours }) => (
+          <Chip key={hours} label={label} chosen={hours === chosen} onPress={() => onChoose(hours)} />
+        ))}
+      </ChipRow>
     </View>
   );
 }

@@ -4,11 +4,12 @@ import { ISS_DIGI_CALLS, summarizeIssHeard } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import type { Station } from '../../storage';
+import type { Station, WorldPoint } from '../../storage';
 import { makeStyles, symbolLabel, useNow, useUnits } from '../../ui';
 import { mgrsOf } from '../grid/mgrs';
 import { usePlaceName } from '../grid/place-name';
 import { WhoisLookup } from '../services/bots/whois-lookup';
+import { useWorld } from '../world/world-provider';
 import { deviceLabel, stationDevice } from './device-label';
 import { movingText, positionText } from './fact-texts';
 import { Fact, Facts } from './facts';
@@ -87,6 +88,7 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
   const units = useUnits();
   useNow(true);
   const viaIss = useViaIss(station);
+  const newer = useNewerPosition(station);
   const location = usePlaceName(station);
   const { latitude, longitude, ambiguity, symbol, altitude, micEStatus, status, lastPath } = station;
   const mgrs = mgrsOf(latitude, longitude, ambiguity);
@@ -112,10 +114,28 @@ function StationFacts({ station, device }: { readonly station: Station; readonly
         <Fact label={t('station.row.micE')} value={micEStatus} alert={micEStatus === 'Emergency'} />
       )}
       {status !== null && <Fact label={t('station.row.status')} value={status} />}
+      {newer && (
+        <Fact
+          label={t('world.row.newer')}
+          value={t('world.row.newer.value', {
+            lat: newer.latitude.toFixed(5),
+            lon: newer.longitude.toFixed(5),
+            age: relativeAgePhrase(newer.reportedAt),
+          })}
+        />
+      )}
       <Fact label={t('station.row.firstHeard')} value={relativeAgePhrase(station.firstHeardAt)} />
       <Fact label={t('station.row.packets')} value={String(station.packetCount)} />
     </Facts>
   );
+}
+
+/** Where others have heard the station since it told its position here. */
+function useNewerPosition({ callsign, lastPositionAt }: Station): WorldPoint | null {
+  const { enabled, version, latest } = useWorld();
+  const ask = enabled ? () => latest(callsign).catch(() => null) : null;
+  const point = useAnswer('station.inWorld', ask, [callsign, version, latest], null);
+  return enabled && point && point.reportedAt > (lastPositionAt ?? 0) ? point : null;
 }
 
 const ISS_PACKETS_READ = 200;

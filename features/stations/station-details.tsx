@@ -4,6 +4,9 @@ import { ScrollView, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { hasMoved, type Station, type TrackPoint } from '../../storage';
 import { useShared } from '../../ui';
+import { useWorldDetail } from '../world/use-world-station';
+import { useWorld } from '../world/world-provider';
+import { WorldStationDetails } from '../world/world-station-details';
 import { MessagesTab } from './messages-tab';
 import { NothingReached, OverviewTab } from './overview-tab';
 import { RawPacketList } from './raw-packet-list';
@@ -41,7 +44,10 @@ export function StationDetails(props: StationDetailsProps) {
 function Details(props: StationDetailsProps) {
   const shared = useShared();
   const station = useHeardStation(props.callsign);
+  const { enabled } = useWorld();
+  const inWorld = useWorldDetail(station || !enabled ? null : props.callsign);
   if (station) return <HeardStation {...props} station={station} />;
+  if (inWorld !== null) return <WorldStationDetails id={props.callsign} />;
   return (
     <ScrollView style={shared.list} contentContainerStyle={[shared.listContent, styles.content]}>
       <NothingReached callsign={props.callsign} />

@@ -1,8 +1,10 @@
 import type { ParsedFrequency } from '../../engine/features/stations';
 import type { ViewFilter } from '../../engine/view-filter';
 import { distanceKm, type LatLon } from '../../foundation/format-measure';
-import type { AprsObject, Station } from '../../storage';
+import type { AprsObject, Station, WorldPoint } from '../../storage';
 import { objectMatches, stationMatches } from '../packets/view-filter-matching';
+import type { WorldStation } from '../world/world-answers';
+import { worldName } from '../world/world-names';
 import { type DeviceLookups, deviceLabel, stationDevice } from './device-label';
 import { parseFrequency } from './parse-frequency';
 
@@ -28,8 +30,21 @@ interface ObjectEntry extends Entry {
   readonly object: AprsObject;
 }
 
+/** What only the back-end heard. */
+interface WorldEntry extends Entry {
+  readonly kind: 'world';
+  readonly world: Pick<WorldPoint, 'id' | 'object' | 'symbol'>;
+}
+
 /** A row of the list of everything heard. */
-export type StationListEntry = StationEntry | ObjectEntry;
+export type StationListEntry = StationEntry | ObjectEntry | WorldEntry;
+
+/** What a row is about. The same station may have been heard here and by the back-end. */
+export function subjectOf(entry: StationListEntry): string {
+  if (entry.kind !== 'world') return entry.key;
+  const { id, object } = entry.world;
+  return object ? `obj:${worldName(id)}` : `sta:${id}`;
+}
 
 /** What a station says of itself. */
 export function stationSaid(comment: string | null, status: string | null): string | null {
@@ -97,7 +112,31 @@ function objectEntry(object: AprsObject): ObjectEntry {
   };
 }
 
-function positionOf({ latitude, longitude }: Station | AprsObject): LatLon | null {
+export function worldEntry(found: WorldPoint | WorldStation): StationListEntry {
+  const { id, object, symbol } = found;
+  return {
+    kind: 'world',
+    key: `wld:${id}`,
+    world: { id, object, symbol },
+    frequency: null,
+    position: positionOf(found),
+    heardAt: 'heardAt' in found ? found.heardAt : found.reportedAt,
+    pinned: false,
+    haystack: haystack(worldName(id)),
+  };
+}
+
+/** What was heard here stands for itself. */
+export function withWorld(
+  heard: readonly StationListEntry[],
+  world: readonly StationListEntry[],
+): readonly StationListEntry[] {
+  if (world.length === 0) return heard;
+  const known = new Set(heard.map(subjectOf));
+  return [...heard, ...world.filter((entry) => !known.has(subjectOf(entry)))];
+}
+
+function positionOf({ latitude, longitude }: Pick<Station, 'latitude' | 'longitude'>): LatLon | null {
   return latitude === null || longitude === null ? null : { latitude, longitude };
 }
 
@@ -143,10 +182,14 @@ export function findEntries(
   const sought = search.trim().toUpperCase();
   return entries.filter(
     (entry) =>
-      (kind === 'all' || (kind === 'objects') === (entry.kind === 'object')) &&
+      (kind === 'all' || (kind === 'objects') === isObject(entry)) &&
       (!onFrequency || entry.frequency !== null) &&
       entry.haystack.includes(sought),
   );
+}
+
+function isObject(entry: StationListEntry): boolean {
+  return entry.kind === 'object' || (entry.kind === 'world' && entry.world.object);
 }
 
 /** Pinned stations first, then the nearest to `home`, or without one those that were heard last. */

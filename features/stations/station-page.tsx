@@ -1,6 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackStationPin } from '../../foundation/analytics';
@@ -11,23 +11,21 @@ import { conversationRoute } from '../../messaging/thread-routes';
 import { type Station, stationProvenance } from '../../storage';
 import {
   ActionIcon,
-  ActionIconRow,
-  BackButton,
-  Callsign,
-  goBack,
   IconMap,
   IconMessages,
   IconSearch,
   IconStar,
-  makeStyles,
   routeParam,
-  SymbolGlyph,
   useNow,
   useShared,
   useShowOnMap,
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { useWorldDetail, worldOnMap } from '../world/use-world-station';
+import type { WorldStation } from '../world/world-answers';
+import { worldSymbol } from '../world/world-names';
+import { StationHeader } from './page-header';
 import { useRange } from './range';
 import { StationDetails } from './station-details';
 import { useHeardStation } from './use-station';
@@ -49,12 +47,23 @@ export function StationPage({ callsign, beside }: StationPageProps) {
   const insets = useSafeAreaInsets();
   const split = useSplitLayout();
   const station = useHeardStation(callsign);
+  const known = useWorldDetail(station ? null : callsign);
+  const inWorld = known?.detail.station ?? null;
   const showOnMap = useShowOnMap();
   const leaving = beside ?? `/station/${encodeURIComponent(callsign)}`;
-  const findOnMap = () => showOnMap({ focus: callsign, object: '', at: String(Date.now()) }, leaving);
+  const findOnMap = () => {
+    const heardHere = { focus: callsign, object: '', at: String(Date.now()) };
+    showOnMap((!station && inWorld && worldOnMap(inWorld)) || heardHere, leaving);
+  };
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <Header callsign={callsign} station={station} beside={beside !== undefined} onFindOnMap={findOnMap} />
+      <Header
+        callsign={callsign}
+        station={station}
+        inWorld={inWorld}
+        beside={beside !== undefined}
+        onFindOnMap={findOnMap}
+      />
       <StationDetails callsign={callsign} onOpenMap={findOnMap} mapOnTop={split} />
     </View>
   );
@@ -63,75 +72,58 @@ export function StationPage({ callsign, beside }: StationPageProps) {
 interface HeaderProps {
   readonly callsign: string;
   readonly station: Station | null;
+  /** What others heard of it, while it hasn't been heard here. */
+  readonly inWorld: WorldStation | null;
   readonly beside: boolean;
   readonly onFindOnMap: () => void;
 }
 
-function Header({ callsign, station, beside, onFindOnMap }: HeaderProps) {
-  const styles = useStyles();
+function Header({ callsign, station, inWorld, beside, onFindOnMap }: HeaderProps) {
   const t = useT();
   const router = useRouter();
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
-  const { symbol = null, latitude = null } = station ?? {};
+  const { latitude } = station ?? inWorld ?? { latitude: null };
   return (
-    <View style={styles.header}>
-      <View style={styles.name}>
-        {!beside && <BackButton onPress={goBack} />}
-        <SymbolGlyph table={symbol?.table} code={symbol?.code ?? ''} size={20} spoken />
-        <View style={styles.titles}>
-          <View role="heading" aria-level={1}>
-            <Callsign
-              value={callsign}
-              size={16}
-              copyable
-              provenance={station ? stationProvenance(station) : undefined}
-            />
-          </View>
-          <Caption station={station} />
-        </View>
-      </View>
-      <ActionIconRow>
-        {station && <PinAction station={station} />}
-        {latitude !== null && (
-          <ActionIcon label={t('station.findOnMap', { callsign })} onPress={onFindOnMap}>
-            <IconMap />
-          </ActionIcon>
-        )}
-        {!beside && (
-          <ActionIcon
-            label={t('station.message', { callsign })}
-            onPress={() => router.push(conversationRoute(callsign, groupSsids))}
-          >
-            <IconMessages />
-          </ActionIcon>
-        )}
-        <ActionIcon
-          label={t('station.lookUp', { callsign })}
-          onPress={() => router.push({ pathname: '/whois', params: { callsign } })}
-        >
-          <IconSearch />
+    <StationHeader
+      name={callsign}
+      symbol={station ? station.symbol : worldSymbol(inWorld?.symbol ?? null)}
+      provenance={station ? stationProvenance(station) : undefined}
+      caption={useCaption(station, inWorld)}
+      hasBack={!beside}
+    >
+      {station && <PinAction station={station} />}
+      {latitude !== null && (
+        <ActionIcon label={t('station.findOnMap', { callsign })} onPress={onFindOnMap}>
+          <IconMap />
         </ActionIcon>
-      </ActionIconRow>
-    </View>
+      )}
+      {!beside && (
+        <ActionIcon
+          label={t('station.message', { callsign })}
+          onPress={() => router.push(conversationRoute(callsign, groupSsids))}
+        >
+          <IconMessages />
+        </ActionIcon>
+      )}
+      <ActionIcon
+        label={t('station.lookUp', { callsign })}
+        onPress={() => router.push({ pathname: '/whois', params: { callsign } })}
+      >
+        <IconSearch />
+      </ActionIcon>
+    </StationHeader>
   );
 }
 
-function Caption({ station }: { readonly station: Station | null }) {
-  const { type } = useTheme();
+function useCaption(station: Station | null, inWorld: WorldStation | null): string {
   const t = useT();
-  const now = useNow(station !== null);
+  const now = useNow(station !== null || inWorld !== null);
   const range = useRange(station);
-  const heard =
-    station &&
-    t('station.heard', {
-      age: relativeAgePhrase(station.lastHeardAt, now),
-      range: range === null ? '' : ` · ${range}`,
-    });
-  return (
-    <Text numberOfLines={1} style={type.caption}>
-      {heard ?? t('station.notHeard')}
-    </Text>
-  );
+  if (station) {
+    const age = relativeAgePhrase(station.lastHeardAt, now);
+    return t('station.heard', { age, range: range === null ? '' : ` · ${range}` });
+  }
+  return inWorld ? t('world.page.caption', { age: relativeAgePhrase(inWorld.heardAt, now) }) : t('station.notHeard');
 }
 
 /** The star shows what was pressed until the station has it too. */
@@ -155,28 +147,3 @@ function PinAction({ station: { callsign, pinned } }: { readonly station: Statio
     </ActionIcon>
   );
 }
-
-const useStyles = makeStyles(() => ({
-  header: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    justifyContent: 'flex-end',
-    columnGap: 12,
-    rowGap: 8,
-    minHeight: 56,
-    paddingHorizontal: 18,
-    paddingVertical: 8,
-  },
-  // Without room for a whole callsign and how far away it is, the actions stand below them.
-  name: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    flexGrow: 1,
-    flexShrink: 1,
-    flexBasis: 220,
-    minWidth: 0,
-  },
-  titles: { flex: 1, minWidth: 0, alignItems: 'flex-start' },
-}));

@@ -1,5 +1,5 @@
 import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
-import { useCallback, useRef, useState } from 'react';
+import { Fragment, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
@@ -17,6 +17,7 @@ import {
   pushRow,
   routeParam,
   type ScrollPosition,
+  SectionHeading,
   SHORT_HEADER,
   SmallButton,
   TabTitle,
@@ -29,9 +30,11 @@ import {
 import { EngineGate } from '../messages/engine-gate';
 import { SearchBox } from '../messages/search-box';
 import { HeaderTools } from '../packets/header-tools';
+import { isWorldObject, worldName } from '../world/world-names';
 import { EntryRow } from './entry-row';
-import { type Asked, ENTRY_KINDS, type StationListEntry } from './station-entries';
+import { type Asked, ENTRY_KINDS, type StationListEntry, subjectOf } from './station-entries';
 import { useHome, useStationList } from './use-station-list';
+import { useWorldEntries } from './use-world-entries';
 
 /** The tab with everybody and everything that the station heard. */
 export function StationsScreen() {
@@ -49,6 +52,8 @@ function selectedKey(path: string, params: Readonly<Record<string, unknown>>): s
   const [, page] = path.split('/');
   const callsign = page === 'station' || page === 'track' ? routeParam(params.callsign) : '';
   const name = page === 'object' ? routeParam(params.name) : '';
+  const id = page === 'world' ? routeParam(params.id) : '';
+  if (id !== '') return isWorldObject(id) ? `obj:${worldName(id)}` : `sta:${id}`;
   if (callsign !== '') return `sta:${callsign}`;
   return name === '' ? null : `obj:${name}`;
 }
@@ -56,7 +61,7 @@ function selectedKey(path: string, params: Readonly<Record<string, unknown>>): s
 interface StationListProps {
   /** It stands beside the open station. */
   readonly pane?: boolean;
-  /** The key of a row. */
+  /** What the open page is about. */
   readonly selected: string | null;
   readonly open: (href: Href) => void;
 }
@@ -77,10 +82,14 @@ function StationList({ pane = false, selected, open }: StationListProps) {
   const home = useHome();
   const nearest = useEngineValue(({ config }) => config.stationListSort !== 'recent') && home !== null;
   const follows = (focused || pane) && (nearest || atTop);
-  const { entries, heard } = useStationList(asked, nearest ? home : null, follows);
+  const [withWorld, setWithWorld] = useState(false);
+  const world = useWorldEntries({ isWanted: withWorld, looking: focused || pane, search: asked.search });
+  const { entries, heard } = useStationList(asked, nearest ? home : null, follows, world.recent);
 
   const renderRow = useCallback(
-    (entry: StationListEntry) => <EntryRow entry={entry} home={home} selected={entry.key === selected} open={open} />,
+    (entry: StationListEntry) => (
+      <EntryRow entry={entry} home={home} selected={subjectOf(entry) === selected} open={open} />
+    ),
     [home, selected, open],
   );
   const list = useRef<LongListHandle>(null);
@@ -92,7 +101,20 @@ function StationList({ pane = false, selected, open }: StationListProps) {
     toFirstRow();
   }
 
-  const chips = <Chips asked={asked} onChange={ask} />;
+  const chips = (
+    <Chips asked={asked} onChange={ask}>
+      {world.isOffered && (
+        <Chip
+          role="checkbox"
+          label={t('stations.world.chip')}
+          chosen={withWorld}
+          onPress={() => setWithWorld(!withWorld)}
+        />
+      )}
+    </Chips>
+  );
+  const listed = useMemo(() => new Set(entries.map(subjectOf)), [entries]);
+  const foundElsewhere = world.found.filter((entry) => !listed.has(subjectOf(entry)));
   const search = (
     <>
       <SearchBox
@@ -129,9 +151,15 @@ function StationList({ pane = false, selected, open }: StationListProps) {
             rowHeight={58}
             onScroll={({ fromStart }: ScrollPosition) => setAtTop(fromStart <= AT_TOP)}
             footer={
-              entries.length === 0 && (
-                <Text style={styles.empty}>{t(heard === 0 ? 'stations.emptyNone' : 'stations.emptyFiltered')}</Text>
-              )
+              <>
+                {entries.length === 0 && (
+                  <Text style={styles.empty}>{t(heard === 0 ? 'stations.emptyNone' : 'stations.emptyFiltered')}</Text>
+                )}
+                {foundElsewhere.length > 0 && <SectionHeading label={t('stations.world.found')} />}
+                {foundElsewhere.map((entry) => (
+                  <Fragment key={entry.key}>{renderRow(entry)}</Fragment>
+                ))}
+              </>
             }
           />
         </Panel>
@@ -167,9 +195,10 @@ function Header({ shown, heard }: { readonly shown: number; readonly heard: numb
 interface ChipsProps {
   readonly asked: Asked;
   readonly onChange: (change: Partial<Asked>) => void;
+  readonly children: ReactNode;
 }
 
-function Chips({ asked, onChange }: ChipsProps) {
+function Chips({ asked, onChange, children }: ChipsProps) {
   const styles = useStyles();
   const t = useT();
   const { kind, onFrequency } = asked;
@@ -191,6 +220,7 @@ function Chips({ asked, onChange }: ChipsProps) {
         chosen={onFrequency}
         onPress={() => onChange({ onFrequency: !onFrequency })}
       />
+      {children}
     </View>
   );
 }

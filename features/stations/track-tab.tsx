@@ -2,10 +2,11 @@ import { useRouter } from 'expo-router';
 import { type ReactNode, useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import type { TrackPoint } from '../../storage';
 import { makeStyles, SectionHeading, useUnits } from '../../ui';
 import { Fact, Facts } from './facts';
 import { PositionReports, type PositionReportsProps } from './position-reports';
-import { summariseTrack, type TrackSummary } from './track-summary';
+import { summariseTrack } from './track-summary';
 import { useTrackSpan } from './use-track-span';
 import { WideAction } from './wide-action';
 
@@ -22,12 +23,10 @@ export function TrackTab({ callsign, map, onReportsLayout, ...reports }: TrackTa
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
-  const { points } = reports;
-  const summary = useMemo(() => summariseTrack(points), [points]);
   return (
     <View>
       {map}
-      <Summary {...summary} />
+      <TrackFacts points={reports.points} />
       <Text style={styles.caveat}>{t('station.track.caveat')}</Text>
       <WideAction
         label={t('station.exportTrack')}
@@ -41,9 +40,11 @@ export function TrackTab({ callsign, map, onReportsLayout, ...reports }: TrackTa
   );
 }
 
-function Summary(summary: TrackSummary) {
+/** How long a track is, in reports, time and distance. */
+export function TrackFacts({ points }: { readonly points: readonly TrackPoint[] }) {
   const t = useT();
   const { distance } = useUnits();
+  const summary = useMemo(() => summariseTrack(points), [points]);
   const span = useTrackSpan(summary);
   const { pointCount, segmentCount, metres } = summary;
   const stretches = segmentCount > 1 ? t('track.segments', { count: segmentCount }) : '';

@@ -12,6 +12,7 @@ import {
   findEntries,
   type StationListEntry,
   sortEntries,
+  withWorld,
 } from './station-entries';
 
 /** Where distances are measured from: the operator's place, or else where the station was last heard. */
@@ -31,7 +32,12 @@ export interface StationList {
 }
 
 /** What the list shows. While it doesn't follow, it stays as it was. */
-export function useStationList(asked: Asked, home: LatLon | null, follows: boolean): StationList {
+export function useStationList(
+  asked: Asked,
+  home: LatLon | null,
+  follows: boolean,
+  world: readonly StationListEntry[],
+): StationList {
   const newest = useStations();
   const taken = useRef<StationsView>(newest);
   if (follows) taken.current = newest;
@@ -50,7 +56,8 @@ export function useStationList(asked: Asked, home: LatLon | null, follows: boole
   const viaIss = useEngineValue((engine) => engine.viaIssStations);
   const inView = useMemo(() => entriesInView(heard, maker, filter, viaIss, Date.now()), [heard, maker, filter, viaIss]);
   const { kind, onFrequency, search } = asked;
-  const found = useMemo(() => findEntries(inView, { kind, onFrequency, search }), [inView, kind, onFrequency, search]);
+  const all = useMemo(() => withWorld(inView, world), [inView, world]);
+  const found = useMemo(() => findEntries(all, { kind, onFrequency, search }), [all, kind, onFrequency, search]);
   const entries = useMemo(() => sortEntries(found, home), [found, home]);
   return { entries, heard: newest.stations.length + newest.objects.length };
 }

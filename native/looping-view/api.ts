@@ -6,6 +6,8 @@ export interface LoopClock {
   readonly loopMs: number;
   /** Before the first loop. */
   readonly delayMs?: number;
+  /** How many; without end unless given. The view then stays as it was at the end of the last one. */
+  readonly loops?: number;
   /** Each loop begins fast and ends slowly. */
   readonly slows?: boolean;
   /** Where the clock stands while nothing plays; null while it runs. */

@@ -6,7 +6,7 @@ const SLOWING = 'cubic-bezier(0.5, 1, 0.89, 1)';
 
 export const LoopingView: LoopingViewComponent = ({ style, clock, opacity, scale, moves, children }) => {
   function animate(element: HTMLElement): readonly Animation[] {
-    const { loopMs, delayMs = 0, slows = false, stillAt } = clock;
+    const { loopMs, delayMs = 0, loops = Number.POSITIVE_INFINITY, slows = false, stillAt } = clock;
     const parts = [
       ...(opacity ? [keyframes('opacity', opacity, String)] : []),
       ...(scale ? [keyframes('scale', scale, String)] : []),
@@ -16,9 +16,9 @@ export const LoopingView: LoopingViewComponent = ({ style, clock, opacity, scale
       const animation = element.animate(part, {
         duration: loopMs,
         delay: delayMs,
-        iterations: Number.POSITIVE_INFINITY,
+        iterations: loops,
         easing: slows ? SLOWING : 'linear',
-        fill: 'backwards',
+        fill: 'both',
       });
       if (stillAt !== null) {
         animation.pause();

@@ -9,11 +9,10 @@ export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'sstv',
   'cw',
   'files',
-  // They need somebody who reads it, who lists them, and who keeps it.
-  ...(HAS_BACK_END ? [] : (['feedback', 'nets', '/settings/account'] as const)),
+  // They need somebody who reads it, who lists them, who keeps it, and who hears them.
+  ...(HAS_BACK_END ? [] : (['feedback', 'nets', '/settings/account', 'global-stations'] as const)),
   // What was never fetched can't be kept.
   ...(HAS_ONLINE_MAP ? [] : (['/settings/mapcache'] as const)),
-  'global-stations',
 ]);
 
 /** Whether there is a screen at an address, for those who would lead there. */

@@ -1,0 +1,30 @@
+import { Text, View } from 'react-native';
+import { relativeAgePhrase } from '../../foundation/format-time';
+import { useT } from '../../foundation/i18n-provider';
+import { makeStyles, radius, useNow, useTheme } from '../../ui';
+
+/** Says how old the back-end's stations are while it doesn't answer. */
+export function WorldBadge({ asOf }: { readonly asOf: number }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const age = relativeAgePhrase(asOf, useNow(true));
+  return (
+    <View pointerEvents="none" role="status" style={styles.place}>
+      <View style={styles.badge}>
+        <Text style={type.caption}>{t('world.map.asOf', { age })}</Text>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, shadowMd }) => ({
+  place: { position: 'absolute', top: 12, left: 12, right: 12, alignItems: 'center' },
+  badge: {
+    paddingVertical: 6,
+    paddingHorizontal: 12,
+    borderRadius: radius.card,
+    backgroundColor: colors.mapPanel,
+    ...shadowMd,
+  },
+}));

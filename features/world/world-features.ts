@@ -1,0 +1,105 @@
+import type { Feature, FeatureCollection } from '../../native/map-view/api';
+import type { WorldCluster, WorldPoint } from '../../storage';
+import { collection, feature, NO_FEATURES } from '../map/geojson';
+import type { LngLat } from '../map/map-geometry';
+import { type MarkerFeatureSet, NO_MARKERS } from '../map/markers';
+import { symbolImageRef } from '../map/symbol-images';
+import type { WorldDot } from './world-layout';
+import { worldName, worldSymbol } from './world-names';
+
+/** What the map draws of the world. A new record stands for something new to draw. */
+export interface WorldMapData {
+  /** Drawn as symbols. */
+  readonly points: readonly WorldPoint[];
+  /** Stand for points without one. */
+  readonly dots: readonly WorldDot[];
+  /** The same, but few of them, and other ones every moment. */
+  readonly moreDots: readonly WorldDot[];
+  /** Points that the server counted together. */
+  readonly clusters: readonly WorldCluster[];
+  /** It is a saved copy, since the server doesn't answer. */
+  readonly dimmed: boolean;
+}
+
+export function buildWorldFeatures(data: WorldMapData | null | undefined): MarkerFeatureSet {
+  if (!data) return NO_MARKERS;
+  const { points, moreDots, clusters } = data;
+  if (points.length === 0 && moreDots.length === 0 && clusters.length === 0) return NO_MARKERS;
+  const marks = points.map(markOf);
+  const needed = new Set<string>();
+  for (const { properties } of marks) {
+    if (properties.icon) needed.add(properties.icon);
+    if (properties.overlay) needed.add(properties.overlay);
+  }
+  const features = [...moreDots.map(dotFeature), ...marks, ...clusters.map(clusterFeature)];
+  return { geojson: { type: 'FeatureCollection', features }, needed: [...needed].sort() };
+}
+
+interface Mark extends Feature {
+  readonly properties: {
+    readonly kind: 'world';
+    readonly id: string;
+    readonly label: string;
+    readonly icon?: string;
+    readonly overlay?: string;
+    readonly plain?: 'yes';
+  };
+}
+
+/** The mark of each point. From one drawing to the next, nearly all points are the same. */
+const marks = new WeakMap<WorldPoint, Mark>();
+
+function markOf(point: WorldPoint): Mark {
+  const known = marks.get(point);
+  if (known) return known;
+  const { id, latitude, longitude } = point;
+  const symbol = worldSymbol(point.symbol);
+  const images = symbol && symbolImageRef(symbol.code, symbol.table);
+  const drawn = images
+    ? { icon: images.icon, ...(images.overlay !== null && { overlay: images.overlay }) }
+    : { plain: 'yes' as const };
+  const mark: Mark = {
+    type: 'Feature',
+    id: `world:${id}`,
+    properties: { kind: 'world', id, label: worldName(id), ...drawn },
+    geometry: { type: 'Point', coordinates: [longitude, latitude] },
+  };
+  marks.set(point, mark);
+  return mark;
+}
+
+function dotFeature({ latitude, longitude, kind, age }: WorldDot, index: number): Feature {
+  return { ...feature('Point', [longitude, latitude], { kind: 'dot', k: kind, a: age }), id: `dot:${index}` };
+}
+
+function clusterFeature({ latitude, longitude, count }: WorldCluster, index: number): Feature {
+  const properties = { kind: 'cluster', count, label: countLabel(count) };
+  return { ...feature('Point', [longitude, latitude], properties), id: `cluster:${index}` };
+}
+
+function countLabel(count: number): string {
+  return count <= 999 ? String(count) : `${Math.round(count / 100) / 10}k`;
+}
+
+const DOT_DECIMALS = 10_000;
+
+/** Thousands of dots in a dozen features, one for each way in which a dot can look. */
+export function buildWorldDotFeatures(dots: readonly WorldDot[] | undefined): FeatureCollection {
+  if (!dots?.length) return NO_FEATURES;
+  const groups = new Map<number, { readonly dot: WorldDot; readonly places: LngLat[] }>();
+  for (const dot of dots) {
+    const place: LngLat = [rounded(dot.longitude), rounded(dot.latitude)];
+    const look = dot.kind * 4 + dot.age;
+    const group = groups.get(look);
+    if (group) group.places.push(place);
+    else groups.set(look, { dot, places: [place] });
+  }
+  const features = [...groups.values()].map(({ dot: { kind, age }, places }) =>
+    feature('MultiPoint', places, { kind: 'dot', k: kind, a: age }),
+  );
+  return collection(...features);
+}
+
+function rounded(degrees: number): number {
+  return Math.round(degrees * DOT_DECIMALS) / DOT_DECIMALS;
+}

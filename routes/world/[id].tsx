@@ -1,0 +1,1 @@
+export { WorldStationScreen as default } from '../../features/world/world-station-screen';
