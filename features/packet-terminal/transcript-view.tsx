@@ -7,9 +7,12 @@ import { useT } from '../../foundation/i18n-provider';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { fonts, makeStyles, useClock, useShared } from '../../ui';
-import { Divider } from '../messages/message-list';
+import { Divider, useCompletedLater } from '../messages/message-list';
 import { showsTime, startsDay } from './line-times';
 import { noteText } from './transcript-text';
+
+/** More than any window shows. */
+const LINES_AT_ONCE = 100;
 
 interface TranscriptProps {
   readonly remote: string;
@@ -27,6 +30,7 @@ export function Transcript({ remote, lines, pending = '', scroll }: TranscriptPr
   const own = useRef<FollowingScrollHandle>(null);
   const { clock, hour12 } = useClock();
   const withTimes = useEngineValue(({ config }) => config.packetLineTimes);
+  const first = useCompletedLater(true) ? 0 : Math.max(0, lines.length - LINES_AT_ONCE);
   const timeWidth = withTimes ? (hour12 ? 62 : 42) : 0;
 
   return (
@@ -38,17 +42,19 @@ export function Transcript({ remote, lines, pending = '', scroll }: TranscriptPr
         smooth={false}
         onFollowing={() => {}}
       >
-        {lines.map((line, index) => (
-          <Line
-            // biome-ignore lint/suspicious/noArrayIndexKey: lines have no other name, and only the oldest ever go
-            key={index}
-            from={line.from}
-            text={line.from === 'note' ? `*** ${noteText(line.note, remote, t)}` : line.text}
-            day={startsDay(lines, index) ? dayDividerLabel(line.at) : null}
-            time={withTimes && showsTime(lines, index) ? clock(line.at) : ''}
-            timeWidth={timeWidth}
-          />
-        ))}
+        {lines.slice(first).map((line, row) => {
+          const index = first + row;
+          return (
+            <Line
+              key={index}
+              from={line.from}
+              text={line.from === 'note' ? `*** ${noteText(line.note, remote, t)}` : line.text}
+              day={startsDay(lines, index) ? dayDividerLabel(line.at) : null}
+              time={withTimes && showsTime(lines, index) ? clock(line.at) : ''}
+              timeWidth={timeWidth}
+            />
+          );
+        })}
         {pending !== '' && <Line from="them" text={pending} day={null} time="" timeWidth={timeWidth} />}
       </FollowingScroll>
     </View>

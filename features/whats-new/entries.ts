@@ -24,6 +24,49 @@ export interface WhatsNewEntry {
 /** The newest first. */
 export const WHATS_NEW: readonly WhatsNewEntry[] = [
   {
+    id: 'packet-terminal',
+    date: '2026-12-26',
+    flag: 'packet',
+    text: {
+      en: {
+        title: 'Packet terminal',
+        body: 'Connect to mailboxes, nodes and other stations by radio, line by line, under “Packet”. When somebody calls you, the app asks before it answers.',
+      },
+      de: {
+        title: 'Packet-Terminal',
+        body: 'Verbinden Sie sich über Funk mit Mailboxen, Knoten und anderen Stationen, Zeile für Zeile, unter „Packet“. Werden Sie gerufen, fragt die App, bevor sie antwortet.',
+      },
+      es: {
+        title: 'Terminal de packet',
+        body: 'Conéctese por radio con buzones, nodos y otras estaciones, línea a línea, en “Packet”. Si alguien le llama, la aplicación pregunta antes de contestar.',
+      },
+      fr: {
+        title: 'Terminal packet',
+        body: 'Connectez-vous par radio à des boîtes aux lettres, des nœuds et d’autres stations, ligne par ligne, sous « Packet ». Si l’on vous appelle, l’application demande avant de répondre.',
+      },
+      it: {
+        title: 'Terminale packet',
+        body: 'Collegati via radio a mailbox, nodi e altre stazioni, riga per riga, in “Packet”. Se qualcuno ti chiama, l’app chiede prima di rispondere.',
+      },
+      ja: {
+        title: 'パケット端末',
+        body: '「Packet」から、メールボックスやノード、ほかの局へ無線で接続し、一行ずつやり取りできます。呼び出しを受けると、応答する前にアプリが確認します。',
+      },
+      ms: {
+        title: 'Terminal paket',
+        body: 'Sambung ke peti mel, nod dan stesen lain melalui radio, baris demi baris, di “Packet”. Apabila ada yang memanggil anda, apl bertanya sebelum menjawab.',
+      },
+      'pt-BR': {
+        title: 'Terminal de packet',
+        body: 'Conecte-se por rádio a caixas postais, nós e outras estações, linha por linha, em “Packet”. Quando alguém chama você, o aplicativo pergunta antes de atender.',
+      },
+      tr: {
+        title: 'Paket terminali',
+        body: '“Packet” altında posta kutularına, düğümlere ve diğer istasyonlara telsizle satır satır bağlanın. Biri sizi çağırdığında uygulama yanıtlamadan önce sorar.',
+      },
+    },
+  },
+  {
     id: 'start-with-computer',
     date: '2026-12-26',
     platforms: ['desktop'],
