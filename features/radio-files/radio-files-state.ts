@@ -2,9 +2,10 @@ import { isRecord } from '../../foundation/json';
 import { loadState, stateFile } from '../../foundation/state-file';
 import { isFiniteNumber, numberOr, oneOf, textOr, textsOf } from '../../foundation/stored-values';
 import type { ByteSpan } from './pacsat-frames';
+import type { IncomingSnapshot, OutgoingSnapshot } from './pacsat-station';
 import type { OutgoingState } from './radio-transfer';
 
-export const STATE_FILE = 'radio-files.json';
+const STATE_FILE = 'radio-files.json';
 /** The most sent files that are remembered. */
 export const SENT_KEPT = 50;
 
@@ -64,33 +65,9 @@ export interface SentRadioFile {
 export type SentOutcome = Extract<OutgoingState, 'done' | 'declined' | 'no-answer' | 'cancelled'>;
 
 /** A transfer that goes on after a restart. Its bytes lie in a file of their own. */
-export type KeptPartial = KeptOutgoing | KeptIncoming;
+export type KeptPartial = OnChannel<Omit<OutgoingSnapshot, 'file'>> | OnChannel<Omit<IncomingSnapshot, 'data'>>;
 
-export interface KeptOutgoing {
-  readonly kind: 'out';
-  readonly id: string;
-  readonly channelId: string;
-  readonly fileId: number;
-  /** "ALL" or a callsign. */
-  readonly to: string;
-  readonly toSend: readonly ByteSpan[];
-  readonly sentEver: readonly ByteSpan[];
-  readonly accepted: readonly string[];
-  readonly completed: readonly string[];
-  readonly createdAt: number;
-  readonly started: boolean;
-}
-
-export interface KeptIncoming {
-  readonly kind?: undefined;
-  readonly id: string;
-  readonly channelId: string;
-  readonly fileId: number;
-  readonly from: string;
-  readonly have: readonly ByteSpan[];
-  readonly offeredAt: number;
-  readonly acceptedAt: number | null;
-}
+type OnChannel<Snapshot> = Snapshot & { readonly channelId: string };
 
 /** A file that can't be read is put aside, and the station begins anew. */
 export function readRadioFilesState(file = STATE_FILE): RadioFilesState {

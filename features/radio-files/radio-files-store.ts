@@ -254,7 +254,5 @@ function keptPartial(channelId: string, snapshot: TransferSnapshot): KeptPartial
 }
 
 function snapshotOf({ channelId: _, ...partial }: KeptPartial, bytes: Uint8Array): TransferSnapshot {
-  if (partial.kind === 'out') return { ...partial, file: bytes };
-  const { kind, ...kept } = partial;
-  return { ...kept, data: bytes };
+  return 'kind' in partial ? { ...partial, file: bytes } : { ...partial, data: bytes };
 }

@@ -60,9 +60,10 @@ export function radioFilesFeatureWith(store: RadioFilesStore): RadioFilesFeature
       };
     },
 
-    async save({ id, savedId, body, ...file }) {
-      await saveRadioFileBytes(savedId, body);
-      store.addSavedRadioFile({ ...file, id: savedId, size: body.length, transferId: id });
+    async save({ id: transferId, savedId: id, body, name, mimeType, from, toAll, receivedAt, channelId }) {
+      await saveRadioFileBytes(id, body);
+      const { length: size } = body;
+      store.addSavedRadioFile({ id, name, mimeType, size, from, toAll, receivedAt, channelId, transferId });
     },
   };
 }

@@ -47,7 +47,17 @@ test(
 
     await vi.waitFor(() => expect(receiver.shown().saved.received).toHaveLength(1));
     const [received] = receiver.shown().saved.received;
-    expect(received).toMatchObject({ from: 'Q1AAA', size: body.length, toAll: false, channelId: CHANNEL });
+    expect(received).toEqual({
+      id: expect.stringMatching(/^\d+-inQ1AAA\d+$/),
+      name: expect.stringContaining('photo.html'),
+      mimeType: 'text/html',
+      size: body.length,
+      from: 'Q1AAA',
+      toAll: false,
+      receivedAt: expect.any(Number),
+      channelId: CHANNEL,
+      transferId: expect.stringMatching(/^in:Q1AAA:\d+$/),
+    });
     // What a stranger calls a file neither says where it lies nor what a browser takes it for.
     expect(await receiver.window.services.radioFiles.address(received!.id)).toMatch(/^\/kept\/radio-files\/[\w-]+$/);
     expect(await receiver.bytesOf(received!.id)).toEqual(body);
