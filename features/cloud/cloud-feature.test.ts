@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { InboundNotice } from '../../engine/notifications/api';
 import type * as DrivenStations from '../../test/driven-station';
 import { DrivenTime } from '../../test/driven-time';
 import { FakeCloud } from '../../test/fake-cloud';
@@ -32,31 +33,51 @@ async function startDevice(name: string, options: DrivenStations.DrivenStationOp
   return station;
 }
 
-test('two devices of an account are one station', { timeout: 60_000 }, async () => {
+test('a phone without a link writes and hears through the station at home, and can take its place', {
+  timeout: 60_000,
+}, async () => {
   const home = await startDevice('Shack');
   const { until } = await import('../../test/driven-station');
   await home.connected();
   await home.time.advance(120_000);
   await until(() => home.app.lease.kind === 'here');
-  const phone = await startDevice('Phone', { config: { channels: [] }, time: new DrivenTime(home.time.now()) });
-  await until(() => phone.app.lease.kind === 'elsewhere');
+
+  const notices: InboundNotice[] = [];
+  const { NO_NOTIFICATIONS } = await import('../../engine/notifications/api');
+  const notifyInboundMessage = async (_: unknown, notice: InboundNotice) => void notices.push(notice);
+  const phone = await startDevice('Phone', {
+    config: { channels: [] },
+    surroundings: { notifications: { ...NO_NOTIFICATIONS, notifyInboundMessage } },
+    time: new DrivenTime(home.time.now()),
+  });
+  const bothGoOn = () => Promise.all([home, phone].map(({ time }) => time.advance(3500)));
+  await until(() => phone.app.leaseHolder === 'install-1');
   expect(phone.app.lease).toMatchObject({
     holderHasRf: true,
-    report: { links: [{ name: 'Radio' }, { name: 'Internet' }] },
+    report: { links: [{ name: 'Radio', up: true }, { name: 'Internet' }] },
   });
-  const texts = async (device: DrivenStation) => (await device.app.messagesFor('direct:Q1ABC')).map(({ text }) => text);
-  const bothGoOn = () => Promise.all([home, phone].map(({ time }) => time.advance(3500)));
-
-  await home.hearOnAir('Q1ABC>APRS::Q0OWN    :Where are you?{1');
-  await bothGoOn();
-  await expect.poll(() => texts(phone)).toEqual(['Where are you?']);
 
   await phone.app.send('Q1ABC', 'On my way');
+  expect(await phone.app.messagesFor('direct:Q1ABC')).toMatchObject([{ origin: 'relay', state: 'queued' }]);
   await bothGoOn();
   await until(() => home.radio.packets.some((packet) => packet.includes(':On my way{')));
-  await expect.poll(() => texts(phone)).toEqual(['Where are you?', 'On my way']);
+  const number = /\{(..)/.exec(home.radio.packets.at(-1)!)![1]!;
+  await home.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${number}`);
+  await bothGoOn();
+  await expect
+    .poll(() => phone.app.messagesFor('direct:Q1ABC'))
+    .toMatchObject([{ text: 'On my way', wireId: number, state: 'acked', sentBy: 'Shack' }]);
+
+  // More than a handful of messages at once is no news but a past.
+  for (const n of [1, 2, 3, 4, 5, 6, 7]) home.radio.hear(`Q2ABC>APRS::Q0OWN    :number ${n}{1${n}`);
+  await until(() => home.radio.packets.some((packet) => packet.endsWith(':ack17')));
+  await bothGoOn();
+  await expect.poll(async () => (await phone.app.messagesFor('direct:Q2ABC')).length).toBe(7);
+  await until(() => notices.length === 5);
+  expect(notices[0]).toMatchObject({ muted: false, conversation: true });
 
   expect(await phone.app.takeOverStation()).toBe(true);
   expect(phone.app.lease.kind).toBe('here');
-  await until(() => home.app.lease.kind === 'elsewhere');
+  await until(() => home.app.leaseHolder === 'install-2');
+  expect(home.engine.holdings.hub?.transmitHeld).toBe('Beaconing from install-2. Take over to beacon here.');
 });
