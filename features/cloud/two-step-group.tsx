@@ -166,7 +166,7 @@ function TwoStepSetup({ desk, setup: { secret, otpauthUri, qrSvg }, onEnd }: Two
 
   async function openApp() {
     try {
-      await linkOpener.open(otpauthUri);
+      await linkOpener.launch(otpauthUri);
     } catch {
       note('twoStepOn', errorNote(t('account.twoStep.noApp')));
     }
@@ -239,5 +239,13 @@ const useStyles = makeStyles(({ colors }) => ({
     borderRadius: radius.control,
     backgroundColor: colors.surface,
   },
-  boxText: { flex: 1, minWidth: 0, fontFamily: fonts.mono, fontSize: 14, lineHeight: 21, color: colors.text },
+  boxText: {
+    flex: 1,
+    minWidth: 0,
+    fontFamily: fonts.mono,
+    fontSize: 14,
+    lineHeight: 21,
+    paddingTop: 3,
+    color: colors.text,
+  },
 }));

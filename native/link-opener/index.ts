@@ -1,8 +1,8 @@
 import { Linking } from 'react-native';
 import type { LinkOpener } from './api';
 
-export const linkOpener: LinkOpener = {
-  open: async (address) => {
-    await Linking.openURL(address);
-  },
+const open = async (address: string) => {
+  await Linking.openURL(address);
 };
+
+export const linkOpener: LinkOpener = { open, launch: open };
