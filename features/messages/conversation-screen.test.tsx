@@ -159,6 +159,44 @@ test('a link is taken at its word until the list of conversations is there', asy
   expect(visits).toEqual([{ how: 'replace', to: grouped }]);
 });
 
+test('lines of a packet chat go over its session, and stay in the box until it takes them', async () => {
+  const session = (id: number, state: string, channelId: string) => ({
+    id,
+    remote: 'Q1BBS',
+    path: ['Q1DIG', 'Q2DIG'],
+    chat: true,
+    channelId,
+    lines: [],
+    status: { state, retry: 0, retries: 10, unacked: 0, queued: 0 },
+  });
+  const connect = vi.fn(async () => ({ problem: 'busy' }));
+  let answer = (_taken: boolean) => {};
+  const send = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)));
+  const radios = ['first', 'second'].map((id) => ({ id, connected: true }));
+  const packet = { sessions: [session(1, 'disconnected', 'second')], radios, connect, send };
+  const shown = { packet } as unknown as Partial<AppEngine>;
+  const { engine } = await openConversation({ id: 'packet:Q1BBS' }, [], shown);
+  type('too early');
+  await press('Send');
+  expect(send).not.toHaveBeenCalled();
+  await press('Connect to Q1BBS', 'link');
+  expect(connect).toHaveBeenCalledWith({ remote: 'Q1BBS', path: 'Q1DIG,Q2DIG', channelId: 'second', chat: true });
+  screen.getByText('You are already connected to that station.');
+
+  const live = { ...packet, sessions: [session(2, 'connected', 'first'), ...packet.sessions] };
+  await act(async () => engine.show({ packet: live } as unknown as Partial<AppEngine>));
+  type('hello');
+  await press('Send');
+  await press('Send');
+  expect(send.mock.calls).toEqual([[2, 'hello']]);
+  await act(async () => answer(false));
+  expect(box().value).toBe('hello');
+  await press('Send');
+  type('hello again');
+  await act(async () => answer(true));
+  expect(box().value).toBe(' again');
+});
+
 function Shown({ id }: { readonly id: string }) {
   useActiveThread(id);
   return null;

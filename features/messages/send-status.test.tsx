@@ -5,6 +5,7 @@ import type { Message } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
+import { press } from '../../test/use-screen';
 import { SendStatus, type SendStatusProps } from './send-status';
 
 const MINUTE = 60_000;
@@ -39,4 +40,34 @@ test.each([
   ['kept for good', { message: command('failed'), keepMs: Number.POSITIVE_INFINITY }, ['Not delivered@0']],
 ])('the line of a command that is %s', (_case, props, expected) => {
   expect(followed(props)).toEqual(expected);
+});
+
+test('a command that another device is to send says where it waits, and goes out again when that never sent it', async () => {
+  const resendRelay = vi.fn(async () => {});
+  let waiting = new Set(['relay']);
+  const lease = { kind: 'elsewhere', station: 'Q0OWN', holderName: 'Shack', confirmedAt: 0 } as const;
+  const engine = stillEngine({
+    leaseHolder: 'Shack',
+    lease: { ...lease, seenAt: 0, holderHasRf: true, report: null },
+    relayPending: async () => waiting,
+    resendRelay,
+  });
+  const message = { ...command('queued'), id: 'relay', origin: 'relay' as const };
+  renderScreen(
+    <EngineContext value={engine}>
+      <SendStatus message={message} />
+    </EngineContext>,
+  );
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  await pass(10_000);
+  screen.getByText(/Not yet sent to Shack/);
+  waiting = new Set();
+  await pass(3000);
+  screen.getByText(/Waiting for Shack/);
+  await pass(5 * MINUTE);
+  screen.getByText(/^Shack has not checked in for 5m/);
+  await pass(10 * MINUTE);
+  screen.getByText(/Send cancelled/);
+  await press('RETRY');
+  expect(resendRelay).toHaveBeenCalledWith('relay');
 });
