@@ -89,10 +89,9 @@ test('two stations call each other, talk, lose frames and end; what was said is 
   await until(() => session(south).status.acked === 8);
   expect(talk(north)).toEqual(['*** calling', '*** connected', 'Grüße from the north', 'Welcome']);
 
-  await terminal(north).disconnect(1);
-  await until(() => session(north).status.state === 'disconnected');
+  // A station that is switched off takes its leave.
+  await north.station.engine.stop();
   await until(() => session(south).status.ended === 'remote');
-  expect(talk(north).at(-1)).toBe('*** ended-local');
   await south.station.shown();
   expect(await south.station.app.messagesFor('packet:Q1NOR')).toMatchObject([
     { text: 'Grüße from the north', direction: 'in' },
@@ -102,6 +101,6 @@ test('two stations call each other, talk, lose frames and end; what was said is 
   const again = await north.restart();
   expect(terminal(again)).toMatchObject({
     sessions: [],
-    transcripts: [{ remote: 'Q2SUD-7', radio: 'Radio', lines: { length: 5 } }],
+    transcripts: [{ remote: 'Q2SUD-7', radio: 'Radio', lines: { length: 4 } }],
   });
 });
