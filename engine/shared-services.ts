@@ -4,6 +4,7 @@ import { type CommonQuestion, commonQuestions } from '../foundation/common-quest
 import type { CapturedCrash } from '../foundation/crash-record';
 import { takeWindowCrash } from '../foundation/crash-reports';
 import { type FeatureFlags, ownFlags } from '../foundation/feature-flags';
+import { askForumHandoff, type ForumHandoff } from '../foundation/forum-handoff';
 import { type ForumLinks, forumLinks } from '../foundation/forum-links';
 import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/service-alerts';
 import {
@@ -35,6 +36,7 @@ export interface SharedServices {
     readonly forum: Snapshot<ForumLinks>;
     readonly questions: Snapshot<readonly CommonQuestion[]>;
     readonly lookupSites: Snapshot<readonly LookupSite[]>;
+    forumHandoff(to: string): Promise<ForumHandoff>;
   };
   readonly presence: WindowPresence;
 }
@@ -52,7 +54,7 @@ export function sharedServices(gone: AbortSignal): SharedServices {
       countEvent: async (event, screen) => countEvent(event, screen),
       setAnalyticsConsent: async (consent) => setAnalyticsConsent(consent),
     },
-    links: { forum: forumLinks, questions: commonQuestions, lookupSites },
+    links: { forum: forumLinks, questions: commonQuestions, lookupSites, forumHandoff: (to) => askForumHandoff(to) },
     presence: windowPresence(gone),
   };
 }

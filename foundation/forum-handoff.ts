@@ -12,6 +12,7 @@ export type ForumHandoff =
 
 let authSource: AuthSource | null = null;
 let signedIn = false;
+let askStation: ((to: string) => Promise<ForumHandoff>) | null = null;
 
 export function setForumHandoffAuth(source: AuthSource | null): void {
   authSource = source;
@@ -21,12 +22,18 @@ export function setForumHandoffSignedIn(next: boolean): void {
   signedIn = next;
 }
 
+/** For a window of the desktop host: its station knows the account. */
+export function followStationHandoff(ask: (to: string) => Promise<ForumHandoff>): void {
+  askStation = ask;
+}
+
 export function isForumAddress(address: string, origin = FORUM_ORIGIN): boolean {
   return origin !== '' && (address === origin || address.startsWith(`${origin}/`) || address.startsWith(`${origin}?`));
 }
 
 /** Asks the back-end to let the operator into the forum without signing in again. Never fails. */
 export async function askForumHandoff(to: string, request: typeof fetch = fetch): Promise<ForumHandoff> {
+  if (askStation) return askStation(to).catch(() => plain('the station could not be reached'));
   if (!signedIn || !isForumAddress(to)) return plain(null);
   const auth = await authSource?.();
   if (!auth) return plain(null);

@@ -10,40 +10,44 @@ let attached: AttachedWindow<SharedServices>;
 
 beforeAll(() => {
   process.env.QUILVANE_DATA = data;
+  vi.stubEnv('EXPO_PUBLIC_FORUM_ORIGIN', 'https://forum.example');
 });
 afterAll(async () => {
   await attached.close();
   rmSync(data, { recursive: true });
   delete process.env.QUILVANE_DATA;
+  vi.unstubAllEnvs();
 });
 
 /** Station and window have each their own modules, as in two runtimes. */
 async function loadStation() {
   const { sharedServices } = await import('../engine/shared-services');
-  const [flags, alerts, { forumLinks }, { readAppLog }, { queuedCrashes }, { appFront }] = await Promise.all([
+  const [flags, alerts, forum, { forumLinks }, { readAppLog }, { queuedCrashes }, { appFront }] = await Promise.all([
     import('../foundation/feature-flags'),
     import('../foundation/service-alerts'),
+    import('../foundation/forum-handoff'),
     import('../foundation/forum-links'),
     import('../foundation/app-log'),
     import('../foundation/crash-reports'),
     import('../native/app-front'),
   ]);
-  return { sharedServices, ...flags, ...alerts, forumLinks, readAppLog, queuedCrashes, appFront };
+  return { sharedServices, ...flags, ...alerts, ...forum, forumLinks, readAppLog, queuedCrashes, appFront };
 }
 
 async function loadWindow() {
   const { followStation } = await import('./follow-station');
-  const [flags, alerts, { forumLinks }, { noteApp }, { captureCrash }, { trackScreen }, { appFront }] =
+  const [flags, alerts, forum, { forumLinks }, { noteApp }, { captureCrash }, { trackScreen }, { appFront }] =
     await Promise.all([
       import('../foundation/feature-flags'),
       import('../foundation/service-alerts'),
+      import('../foundation/forum-handoff'),
       import('../foundation/forum-links'),
       import('../foundation/app-log'),
       import('../foundation/crash-reports'),
       import('../foundation/analytics'),
       import('../native/app-front'),
     ]);
-  return { followStation, ...flags, ...alerts, forumLinks, noteApp, captureCrash, trackScreen, appFront };
+  return { followStation, ...flags, ...alerts, ...forum, forumLinks, noteApp, captureCrash, trackScreen, appFront };
 }
 
 test('a window and its station have the same flags and notices, one log and one crash queue', async () => {
@@ -80,4 +84,10 @@ test('a window and its station have the same flags and notices, one log and one 
   expect(station.appFront.isInFront()).toBe(true);
   expect(window.forumLinks.get()).toEqual(links);
   await vi.waitFor(() => expect(window.describeServiceAlerts()).toMatch('(closed)'));
+
+  // Only the station knows that somebody is signed in. It has no back-end to ask here.
+  station.setForumHandoffSignedIn(true);
+  station.setForumHandoffAuth(() => ({}));
+  const asked = window.askForumHandoff('https://forum.example/help');
+  expect(await asked).toEqual({ kind: 'plain', why: 'the server could not be reached' });
 });

@@ -6,6 +6,7 @@ import { commonQuestions } from '../foundation/common-questions';
 import { flushCrashes, followStationCrashes, setCrashContextProvider } from '../foundation/crash-reports';
 import { detached } from '../foundation/detached';
 import { followStationFlags } from '../foundation/feature-flags';
+import { followStationHandoff } from '../foundation/forum-handoff';
 import { forumLinks } from '../foundation/forum-links';
 import { followStationAlerts } from '../foundation/service-alerts';
 import { followStationUsage } from '../foundation/usage-queue';
@@ -17,6 +18,7 @@ export function followStation({ services, link }: Attachment<SharedServices>): v
   const { flags, alerts, links, reports, presence } = services;
   followStationFlags(flags.state);
   forumLinks.follow(links.forum);
+  followStationHandoff(links.forumHandoff);
   commonQuestions.follow(links.questions);
   lookupSites.follow(links.lookupSites);
   followStationAlerts({ ...alerts.state, close: (alert) => detached('alerts.close', alerts.close(alert)) });

@@ -73,7 +73,6 @@ export function PasswordGroup({ desk }: DeskProps) {
           <AccountField
             label={t('account.password.current')}
             secureTextEntry
-            autoComplete="current-password"
             value={current}
             onChangeText={setCurrent}
           />

@@ -72,7 +72,6 @@ function ByPassword({ desk, onConfirmed, step, busy, setNote }: WayProps) {
       <AccountField
         label={t('account.password')}
         secureTextEntry
-        autoComplete="current-password"
         value={password}
         onChangeText={setPassword}
         onSubmitEditing={confirm}

@@ -72,7 +72,6 @@ export function SignedOut({ client, go, onNote }: SignInStepProps) {
           <AccountField
             label={t('account.password')}
             secureTextEntry
-            autoComplete="current-password"
             value={password}
             onChangeText={setPassword}
             onSubmitEditing={signIn}
