@@ -1,29 +1,48 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../config/app-config';
+import { CLOUD } from '../features/cloud/cloud-feature';
+import { handlePush } from '../features/cloud/push-handling';
+import { createLeaseApi } from '../features/cloud/station-lease';
+import { parseStationReport } from '../features/cloud/station-report';
 import { clearAppLog, readAppLog } from '../foundation/app-log';
+import { isRecord } from '../foundation/json';
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
-import { FakeAccount, type FakeDevice } from '../test/fake-account';
+import { DrivenTime } from '../test/driven-time';
+import { FakeCloud } from '../test/fake-cloud';
 import { frameOf } from '../test/frame-of';
+import { RecordServer } from '../test/record-server';
 import { type BeaconControllerDeps, noBeacons } from './features/beaconing';
+import { NO_NOTIFICATIONS } from './notifications/api';
 
-let account: FakeAccount;
-let device: FakeDevice;
+const settings = vi.hoisted(() => ({ API_BASE_URL: '' }));
+vi.mock('../foundation/build-settings', async (original) => Object.assign(settings, { ...(await original<object>()) }));
+
+let backEnd: FakeCloud;
 let station: DrivenStation;
+let time: DrivenTime;
 let beacons: BeaconControllerDeps;
 const beaconRoutes: unknown[] = [];
 
-beforeEach(() => {
-  account = new FakeAccount();
-  device = account.device('Shack');
+beforeEach(async () => {
+  time = new DrivenTime();
+  backEnd = new FakeCloud();
+  backEnd.now = () => time.now();
+  backEnd.account = new RecordServer();
+  await backEnd.start();
+  settings.API_BASE_URL = backEnd.url;
   clearAppLog();
 });
-afterEach(() => station.stop());
+afterEach(async () => {
+  await station.stop();
+  await backEnd.stop();
+});
 
 async function start(config: Partial<AppConfig> = {}): Promise<void> {
   station = await startDrivenStation({
     config,
+    time,
     features: {
-      cloud: device.cloud,
+      cloud: CLOUD,
       beacons: (deps) => {
         beacons = deps;
         const beaconNow = async (options: unknown) => {
@@ -37,55 +56,63 @@ async function start(config: Partial<AppConfig> = {}): Promise<void> {
 }
 
 const logged = (area: string) => readAppLog().flatMap((line) => new RegExp(` ${area} +(.*)`).exec(line)?.[1] ?? []);
+/** What the station last told of itself. */
+const report = () =>
+  backEnd
+    .to('/api/sync/lease')
+    .flatMap(({ body }) => (isRecord(body) && parseStationReport(body.report)) || [])
+    .at(-1);
 
 test('the log tells once that the back-end is out of reach, and for how long it was', async () => {
   await start();
-  device.settings = 'error';
+  await until(() => logged('sync').includes('live line: open') && station.app.syncStatus.kind === 'ok');
+  await backEnd.stop();
+  await until(() => logged('sync').includes('live line: dropped'));
   await station.app.syncSettingsNow();
-  await station.time.advance(60_000);
-  await station.app.syncSettingsNow();
-  for (const kind of ['dropped', 'dropped', 'ready'] as const) device.line?.onLine({ kind });
-  await station.time.advance(240_000);
-  expect(station.app.syncStatus.kind).toBe('error');
-  device.settings = 'ok';
-  await station.app.syncSettingsNow();
-  expect(logged('sync')).toEqual([
-    'settings: no answer from the server (offline, or it failed)',
-    'live line: dropped',
-    'live line: open again after 0 s of "dropped"',
-    'settings: working again after 5 min of "no answer from the server (offline, or it failed)"',
-  ]);
+  await time.advance(300_000);
+  expect((await station.app.syncSettingsNow()).kind).toBe('error');
+  await backEnd.start();
+  expect((await station.app.syncSettingsNow()).kind).toBe('ok');
+  const lines = () => logged('sync').filter((line) => /^(settings|live line)/.test(line));
+  await expect
+    .poll(() => lines().sort())
+    .toEqual([
+      'live line: dropped',
+      'live line: open',
+      'live line: open again after 5 min of "dropped"',
+      'settings: no answer from the server (offline, or it failed)',
+      'settings: working again after 5 min of "no answer from the server (offline, or it failed)"',
+    ]);
 });
 
 test('the other devices learn how the one on the air is doing, and can ask it to beacon', async () => {
   await start();
   await station.connected();
-  await station.shown();
+  await time.advance(120_000);
+  await until(() => station.app.lease.kind === 'here');
   const place = '!4903.50N/07201.75W-';
-  const at = station.time.now();
+  const at = time.now();
   await station.engine.holdings.hub!.send(frameOf(`Q0OWN>APRS,WIDE1-1:${place}`));
   const sent = { latitude: 49, longitude: -72, atMs: at, gps: true, overRf: true, overInternet: false };
   beacons.onBeaconSent?.({ ...sent, callsign: 'Q0OWN' });
   beacons.onBeaconSent?.({ ...sent, callsign: 'Q0OWN-7', atMs: at + 1 });
   beacons.onBeaconSent?.({ ...sent, callsign: 'Q0OWN', atMs: at + 2, object: true });
-  await station.time.advance(1500);
-  expect(account.report).toMatchObject({
+  await time.advance(1500);
+  await expect.poll(report).toMatchObject({
     links: [
-      { name: 'Internet', rf: false, up: true },
       { name: 'Radio', rf: true, up: true },
+      { name: 'Internet', rf: false, up: true },
     ],
     beacon: { at, rf: true, internet: false, repeated: false },
   });
 
   await station.hearOnAir(`Q0OWN>APRS,Q9DIG*:${place}`);
-  await station.time.advance(21_500);
-  expect(account.report?.beacon).toMatchObject({ at, repeated: true });
+  await time.advance(21_500);
+  await expect.poll(report).toMatchObject({ beacon: { at, repeated: true } });
 
-  device.asksForBeacon = true;
-  await station.app.refreshLease();
-  await until(() => account.report?.asked !== null);
+  await createLeaseApi(backEnd.newInstall()).post('Q0OWN', 'beacon');
+  await expect.poll(report).toMatchObject({ asked: { at: time.now(), problem: 'No fix' } });
   expect(beaconRoutes).toEqual([{ route: 'rf' }]);
-  expect(account.report?.asked).toEqual({ at: station.time.now(), problem: 'No fix' });
 });
 
 const HEARD = 'Q1ABC>APRS,TCPIP*::Q0OWN    :welcome{1';
@@ -96,10 +123,13 @@ test.each([
 ] as const)(
   'a device that is set up (already: $onboardingCompleted) has the messages of the last days: $texts',
   async ({ onboardingCompleted, state, texts }) => {
-    device.history = [{ line: HEARD, receivedAt: Date.UTC(2025, 11, 31), acked: true }];
+    backEnd.forInstalls('/api/watch/history', () => ({
+      status: 'ok',
+      messages: [{ line: HEARD, at: Date.UTC(2025, 11, 31), acked: true }],
+    }));
     await start({ onboardingCompleted });
     await station.shown();
-    await expect.poll(() => station.app.historyState(), { timeout: 5000 }).toBe(state);
+    await expect.poll(() => station.app.historyState()).toBe(state);
     expect(await station.app.setHistoryWanted(false)).toBe(state);
     expect((await station.app.messagesFor('direct:Q1ABC')).map(({ text }) => text)).toEqual(texts);
   },
@@ -107,13 +137,23 @@ test.each([
 
 test('a push wakes the station for what it is about', async () => {
   await start();
-  account.holder = account.device('Attic');
-  device.missed = [{ line: HEARD, receivedAt: station.time.now(), acked: false }];
-  for (const kind of ['mail', 'missed', 'lease', 'records'] as const) await device.wake?.(kind);
+  await until(() => logged('sync').includes('live line: open') && backEnd.to('/api/watch/missed').length > 0);
+  await createLeaseApi(backEnd.newInstall()).post('Q0OWN', 'take');
+  await time.advance(60_000);
+  backEnd.heard.push({ line: HEARD, at: time.now() });
+  const message = { sender: 'Q1ABC', text: 'welcome' };
+  for (const data of [
+    { type: 'mail', thread: 'news' },
+    { type: 'missed', ...message },
+    { type: 'lease' },
+    { type: 'message', ...message },
+  ]) {
+    await handlePush({ data }, NO_NOTIFICATIONS);
+  }
   expect(logged('push')).toEqual([
     'mail: nothing collected (offline, unregistered or busy)',
     'missed: 1 messages filed from the server',
-    'lease: not holding (held by Attic), 0 sent (0 retries due), 0 still queued',
+    'lease: not holding (held by install-2), 0 sent (0 retries due), 0 still queued',
     'records: records ok',
   ]);
 });
