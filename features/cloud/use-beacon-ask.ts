@@ -9,9 +9,7 @@ const REFRESH_MS = 5000;
 export interface BeaconAsk {
   /** Asks the device that holds the station to beacon. With "nobody" this one has to do it. */
   readonly ask: () => Promise<'asked' | 'holder-no-radio' | 'nobody'>;
-  readonly asking: boolean;
   /** Null unless that device was asked. */
-  readonly askedAt: number | null;
   readonly view: BeaconAskView | null;
 }
 
@@ -20,7 +18,6 @@ export function useBeaconAsk(): BeaconAsk {
   const requestHolderBeacon = useEngineValue((engine) => engine.requestHolderBeacon);
   const refreshLease = useEngineValue((engine) => engine.refreshLease);
   const lease = useEngineValue((engine) => engine.lease);
-  const [asking, setAsking] = useState(false);
   const [askedAt, setAskedAt] = useState<number | null>(null);
   const view = askedAt === null ? null : beaconAskView(askedAt, lease, Date.now());
   const isAwaited = view?.kind === 'asked';
@@ -33,15 +30,10 @@ export function useBeaconAsk(): BeaconAsk {
   }, [isAwaited, refreshLease]);
 
   async function ask() {
-    setAsking(true);
-    try {
-      const answer = await requestHolderBeacon();
-      setAskedAt(answer === 'asked' ? Date.now() : null);
-      return answer;
-    } finally {
-      setAsking(false);
-    }
+    const answer = await requestHolderBeacon();
+    setAskedAt(answer === 'asked' ? Date.now() : null);
+    return answer;
   }
 
-  return { ask, asking, askedAt, view };
+  return { ask, view };
 }

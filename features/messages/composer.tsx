@@ -174,7 +174,7 @@ function useFocusLater(box: React.RefObject<GrowingFieldHandle | null>): (place:
 }
 
 /** The one way a message of this conversation takes, and what follows from how that went. */
-function useSend({ conversation, addressee, reload }: ConversationState, sendAs: ConversationSendAs) {
+function useSend({ conversation, addressee, keepAddressee, reload }: ConversationState, sendAs: ConversationSendAs) {
   const router = useRouter();
   const operations = useEngineValue(({ send, sendBulletin, sendAppMail }) => ({ send, sendBulletin, sendAppMail }));
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
@@ -190,6 +190,7 @@ function useSend({ conversation, addressee, reload }: ConversationState, sendAs:
       return operations.send(to, onAir(conversation, text), extra === null ? undefined : { as: extra });
     },
     done() {
+      keepAddressee();
       if (own === null || !ownReply || ownReply.filedHere) {
         reload();
         return;

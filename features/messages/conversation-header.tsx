@@ -94,13 +94,18 @@ interface TitleProps {
   readonly station: Station | null;
 }
 
-function Title({ state: { conversation }, station }: TitleProps) {
+function Title({ state: { conversation, addressee }, station }: TitleProps) {
   const styles = useStyles();
   const { kind, peer } = conversation;
   if (kind === 'direct' || kind === 'service' || kind === 'packet') {
     return (
       <View role="heading" aria-level={1}>
-        <Callsign value={peer} size={16} provenance={station ? stationProvenance(station) : 'unknown'} />
+        {/* A service may be written to at several addresses. */}
+        <Callsign
+          value={kind === 'service' ? addressee : peer}
+          size={16}
+          provenance={station ? stationProvenance(station) : 'unknown'}
+        />
       </View>
     );
   }

@@ -27,6 +27,8 @@ export interface ConversationState {
   /** Whom a message typed here goes to. */
   readonly addressee: string;
   readonly chooseAddressee: (callsign: string) => void;
+  /** For a message that went to an address which only a link had named. */
+  readonly keepAddressee: () => void;
   /** The identity that was picked to send as. */
   readonly sendAs: string | null;
   readonly chooseSendAs: (callsign: string) => void;
@@ -70,8 +72,9 @@ export function useConversation(conversation: Conversation, to: string | null): 
     addressee,
     chooseAddressee(callsign) {
       setPicks({ ...picks, addressee: callsign });
-      gateways?.choose(callsign);
+      gateways?.choose(callsign, 'picked in its conversation');
     },
+    keepAddressee: () => gateways?.choose(addressee, 'a message was sent to it from its conversation'),
     sendAs: picks.sendAs,
     chooseSendAs: (callsign) => setPicks({ ...picks, sendAs: callsign }),
     longMessages: useLongMessages(isAddressed(conversation) && kind !== 'sms' ? addressee : null, newest),
@@ -91,10 +94,8 @@ function useGateways(service: string | null) {
   if (!manifest || manifest.callsign !== service || preferred === null) return null;
   const choices = registry.addressesOf(manifest);
   if (choices.length < 2) return null;
-  const choose = (address: string) => {
-    const chosen = chooseWinlinkAddress({ registry, config, updateConfig }, address, 'picked in its conversation');
-    detached('winlink.setAddress', chosen);
-  };
+  const choose = (address: string, reason: string) =>
+    detached('winlink.setAddress', chooseWinlinkAddress({ registry, config, updateConfig }, address, reason));
   return { targets: { choices, preferred }, choose };
 }
 

@@ -3,6 +3,7 @@ import { formatCallsign } from '../../core';
 import { useEngine, usePacketsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { hapticTap } from '../../ui';
+import { holderBeacon } from '../cloud/holder-views';
 import type { TonedText } from '../cloud/holder-words';
 import { useStationBeacon } from '../cloud/use-station-beacon';
 import { type ChasePosition, chasePosition } from './chase-position';
@@ -34,7 +35,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
     now,
     proof: askedAt === null ? null : positionProof(packets, own, askedAt),
     pressedAt,
-    holderAt: holderReport?.beacon?.at ?? null,
+    holderAt: holderBeacon(lease)?.at ?? null,
     beaconedAt: beacon.kind === 'running' ? beacon.lastBeaconAt : null,
   });
 
