@@ -15,6 +15,10 @@ export interface DesktopHostInfo {
   readonly version: string;
   /** Whether the host offers the Morse audio commands. */
   readonly cw: boolean;
+  /** Whether it turns pictures into sound and back. */
+  readonly sstv?: boolean;
+  /** The package that this computer lacks for that; absent where it has it, or none would help. */
+  readonly soundNeeds?: string;
   /** Who shows the station's notifications: the system, or its windows where the system shows none. */
   readonly notices?: 'system' | 'windows';
   /** Feature flags that the operator gave the host on its command line. They stand in for the back-end's answer. */

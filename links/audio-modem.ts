@@ -1,3 +1,4 @@
+import { desktopInfo } from '../foundation/desktop';
 import { linkModules } from '../native/link-modules';
 import type {
   AudioDevice,
@@ -9,6 +10,9 @@ import type {
   MadePicture,
   ModuleOptions,
   SmallerPicture,
+  SoundDevice,
+  SstvEvents,
+  SstvModule,
   SstvStats,
 } from '../native/link-modules/api';
 import {
@@ -20,6 +24,8 @@ import {
   type PttMode,
 } from './audio-channel';
 import type { ByteStream } from './byte-stream';
+import { desktopModemLink } from './desktop-modem';
+import { desktopSstv } from './desktop-sstv';
 import type { Unsubscribe } from './listener-set';
 import { moduleStream } from './module-stream';
 
@@ -31,6 +37,8 @@ export type {
   CwStats,
   MadePicture,
   SmallerPicture,
+  SoundDevice,
+  SstvEvents,
   SstvStats,
 } from '../native/link-modules/api';
 
@@ -65,6 +73,9 @@ export interface AudioModemOptions {
 
 const modem = linkModules.audioModem;
 
+/** Also in the windows of a desktop host, which show what their station can do. */
+const pictures: SstvModule | null = modem ?? (desktopInfo()?.sstv ? desktopSstv : null);
+
 // The module that came with the app may be older than this script, so every ability is asked for by its function.
 
 export function isAvailable(): boolean {
@@ -72,29 +83,37 @@ export function isAvailable(): boolean {
 }
 
 export function isSstvAvailable(): boolean {
-  return has('sstvStart');
+  return hasForPictures('sstvStart');
+}
+
+/** The package without which a computer can hear no pictures; null where that isn't what keeps it from it. */
+export function packageForSstv(): string | null {
+  return desktopInfo()?.soundNeeds ?? null;
 }
 
 export function canRecordSstv(): boolean {
-  return has('sstvStart') && has('sstvPlay');
+  return isSstvAvailable() && hasForPictures('sstvPlay');
 }
 
 export function canSaveSstvSound(): boolean {
-  return has('sstvStart') && has('sstvSaveRecording');
+  return isSstvAvailable() && hasForPictures('sstvSaveRecording');
 }
 
 export function canSendSstv(): boolean {
-  return has('sstvStart') && has('sstvSend');
+  return isSstvAvailable() && hasForPictures('sstvSend');
 }
 
-export const canTakeSstvPhoto = canSendSstv;
+/** Computers have no camera that one would hold at something. */
+export function canTakeSstvPhoto(): boolean {
+  return modem !== null && canSendSstv();
+}
 
 export function canPlaySstvOnSpeaker(): boolean {
-  return has('sstvStart') && has('sstvSetSpeaker');
+  return isSstvAvailable() && hasForPictures('sstvSetSpeaker');
 }
 
 export function canPlaySstvSendOnSpeaker(): boolean {
-  return has('sstvStart') && has('sstvSetSendSpeaker');
+  return isSstvAvailable() && hasForPictures('sstvSetSendSpeaker');
 }
 
 export function isCwAvailable(): boolean {
@@ -111,6 +130,10 @@ export function canSaveToDownloads(): boolean {
 
 function has(operation: keyof AudioModemModule): boolean {
   return typeof modem?.[operation] === 'function';
+}
+
+function hasForPictures(operation: keyof SstvModule): boolean {
+  return typeof pictures?.[operation] === 'function';
 }
 
 // The modem as a TNC, and what its channel's settings show of it.
@@ -156,12 +179,13 @@ function moduleFields({ cm108, ...options }: AudioModemOptions): ModuleOptions {
   };
 }
 
+/** Whether the app may listen. Computers don't ask. */
 export function hasPermission(): boolean {
-  return modem?.hasPermission() ?? false;
+  return modem?.hasPermission() ?? isSstvAvailable();
 }
 
 export async function requestPermission(): Promise<boolean> {
-  return modem ? linkModules.requestMicrophone() : false;
+  return modem ? linkModules.requestMicrophone() : hasPermission();
 }
 
 const NO_STATS: AudioModemStats = {
@@ -214,11 +238,12 @@ export function readAudioLog(): readonly string[] {
   }
 }
 
+/** On a computer, to be asked where the station runs. */
 export function isAudioChannelRunning(): boolean {
-  return modem?.isConnected() ?? false;
+  return modem?.isConnected() ?? desktopModemLink() !== null;
 }
 
-// Pictures.
+// Pictures. Those that are received or sent belong to the station; picking and making one is a matter of its window.
 
 const NO_SSTV = 'SSTV is not available on this device';
 const NO_RECORDINGS = 'SSTV recordings are not available on this device';
@@ -239,41 +264,51 @@ export function provideSstvModes(modesJson: () => string): void {
 export interface SstvListening {
   /** Empty for automatic. */
   readonly lockedMode: string;
+  /** The type of a phone's device; 0 for automatic. */
   readonly inputDeviceType: number;
+  /** A computer's device. */
+  readonly inputDevice?: SoundDevice;
   /** Keep the sound as well. */
   readonly record: boolean;
 }
 
 /** Answers "audio-channel" when it listens through the running audio channel. */
-export async function startSstv({ lockedMode, inputDeviceType, record }: SstvListening): Promise<string> {
+export async function startSstv(listening: SstvListening): Promise<string> {
+  const { lockedMode, inputDeviceType, record } = listening;
   const options = { modesJson: sstvModes(), lockedMode, inputDeviceType, inputSource: ANY_SOURCE, record };
-  return modemWith('sstvStart', NO_SSTV).sstvStart(options);
+  return picturesWith('sstvStart', NO_SSTV).sstvStart(
+    modem ? options : { ...options, inputDevice: listening.inputDevice },
+  );
 }
 
 export async function stopSstv(): Promise<void> {
-  await modem?.sstvStop?.();
+  await pictures?.sstvStop?.();
 }
 
 export function setSstvLockedMode(mode: string): void {
-  modem?.sstvSetLockedMode?.(mode);
+  pictures?.sstvSetLockedMode?.(mode);
 }
 
 export function sstvStats(): SstvStats | null {
-  return modem?.sstvStats?.() ?? null;
+  return pictures?.sstvStats?.() ?? null;
 }
 
-// A phone has one speaker, so the chosen output isn't passed on.
-
-export function setSstvSpeaker(on: boolean, gain: number, _output?: unknown): void {
-  modem?.sstvSetSpeaker?.(on, gain);
+export function setSstvSpeaker(on: boolean, gain: number, output?: SoundDevice): void {
+  pictures?.sstvSetSpeaker?.(on, gain, ...outputOfComputer(output));
 }
 
-export function setSstvSendSpeaker(on: boolean, gain: number, _output?: unknown): void {
-  modem?.sstvSetSendSpeaker?.(on, gain);
+export function setSstvSendSpeaker(on: boolean, gain: number, output?: SoundDevice): void {
+  pictures?.sstvSetSendSpeaker?.(on, gain, ...outputOfComputer(output));
 }
 
+/** A phone's module refuses a call with more arguments than it knows. */
+function outputOfComputer(output: SoundDevice | undefined): [] | [SoundDevice] {
+  return modem || !output ? [] : [output];
+}
+
+/** On a computer the album is a folder in the user's pictures. */
 export async function saveSstvToPhotos(picture: string, album: string, name: string): Promise<void> {
-  await modemWith('sstvSaveToPhotos', NO_SSTV).sstvSaveToPhotos(picture, album, name);
+  await picturesWith('sstvSaveToPhotos', NO_SSTV).sstvSaveToPhotos(picture, album, name);
 }
 
 export async function savePictureToPhotos(file: string, album: string, name: string, type: string): Promise<void> {
@@ -294,54 +329,98 @@ export async function openWithViewer(file: string, type: string): Promise<boolea
   return (await modem?.openWithViewer?.(file, type)) ?? null;
 }
 
+/** On a computer it goes to the user's music. */
 export async function saveSstvRecording(recording: string, name: string): Promise<void> {
-  await modemWith('sstvSaveRecording', NO_RECORDINGS).sstvSaveRecording(recording, name);
+  if (!canRecordSstv()) throw new Error(NO_RECORDINGS);
+  await picturesWith('sstvSaveRecording', NO_RECORDINGS).sstvSaveRecording(recording, name);
 }
 
 /** Completes when the sound has begun. */
 export async function playSstvRecording(recording: string): Promise<void> {
-  await modemWith('sstvPlay', NO_RECORDINGS).sstvPlay(recording);
+  await picturesWith('sstvPlay', NO_RECORDINGS).sstvPlay(recording);
 }
 
 export function stopSstvPlayback(): void {
-  modem?.sstvStopPlaying?.();
+  pictures?.sstvStopPlaying?.();
 }
 
+/** In seconds. */
 export function sstvPlaybackPosition(): number {
-  return modem?.sstvPlaybackPosition?.() ?? 0;
+  return pictures?.sstvPlaybackPosition?.() ?? 0;
 }
 
-/** The picture's file, or null when none was picked. */
+/** The picture's address, or null when none was picked. */
 export async function pickSstvPicture(source: 'camera' | 'photos'): Promise<string | null> {
-  return modemWith('sstvPickPicture', NO_SENDING).sstvPickPicture(source);
+  return picturesWith('sstvPickPicture', NO_SENDING).sstvPickPicture(source);
 }
 
-export async function makeSstvPicture(options: ModuleOptions): Promise<MadePicture> {
-  const made = await modemWith('sstvMakePicture', NO_SENDING).sstvMakePicture(withModes(options));
+export interface SstvPictureToMake {
+  /** The photo's address; empty for a card. */
+  readonly source: string;
+  readonly mode: string;
+  readonly callsign: string;
+  readonly text: string;
+  /** 24 bits of red, green and blue. */
+  readonly cardColour: number;
+  readonly zoom: number;
+  readonly centreX: number;
+  readonly centreY: number;
+  /** The resolved markup as JSON; empty for none. */
+  readonly markupJson: string;
+}
+
+/** The picture just as it will be sent, and how large the photo in it is. */
+export async function makeSstvPicture(picture: SstvPictureToMake): Promise<MadePicture> {
+  const made = await picturesWith('sstvMakePicture', NO_SENDING).sstvMakePicture(withModes(picture));
   // Older modules answer the file alone.
   return typeof made === 'string' ? { uri: made, photoWidth: 0, photoHeight: 0 } : made;
 }
 
-export function sstvSendSeconds(options: ModuleOptions): number {
-  return modem?.sstvSendSeconds?.(withModes(options)) ?? 0;
+export interface SstvSending {
+  /** The address of a picture as `makeSstvPicture` makes it. A computer sends what its station keeps. */
+  readonly picture: string;
+  readonly mode: string;
+  /** The text that follows in Morse code; empty for none. */
+  readonly cwId: string;
+  readonly cwWpm: number;
+  readonly cwPitchHz: number;
+  /** Fill the gaps of the Morse code with a quiet tone, so that VOX keeps the radio keyed. */
+  readonly cwHold: boolean;
+  /** Its amplitude, as a share of that of the Morse code. */
+  readonly cwHoldLevel?: number;
+  /** A computer's device. */
+  readonly outputDevice?: SoundDevice;
+}
+
+/** With the Morse code behind the picture. */
+export async function sstvSendSeconds(sending: SstvSending): Promise<number> {
+  return (await pictures?.sstvSendSeconds?.(withModes(sending))) ?? 0;
 }
 
 /** Answers "audio-channel" when the picture goes out through the running audio channel. */
-export async function sendSstv(options: ModuleOptions): Promise<string> {
-  return modemWith('sstvSend', NO_SENDING).sstvSend(withModes(options));
+export async function sendSstv(sending: SstvSending): Promise<string> {
+  return picturesWith('sstvSend', NO_SENDING).sstvSend(withModes(sending));
 }
 
 export function stopSendingSstv(): void {
-  modem?.sstvStopSending?.();
+  pictures?.sstvStopSending?.();
 }
 
-/** The file that holds the picture's sound. */
-export async function exportSstvSound(options: ModuleOptions, fileName: string): Promise<string> {
-  return modemWith('sstvExportSound', NO_SENDING).sstvExportSound(withModes(options), fileName);
+/** The address of a file that holds the picture's sound. */
+export async function exportSstvSound(sending: SstvSending, fileName: string): Promise<string> {
+  return picturesWith('sstvExportSound', NO_SENDING).sstvExportSound(withModes(sending), fileName);
 }
 
-function withModes(options: ModuleOptions): ModuleOptions {
+function withModes(options: object): ModuleOptions {
   return { ...options, modesJson: sstvModes() };
+}
+
+function picturesWith<Operation extends keyof SstvModule>(
+  operation: Operation,
+  missing: string,
+): SstvModule & Required<Pick<SstvModule, Operation>> {
+  if (!pictures || !isSstvAvailable() || !hasForPictures(operation)) throw new Error(missing);
+  return pictures as SstvModule & Required<Pick<SstvModule, Operation>>;
 }
 
 // Morse code.
@@ -381,31 +460,31 @@ function modemWith<Operation extends keyof AudioModemModule>(
 // What the module tells while it listens and sends.
 
 export interface SstvHandlers {
-  readonly started?: (event: AudioModemEvents['onSstvStarted']) => void;
-  readonly progress?: (event: AudioModemEvents['onSstvProgress']) => void;
-  readonly finished?: (event: AudioModemEvents['onSstvFinished']) => void;
-  readonly recorded?: (event: AudioModemEvents['onSstvRecording']) => void;
-  readonly identified?: (event: AudioModemEvents['onSstvId']) => void;
+  readonly started?: (event: SstvEvents['onSstvStarted']) => void;
+  readonly progress?: (event: SstvEvents['onSstvProgress']) => void;
+  readonly finished?: (event: SstvEvents['onSstvFinished']) => void;
+  readonly recorded?: (event: SstvEvents['onSstvRecording']) => void;
+  readonly identified?: (event: SstvEvents['onSstvId']) => void;
   readonly playbackEnded?: (uri: string) => void;
-  readonly sendProgress?: (event: AudioModemEvents['onSstvSendProgress']) => void;
-  readonly sendFinished?: (event: AudioModemEvents['onSstvSendFinished']) => void;
+  readonly sendProgress?: (event: SstvEvents['onSstvSendProgress']) => void;
+  readonly sendFinished?: (event: SstvEvents['onSstvSendFinished']) => void;
   readonly stopped?: (reason: string) => void;
-  readonly speaker?: (event: AudioModemEvents['onSstvSpeaker']) => void;
+  readonly speaker?: (event: SstvEvents['onSstvSpeaker']) => void;
 }
 
 export function subscribeSstv(handlers: SstvHandlers): Unsubscribe {
-  if (!modem || !isSstvAvailable()) return () => {};
+  if (!pictures || !isSstvAvailable()) return () => {};
   return together([
-    modem.addListener('onSstvStarted', (event) => handlers.started?.(event)),
-    modem.addListener('onSstvProgress', (event) => handlers.progress?.(event)),
-    modem.addListener('onSstvFinished', (event) => handlers.finished?.(event)),
-    modem.addListener('onSstvRecording', (event) => handlers.recorded?.(event)),
-    modem.addListener('onSstvId', (event) => handlers.identified?.(event)),
-    modem.addListener('onSstvPlayback', ({ uri }) => handlers.playbackEnded?.(uri)),
-    modem.addListener('onSstvSendProgress', (event) => handlers.sendProgress?.(event)),
-    modem.addListener('onSstvSendFinished', (event) => handlers.sendFinished?.(event)),
-    modem.addListener('onSstvStopped', ({ reason }) => handlers.stopped?.(reason)),
-    modem.addListener('onSstvSpeaker', (event) => handlers.speaker?.(event)),
+    pictures.addListener('onSstvStarted', (event) => handlers.started?.(event)),
+    pictures.addListener('onSstvProgress', (event) => handlers.progress?.(event)),
+    pictures.addListener('onSstvFinished', (event) => handlers.finished?.(event)),
+    pictures.addListener('onSstvRecording', (event) => handlers.recorded?.(event)),
+    pictures.addListener('onSstvId', (event) => handlers.identified?.(event)),
+    pictures.addListener('onSstvPlayback', ({ uri }) => handlers.playbackEnded?.(uri)),
+    pictures.addListener('onSstvSendProgress', (event) => handlers.sendProgress?.(event)),
+    pictures.addListener('onSstvSendFinished', (event) => handlers.sendFinished?.(event)),
+    pictures.addListener('onSstvStopped', ({ reason }) => handlers.stopped?.(reason)),
+    pictures.addListener('onSstvSpeaker', (event) => handlers.speaker?.(event)),
   ]);
 }
 

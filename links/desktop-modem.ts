@@ -1,6 +1,6 @@
 import { bytesToBase64 } from '../foundation/base64';
 import { invoke, listen } from '../foundation/desktop';
-import type { Cm108Device } from '../native/link-modules/api';
+import type { Cm108Device, SoundDevice } from '../native/link-modules/api';
 import type { AudioModemOptions } from './audio-modem';
 import type { ByteStream, StreamNote } from './byte-stream';
 import { connectionStream } from './connection-stream';
@@ -12,10 +12,7 @@ export const HF_NEEDS_UPDATE_DESKTOP =
 export const CM108_NEEDS_UPDATE_DESKTOP =
   'This version of the desktop app cannot key a radio through a CM108 sound card. Install the latest version to use CM108 PTT.';
 
-export interface DesktopAudioDevice {
-  readonly id: string;
-  readonly name: string;
-}
+export type DesktopAudioDevice = SoundDevice;
 
 export interface DesktopAudioDevices {
   readonly inputs: readonly DesktopAudioDevice[];

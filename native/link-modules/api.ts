@@ -107,7 +107,8 @@ export interface UsbSerialModule extends LinkModule {
  * The module that turns packets, pictures and Morse code into sound and back. What it can do differs between builds:
  * whoever calls a function marked with "?" asks for it first.
  */
-export interface AudioModemModule extends LinkModule<AudioModemEvents> {
+export interface AudioModemModule extends LinkModule<AudioModemEvents>, SstvModule {
+  addListener: ModuleEvents<AudioModemEvents>['addListener'];
   hasPermission(): boolean;
   connect(options: Readonly<Record<string, unknown>>): Promise<void>;
   isConnected(): boolean;
@@ -117,27 +118,10 @@ export interface AudioModemModule extends LinkModule<AudioModemEvents> {
   requestPttPermission?(request: Cm108Device & { readonly ask: boolean }): Promise<boolean>;
   startCapture?(seconds: number): Promise<string>;
 
-  sstvStart?(options: ModuleOptions): Promise<string>;
-  sstvStop?(): unknown;
-  sstvSetLockedMode?(mode: string): unknown;
-  sstvStats?(): SstvStats;
-  sstvSetSpeaker?(on: boolean, gain: number): unknown;
-  sstvSetSendSpeaker?(on: boolean, gain: number): unknown;
-  sstvSaveToPhotos?(picture: string, album: string, name: string): Promise<void>;
   savePictureToPhotos?(file: string, album: string, name: string, type: string): Promise<void>;
   shrinkPicture?(file: string, longestSide: number, quality: number): Promise<SmallerPicture>;
   saveToDownloads?(file: string, name: string, type: string): Promise<void>;
   openWithViewer?(file: string, type: string): Promise<boolean>;
-  sstvSaveRecording?(recording: string, name: string): Promise<void>;
-  sstvPlay?(recording: string): Promise<void>;
-  sstvStopPlaying?(): unknown;
-  sstvPlaybackPosition?(): number;
-  sstvPickPicture?(source: 'camera' | 'photos'): Promise<string | null>;
-  sstvMakePicture?(options: ModuleOptions): Promise<MadePicture | string>;
-  sstvSendSeconds?(options: ModuleOptions): number;
-  sstvSend?(options: ModuleOptions): Promise<string>;
-  sstvStopSending?(): unknown;
-  sstvExportSound?(options: ModuleOptions, fileName: string): Promise<string>;
 
   cwStart?(options: ModuleOptions): Promise<string>;
   cwStop?(): unknown;
@@ -145,6 +129,34 @@ export interface AudioModemModule extends LinkModule<AudioModemEvents> {
   cwSendSeconds?(options: ModuleOptions): number;
   cwSend?(options: ModuleOptions): Promise<string>;
   cwStopSending?(): unknown;
+}
+
+/** The part of it that has to do with pictures, which the desktop host offers as well. */
+export interface SstvModule extends ModuleEvents<SstvEvents> {
+  sstvStart?(options: ModuleOptions): Promise<string>;
+  sstvStop?(): unknown;
+  sstvSetLockedMode?(mode: string): unknown;
+  sstvStats?(): SstvStats;
+  /** A phone has one speaker; a computer is told which output is meant. */
+  sstvSetSpeaker?(on: boolean, gain: number, output?: SoundDevice): unknown;
+  sstvSetSendSpeaker?(on: boolean, gain: number, output?: SoundDevice): unknown;
+  sstvSaveToPhotos?(picture: string, album: string, name: string): Promise<void>;
+  sstvSaveRecording?(recording: string, name: string): Promise<void>;
+  sstvPlay?(recording: string): Promise<void>;
+  sstvStopPlaying?(): unknown;
+  sstvPlaybackPosition?(): number;
+  sstvPickPicture?(source: 'camera' | 'photos'): Promise<string | null>;
+  sstvMakePicture?(options: ModuleOptions): Promise<MadePicture | string>;
+  sstvSendSeconds?(options: ModuleOptions): number | Promise<number>;
+  sstvSend?(options: ModuleOptions): Promise<string>;
+  sstvStopSending?(): unknown;
+  sstvExportSound?(options: ModuleOptions, fileName: string): Promise<string>;
+}
+
+/** A sound device of a computer; one without an id is the system's own choice. */
+export interface SoundDevice {
+  readonly id: string;
+  readonly name: string;
 }
 
 export type ModuleOptions = Readonly<Record<string, unknown>>;
@@ -215,7 +227,27 @@ export interface MadePicture {
   readonly photoHeight: number;
 }
 
-export interface AudioModemEvents extends LinkEvents {
+export interface AudioModemEvents extends LinkEvents, SstvEvents {
+  onCwHeard: {
+    readonly over: number;
+    readonly text: string;
+    readonly startedAt: number;
+    readonly final: boolean;
+    readonly pitchHz: number;
+    readonly wpm: number;
+  };
+  onCwSendProgress: { readonly position: number };
+  onCwSendFinished: {
+    readonly result: 'sent' | 'stopped' | 'failed';
+    readonly via: string;
+    readonly position: number;
+    readonly length: number;
+    readonly reason: string;
+  };
+  onCwStopped: { readonly reason: string };
+}
+
+export interface SstvEvents {
   onSstvStarted: {
     readonly mode: string;
     /** The picture's header told the mode. */
@@ -280,23 +312,6 @@ export interface AudioModemEvents extends LinkEvents {
     readonly detail?: string;
     readonly route?: number;
   };
-  onCwHeard: {
-    readonly over: number;
-    readonly text: string;
-    readonly startedAt: number;
-    readonly final: boolean;
-    readonly pitchHz: number;
-    readonly wpm: number;
-  };
-  onCwSendProgress: { readonly position: number };
-  onCwSendFinished: {
-    readonly result: 'sent' | 'stopped' | 'failed';
-    readonly via: string;
-    readonly position: number;
-    readonly length: number;
-    readonly reason: string;
-  };
-  onCwStopped: { readonly reason: string };
 }
 
 /** A TCP client with the sockets of Node.js. */

@@ -1,0 +1,4 @@
+import type { PictureMaker } from './api';
+
+/** Phones have it in the module that sends the pictures. */
+export const pictureMaker: PictureMaker | null = null;
