@@ -1,7 +1,7 @@
 import { type ModemMode, TONES } from './tones';
 
 /** Leaves the sound card room above, and most radios' microphone input more than enough to turn down. */
-const AMPLITUDE = 0.5;
+export const AMPLITUDE = 0.5;
 
 /** Bits as sound: 16-bit samples of two tones without a jump of phase between them. `offset` moves both, in Hz. */
 export function modulate(bits: readonly number[], mode: ModemMode, sampleRate: number, offset = 0): Int16Array {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { FIGURES, hasSendable, LETTERS, PUNCTUATION, signsOf, unsendable } from '../../modem/morse-code';
 import { asCwLog, logAsText, prunedLog, withHeard, withSendFinished, withSent } from './cw-log';
 import {
   asCwMacros,
@@ -11,7 +12,6 @@ import {
   fillMacro,
   stepVoxHold,
 } from './cw-settings';
-import { FIGURES, hasSendable, LETTERS, PUNCTUATION, signsOf, unsendable } from './morse';
 
 test('stored settings are held within their limits', () => {
   expect([4, 61, 20.5, 'x'].map((value) => asWpm(value))).toEqual([5, 60, 21, 20]);
