@@ -24,11 +24,10 @@ export function SessionsSection({ onOpenSession }: { readonly onOpenSession: (id
           const { key, values } = packetStatus(session);
           const facts = [chat && t('packetTerminal.session.chat'), t(key, values), clock(since), nameOf(channelId)];
           return (
-            <NavRow
+            <StationRow
               key={id}
-              title={remote}
-              status={joined(facts)}
-              statusLines={2}
+              remote={remote}
+              facts={facts}
               onPress={() => (chat ? openPacketChat(remote) : onOpenSession(id))}
             />
           );
@@ -64,11 +63,10 @@ export function RecentSection({ onConnect }: { readonly onConnect: (station: Rec
             path.length > 0 && t('packetTerminal.route.via', { path: path.join(', ') }),
           ];
           return (
-            <NavRow
+            <StationRow
               key={remote}
-              title={remote}
-              status={joined(facts)}
-              statusLines={2}
+              remote={remote}
+              facts={facts}
               onPress={() => (chat ? openPacketChat(remote) : onConnect(station))}
             />
           );
@@ -90,21 +88,22 @@ export function KeptSection({ onOpenKept }: { readonly onOpenKept: (id: string) 
       <Text style={styles.detail}>{t('packetTerminal.kept.detail')}</Text>
       <SettingsGroup>
         {transcripts.map(({ id, remote, startedAt, radio }) => (
-          <NavRow
-            key={id}
-            title={remote}
-            status={joined([dateTime(startedAt), radio])}
-            statusLines={2}
-            onPress={() => onOpenKept(id)}
-          />
+          <StationRow key={id} remote={remote} facts={[dateTime(startedAt), radio]} onPress={() => onOpenKept(id)} />
         ))}
       </SettingsGroup>
     </>
   );
 }
 
-function joined(facts: readonly (string | false | null)[]): string {
-  return facts.filter(Boolean).join(' · ');
+interface StationRowProps {
+  readonly remote: string;
+  /** Those that there are stand below it. */
+  readonly facts: readonly (string | false | null)[];
+  readonly onPress: () => void;
+}
+
+function StationRow({ remote, facts, onPress }: StationRowProps) {
+  return <NavRow title={remote} status={facts.filter(Boolean).join(' · ')} statusLines={2} onPress={onPress} />;
 }
 
 const useStyles = makeStyles(({ type }) => ({

@@ -35,7 +35,9 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
   const { key, values } = packetStatus(session);
   const status = t(key, values);
   const isLive = packetSessionLive(session);
+  const last = lines.at(-1);
   useAnnounce(status);
+  useAnnounce(last?.from === 'them' ? last.text : null);
 
   async function send() {
     if (!isLive) return;
