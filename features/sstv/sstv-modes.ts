@@ -1,28 +1,6 @@
-/**
- * The timing of every SSTV mode that the station receives and sends. The modem knows no mode by itself: it is given this
- * table, so decoder, encoder and screens can't disagree.
- */
-export interface SstvMode {
-  /** As shown and stored. */
-  readonly name: string;
-  /** The code of the header that a transmission begins with. */
-  readonly vis: number;
-  readonly width: number;
-  readonly height: number;
-  /** Two where one set of colour differences serves two lines. */
-  readonly linesPerScan: 1 | 2;
-  readonly colour: 'yuv' | 'rgb';
-  /** A sync pulse before the first scan. */
-  readonly leadInMs?: number;
-  /** What one scan consists of. With two layouts the scans take turns. */
-  readonly layouts: readonly (readonly SstvSegment[])[];
-}
+import type { SstvMode, SstvSegment } from '../../modem/sstv-mode';
 
-/** Milliseconds; a tone has its frequency in hertz behind them, a line of pixels its channel. */
-type SstvSegment =
-  | readonly ['sync', number]
-  | readonly ['tone', number, number]
-  | readonly ['pixels', number, 'R' | 'G' | 'B' | 'Y' | 'Y2' | 'U' | 'V'];
+export type { SstvMode } from '../../modem/sstv-mode';
 
 /** In the order of the table: the first is what the station sends in when the chosen one is unknown. */
 export const SSTV_MODES: readonly SstvMode[] = [
