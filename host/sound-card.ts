@@ -1,12 +1,14 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { pipeline, Readable } from 'node:stream';
 import { promisify } from 'node:util';
+import { chosenSoundDevice } from '../links/audio-channel';
 import type { DesktopAudioDevice, DesktopAudioDevices } from '../links/desktop-modem';
 
 export const SAMPLE_RATE = 48_000;
 
 /** What the system uses where the user hasn't chosen. */
-export const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
+const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
 
 /** One channel of 16-bit samples. Short periods, so that a packet's end is heard before others begin to send. */
 const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
@@ -37,7 +39,16 @@ async function listWith(program: string): Promise<readonly DesktopAudioDevice[]>
   }));
 }
 
-interface SoundInput {
+/** One that the system lists, or its own choice: the computer's speakers are no stand-in for a missing radio. */
+export function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name: string): DesktopAudioDevice {
+  if (id === '') return DEFAULT_DEVICE;
+  const device = chosenSoundDevice(listed, id, name);
+  if (!device) throw new Error(`The sound device “${name || id}” is not connected.`);
+  return device;
+}
+
+export interface SoundInput {
+  /** Others hear the same samples: they are to be left as they are. */
   readonly onSound: (samples: Int16Array) => void;
   /** The computer was too slow, and some sound is lost. */
   readonly onOverrun: () => void;
@@ -45,41 +56,97 @@ interface SoundInput {
   readonly onEnd: (error: Error) => void;
 }
 
-/** Completes when the first sound has come. Answers how to end it, which completes when others can have the device. */
+/** A sound card records once at a time, so all who listen to it share that. */
+interface Recording {
+  readonly inputs: Set<SoundInput>;
+  /** Completes when the first sound has come. */
+  readonly begun: Promise<unknown>;
+  /** Completes when others can have the device. */
+  readonly stop: () => Promise<void>;
+  isStopping: boolean;
+}
+
+const recordings = new Map<string, Recording>();
+
+/**
+ * Completes when the first sound has come. Answers how to end it, which completes when the device is free, or still in
+ * use by others.
+ */
 export async function listenTo(device: DesktopAudioDevice, input: SoundInput): Promise<() => Promise<void>> {
+  let recording = recordings.get(device.id);
+  while (recording?.isStopping) {
+    await recording.stop();
+    recording = recordings.get(device.id);
+  }
+  if (!recording) {
+    recording = record(device);
+    recordings.set(device.id, recording);
+  }
+  const { inputs, begun, stop } = recording;
+  inputs.add(input);
+  await begun;
+  return async () => {
+    inputs.delete(input);
+    if (inputs.size === 0) await stop();
+  };
+}
+
+function record(device: DesktopAudioDevice): Recording {
+  const inputs = new Set<SoundInput>();
   const recorder = spawn('arecord', [...SOUND, ...PERIODS, '-D', device.id], {
     env: environment(),
     stdio: ['ignore', 'pipe', 'pipe'],
   });
-  const ended = endOf(recorder, device, input.onOverrun);
+  const ended = endOf(recorder, device, () => {
+    for (const input of inputs) input.onOverrun();
+  });
   let rest: Buffer = Buffer.alloc(0);
   recorder.stdout.on('data', (bytes: Buffer) => {
     const all = rest.length === 0 ? bytes : Buffer.concat([rest, bytes]);
     const whole = all.length & ~1;
     rest = all.subarray(whole);
-    input.onSound(samplesOf(all.subarray(0, whole)));
+    const samples = samplesOf(all.subarray(0, whole));
+    for (const input of inputs) input.onSound(samples);
   });
   const failed = ended.then((error) => {
+    recordings.delete(device.id);
     throw error ?? new Error(`${described(device)} has stopped.`);
   });
   const patience = setTimeout(() => recorder.kill('SIGKILL'), FIRST_SOUND_MS);
-  await Promise.race([once(recorder.stdout, 'data'), failed]).finally(() => clearTimeout(patience));
-  failed.catch(input.onEnd);
-  return async () => {
-    recorder.kill('SIGKILL');
-    await ended;
+  const begun = Promise.race([once(recorder.stdout, 'data'), failed]).finally(() => clearTimeout(patience));
+  begun.then(
+    () =>
+      failed.catch((error: Error) => {
+        for (const input of [...inputs]) input.onEnd(error);
+      }),
+    () => {},
+  );
+  const recording: Recording = {
+    inputs,
+    begun,
+    isStopping: false,
+    async stop() {
+      recording.isStopping = true;
+      recorder.kill('SIGKILL');
+      await failed.catch(() => {});
+    },
   };
+  return recording;
 }
 
+/** Sound to play, in pieces that are asked for as they are needed. */
+export type SoundPieces = Iterable<Int16Array>;
+
 /** Completes when the last sample has left the device. Aborting ends the sound at once. */
-export async function play(device: DesktopAudioDevice, sound: Int16Array, signal: AbortSignal): Promise<void> {
+export async function play(device: DesktopAudioDevice, sound: SoundPieces, signal: AbortSignal): Promise<void> {
+  signal.throwIfAborted();
   const player = spawn('aplay', [...SOUND, '-D', device.id], { env: environment(), stdio: ['pipe', 'ignore', 'pipe'] });
   const stop = () => player.kill('SIGKILL');
   signal.addEventListener('abort', stop);
-  player.stdin.on('error', () => {
+  const pieces = Readable.from(bytesOf(sound), { highWaterMark: 1 });
+  pipeline(pieces, player.stdin, () => {
     // The player has ended, and says why.
   });
-  player.stdin.end(Buffer.from(sound.buffer, sound.byteOffset, sound.byteLength));
   const error = await endOf(player, device);
   signal.removeEventListener('abort', stop);
   signal.throwIfAborted();
@@ -116,6 +183,10 @@ const NO_PROGRAMS = 'The audio modem needs the programs arecord and aplay. Insta
 
 function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+function* bytesOf(sound: SoundPieces): Generator<Buffer> {
+  for (const { buffer, byteOffset, byteLength } of sound) yield Buffer.from(buffer, byteOffset, byteLength);
 }
 
 /** Copied, because the bytes may begin where no 16-bit number can. */

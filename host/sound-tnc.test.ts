@@ -40,7 +40,7 @@ function tncWith(play: SoundTncOptions['play']) {
   return { tnc: made, log, onFailure };
 }
 
-const untilAborted = (_sound: Int16Array, signal: AbortSignal) =>
+const untilAborted = (_sound: unknown, signal: AbortSignal) =>
   new Promise<void>((_, fail) => signal.addEventListener('abort', () => fail(signal.reason)));
 
 test('the radio is keyed for the sound alone, and packets that wait go together', async () => {
@@ -73,8 +73,8 @@ test('the radio is let go when the sound fails, when it never ends and when the 
 
 test('a packet waits until the others have ended theirs', async () => {
   let sound = new Int16Array();
-  const other = tncWith(async (played) => {
-    sound = Int16Array.from(played);
+  const other = tncWith(async ([played]) => {
+    sound = Int16Array.from(played ?? []);
   });
   other.tnc.write(PACKET);
   await vi.waitFor(() => expect(sound.length).toBeGreaterThan(0));

@@ -6,13 +6,15 @@ import { modulate } from '../modem/modulator';
 import { Receiver } from '../modem/receiver';
 import { type ModemMode, TONES } from '../modem/tones';
 import type { RadioKeying } from './radio-keying';
-import { SAMPLE_RATE } from './sound-card';
+import { SAMPLE_RATE, type SoundPieces } from './sound-card';
 
-/** No transmission is longer, so that others get their turn and a fault never blocks the channel. */
+/** No transmission of packets is longer, so that others get their turn and a fault never blocks the channel. */
 const LONGEST_BURST_MS = 30_000;
 /** How much longer than its sound a transmission may take: sound devices need a moment to start and to end. */
 const PLAYING_TAKES_MS = 3000;
 export const LONGEST_KEYING_MS = LONGEST_BURST_MS + PLAYING_TAKES_MS;
+/** Morse code and pictures take longer than that, so the radio is told again and again that it goes on. */
+const KEY_AGAIN_MS = LONGEST_KEYING_MS / 3;
 /** After that a packet is old news. */
 const LONGEST_WAIT_MS = 60_000;
 
@@ -23,7 +25,7 @@ export interface SoundTncOptions {
   readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
   /** Completes when the last sample has left the sound card. Aborting ends the sound at once. */
-  readonly play: (sound: Int16Array, signal: AbortSignal) => Promise<void>;
+  readonly play: (sound: SoundPieces, signal: AbortSignal) => Promise<void>;
   /** KISS bytes for the station. */
   readonly onData: (bytes: Uint8Array) => void;
   /** For the link's journal. */
@@ -43,6 +45,7 @@ export class SoundTnc {
   private readonly stopping = new AbortController();
   private queue: readonly Uint8Array[] = [];
   private sending: Promise<void> | null = null;
+  private sendingSound: Promise<void> | null = null;
 
   // As KISS has them: times in steps of 10 ms, and 255 for always.
   private txDelay = 50;
@@ -84,10 +87,24 @@ export class SoundTnc {
       });
   }
 
+  /** Sends something else over the same radio, such as Morse code or a picture. Packets wait until it is over. */
+  async sendSound(sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
+    if (this.sendingSound) throw new Error('The audio channel is sending something else.');
+    this.sendingSound = this.transmitSound(sound, seconds, AbortSignal.any([signal, this.stopping.signal]));
+    try {
+      await this.sendingSound;
+    } finally {
+      this.sendingSound = null;
+    }
+  }
+
   /** Ends a transmission that is under way, and lets go of the radio. */
   async stop(): Promise<void> {
     this.stopping.abort();
     await this.sending;
+    await this.sendingSound?.catch(() => {
+      // Whoever sends it is told.
+    });
     await this.options.keying.release();
   }
 
@@ -108,7 +125,7 @@ export class SoundTnc {
       }
       const { bits, count } = this.nextBurst();
       this.queue = this.queue.slice(Math.max(1, count));
-      if (count > 0) await this.transmit(bits);
+      if (count > 0) await this.transmitPackets(bits);
       else this.options.note('A packet is too long for one transmission and was not transmitted.');
     }
   }
@@ -117,8 +134,8 @@ export class SoundTnc {
   private async waitForTurn(): Promise<boolean> {
     const slotMs = Math.max(1, this.slotTime) * 10;
     for (let waited = 0; waited < LONGEST_WAIT_MS; waited += slotMs) {
-      if (this.isFullDuplex) return true;
-      if (!this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
+      if (this.isFullDuplex && !this.sendingSound) return true;
+      if (!this.sendingSound && !this.receiver.hearsSignal && Math.random() * 256 <= this.persistence) return true;
       await sleep(slotMs, null, { signal: this.stopping.signal });
     }
     return false;
@@ -141,19 +158,32 @@ export class SoundTnc {
     return { bits: [...bits, ...tail], count };
   }
 
-  private async transmit(bits: readonly number[]): Promise<void> {
-    const { keying, mode, play } = this.options;
-    const sound = modulate(bits, mode, SAMPLE_RATE);
-    const limit = AbortSignal.timeout(Math.ceil((sound.length / SAMPLE_RATE) * 1000) + PLAYING_TAKES_MS);
+  private async transmitPackets(bits: readonly number[]): Promise<void> {
+    const sound = modulate(bits, this.options.mode, SAMPLE_RATE);
+    await this.transmit(0, [sound], sound.length / SAMPLE_RATE, this.stopping.signal);
+    this.burstsSent++;
+  }
+
+  private async transmitSound(sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
+    while (this.isTransmitting) await sleep(10, null, { signal });
+    await this.transmit(this.txDelay * 10, sound, seconds, signal);
+  }
+
+  private async transmit(delayMs: number, sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
+    const { keying, play } = this.options;
+    const limit = AbortSignal.timeout(Math.ceil(delayMs + seconds * 1000) + PLAYING_TAKES_MS);
+    const unkeyed = new AbortController();
+    const keyingAgain = setInterval(() => keying.key(true).catch((error) => unkeyed.abort(error)), KEY_AGAIN_MS);
     this.isTransmitting = true;
     try {
       await keying.key(true);
-      await play(sound, AbortSignal.any([limit, this.stopping.signal]));
-      this.burstsSent++;
+      await sleep(delayMs, null, { signal });
+      await play(sound, AbortSignal.any([limit, unkeyed.signal, signal]));
     } catch (error) {
       if (!limit.aborted) throw error;
       throw new Error('The sound device did not finish a transmission, so it was ended by the watchdog.');
     } finally {
+      clearInterval(keyingAgain);
       await keying.key(false);
       this.isTransmitting = false;
     }

@@ -1,11 +1,11 @@
 import { bytesToBase64 } from '../../foundation/base64';
-import { chosenSoundDevice, normalizeCm108Pin, normalizePttMode } from '../../links/audio-channel';
+import { normalizeCm108Pin, normalizePttMode } from '../../links/audio-channel';
 import type { DesktopAudioDevice, DesktopModemStats } from '../../links/desktop-modem';
 import type { ModemMode } from '../../modem/tones';
 import { listCm108Devices } from '../cm108';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
 import { type KeyingChoice, openKeying, type RadioKeying } from '../radio-keying';
-import { DEFAULT_DEVICE, listenTo, listSoundDevices, play } from '../sound-card';
+import { deviceOf, listenTo, listSoundDevices, play } from '../sound-card';
 import { SoundRecording } from '../sound-recording';
 import { LONGEST_KEYING_MS, SoundTnc } from '../sound-tnc';
 
@@ -32,8 +32,11 @@ interface Readings extends DesktopModemStats {
 
 const LONGEST_RECORDING_SECONDS = 300;
 
+/** The audio channels on the air by the ids of their modems, for whatever else is sent through their radios. */
+export type SoundChannels = Map<number, SoundTnc>;
+
 /** The modem of the computer's sound card. Only Linux brings the programs that it hears and sends by. */
-export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup {
+export function modemCommands(emit: EmitEvent, recordings: string, channels: SoundChannels = new Map()): CommandGroup {
   const modems = new Map<number, RunningModem>();
   let lastId = 0;
 
@@ -89,6 +92,7 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
       await modem.endListening();
       throw new Error('The audio modem has stopped.');
     }
+    channels.set(id, tnc);
     return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name };
   }
 
@@ -96,6 +100,7 @@ export function modemCommands(emit: EmitEvent, recordings: string): CommandGroup
     const modem = modems.get(id);
     if (!modem) return;
     modems.delete(id);
+    channels.delete(id);
     modem.recording?.finish();
     // The radio first.
     await modem.tnc.stop().catch((failure: Error) => {
@@ -158,14 +163,6 @@ function readingsOf(modem: RunningModem): Readings {
     fx25CheckBytes,
     pttKind: keying.kind,
   };
-}
-
-/** One that the system lists, or its own choice: the computer's speakers are no stand-in for a missing radio. */
-function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name: string): DesktopAudioDevice {
-  if (id === '') return DEFAULT_DEVICE;
-  const device = chosenSoundDevice(listed, id, name);
-  if (!device) throw new Error(`The sound device “${name || id}” is not connected.`);
-  return device;
 }
 
 function keyingOf(options: Arguments): KeyingChoice {
