@@ -3,6 +3,7 @@ import type { SoundModem } from '../engine/sound-modem';
 import type { MapRegions } from '../features/basemap/region-store';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
+import type { RadioFilesService } from '../features/radio-files/radio-files-service';
 import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
 import { stats } from '../links/audio-modem';
 import { Published } from '../seam/service';
@@ -48,6 +49,23 @@ export const stillDevices = {
     dismissJob: async () => {},
     sendMail: async () => null,
   } satisfies WinlinkService as WinlinkService,
+  radioFiles: {
+    shown: new Published({ radio: null, transfers: [], saved: { received: [], sent: [], alwaysAccept: [] } }),
+    send: async () => ({ refused: 'channel' }),
+    accept: async () => {},
+    decline: async () => {},
+    pause: async () => {},
+    resume: async () => {},
+    keepSending: async () => {},
+    cancel: async () => {},
+    forget: async () => {},
+    pieceMap: async () => [],
+    setAlwaysAccept: async () => {},
+    savePhotoSize: async () => {},
+    deleteReceived: async () => {},
+    removeSent: async () => {},
+    address: async () => null,
+  } satisfies RadioFilesService as RadioFilesService,
   mapRegions: {
     stored: new Published([]),
     downloads: new Published({}),

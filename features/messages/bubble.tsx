@@ -10,7 +10,7 @@ const LINE_WIDTH = 560;
 interface BubbleProps
   extends Pick<
     TouchableProps,
-    'onPress' | 'onLongPress' | 'accessibilityActions' | 'onAccessibilityAction' | 'scaleTo'
+    'role' | 'aria-label' | 'onPress' | 'onLongPress' | 'accessibilityActions' | 'onAccessibilityAction' | 'scaleTo'
   > {
   readonly side: MessageDirection;
   /** Who wrote it, where several do. */

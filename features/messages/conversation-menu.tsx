@@ -3,6 +3,7 @@ import { activeExtraIdentities, mergesThreads } from '../../config/identities';
 import type { LongMessageDecision } from '../../config/message-settings';
 import { parseCallsign } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
+import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { directThreadId, type Thread } from '../../storage';
@@ -47,6 +48,7 @@ export function ConversationMenu({ state, thread, visible, onClose, onLongMessag
     ...naming.actions,
     ...useServiceActions(thread),
     ...useMessageAs(state, thread),
+    ...useSendFile(addressee, thread),
     ...(longMessages
       ? [
           {
@@ -88,4 +90,18 @@ function useMessageAs({ conversation, addressee }: ConversationState, { kind, pe
       onPress: () => router.push({ pathname: '/thread/[id]', params }),
     };
   });
+}
+
+function useSendFile(addressee: string, { kind }: Thread): readonly SheetAction[] {
+  const t = useT();
+  const router = useRouter();
+  const filesOn = useFeatureFlag('files');
+  if (!filesOn || kind !== 'direct' || !parseCallsign(addressee)) return [];
+  return [
+    {
+      label: t('thread.menu.sendFile'),
+      detail: t('thread.menu.sendFile.detail', { callsign: addressee }),
+      onPress: () => router.push({ pathname: '/files', params: { to: addressee } }),
+    },
+  ];
 }

@@ -30,6 +30,7 @@ function listed(threads: readonly Thread[], facts: Partial<ListFacts> = {}): rea
     filter: '',
     groups: new Set(['CLUB']),
     leftNets: new Set(),
+    fileOnly: new Set(),
     services: [THURSDAY as unknown as ServiceManifest],
     provenance: new Map(),
     selection: { threadId: null, net: null },

@@ -19,6 +19,8 @@ export interface ListedThread {
   readonly left: boolean;
   /** Its page stands beside the list. */
   readonly selected: boolean;
+  /** Files by radio went to and fro, and nothing was written: there is no conversation yet that something could be done with. */
+  readonly fileOnly: boolean;
 }
 
 export interface ListFacts {
@@ -28,6 +30,8 @@ export interface ListFacts {
   /** Those that the station listens for. */
   readonly groups: ReadonlySet<string>;
   readonly leftNets: ReadonlySet<string>;
+  /** The ids of those that only files by radio have made. */
+  readonly fileOnly: ReadonlySet<string>;
   readonly services: readonly ServiceManifest[];
   readonly provenance: ReadonlyMap<string, ProvenanceSummary>;
   readonly selection: Pick<RowSelection, 'threadId' | 'net'>;
@@ -36,7 +40,7 @@ export interface ListFacts {
 
 /** The conversations that the list shows, in the order in which they are given. */
 export function listThreads(threads: readonly Thread[], facts: ListFacts): readonly ListedThread[] {
-  const { kinds, groups, leftNets, services, provenance, selection, now } = facts;
+  const { kinds, groups, leftNets, fileOnly, services, provenance, selection, now } = facts;
   const filter = facts.filter.trim().toLowerCase();
   return threads.flatMap((thread) => {
     const { id, kind, peer, lastMessageText } = thread;
@@ -53,6 +57,7 @@ export function listThreads(threads: readonly Thread[], facts: ListFacts): reado
       groupOff,
       left: kind === 'net' && leftNets.has(peer),
       selected: id === selection.threadId || (kind === 'net' && peer === selection.net),
+      fileOnly: fileOnly.has(id),
     };
   });
 }

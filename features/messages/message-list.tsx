@@ -1,6 +1,7 @@
 import { memo, type ReactNode, startTransition, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { useFeatureFlag } from '../../foundation/feature-flags';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { itemFirst, itemMessages } from '../../messaging/part-joining';
 import { AppearingView } from '../../native/appearing-view';
@@ -9,12 +10,15 @@ import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
 import { fonts, IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
 import { OTA_SERVICE } from '../ota/use-ota-bot';
+import { useRadioFiles } from '../radio-files/use-radio-files';
 import { BeaconFloat } from './beacon-float';
 import { type Conversation, makersThread } from './conversation';
 import { type ConversationRow, conversationRows } from './conversation-rows';
 import { MessageBubble } from './message-bubble';
 import { NewConversationNote } from './new-conversation-note';
 import { PartsBubble } from './parts-bubble';
+import { ThreadFileCard } from './thread-file-card';
+import { type PlacedFiles, placeFiles, type ThreadFile, threadFilesFor } from './thread-files';
 import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
 
@@ -42,6 +46,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const complete = useCompletedLater(state.messages !== null);
   const { conversation, messages, addressee } = state;
   const rows = useRows(state);
+  const { above, below } = usePlacedFiles(conversation, rows);
   const [corner, setCorner] = useState(0);
   const beacons = useIsWithOnTheAirBot(conversation);
   const target = useRef<View>(null);
@@ -81,10 +86,12 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
           const arrives = motion && !highlighted && itemFirst(row.item).createdAt > openedAt;
           return (
             <View key={row.id} ref={highlighted ? target : undefined}>
+              <Files files={above.get(row.id)} />
               <Row row={row} highlighted={highlighted} arrives={arrives} onOpenDetail={onOpenDetail} />
             </View>
           );
         })}
+        {messages && <Files files={below} />}
       </FollowingScroll>
       {!following && rows.length > 0 && (
         <Touchable
@@ -126,6 +133,29 @@ function useRows({ conversation, messages, unread }: ConversationState): readonl
     last.current = keepUnchanged(last.current, conversationRows(conversation, messages ?? [], { joinParts, unread }));
     return last.current;
   }, [conversation, messages, unread, joinParts]);
+}
+
+/** The files that a station exchanged with this one by radio, among its messages. */
+function usePlacedFiles({ kind, peer }: Conversation, rows: readonly ConversationRow[]): PlacedFiles {
+  const filesOn = useFeatureFlag('files');
+  const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
+  const view = useRadioFiles();
+  return useMemo(
+    () => placeFiles(filesOn && kind === 'direct' ? threadFilesFor(view, peer, groupSsids) : [], rows),
+    [filesOn, kind, view, peer, groupSsids, rows],
+  );
+}
+
+function Files({ files = [] }: { readonly files?: readonly ThreadFile[] }) {
+  const styles = useStyles();
+  if (files.length === 0) return null;
+  return (
+    <View style={styles.files}>
+      {files.map((file) => (
+        <ThreadFileCard key={file.key} file={file} />
+      ))}
+    </View>
+  );
 }
 
 interface RowProps {
@@ -190,6 +220,7 @@ export function Divider({ accent = false, children }: { readonly accent?: boolea
 const useStyles = makeStyles(({ colors, shadowMd }) => ({
   area: { flex: 1, minHeight: 0 },
   content: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: 14, paddingTop: 6, paddingBottom: 10, gap: 6 },
+  files: { gap: 6, paddingBottom: 6 },
   divider: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 10 },
   rule: { flex: 1, height: 1, backgroundColor: colors.divider },
   dividerText: { fontFamily: fonts.monoSemi, fontSize: 10, letterSpacing: 0.5, color: colors.neutral600 },

@@ -40,6 +40,7 @@ import { ThreadFilterBar } from './thread-filter-bar';
 import { deriveThreadKindOptions } from './thread-kinds';
 import { ThreadMenu } from './thread-menu';
 import { ThreadRow } from './thread-row';
+import { useThreadsWithFiles } from './use-threads-with-files';
 
 /** The first tab: every conversation, the latest first. */
 export function ThreadListScreen() {
@@ -182,7 +183,8 @@ function rowId({ id }: ListedThread): string {
 function useRows(filter: string, selection: Selection): readonly ListedThread[] {
   // Names and ages are in the user's language.
   useT();
-  const threads = useThreadsValue((view) => view.threads);
+  const now = useNow(true);
+  const { threads, fileOnly } = useThreadsWithFiles(now);
   const services = useEngineValue((engine) => engine.registry.all);
   const messageGroups = useEngineValue(({ config }) => config.messageGroups);
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
@@ -190,10 +192,10 @@ function useRows(filter: string, selection: Selection): readonly ListedThread[] 
   const { kinds } = useKinds();
   const peers = useMemo(() => new Set(threads.map(({ peer }) => peer)), [threads]);
   const provenance = useStationsValue(({ stations }) => provenanceByPeer(stations, peers, groupSsids));
-  const now = useNow(true);
   const groups = enabledGroups(messageGroups, groupsOn);
   const leftNets = useLeftNets(now);
-  const rows = listThreads(threads, { kinds, filter, groups, leftNets, services, provenance, selection, now });
+  const facts = { kinds, filter, groups, leftNets, fileOnly, services, provenance, selection, now };
+  const rows = listThreads(threads, facts);
   // A row is drawn again only when it is another one.
   const shown = useRef(rows);
   shown.current = keepUnchanged(shown.current, rows);

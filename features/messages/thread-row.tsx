@@ -40,7 +40,7 @@ interface ThreadRowProps {
 export const ThreadRow = memo(function ThreadRow({ row, first, open, openMenu }: ThreadRowProps) {
   const styles = useStyles();
   const t = useT();
-  const { thread, name, selected, groupOff, left } = row;
+  const { thread, name, selected, groupOff, left, fileOnly } = row;
   const { id, kind, muted, lastMessageState } = thread;
   const dimmed = muted || groupOff || left;
 
@@ -55,12 +55,14 @@ export const ThreadRow = memo(function ThreadRow({ row, first, open, openMenu }:
       <Touchable
         role="button"
         aria-current={selected ? 'page' : undefined}
-        accessibilityActions={[{ name: 'longpress', label: t('a11y.moreOptions') }]}
-        onAccessibilityAction={() => openMenu(row)}
+        {...(!fileOnly && {
+          accessibilityActions: [{ name: 'longpress', label: t('a11y.moreOptions') }],
+          onAccessibilityAction: () => openMenu(row),
+          onLongPress: hold,
+        })}
         wash
         scaleTo={1}
         onPress={() => open(threadRowRoute(id) as Href)}
-        onLongPress={hold}
         style={[styles.row, lastMessageState === 'failed' && styles.failed, selected && styles.selected]}
       >
         <View style={[styles.content, dimmed && styles.dimmed]}>

@@ -1,5 +1,6 @@
 import { plainFileName } from '../../foundation/plain-file-name';
 import { canSaveToDownloads, isAvailable, savePictureToPhotos, saveToDownloads } from '../../links/audio-modem';
+import { saveRefusal } from '../../links/save-refusal';
 import { keptFiles } from '../../native/kept-files';
 import { outsideFiles } from '../../native/outside-files';
 import type { WrittenFile } from '../../native/outside-files/api';
@@ -23,9 +24,6 @@ export type HandOffResult = 'done' | 'gone' | 'canceled' | 'failed' | 'unavailab
 type Files = Pick<RadioFilesService, 'address'>;
 
 const ALBUM = 'Quilvane';
-/** The phone's own codes. */
-const OLD_SYSTEM = 'ERR_PHOTOS_NEED_ANDROID_10';
-const REFUSED = 'ERR_PHOTOS_REFUSED';
 
 export const CAN_SAVE_TO_PHOTOS = isAvailable();
 
@@ -68,7 +66,7 @@ export async function downloadRadioFile(files: Files, file: StoredFile): Promise
     await saveToDownloads(copy.uri, outsideName(file.name), file.mimeType);
     return 'done';
   } catch (error) {
-    return codeOf(error) === OLD_SYSTEM ? await saveRadioFileToFolder(files, file) : 'failed';
+    return saveRefusal(error) === 'old-system' ? await saveRadioFileToFolder(files, file) : 'failed';
   } finally {
     copy.discard();
   }
@@ -81,8 +79,8 @@ export async function saveRadioFileToPhotos(files: Files, file: StoredFile): Pro
     await savePictureToPhotos(copy.uri, ALBUM, outsideName(file.name, 'picture'), file.mimeType);
     return 'done';
   } catch (error) {
-    if (codeOf(error) === REFUSED) return 'refused';
-    return codeOf(error) === OLD_SYSTEM ? 'unavailable' : 'failed';
+    const refusal = saveRefusal(error);
+    return refusal === 'old-system' ? 'unavailable' : (refusal ?? 'failed');
   } finally {
     copy.discard();
   }
@@ -129,8 +127,4 @@ async function share(copy: WrittenFile, { name, mimeType }: StoredFile): Promise
 /** The name comes from another station, and mustn't lead anywhere. */
 function outsideName(name: string, nameless = 'file'): string {
   return plainFileName(name.replace(UNSAFE_IN_NAME, '_'), nameless);
-}
-
-function codeOf(error: unknown): unknown {
-  return error instanceof Error && 'code' in error ? error.code : null;
 }

@@ -1,4 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
+import { useRef } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -8,6 +9,7 @@ import {
   SettingsGroup,
   SettingsPage,
   SmallButton,
+  useMotion,
   useShared,
   useTheme,
 } from '../../ui';
@@ -24,13 +26,21 @@ export function FilesScreen() {
   const { type } = useTheme();
   const t = useT();
   const view = useRadioFiles();
+  const list = useRef<ScrollView>(null);
+  const motion = useMotion();
+  const showTransfers = () => list.current?.scrollTo({ y: 0, animated: motion });
   // What was picked stays while the station starts anew.
-  const sending = useFileSending(view, routeParam(useLocalSearchParams().to));
+  const sending = useFileSending(view, routeParam(useLocalSearchParams().to), showTransfers);
   const { runtime, transfers, saved } = view;
   const underWay = new Set(transfers.map(({ transfer }) => transfer.id));
   return (
     <SettingsPage title={t('files.title')}>
-      <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
+      <ScrollView
+        ref={list}
+        style={shared.list}
+        contentContainerStyle={shared.listContent}
+        keyboardShouldPersistTaps="handled"
+      >
         {runtime ? (
           <>
             <Offers view={view} />

@@ -126,9 +126,9 @@ function Form({ sending }: SendingProps) {
 function Field({ label, children }: { readonly label: string; readonly children: ReactNode }) {
   const styles = useStyles();
   return (
-    <View style={styles.field}>
+    <View>
       <FieldHeading strong label={label} />
-      {children}
+      <View style={styles.field}>{children}</View>
     </View>
   );
 }

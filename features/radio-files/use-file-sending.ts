@@ -40,7 +40,8 @@ export interface FileSending {
   readonly send: () => void;
 }
 
-export function useFileSending({ runtime, saved }: RadioFilesView, to: string): FileSending {
+/** `onSent` hears of it once the file is among the transfers. */
+export function useFileSending({ runtime, saved }: RadioFilesView, to: string, onSent: () => void): FileSending {
   const t = useT();
   const { radioFiles } = useStation();
   const picking = usePickedFile(saved.photoSize);
@@ -67,6 +68,7 @@ export function useFileSending({ runtime, saved }: RadioFilesView, to: string): 
       }
       noteCopy(picked);
       picking.clear();
+      onSent();
     } catch (error) {
       picking.setError(asError(error).message);
     }

@@ -4,6 +4,9 @@ import { igateBlocker } from '../../config/igate-settings';
 import { DEFAULT_NAV_ORDER, type NavKey } from '../../config/nav-order';
 import type { AppEngine, LinkStatusView, ThreadsView } from '../../engine/app-engine';
 import { useEngineValue, useLinkStatusValue, useThreadsValue } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
+import type { ShownRadioFiles } from '../../features/radio-files/radio-files-service';
+import { useSnapshotPart } from '../../seam/use-snapshot';
 import { appThreadId } from '../../storage';
 import { useTheme } from '../../ui/theme';
 import { useStickeredNavKeys } from './new-places';
@@ -29,14 +32,15 @@ export function useNavBadges(): NavBadges {
   const offline = useLinkStatusValue(isOffline);
   const ota = useEngineValue(({ registry }) => registry.get(ON_THE_AIR_SERVICE)?.callsign);
   const ofThreads = useThreadsValue((view) => threadBadges(view, ota));
+  const offers = useSnapshotPart(useStation().radioFiles.shown, countOffers);
   const stickered = useStickeredNavKeys();
   const { stateColors } = useTheme();
   return useMemo(() => {
     const radio: NavBadge = emergency ? { dot: 'alarm', tint: stateColors.failed } : offline ? ATTENTION : NONE;
-    const own: Partial<NavBadges> = { ...ofStation, ...ofThreads, radio };
+    const own: Partial<NavBadges> = { ...ofStation, ...ofThreads, radio, files: { count: offers } };
     const badge = (key: NavKey): NavBadge => (stickered.has(key) ? { ...own[key], isNew: true } : (own[key] ?? NONE));
     return Object.fromEntries(DEFAULT_NAV_ORDER.map((key) => [key, badge(key)])) as NavBadges;
-  }, [ofStation, ofThreads, emergency, offline, stickered, stateColors]);
+  }, [ofStation, ofThreads, emergency, offline, offers, stickered, stateColors]);
 }
 
 function stationBadges(engine: AppEngine): Partial<NavBadges> {
@@ -52,6 +56,10 @@ function stationBadges(engine: AppEngine): Partial<NavBadges> {
     digipeater: digiIsStuck ? ATTENTION : NONE,
     composer: repeatFails ? ATTENTION : NONE,
   };
+}
+
+function countOffers({ transfers }: ShownRadioFiles): number {
+  return transfers.filter(({ transfer }) => transfer.state === 'offered').length;
 }
 
 /** The bot of the on-the-air programme is a service like others, but has a place of its own. */
