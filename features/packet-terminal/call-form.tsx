@@ -23,7 +23,8 @@ export function CallForm({ onOpenSession, onOpenKept }: CallFormProps) {
   const dial = useDial(onOpenSession);
   const [picked, setPicked] = useState<string | null>(null);
   const [problem, setProblem] = useState<DialProblem | null>(null);
-  const radio = picked ?? radios[0] ?? null;
+  const connected = (id: string | null) => radios.find((radio) => radio === id);
+  const radio = connected(picked) ?? radios[0] ?? null;
 
   function call(to: Pick<PacketConnectOptions, 'remote' | 'path'>, channelId = radio) {
     const dialled = async () => setProblem(channelId === null ? 'channel' : await dial({ ...to, channelId }));
@@ -45,7 +46,7 @@ export function CallForm({ onOpenSession, onOpenKept }: CallFormProps) {
         />
         <RecentSection
           onConnect={({ remote, path, channelId }) =>
-            call({ remote, path: path.join(',') }, channelId !== null && radios.includes(channelId) ? channelId : radio)
+            call({ remote, path: path.join(',') }, connected(channelId) ?? radio)
           }
         />
         <KeptSection onOpenKept={onOpenKept} />

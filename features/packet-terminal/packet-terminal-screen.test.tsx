@@ -86,13 +86,17 @@ test('a dial goes out on the chosen radio, says what is wrong, and opens the ses
   await press('Add a route');
   await typeInto('Via', 'q3dig');
   await press('Connect');
-  expect(dialled).toEqual([{ remote: 'Q2BBS', path: 'Q3DIG', channelId: 'uhf' }]);
+  expect(dialled.splice(0)).toEqual([{ remote: 'Q2BBS', path: 'Q3DIG', channelId: 'uhf' }]);
   expect(screen.getByRole('alert').textContent).toBe('Enter the callsign to connect to.');
   await typeInto('Connect to', 'Q2BBS-1');
   expect(screen.queryByRole('alert')).toBeNull();
 
+  // The chosen radio is gone, and the page names the one that is left.
+  await change({ radios: [radio('vhf')] });
+  expect(screen.getByText('On vhf radio')).toBeTruthy();
   answers.push({ id: 7 });
   await press('Connect');
+  expect(dialled).toMatchObject([{ channelId: 'vhf' }]);
   const status = { ...CONNECTED, state: 'connecting' } as const;
   await change({ sessions: [{ ...SESSION, id: 7, status }] });
   expect(screen.getByText('Calling Q2BBS, try 1 of 11')).toBeTruthy();
