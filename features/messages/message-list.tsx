@@ -49,6 +49,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const { above, below } = usePlacedFiles(conversation, rows);
   const [corner, setCorner] = useState(0);
   const beacons = useIsWithOnTheAirBot(conversation);
+  const taken = beacons && corner > 0;
   const target = useRef<View>(null);
   const isHighlighted = (row: ConversationRow) => itemMessages(row.item).some(({ id }) => id === highlight);
   const highlightedRow = rows.find(isHighlighted)?.id;
@@ -68,13 +69,13 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
       <FollowingScroll
         ref={scroll}
         label={conversationName(conversation)}
-        contentStyle={styles.content}
+        contentStyle={[styles.content, taken && { paddingBottom: corner }]}
         smooth={motion}
         onFollowing={setFollowing}
       >
         {messages?.length === 0 && (
           <NewConversationNote
-            peer={conversation.kind === 'direct' ? addressee : conversation.peer}
+            peer={addressee}
             bulletin={conversation.kind === 'bulletin'}
             group={conversation.kind === 'group'}
             developer={makersThread(conversation)}
@@ -99,7 +100,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
           aria-label={t('thread.jumpRecent')}
           scaleTo={0.9}
           onPress={() => scroll.current?.followEnd()}
-          style={[styles.jump, beacons && corner > 0 && { bottom: corner }]}
+          style={[styles.jump, taken && { bottom: corner }]}
         >
           <IconArrowDown />
         </Touchable>
