@@ -14,6 +14,7 @@ import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import { radioFilesFeature } from '../features/radio-files/station-radio-files';
 import { SERVICES } from '../features/services/services-feature';
+import { isSstvListening } from '../features/sstv/station-sstv';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
@@ -22,6 +23,7 @@ import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { applyMapCacheSize } from '../native/map-cache';
 import { type EngineFeatures, NO_FEATURES } from './features';
+import { NOT_LISTENING } from './features/small-features';
 import { REPORTS } from './reports';
 
 /** What this station runs besides its engine. A feature joins by its line here. */
@@ -52,6 +54,7 @@ export const STATION_FEATURES: EngineFeatures = {
   ),
   linkLists: LINK_LISTS,
   map: { applyMapCacheSize },
+  listening: { ...NOT_LISTENING, sstvListening: isSstvListening },
   meter: trafficMeter,
   onTheAir: { parseOpComplete, parsePositionRequest, parseBlast, isServiceBroadcast },
 };

@@ -11,6 +11,8 @@ import { otaSiteService } from '../features/ota/station-ota';
 import { type RadioControl, radioControl } from '../features/radio/radio-control';
 import type { RadioFilesService } from '../features/radio-files/radio-files-service';
 import { radioFilesService } from '../features/radio-files/station-radio-files';
+import type { SstvService } from '../features/sstv/sstv-service';
+import { sstvServices } from '../features/sstv/station-sstv';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
 import { winlinkService } from '../features/winlink/winlink-runner';
@@ -55,6 +57,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly mapRegions: MapRegions;
   readonly winlink: WinlinkService;
   readonly radioFiles: RadioFilesService;
+  readonly sstv: SstvService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -118,7 +121,8 @@ function servicesOf(engine: Holdings) {
     opPlaces: opPlacesService(() => engine.modules.preferences),
     winlink: winlinkService(engine),
   };
-  return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common });
+  const sstvFor = sstvServices(engine);
+  return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common, sstv: sstvFor(gone) });
 }
 
 let shown: { readonly notifications: Notifications; readonly taps: NotificationTaps } | null = null;

@@ -7,12 +7,12 @@ import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import type { StationPlace } from '../location/location-service';
 import { HeadingAverage } from './compass';
+import { heardPlace } from './heard-place';
 import { IssPassScreen } from './iss-pass-screen';
 import { IssPassesScreen } from './iss-passes-screen';
 import { IssScreen } from './iss-screen';
 import { parseTle } from './orbit';
 import { type IssTleState, NO_TLE } from './orbit-service';
-import { heardPlace } from './use-iss-here';
 
 const TLE = parseTle(`1 25544U 98067A   08264.51782528 -.00002182  00000-0 -11606-4 0  2927
 2 25544  51.6416 247.4627 0006703 130.5360 325.0288 15.72125391563537`)!;

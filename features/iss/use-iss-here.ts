@@ -3,8 +3,8 @@ import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { useSnapshot } from '../../seam/use-snapshot';
-import type { Station } from '../../storage';
 import type { LocationService, StationPlace } from '../location/location-service';
+import { heardPlace } from './heard-place';
 
 export interface IssHere {
   /** Where the sky is looked at from; null while that isn't known. */
@@ -53,12 +53,4 @@ async function askOnce(location: LocationService): Promise<boolean> {
 export function placeOf({ measured, home }: StationPlace): GeoPoint | null {
   const point = measured ?? home;
   return point && { latitude: point.latitude, longitude: point.longitude };
-}
-
-/** The place of any of the operator's own stations. */
-export function heardPlace(stations: readonly Station[], call: string): GeoPoint | null {
-  for (const { callsign, latitude, longitude } of stations) {
-    if (latitude !== null && longitude !== null && callsign.split('-')[0] === call) return { latitude, longitude };
-  }
-  return null;
 }

@@ -8,7 +8,7 @@ import type { Message, Station } from '../../storage';
 import { useUnits } from '../../ui';
 import { toGrid } from '../grid/maidenhead';
 import { usePlaceName } from '../grid/place-name';
-import { heardPlace } from '../iss/use-iss-here';
+import { heardPlace } from '../iss/heard-place';
 import { deriveWhoisLookups, lastLookupFor, parseWhoisAnswer, WHOIS_THREAD } from '../services/bots/whois-lookups';
 import { useAnswer } from '../stations/use-answer';
 import { baseOf } from './calls';

@@ -1,0 +1,398 @@
+import type { GeoPoint } from '../../engine/features/location';
+import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
+import { asError } from '../../links/as-error';
+import type * as audioModem from '../../links/audio-modem';
+import type { SstvEvents } from '../../links/audio-modem';
+import { saveRefusal } from '../../links/save-refusal';
+import type { SoundDevice } from '../../native/link-modules/api';
+import { Published } from '../../seam/service';
+import type { IssPass } from '../iss/iss-pass';
+import type { IssTle } from '../iss/orbit';
+import { nextIssPasses } from '../iss/pass-search';
+import { callsignFromCw } from './cw-callsign';
+import { deletePictureFile, readGallery, sweepPictureFiles, writeGallery } from './gallery-files';
+import { heardCopyNote } from './speaker-notes';
+import { sstvSpeakerGain } from './speaker-volume';
+import {
+  addPicture,
+  asSender,
+  photoName,
+  pictureFromEvent,
+  pictureIdOf,
+  prune,
+  type SstvPicture,
+  updatePicture,
+} from './sstv-gallery';
+import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
+import type { SstvLive, SstvState } from './sstv-state';
+
+export interface SstvListenOptions extends audioModem.SstvListening {
+  /** Whether what is heard also plays on the speaker. */
+  readonly speaker: boolean;
+  readonly speakerVolume: number;
+  readonly speakerOutput?: SoundDevice;
+  // Asked for each picture, which may come in long after the start.
+  readonly here: () => GeoPoint | null;
+  readonly autoSave: () => boolean;
+}
+
+interface SstvReceiverDeps {
+  readonly modem: Pick<
+    typeof audioModem,
+    | 'isSstvAvailable'
+    | 'startSstv'
+    | 'stopSstv'
+    | 'setSstvLockedMode'
+    | 'setSstvSpeaker'
+    | 'subscribeSstv'
+    | 'saveSstvToPhotos'
+    | 'saveSstvRecording'
+    | 'playSstvRecording'
+    | 'stopSstvPlayback'
+  >;
+  /** The orbit of the ISS, as far as it is known. */
+  readonly tle: () => IssTle | null;
+  /** The phone's service need no longer run for pictures. */
+  readonly endService: () => Promise<unknown>;
+}
+
+/** "needs-share": the phone is too old to take the file by itself. */
+export type SaveResult = 'saved' | 'needs-share' | 'refused' | 'failed';
+
+const BEFORE_PICTURE_MS = 1_200_000;
+const HOURS_AROUND_PICTURE = 0.75;
+const NOTABLE_MISTUNE_HZ = 10;
+/** Of a recording whose length the modem doesn't tell. */
+const WAV_HEADER_BYTES = 44;
+const WAV_BYTES_PER_SECOND = 24_000;
+
+/** Receives pictures and keeps them, from its first use until the process ends. */
+export class SstvReceiver {
+  readonly state: Published<SstvState>;
+  private readonly deps: SstvReceiverDeps;
+  private hasGallery = false;
+  private isFollowing = false;
+  private options: SstvListenOptions | null = null;
+  private speakerOn = false;
+  /** Why it shall stop as soon as it has started. */
+  private stopReason: string | null = null;
+
+  constructor(deps: SstvReceiverDeps) {
+    this.deps = deps;
+    this.state = new Published<SstvState>({
+      available: deps.modem.isSstvAvailable(),
+      listening: false,
+      starting: false,
+      source: '',
+      live: null,
+      pictures: [],
+      problem: null,
+      playing: null,
+      heard: '',
+      typedSender: null,
+      speaker: 'off',
+    });
+  }
+
+  loadSstvGallery(now = Date.now()): void {
+    const pictures = this.hasGallery ? this.state.get().pictures : readGallery();
+    this.hasGallery = true;
+    const { kept, removed } = prune(pictures, now);
+    if (removed.length > 0) {
+      noteApp('sstv', `cleared ${removed.length} picture${removed.length === 1 ? '' : 's'} past their days`);
+      writeGallery(kept);
+    }
+    detached('sstv.sweep', sweepPictureFiles(kept, now));
+    this.change({ pictures: kept });
+  }
+
+  // Listening
+
+  async startListening(options: SstvListenOptions): Promise<void> {
+    const { available, listening, starting } = this.state.get();
+    if (!available || listening || starting) return;
+    if (!this.hasGallery) this.loadSstvGallery();
+    this.options = options;
+    this.stopReason = null;
+    this.change({ starting: true, problem: null });
+    this.follow();
+    const { speaker, speakerVolume, speakerOutput } = options;
+    this.speakerOn = speaker;
+    this.deps.modem.setSstvSpeaker(speaker, sstvSpeakerGain(speakerVolume), speakerOutput);
+    try {
+      const source = await this.deps.modem.startSstv(options);
+      noteApp('sstv', listeningNote(source, options));
+      this.change({ listening: true, starting: false, source, heard: '' });
+    } catch (error) {
+      const problem = asError(error).message;
+      noteApp('sstv', `could not start listening: ${problem}`);
+      this.change({ starting: false, problem });
+    }
+    if (this.stopReason !== null) await this.stopListening(this.stopReason);
+  }
+
+  async stopListening(reason: string): Promise<void> {
+    const { listening, starting } = this.state.get();
+    // Whoever has left by then doesn't expect the microphone to open behind them.
+    if (starting) this.stopReason = reason;
+    if (!listening) return;
+    noteApp('sstv', `stopped listening: ${reason}`);
+    this.change({ listening: false, source: '', heard: '', typedSender: null });
+    await this.deps.modem.stopSstv().catch(() => undefined);
+    await this.deps.endService();
+  }
+
+  /** An empty one leaves the mode to the decoder. */
+  setListeningMode(mode: string): void {
+    if (this.state.get().listening) noteApp('sstv', `mode set to ${mode || 'Auto'}`);
+    this.deps.modem.setSstvLockedMode(mode);
+  }
+
+  setListeningSpeaker(on: boolean, volume: number, output?: SoundDevice): void {
+    if (this.state.get().listening && on !== this.speakerOn) {
+      noteApp('sstv', on ? `speaker copy switched on at ${volume}%` : 'speaker copy switched off');
+    }
+    this.speakerOn = on;
+    this.deps.modem.setSstvSpeaker(on, sstvSpeakerGain(volume), output);
+  }
+
+  setTypedSender(text: string): void {
+    this.change({ typedSender: text.trim() === '' ? null : text.toUpperCase() });
+  }
+
+  // The gallery
+
+  async savePicture(id: string): Promise<SaveResult> {
+    const picture = this.picture(id);
+    if (!picture) return 'failed';
+    try {
+      await this.deps.modem.saveSstvToPhotos(picture.uri, SSTV_DEFAULT_ALBUM, photoName(picture));
+    } catch (error) {
+      const refusal = saveRefusal(error);
+      if (refusal === 'old-system') return 'needs-share';
+      noteApp('sstv', `picture not saved: ${refusal ? 'adding to Photos is not allowed' : asError(error).message}`);
+      return refusal ?? 'failed';
+    }
+    noteApp('sstv', `picture saved to the album "${SSTV_DEFAULT_ALBUM}"`);
+    this.changePicture(id, (saved) => ({ ...saved, savedAt: Date.now(), album: SSTV_DEFAULT_ALBUM }));
+    return 'saved';
+  }
+
+  setPictureSender(id: string, text: string): void {
+    const sender = asSender(text);
+    this.changePicture(id, ({ sender: _, senderFromCw: __, ...picture }) => ({
+      ...picture,
+      ...(sender && { sender }),
+    }));
+  }
+
+  async deletePicture(id: string): Promise<void> {
+    const picture = this.picture(id);
+    if (!picture) return;
+    if (this.state.get().playing === id) this.stopPlayback();
+    this.setPictures(this.state.get().pictures.filter((other) => other.id !== id));
+    await deletePictureFile(picture);
+  }
+
+  // The sound of its pictures
+
+  /** False when there is none, or it can't be played. */
+  async playRecording(id: string): Promise<boolean> {
+    const recording = this.picture(id)?.recording;
+    if (!recording) return false;
+    this.follow();
+    this.change({ playing: id });
+    try {
+      await this.deps.modem.playSstvRecording(recording);
+      return true;
+    } catch (error) {
+      noteApp('sstv', `recording not played: ${asError(error).message}`);
+      this.change({ playing: null });
+      return false;
+    }
+  }
+
+  stopPlayback(): void {
+    if (this.state.get().playing === null) return;
+    this.deps.modem.stopSstvPlayback();
+    this.change({ playing: null });
+  }
+
+  async saveRecording(id: string): Promise<Exclude<SaveResult, 'refused'>> {
+    const picture = this.picture(id);
+    if (!picture?.recording) return 'failed';
+    const result = await saveSound(this.deps.modem, picture.recording, photoName(picture), 'recording');
+    if (result === 'saved') this.changePicture(id, (saved) => ({ ...saved, recordingSavedAt: Date.now() }));
+    return result;
+  }
+
+  // What the modem tells
+
+  private follow(): void {
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    this.deps.modem.subscribeSstv({
+      started: (event) => this.begin(event),
+      progress: ({ linesDone, preview }) => this.changeLive((live) => ({ ...live, linesDone, preview })),
+      finished: (event) => detached('sstv.received', this.receive(event)),
+      identified: (event) => this.identify(event),
+      recorded: (event) => this.keepRecording(event),
+      playbackEnded: (uri) => this.endPlayback(uri),
+      stopped: (reason) => this.endByItself(reason),
+      speaker: (event) => this.noteSpeaker(event),
+    });
+  }
+
+  private begin({ mode, fromVis, height, picture = '', mistuneHz = 0 }: SstvEvents['onSstvStarted']): void {
+    const mistune = Math.round(mistuneHz);
+    const off = Math.abs(mistune);
+    const tuning = off < NOTABLE_MISTUNE_HZ ? '' : `, tuned ${off} Hz ${mistune > 0 ? 'high' : 'low'}, corrected`;
+    const how = fromVis ? 'from its header' : 'joined late, from its sync pulses';
+    noteApp('sstv', `picture started: ${mode}, ${how}${tuning}`);
+    const { heard } = this.state.get();
+    const live: SstvLive = {
+      ...{ mode, fromVis, height, linesDone: 0 },
+      ...(picture && { id: pictureIdOf(picture) }),
+      ...(heard && { cw: heard }),
+    };
+    this.change({ live, heard: '' });
+  }
+
+  /** Files the picture in one go: the Morse code behind it may follow at once and has to find it. */
+  private async receive(event: SstvEvents['onSstvFinished']): Promise<void> {
+    const { live, typedSender, pictures } = this.state.get();
+    this.change({ live: null });
+    const { mode, finish, linesDone, height, slantPpm } = event;
+    const lines = `${linesDone} of ${height} lines`;
+    const summary = `${finish.replace('_', ' ')}, ${lines}, slant ${Math.round(slantPpm)} ppm`;
+    const kept = pictureFromEvent(event, this.passesAround(event.startedAt));
+    if (!kept) {
+      noteApp('sstv', `picture dropped as too short (${mode}, ${summary})`);
+      return;
+    }
+    const cw = live?.cw;
+    const typed = typedSender === null ? undefined : asSender(typedSender);
+    const read = typedSender === null && cw ? callsignFromCw(cw) : undefined;
+    const picture: SstvPicture = {
+      ...kept,
+      ...(typed && { sender: typed }),
+      ...(read && { sender: read, senderFromCw: true }),
+      ...(cw && { cwBefore: cw }),
+    };
+    noteApp('sstv', `picture received: ${mode}, ${summary}${picture.iss ? ', during an ISS pass' : ''}`);
+    this.setPictures(addPicture(pictures, picture));
+    if (finish === 'complete' && this.options?.autoSave()) await this.savePicture(picture.id);
+  }
+
+  private passesAround(startedAt: number): readonly IssPass[] {
+    const tle = this.deps.tle();
+    const here = this.options?.here();
+    if (!tle || !here) return [];
+    return nextIssPasses(tle, here, startedAt - BEFORE_PICTURE_MS, HOURS_AROUND_PICTURE, 0);
+  }
+
+  private identify({ text, final, after, picture, pitchHz, wpm }: SstvEvents['onSstvId']): void {
+    if (final && text !== '') {
+      const call = callsignFromCw(text);
+      const sender = call ? `sender ${call}` : 'no callsign in it';
+      const sound = `${Math.round(pitchHz)} Hz, ${Math.round(wpm)} WPM`;
+      noteApp('sstv', `CW ${after ? 'after' : 'before'} the picture: "${text}" (${sound}), ${sender}`);
+    }
+    if (picture === '') {
+      this.change({ heard: text });
+      return;
+    }
+    const id = pictureIdOf(picture);
+    if (after) this.changePicture(id, (filed) => identified(filed, text));
+    else this.changeLive((live) => (live.id === id ? { ...live, cw: text } : live));
+  }
+
+  private keepRecording({ picture, recording, bytes, seconds }: SstvEvents['onSstvRecording']): void {
+    const id = pictureIdOf(picture);
+    if (!this.picture(id)) return;
+    noteApp('sstv', `recording kept, ${(bytes / 1_000_000).toFixed(1)} MB`);
+    const recordingSeconds = seconds ?? Math.max(0, bytes - WAV_HEADER_BYTES) / WAV_BYTES_PER_SECOND;
+    this.changePicture(id, (filed) => ({ ...filed, recording, recordingSeconds }));
+  }
+
+  private endPlayback(uri: string): void {
+    const { playing } = this.state.get();
+    if (playing !== null && this.picture(playing)?.recording === uri) this.change({ playing: null });
+  }
+
+  private endByItself(reason: string): void {
+    noteApp('sstv', `stopped listening: ${reason}`);
+    this.change({ listening: false, source: '', live: null, problem: reason });
+    detached('sstv.serviceReason', this.deps.endService());
+  }
+
+  private noteSpeaker(event: SstvEvents['onSstvSpeaker']): void {
+    if (event.part === 'send') return;
+    this.change({ speaker: event.state });
+    const note = heardCopyNote(event);
+    if (note) noteApp('sstv', note);
+  }
+
+  // Its state
+
+  private picture(id: string): SstvPicture | undefined {
+    return this.state.get().pictures.find((picture) => picture.id === id);
+  }
+
+  private changePicture(id: string, change: (picture: SstvPicture) => SstvPicture): void {
+    if (this.picture(id)) this.setPictures(updatePicture(this.state.get().pictures, id, change));
+  }
+
+  private setPictures(pictures: readonly SstvPicture[]): void {
+    writeGallery(pictures);
+    this.change({ pictures });
+  }
+
+  private changeLive(change: (live: SstvLive) => SstvLive): void {
+    const { live } = this.state.get();
+    if (live) this.change({ live: change(live) });
+  }
+
+  private change(change: Partial<SstvState>): void {
+    this.state.update((state) => ({ ...state, ...change }));
+  }
+}
+
+/** With the Morse code that followed the picture. A sender that somebody typed stays. */
+function identified(picture: SstvPicture, text: string): SstvPicture {
+  const { cwBefore, sender, senderFromCw } = picture;
+  const read = callsignFromCw([cwBefore, text].filter(Boolean).join(' '));
+  const isFree = sender === undefined || senderFromCw === true;
+  return { ...picture, cwAfter: text, ...(read && isFree && { sender: read, senderFromCw: true }) };
+}
+
+function listeningNote(source: string, options: SstvListenOptions): string {
+  const { lockedMode, record, speaker, speakerVolume } = options;
+  const copy = speaker ? `, speaker copy on at ${speakerVolume}%` : '';
+  return `listening on ${inputName(source, options)}, mode ${lockedMode || 'Auto'}, recording ${record ? 'on' : 'off'}${copy}`;
+}
+
+function inputName(source: string, { inputDevice, inputDeviceType }: SstvListenOptions): string {
+  if (source === 'audio-channel') return "the audio channel's input";
+  if (!inputDevice) return `the phone's input (device type ${inputDeviceType})`;
+  return `the computer's ${inputDevice.id === '' ? 'default input' : `input "${inputDevice.name}"`}`;
+}
+
+/** Hands a sound file to the phone's shared storage, or to the user's music on a computer. */
+export async function saveSound(
+  modem: Pick<typeof audioModem, 'saveSstvRecording'>,
+  uri: string,
+  name: string,
+  what: 'recording' | 'picture sound',
+): Promise<Exclude<SaveResult, 'refused'>> {
+  try {
+    await modem.saveSstvRecording(uri, name);
+    noteApp('sstv', `${what} saved to the phone`);
+    return 'saved';
+  } catch (error) {
+    if (saveRefusal(error) === 'old-system') return 'needs-share';
+    noteApp('sstv', `${what} not saved: ${asError(error).message}`);
+    return 'failed';
+  }
+}

@@ -1,0 +1,109 @@
+import { backgroundLink } from '../../engine/background/background-link';
+import type { Holdings } from '../../engine/holdings';
+import { stationIdentity } from '../../engine/station-identity';
+import { isDesktop } from '../../foundation/desktop';
+import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
+import * as audioModem from '../../links/audio-modem';
+import { heardPlace } from '../iss/heard-place';
+import { issOrbit } from '../iss/orbit-store';
+import { keepPictureToSend } from './gallery-files';
+import { sstvSpeakerGain } from './speaker-volume';
+import { sstvModesJson } from './sstv-modes';
+import { type SstvListenOptions, SstvReceiver } from './sstv-receiver';
+import { SstvSender } from './sstv-sender';
+import type { SstvPictureOnAir, SstvService } from './sstv-service';
+
+audioModem.provideSstvModes(sstvModesJson);
+
+/** One per runtime: a station that is started again goes on listening. */
+const receiver = new SstvReceiver({
+  modem: audioModem,
+  tle: () => issOrbit.orbit.get().tle,
+  endService: () => backgroundLink.setServiceReason('sstv', false),
+});
+const sender = new SstvSender(audioModem);
+/** Those who look at what comes in. */
+const audience = new Set<object>();
+
+export function isSstvListening(): boolean {
+  return receiver.state.get().listening;
+}
+
+/** The services for the windows of a station. */
+export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvService {
+  const endFollowing = onFeatureFlagsChange(() => {
+    if (!isFeatureOn('sstv'))
+      engine.detach('sstv.flag', () => receiver.stopListening('the sstv feature flag went off'));
+  });
+  engine.whileRunning(endFollowing);
+
+  const common: Omit<SstvService, 'attend'> = {
+    receiving: receiver.state,
+    transmission: sender.transmission,
+
+    startListening: () => receiver.startListening(listenOptions(engine)),
+    stopListening: (reason) => receiver.stopListening(reason),
+    setListeningMode: async (mode) => receiver.setListeningMode(mode),
+    async setSpeaker({ heard, sent }, volume, output) {
+      if (heard !== undefined) receiver.setListeningSpeaker(heard, volume, output);
+      if (sent !== undefined) audioModem.setSstvSendSpeaker(sent, sstvSpeakerGain(volume), output);
+    },
+    level: async () => audioModem.sstvStats()?.level ?? 0,
+    setTypedSender: async (text) => receiver.setTypedSender(text),
+
+    loadGallery: async () => receiver.loadSstvGallery(),
+    setPictureSender: async (id, text) => receiver.setPictureSender(id, text),
+    savePicture: (id) => receiver.savePicture(id),
+    deletePicture: (id) => receiver.deletePicture(id),
+    playRecording: (id) => receiver.playRecording(id),
+    stopPlayback: async () => receiver.stopPlayback(),
+    playbackPosition: async () => audioModem.sstvPlaybackPosition(),
+    saveRecording: (id) => receiver.saveRecording(id),
+
+    isAudioChannelRunning: async () => audioModem.isAudioChannelRunning(),
+    sendSeconds: (picture) => sender.sendSeconds({ ...picture, picture: '' }),
+    send: async (picture, png, height, copy) => sender.send(await withPicture(picture, png), height, copy),
+    stopSending: async () => sender.stopSending(),
+    forgetOutcome: async () => sender.forgetOutcome(),
+    soundFile: async (picture, png, name) => sender.soundFile(await withPicture(picture, png), name),
+    saveSoundFile: (uri, name) => sender.saveSoundFile(uri, name),
+  };
+  return (gone) => ({ ...common, attend: async () => attend(gone) });
+}
+
+function attend(gone: AbortSignal): () => Promise<void> {
+  const visitor = {};
+  if (gone.aborted) return async () => {};
+  audience.add(visitor);
+  const forget = () => audience.delete(visitor);
+  gone.addEventListener('abort', forget, { once: true });
+  return async () => {
+    gone.removeEventListener('abort', forget);
+    if (forget() && audience.size === 0) await receiver.stopListening('left the SSTV screen');
+  };
+}
+
+function listenOptions(engine: Holdings): SstvListenOptions {
+  const { config } = engine;
+  return {
+    lockedMode: config.sstvMode,
+    inputDeviceType: config.sstvInputDevice,
+    record: config.sstvRecord,
+    speaker: config.sstvSpeaker,
+    speakerVolume: config.sstvSpeakerVolume,
+    ...(isDesktop() && {
+      inputDevice: { id: config.sstvDesktopInputId, name: config.sstvDesktopInputName },
+      speakerOutput: { id: config.sstvDesktopSpeakerId, name: config.sstvDesktopSpeakerName },
+    }),
+    here: () => engine.features.location.cachedFix() ?? heardAt(engine),
+    autoSave: () => engine.config.sstvAutoSave,
+  };
+}
+
+function heardAt({ stations, config }: Holdings) {
+  return heardPlace(stations.get().stations, stationIdentity(config).call);
+}
+
+async function withPicture(picture: SstvPictureOnAir, png: Uint8Array) {
+  return { ...picture, picture: await keepPictureToSend(png, Date.now()) };
+}
