@@ -3,7 +3,6 @@ import { useMemo, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
-import { compassPoint } from '../../foundation/format-measure';
 import { countdown, minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -24,13 +23,13 @@ import {
 } from '../../ui';
 import type { IssPass } from './iss-pass';
 import { IssPassList } from './iss-passes-screen';
-import { IssSkyChart } from './iss-sky-chart';
-import { type IssTle, issLookAngles, type LookAngles } from './orbit';
-import { findIssPass, issPassCrossings, issPassTrack } from './pass-search';
+import { type IssTle, issLookAngles } from './orbit';
+import { issPassCrossings } from './pass-search';
+import { PassSkyChart, type PassSkyChartProps } from './pass-sky-chart';
 import { PassTable } from './pass-table';
 import { passDay, passSummary } from './pass-texts';
 import { SKY_LINE_ELEVATIONS } from './sky-chart';
-import { moonLook, sunLook } from './sun-and-moon';
+import { roundedPlace, useFoundPass } from './use-found-pass';
 import { useIssHere } from './use-iss-here';
 import { useSaveIssSetting } from './use-iss-settings';
 import { useIssTle } from './use-iss-tle';
@@ -44,7 +43,7 @@ export function IssPassScreen() {
   const { type } = useTheme();
   const t = useT();
   const rise = routeParam(useLocalSearchParams().rise);
-  const here = rounded(useIssHere(true).here);
+  const here = roundedPlace(useIssHere(true).here);
   const place = here ? `:${here.latitude},${here.longitude}` : '';
   useAside(`iss-pass:${rise}${place}`, () => <IssPassList here={here} beside selectedRiseAt={Number(rise)} />);
   const { tle } = useIssTle(true);
@@ -66,20 +65,6 @@ export function IssPassScreen() {
       </ScrollView>
     </SettingsPage>
   );
-}
-
-/** Some hundred metres: small moves of the station needn't have its pass looked for again. */
-function rounded(here: GeoPoint | null): GeoPoint | null {
-  return here && { latitude: Number(here.latitude.toFixed(3)), longitude: Number(here.longitude.toFixed(3)) };
-}
-
-function useFoundPass(tle: IssTle | null, here: GeoPoint | null, rise: string): IssPass | null {
-  const [latitude, longitude] = [here?.latitude, here?.longitude];
-  return useMemo(() => {
-    const riseAt = rise.trim() === '' ? Number.NaN : Number(rise);
-    if (!tle || latitude === undefined || longitude === undefined || !Number.isFinite(riseAt)) return null;
-    return findIssPass(tle, { latitude, longitude }, riseAt);
-  }, [tle, latitude, longitude, rise]);
 }
 
 interface ShownPassProps {
@@ -147,42 +132,15 @@ function PassHead({ pass, now }: { readonly pass: IssPass; readonly now: number 
   );
 }
 
-interface PassChartProps extends ShownPassProps {
-  readonly live: LookAngles | null;
-  readonly line: number;
-}
-
-function PassChart({ tle, here: { latitude, longitude }, pass, live, line }: PassChartProps) {
+function PassChart(shown: Omit<PassSkyChartProps, 'compass' | 'onCompass'>) {
   const styles = useStyles();
   const t = useT();
   const focused = useScreenFocused();
   const [hasCompass, setHasCompass] = useState(false);
-  const drawn = useMemo(() => {
-    const place = { latitude, longitude };
-    return {
-      track: issPassTrack(tle, place, pass),
-      sun: sunLook(pass.maxAt, place),
-      moon: moonLook(pass.maxAt, place),
-    };
-  }, [tle, latitude, longitude, pass]);
-  const [rise, peak, set] = [pass.riseAzimuth, pass.maxAzimuth, pass.setAzimuth].map(compassPoint);
   const help = t('iss.pass.chart.help');
   return (
     <GroupBody>
-      <IssSkyChart
-        {...drawn}
-        peakAt={pass.maxAt}
-        live={live}
-        line={line}
-        compass={focused}
-        onCompass={setHasCompass}
-        label={t('iss.pass.chart.label', {
-          rise: rise!,
-          peak: peak!,
-          set: set!,
-          elevation: Math.round(pass.maxElevation),
-        })}
-      />
+      <PassSkyChart {...shown} compass={focused} onCompass={setHasCompass} />
       <View style={styles.info}>
         <InfoTip label={t('iss.pass.chart.info')} placement="iss.pass.chart" docs="iss#a-pass-on-the-sky-chart">
           {hasCompass ? `${help}\n\n${t('iss.pass.compass')}` : help}

@@ -60,18 +60,27 @@ export interface SegmentedProps<Value extends string> {
   readonly label?: string;
   /** The options share all the width there is. */
   readonly fill?: boolean;
+  /** They are the parts of a page, of which one shows. */
+  readonly tabs?: boolean;
 }
 
 /** One of a few, side by side. It shows `value` and tells of every press, also on the one that is chosen already. */
-export function Segmented<Value extends string>({ value, options, onChange, label, fill }: SegmentedProps<Value>) {
+export function Segmented<Value extends string>({
+  value,
+  options,
+  onChange,
+  label,
+  fill,
+  tabs = false,
+}: SegmentedProps<Value>) {
   const shared = useShared();
   return (
-    <View role="radiogroup" aria-label={label} style={shared.segmented}>
+    <View role={tabs ? 'tablist' : 'radiogroup'} aria-label={label} style={shared.segmented}>
       {options.map((option) => (
         <Segment
           key={option.value}
           {...option}
-          role="radio"
+          role={tabs ? 'tab' : 'radio'}
           selected={option.value === value}
           lines={1}
           fill={fill}
@@ -170,7 +179,7 @@ interface SegmentProps {
   readonly label: string;
   readonly a11y?: string;
   readonly icon?: Icon;
-  readonly role: 'radio' | 'checkbox';
+  readonly role: 'radio' | 'checkbox' | 'tab';
   readonly selected: boolean;
   readonly lines?: number;
   readonly fill?: boolean;
@@ -183,7 +192,7 @@ function Segment({ label, a11y, icon: OptionIcon, role, selected, lines, fill, o
   return (
     <Touchable
       role={role}
-      aria-checked={selected}
+      {...(role === 'tab' ? { 'aria-selected': selected } : { 'aria-checked': selected })}
       aria-label={a11y ?? label}
       onPress={onPress}
       style={[shared.segment, fill && { flexGrow: 1 }, selected && shared.segmentActive]}

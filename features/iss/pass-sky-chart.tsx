@@ -1,0 +1,32 @@
+import { useMemo } from 'react';
+import type { GeoPoint } from '../../engine/features/location';
+import { compassPoint } from '../../foundation/format-measure';
+import { useT } from '../../foundation/i18n-provider';
+import type { IssPass } from './iss-pass';
+import { IssSkyChart, type IssSkyChartProps } from './iss-sky-chart';
+import type { IssTle } from './orbit';
+import { issPassTrack } from './pass-search';
+import { moonLook, sunLook } from './sun-and-moon';
+
+export interface PassSkyChartProps extends Pick<IssSkyChartProps, 'live' | 'line' | 'compass' | 'onCompass'> {
+  readonly tle: IssTle;
+  readonly here: GeoPoint;
+  readonly pass: IssPass;
+}
+
+/** One pass over the observer's sky, with sun and moon as they stand at its peak. */
+export function PassSkyChart({ tle, here: { latitude, longitude }, pass, ...chart }: PassSkyChartProps) {
+  const t = useT();
+  const drawn = useMemo(() => {
+    const place = { latitude, longitude };
+    return {
+      track: issPassTrack(tle, place, pass),
+      sun: sunLook(pass.maxAt, place),
+      moon: moonLook(pass.maxAt, place),
+    };
+  }, [tle, latitude, longitude, pass]);
+  const [rise, peak, set] = [pass.riseAzimuth, pass.maxAzimuth, pass.setAzimuth].map(compassPoint);
+  const elevation = Math.round(pass.maxElevation);
+  const label = t('iss.pass.chart.label', { rise: rise!, peak: peak!, set: set!, elevation });
+  return <IssSkyChart {...drawn} {...chart} peakAt={pass.maxAt} label={label} />;
+}

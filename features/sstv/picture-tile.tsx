@@ -1,0 +1,64 @@
+import { type DimensionValue, Image, Text } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import { makeStyles, radius, Touchable, useClock } from '../../ui';
+import { daysLeft, type SstvPicture } from './sstv-gallery';
+
+/** The ground under every picture, which shows where lines are missing, and what is written on it. */
+export const PICTURE_GROUND = '#000000';
+export const PICTURE_INK = '#b8b4b1';
+
+export interface SstvPictureTileProps {
+  readonly picture: SstvPicture;
+  readonly width: DimensionValue;
+  /** It stands large beside its tile. */
+  readonly shown?: boolean;
+  readonly onPress: () => void;
+}
+
+export function SstvPictureTile({ picture, width, shown = false, onPress }: SstvPictureTileProps) {
+  const styles = useStyles();
+  const { clock } = useClock();
+  const stateOf = usePictureState();
+  const { uri, mode, startedAt, savedAt } = picture;
+  const time = clock(startedAt);
+  return (
+    <Touchable
+      role="button"
+      aria-label={`${mode}, ${time}`}
+      aria-current={shown || undefined}
+      onPress={onPress}
+      style={[styles.tile, { width }]}
+    >
+      <Image source={{ uri }} resizeMode="cover" style={[styles.picture, shown && styles.shown]} />
+      <Text numberOfLines={1} style={styles.caption}>{`${mode} · ${time}`}</Text>
+      <Text numberOfLines={1} style={[styles.state, savedAt === undefined && styles.unsaved]}>
+        {stateOf(picture)}
+      </Text>
+    </Touchable>
+  );
+}
+
+/** Whether a picture is saved, or how long it stays. */
+export function usePictureState(): (picture: SstvPicture) => string {
+  const t = useT();
+  const now = Date.now();
+  return (picture) =>
+    picture.savedAt === undefined
+      ? t('sstv.picture.clears', { count: daysLeft(picture, now) })
+      : t('sstv.picture.saved');
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  tile: { gap: 2 },
+  picture: {
+    width: '100%',
+    aspectRatio: 1.25,
+    marginBottom: 3,
+    borderRadius: radius.chip + 2,
+    backgroundColor: PICTURE_GROUND,
+  },
+  shown: { borderWidth: 3, borderColor: colors.brand500 },
+  caption: type.caption,
+  state: { ...type.mono, fontSize: 10, color: colors.neutral700 },
+  unsaved: { color: colors.neutral600 },
+}));
