@@ -272,6 +272,8 @@ export interface DeliveryDetail {
 export interface OutboundActivity {
   readonly outbound: 'queued' | 'awaiting-ack' | null;
   readonly beaconSending: boolean;
+  /** A packet session, a file or a picture is on its way, or awaited. */
+  readonly onTheAir: boolean;
 }
 
 export interface QueryOperations {

@@ -1,3 +1,4 @@
+import { noteApp } from '../foundation/app-log';
 import { API_BASE_URL } from '../foundation/build-settings';
 import type { AppMailSyncResult } from '../messaging/app-mail-client';
 import { outboundHold } from '../messaging/outbound-hold';
@@ -9,6 +10,7 @@ import { readHistoryState, storeHistoryState } from './history-state';
 import type { Holdings } from './holdings';
 import { registerMissedMessages, watchMissedMessages } from './missed-messages';
 import type { CloudWiringModule } from './modules';
+import { isOnTheAir } from './on-the-air';
 import { answerPushWake } from './push-wakes';
 import { exchangeRecords } from './record-exchange';
 import { exchangeSettings } from './settings-sync';
@@ -17,6 +19,8 @@ import { SyncLog } from './sync-log';
 const SYNC_EVERY_MS = 300_000;
 const PENDING_EVERY_MS = 3000;
 const BEARER = 'Bearer ';
+const NUDGE_MIN_MS = 5000;
+const NUDGE_SPREAD_MS = 90_000;
 
 /** Joins the station to the user's other devices, over the back-end that all of them know. */
 export class CloudWiring implements CloudWiringModule {
@@ -24,6 +28,7 @@ export class CloudWiring implements CloudWiringModule {
   private readonly engine: Holdings;
   private readonly arrivals: Arrivals;
   private readonly log: SyncLog;
+  private awaitsUpdateCheck = false;
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -32,7 +37,7 @@ export class CloudWiring implements CloudWiringModule {
   }
 
   start(): void {
-    this.startDesktopUpdates();
+    this.startUpdaters();
     const { engine, arrivals, log } = this;
     const { store, features } = engine;
     const { cloud } = features;
@@ -138,6 +143,7 @@ export class CloudWiring implements CloudWiringModule {
         else if (collection === 'settings') engine.detach('settings.sync', () => engine.settingsSyncer?.syncNow());
         else if (collection !== 'lease') engine.detach('records.sync', () => engine.recordSyncer?.syncNow());
       },
+      onNewVersion: () => this.checkForUpdatesSoon(),
       onLine: (event) => this.log.noteLiveLine(event),
     });
   }
@@ -148,13 +154,13 @@ export class CloudWiring implements CloudWiringModule {
     return front.isInFront() || front.workBehind !== 'stops';
   }
 
-  private startDesktopUpdates(): void {
+  private startUpdaters(): void {
     const { engine } = this;
-    engine.features.updates.startDesktopServices({
+    engine.features.updates.startUpdaters({
       baseUrl: API_BASE_URL,
       closeForReload: closeAllForReload,
       startAgain: engine.startAgain,
-      probes: {
+      guards: {
         radioConnected: () =>
           (engine.hub?.list() ?? []).some(({ state, capabilities }) => state === 'connected' && capabilities.isLocalRF),
         busy: () =>
@@ -162,8 +168,22 @@ export class CloudWiring implements CloudWiringModule {
           engine.config.emergencyActive ||
           engine.beacons?.isSending === true ||
           outboundHold(engine.tracker?.all() ?? []) !== null ||
+          isOnTheAir(engine) ||
           (engine.modules.runtimes.kissServer?.connected ?? 0) > 0,
       },
+    });
+  }
+
+  /** The back-end tells every station at once of a new version. They wait for different times before they all ask for it. */
+  private checkForUpdatesSoon(): void {
+    const { engine } = this;
+    if (this.awaitsUpdateCheck) return;
+    this.awaitsUpdateCheck = true;
+    const waitMs = NUDGE_MIN_MS + Math.floor(engine.random() * NUDGE_SPREAD_MS);
+    noteApp('app', `update check: asked for by the server, checking in ${Math.round(waitMs / 1000)} s`);
+    engine.after(waitMs, () => {
+      this.awaitsUpdateCheck = false;
+      engine.features.updates.checkForUpdatesNow();
     });
   }
 }

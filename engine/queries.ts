@@ -23,6 +23,7 @@ import type { PacketTranscript } from './features/packet-terminal';
 import type { ServiceManifest } from './features/services';
 import type { Holdings } from './holdings';
 import type { QueriesModule } from './modules';
+import { isOnTheAir } from './on-the-air';
 
 const TRACK_POINTS_SHOWN = 500;
 const TRACK_POINTS_AT_ALL = 100_000;
@@ -99,8 +100,12 @@ export class Queries implements QueriesModule {
   }
 
   async outboundActivity(): Promise<OutboundActivity> {
-    const { tracker, beacons } = this.engine;
-    return { outbound: outboundHold(tracker?.all() ?? []), beaconSending: beacons?.isSending ?? false };
+    const { engine } = this;
+    return {
+      outbound: outboundHold(engine.tracker?.all() ?? []),
+      beaconSending: engine.beacons?.isSending ?? false,
+      onTheAir: isOnTheAir(engine),
+    };
   }
 
   async stationTrack(callsign: string): Promise<readonly TrackPoint[]> {

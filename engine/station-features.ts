@@ -14,10 +14,11 @@ import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import { radioFilesFeature } from '../features/radio-files/station-radio-files';
 import { SERVICES } from '../features/services/services-feature';
-import { isSstvListening } from '../features/sstv/station-sstv';
+import { isSstvListening, isSstvSending } from '../features/sstv/station-sstv';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
+import { updatesFeature } from '../features/updates/station-updates';
 import { HAS_BACK_END } from '../foundation/build-settings';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
@@ -54,7 +55,8 @@ export const STATION_FEATURES: EngineFeatures = {
   ),
   linkLists: LINK_LISTS,
   map: { applyMapCacheSize },
-  listening: { ...NOT_LISTENING, sstvListening: isSstvListening },
+  listening: { ...NOT_LISTENING, sstvListening: isSstvListening, sstvSending: isSstvSending },
   meter: trafficMeter,
+  updates: updatesFeature,
   onTheAir: { parseOpComplete, parsePositionRequest, parseBlast, isServiceBroadcast },
 };

@@ -14,6 +14,7 @@ import { radioFilesService } from '../features/radio-files/station-radio-files';
 import type { SstvService } from '../features/sstv/sstv-service';
 import { sstvServices } from '../features/sstv/station-sstv';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
+import { type UpdatesService, updatesService } from '../features/updates/station-updates';
 import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
 import { winlinkService } from '../features/winlink/winlink-runner';
 import type { WinlinkService } from '../features/winlink/winlink-service';
@@ -54,6 +55,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly ota: OtaSiteService;
   readonly opPlaces: OpPlacesService;
   readonly whatsNew: WhatsNewService;
+  readonly updates: UpdatesService;
   readonly mapRegions: MapRegions;
   readonly winlink: WinlinkService;
   readonly radioFiles: RadioFilesService;
@@ -102,6 +104,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       iss: issService,
       ota: otaSiteService,
       whatsNew: whatsNewService,
+      updates: updatesService,
       radioFiles: radioFilesService,
       mapRegions,
       mailImages: { load: loadMailImage },

@@ -19,6 +19,11 @@ export interface DesktopHostInfo {
   readonly sstv?: boolean;
   /** The package that this computer lacks for that; absent where it has it, or none would help. */
   readonly soundNeeds?: string;
+  /**
+   * What of itself the host can replace by a newer one: the installed application, and the bundle that it runs. Absent where
+   * somebody else does that, as for a host that was started from its folder.
+   */
+  readonly replaces?: readonly ('app' | 'bundle')[];
   /** Who shows the station's notifications: the system, or its windows where the system shows none. */
   readonly notices?: 'system' | 'windows';
   /** Feature flags that the operator gave the host on its command line. They stand in for the back-end's answer. */

@@ -4,6 +4,7 @@ import type { MapRegions } from '../features/basemap/region-store';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import type { RadioFilesService } from '../features/radio-files/radio-files-service';
+import type { UpdatesService } from '../features/updates/station-updates';
 import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
 import { stats } from '../links/audio-modem';
 import { Published } from '../seam/service';
@@ -66,6 +67,15 @@ export const stillDevices = {
     removeSent: async () => {},
     address: async () => null,
   } satisfies RadioFilesService as RadioFilesService,
+  updates: {
+    app: new Published(null),
+    bundle: new Published(null),
+    runsFromDownload: new Published(false),
+    check: async () => {},
+    installApp: async () => {},
+    applyBundle: async () => {},
+    applyScripts: async () => {},
+  } satisfies UpdatesService as UpdatesService,
   mapRegions: {
     stored: new Published([]),
     downloads: new Published({}),

@@ -175,6 +175,8 @@ export interface LiveSyncDeps {
   readonly token: () => Promise<string | null>;
   /** Null when the change doesn't say what it is, and whenever the line has become ready. */
   readonly onChanged: (collection: string | null) => void;
+  /** There is a newer version of the program. */
+  readonly onNewVersion: () => void;
   readonly onLine: (event: LiveLineEvent) => void;
 }
 

@@ -46,6 +46,8 @@ export interface RadioFilesRuntime {
   tick(): void;
   /** The offers that are over, answered or too old, out of those that have a notification. They leave that set. */
   offersToDismiss(notified: Set<string>, now: number): readonly string[];
+  /** Whether a file is on its way right now. */
+  isMoving(): boolean;
   stop(): void;
 }
 

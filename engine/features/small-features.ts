@@ -53,9 +53,15 @@ export const NO_ON_THE_AIR: OnTheAirFeature = {
 export interface AudioListening {
   sstvListening(): boolean;
   cwListening(): boolean;
+  /** A picture is on the air. */
+  sstvSending(): boolean;
 }
 
-export const NOT_LISTENING: AudioListening = { sstvListening: () => false, cwListening: () => false };
+export const NOT_LISTENING: AudioListening = {
+  sstvListening: () => false,
+  cwListening: () => false,
+  sstvSending: () => false,
+};
 
 export interface MapFeature {
   /** Limits what the map keeps of its tiles. */
@@ -64,24 +70,29 @@ export interface MapFeature {
 
 export const NO_MAP: MapFeature = { async applyMapCacheSize() {} };
 
-interface DesktopUpdateDeps {
+/** What the station has to do with updates of its program. */
+export interface UpdateDeps {
   readonly baseUrl: string;
-  /** Closes the database before the app reloads itself. */
+  /** Closes the database before the program makes way for its successor. */
   readonly closeForReload: () => Promise<void>;
   /** Starts the station again, after a reload that didn't come. */
   readonly startAgain: () => Promise<void>;
-  readonly probes: { readonly radioConnected: () => boolean; readonly busy: () => boolean };
+  /** While one of these holds, nothing is reloaded unasked. */
+  readonly guards: { readonly radioConnected: () => boolean; readonly busy: () => boolean };
 }
 
 export interface UpdatesFeature {
   /** Tells the desktop host that the new bundle lives, until the function that it answers is called. */
   pulseDesktopBundle(): () => void;
   applyAutoRestartSwitch(on: boolean): void;
-  startDesktopServices(deps: DesktopUpdateDeps): void;
+  /** Called by every station that has started; the updaters themselves start once. */
+  startUpdaters(deps: UpdateDeps): void;
+  checkForUpdatesNow(): void;
 }
 
 export const NO_UPDATES: UpdatesFeature = {
   pulseDesktopBundle: () => () => {},
   applyAutoRestartSwitch() {},
-  startDesktopServices() {},
+  startUpdaters() {},
+  checkForUpdatesNow() {},
 };

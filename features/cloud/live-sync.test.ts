@@ -48,6 +48,7 @@ beforeEach(() => {
     baseUrl: 'https://back.end//',
     token: async () => token,
     onChanged: (collection) => news.push(collection),
+    onNewVersion: () => news.push('new version'),
     onLine: (event) => news.push(event),
     createSocket: (address) => {
       const socket = new FakeSocket(address);
@@ -80,10 +81,11 @@ test('it tells what has changed, and comes back later and later while nobody ans
   socket.happens('message', 'pong');
   socket.says({ type: 'changed', collection: 'messages' });
   socket.says({ type: 'changed' });
+  socket.says({ type: 'update' });
   await time.advance(50_000);
   expect(socket.sent).toEqual(['secret', 'ping', 'ping']);
   expect(await waitAfterClose()).toBe(5000);
-  expect(news).toEqual([{ kind: 'ready' }, null, 'messages', null, { kind: 'dropped' }]);
+  expect(news).toEqual([{ kind: 'ready' }, null, 'messages', null, 'new version', { kind: 'dropped' }]);
 });
 
 test.each([

@@ -90,7 +90,7 @@ export class LiveSync {
   }
 
   private hear(data: unknown, attempt: Attempt, socket: TextSocket): void {
-    const { onLine, onChanged } = this.options;
+    const { onLine, onChanged, onNewVersion } = this.options;
     const frame = typeof data === 'string' ? parseJson(data) : null;
     if (!isRecord(frame)) return;
     const { type, collection, reason } = frame;
@@ -105,6 +105,9 @@ export class LiveSync {
         return;
       case 'changed':
         onChanged(typeof collection === 'string' ? collection : null);
+        return;
+      case 'update':
+        onNewVersion();
         return;
       case 'refused':
         attempt.isRefusedForLong = reason !== TOO_MANY;

@@ -8,8 +8,10 @@ import { MAX_UNPACKED } from './pacsat-timing';
 import { RadioFiles } from './radio-files-runtime';
 import type { FileToSend, RadioFilesService } from './radio-files-service';
 import { RadioFilesStore } from './radio-files-store';
-import type { IncomingRadioTransfer } from './radio-transfer';
+import type { IncomingRadioTransfer, IncomingState, OutgoingState } from './radio-transfer';
 import { sendOutcomeNotice } from './transfer-texts';
+
+const MOVING: ReadonlySet<IncomingState | OutgoingState> = new Set(['offering', 'sending', 'receiving']);
 
 /** What crosses from a window at a time. */
 const READ_STEP = 256 * 1024;
@@ -52,6 +54,7 @@ export function radioFilesFeatureWith(store: RadioFilesStore): RadioFilesFeature
       return {
         tick: () => runtime.tick(),
         offersToDismiss: (notified, now) => offersToDismiss(notified, runtime.transfers(), now),
+        isMoving: () => runtime.transfers().some(({ transfer }) => MOVING.has(transfer.state)),
         stop() {
           endFollowing();
           if (store.runtime === runtime) store.setRadioFilesRuntime(null);

@@ -29,6 +29,10 @@ export function isSstvListening(): boolean {
   return receiver.state.get().listening;
 }
 
+export function isSstvSending(): boolean {
+  return sender.transmission.get().sending !== null;
+}
+
 /** The services for the windows of a station. */
 export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvService {
   const endFollowing = onFeatureFlagsChange(() => {

@@ -750,6 +750,7 @@ export const settings: MessageCatalog = {
     'Updates sind aus, solange die App vom Entwicklungsserver läuft. Laden Sie stattdessen von dort neu.',
   'update.unsupported': 'Diese Version lässt sich nicht aktualisieren',
   'update.unsupported.detail': 'Diese Version lässt sich nur über den Store aktualisieren.',
+  'update.unsupported.sideloaded': 'Zum Aktualisieren eine neuere Version über diese installieren.',
   'update.ready': 'Update bereit',
   'update.ready.detail':
     'Es ist heruntergeladen und läuft ab dem nächsten Start der App. Die App kann auch von selbst neu starten, um es zu übernehmen, wenn niemand sie benutzt.',
@@ -848,7 +849,7 @@ export const settings: MessageCatalog = {
   'sideload.about.heading': 'App-Update',
   'sideload.about.offered': '{version} kann installiert werden',
   'sideload.about.current': 'Das ist die neueste Version',
-  'sideload.about.failed': 'Unser Server war nicht erreichbar',
+  'sideload.about.failed': '{host} war nicht erreichbar',
   'sideload.about.never': 'Noch nicht geprüft',
   'sideload.about.checked': 'Zuletzt geprüft {age}',
   'sideload.about.check': 'NACH EINEM UPDATE SUCHEN',

@@ -728,6 +728,7 @@ export const settings = {
     'Updates are off while the app runs from the development server. Reload from that server instead.',
   'update.unsupported': 'This build cannot be updated',
   'update.unsupported.detail': 'This version can only be updated through the store.',
+  'update.unsupported.sideloaded': 'To update it, install a newer version over this one.',
   'update.ready': 'Update ready',
   'update.ready.detail':
     'It is downloaded and starts running the next time the app starts. The app may also restart by itself to apply it when nobody is using it.',
@@ -821,7 +822,7 @@ export const settings = {
   'sideload.about.heading': 'App update',
   'sideload.about.offered': '{version} is ready to install',
   'sideload.about.current': 'This is the newest build',
-  'sideload.about.failed': 'Could not reach our server',
+  'sideload.about.failed': 'Could not reach {host}',
   'sideload.about.never': 'Not checked yet',
   'sideload.about.checked': 'Last checked {age}',
   'sideload.about.check': 'CHECK FOR AN UPDATE',

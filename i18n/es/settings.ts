@@ -741,6 +741,7 @@ export const settings: MessageCatalog = {
     'No hay actualizaciones mientras la app funciona desde el servidor de desarrollo. Recárguela desde ese servidor.',
   'update.unsupported': 'Esta compilación no se puede actualizar',
   'update.unsupported.detail': 'Esta versión solo se puede actualizar en la tienda.',
+  'update.unsupported.sideloaded': 'Para actualizarla, instala una versión más nueva encima de esta.',
   'update.ready': 'Actualización lista',
   'update.ready.detail':
     'Está descargada y se usa la próxima vez que arranque la app. La app también puede reiniciarse sola para aplicarla cuando nadie la usa.',
@@ -835,7 +836,7 @@ export const settings: MessageCatalog = {
   'sideload.about.heading': 'Actualización de la app',
   'sideload.about.offered': '{version} está lista para instalar',
   'sideload.about.current': 'Esta es la compilación más reciente',
-  'sideload.about.failed': 'No se pudo contactar con nuestro servidor',
+  'sideload.about.failed': 'No se pudo contactar con {host}',
   'sideload.about.never': 'Aún sin comprobar',
   'sideload.about.checked': 'Última comprobación {age}',
   'sideload.about.check': 'BUSCAR UNA ACTUALIZACIÓN',

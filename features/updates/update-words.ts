@@ -1,0 +1,69 @@
+import type { Translate } from '../../foundation/i18n-provider';
+import type { ScriptUpdateState } from '../../native/script-updates/api';
+
+export interface UpdateInput extends Omit<ScriptUpdateState, 'isPending' | 'downloadedId'> {
+  readonly isDev: boolean;
+  readonly isEnabled: boolean;
+  /** Downloaded, and another one than runs. */
+  readonly isWaiting: boolean;
+  /** A shop keeps the app itself current. */
+  readonly isFromStore: boolean;
+}
+
+export type UpdateStage =
+  'dev' | 'unsupported' | 'ready' | 'downloading' | 'checking' | 'failed' | 'available' | 'current' | 'idle';
+
+export interface UpdateDescription {
+  readonly stage: UpdateStage;
+  readonly headline: string;
+  readonly detail: string;
+}
+
+const MAY_CHECK: ReadonlySet<UpdateStage> = new Set(['failed', 'available', 'current', 'idle']);
+
+/** Whether the user may ask for a check now. */
+export function canCheck({ stage }: UpdateDescription): boolean {
+  return MAY_CHECK.has(stage);
+}
+
+/** How the scripts of a phone stand to the newest ones, in words. */
+export function describeUpdate(update: UpdateInput, t: Translate): UpdateDescription {
+  const { progress, downloadError, checkError } = update;
+  if (update.isDev) return { stage: 'dev', headline: t('update.dev'), detail: t('update.dev.detail') };
+  if (!update.isEnabled) {
+    const detail = t(update.isFromStore ? 'update.unsupported.detail' : 'update.unsupported.sideloaded');
+    return { stage: 'unsupported', headline: t('update.unsupported'), detail };
+  }
+  if (update.isWaiting) return { stage: 'ready', headline: t('update.ready'), detail: t('update.ready.detail') };
+  if (update.isDownloading) {
+    const headline =
+      progress === null ? t('update.downloading') : t('update.downloading.pct', { pct: percentOf(progress) });
+    return { stage: 'downloading', headline, detail: t('update.downloading.detail') };
+  }
+  if (update.isChecking) {
+    return { stage: 'checking', headline: t('update.checking'), detail: t('update.checking.detail') };
+  }
+  if (downloadError !== null) {
+    const detail = t('update.downloadFailed.detail', { error: downloadError });
+    return { stage: 'failed', headline: t('update.downloadFailed'), detail };
+  }
+  if (checkError !== null) {
+    const detail = t('update.checkFailed.detail', { error: checkError });
+    return { stage: 'failed', headline: t('update.checkFailed'), detail };
+  }
+  if (update.isAvailable) {
+    return { stage: 'available', headline: t('update.available'), detail: t('update.available.detail') };
+  }
+  return update.checkedAt === null
+    ? { stage: 'idle', headline: t('update.idle'), detail: t('update.idle.detail') }
+    : { stage: 'current', headline: t('update.current'), detail: t('update.current.detail') };
+}
+
+export function percentOf(share: number): number {
+  return Math.round(Math.min(1, Math.max(0, share)) * 100);
+}
+
+/** As much of an update's id as tells it from others. */
+export function shortUpdateId(id: string | null): string | null {
+  return id?.trim().split('-')[0]?.toLowerCase() || null;
+}

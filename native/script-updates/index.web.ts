@@ -1,0 +1,1 @@
+export { NO_SCRIPT_UPDATES as scriptUpdates } from './none';

@@ -1,0 +1,3 @@
+import type { ServedPage } from './api';
+
+export const servedPage: ServedPage | null = null;
