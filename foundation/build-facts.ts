@@ -1,4 +1,5 @@
 import { appFacts } from '../native/app-facts';
+import { scriptUpdates } from '../native/script-updates';
 import { describeBrowser, describeDesktop } from './browser-client';
 import { desktopBundleId, desktopInfo, desktopOs } from './desktop';
 import { appDistribution, type Distribution } from './distribution';
@@ -21,14 +22,14 @@ export interface BuildFacts {
 export function buildFacts(): BuildFacts {
   const { appVersion, buildNumber, platform, osVersion, userAgent } = appFacts;
   const host = desktopInfo();
-  const updateId = desktopBundleId();
+  const { running } = scriptUpdates;
+  const updateId = desktopBundleId() ?? running.id;
   return {
     appVersion,
     buildNumber,
-    // Only the desktop host downloads bundles; every other build runs the one that it came with.
-    runtimeVersion: null,
+    runtimeVersion: running.runtimeVersion,
     updateId,
-    channel: null,
+    channel: running.channel,
     isEmbedded: updateId === null,
     platform: analyticsPlatform(platform, desktopOs()),
     osVersion: osVersion ?? (host ? describeDesktop(host, userAgent) : describeBrowser(userAgent)),

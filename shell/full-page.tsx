@@ -3,7 +3,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-nat
 import { SilentView } from '../native/silent-view';
 import { fonts, makeStyles, radius, useTheme } from '../ui/theme';
 import { Touchable } from '../ui/touchable';
-import { useAfter } from './use-after';
+import { useAfter } from '../ui/use-after';
 
 const SPINNER_AFTER_MS = 400;
 

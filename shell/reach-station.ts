@@ -1,6 +1,8 @@
 import type { StationServices } from '../engine/station';
 import { lendLocation } from '../features/location/lend-location';
+import { renewPage, startPageUpdates } from '../features/updates/page-updates';
 import { type HostBridge, isDesktop } from '../foundation/desktop';
+import { detached } from '../foundation/detached';
 import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
 import { Published } from '../seam/service';
@@ -35,7 +37,16 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
   followStation(attached);
   followStationImages(attached.services.mailImages.load);
   lendLocation(attached);
+  followPage(attached);
   return attached;
+}
+
+/** The station goes on without this window, so nothing of it holds a reload back. */
+function followPage({ link }: Attachment<unknown>): void {
+  startPageUpdates({ radioConnected: () => false, busy: () => false }, async () => {});
+  link.subscribe(() => {
+    if (link.get().kind === 'attached') detached('window.renewPage', renewPage());
+  });
 }
 
 async function startOwnStation(): Promise<Attachment<StationServices>> {

@@ -9,6 +9,9 @@ import { MapCacheLimit } from '../features/basemap/map-cache-limit';
 import { CarBridge } from '../features/car/car-bridge';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { PacketCallPrompt } from '../features/packet-terminal/packet-call-prompt';
+import { AutoUpdate } from '../features/updates/auto-update';
+import { SideloadGate } from '../features/updates/sideload/sideload-gate';
+import { UpdateCard } from '../features/updates/update-card';
 import { WhatsNewSheet } from '../features/whats-new/whats-new-sheet';
 import { WorldProvider } from '../features/world/world-provider';
 import { I18nProvider } from '../foundation/i18n-provider';
@@ -66,36 +69,39 @@ function AppShell() {
   return (
     <View style={styles.window}>
       <StatusBar style={scheme === 'dark' ? 'light' : 'dark'} hidden={short} />
-      <EngineTurn owner="app">
-        <Suspense fallback={<StationAwaited />}>
-          <OfStation>
-            <KeepScreenOn />
-            <ScreenRotation />
-            <MotionSetting />
-            <HapticsSetting />
-            <MapCacheLimit />
-            <RetryOfferPrompt />
-            <PacketCallPrompt />
-            <WhatsNewSheet />
-            <FeatureFlagGuard />
-            <NewNavTracker />
-            <CarBridge />
-            <ScreenReports />
-            <MigrationGate>
-              <FirstRunGate>
-                <HomeGate>
-                  <SafeFrame>
-                    <WindowFrame>
-                      <ScreenStack />
-                    </WindowFrame>
-                  </SafeFrame>
-                </HomeGate>
-              </FirstRunGate>
-            </MigrationGate>
-            <FollowNotifications />
-          </OfStation>
-        </Suspense>
-      </EngineTurn>
+      <SideloadGate>
+        <EngineTurn owner="app">
+          <Suspense fallback={<StationAwaited />}>
+            <OfStation>
+              <KeepScreenOn />
+              <ScreenRotation />
+              <MotionSetting />
+              <HapticsSetting />
+              <MapCacheLimit />
+              <RetryOfferPrompt />
+              <PacketCallPrompt />
+              <WhatsNewSheet />
+              <FeatureFlagGuard />
+              <NewNavTracker />
+              <CarBridge />
+              <ScreenReports />
+              <MigrationGate>
+                <FirstRunGate>
+                  <HomeGate>
+                    <SafeFrame>
+                      <WindowFrame>
+                        <ScreenStack />
+                      </WindowFrame>
+                      <UpdateCard />
+                    </SafeFrame>
+                  </HomeGate>
+                </FirstRunGate>
+              </MigrationGate>
+              <FollowNotifications />
+            </OfStation>
+          </Suspense>
+        </EngineTurn>
+      </SideloadGate>
       <TabLockCover />
     </View>
   );
@@ -108,7 +114,9 @@ function OfStation({ children }: { readonly children: ReactNode }) {
     <StationContext value={services}>
       <StationLost link={link} />
       <AppEngineProvider services={services} link={link}>
-        <WorldProvider>{children}</WorldProvider>
+        <AutoUpdate>
+          <WorldProvider>{children}</WorldProvider>
+        </AutoUpdate>
       </AppEngineProvider>
     </StationContext>
   );

@@ -4,7 +4,7 @@ import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
 import { useSnapshot } from '../seam/use-snapshot';
 import { makeStyles } from '../ui/theme';
-import { useAfter } from './use-after';
+import { useAfter } from '../ui/use-after';
 
 /** A station that is started again is back before anybody could read that it was away. */
 const PATIENCE_MS = 700;

@@ -131,5 +131,6 @@ export { SchemeProvider } from './theme-provider';
 export { TimePickerSheet } from './time-picker-sheet';
 export { PRESS_DELAY_MS, Touchable, type TouchableProps } from './touchable';
 export { UnreadBadge } from './unread-badge';
+export { useAfter } from './use-after';
 export { useCopied } from './use-copied';
 export { ZoomableImage } from './zoomable-image';

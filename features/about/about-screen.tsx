@@ -5,12 +5,14 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { buildFacts } from '../../foundation/build-facts';
 import { WEB_SITE } from '../../foundation/build-settings';
-import { desktopInfo } from '../../foundation/desktop';
+import { desktopBundleId, desktopInfo } from '../../foundation/desktop';
+import { dateTimeFull } from '../../foundation/format-time';
 import { isForumAddress } from '../../foundation/forum-handoff';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { appFacts } from '../../native/app-facts';
 import { aprsLocation } from '../../native/location';
+import { scriptUpdates } from '../../native/script-updates';
 import {
   appVersion,
   makeStyles,
@@ -27,6 +29,8 @@ import {
 } from '../../ui';
 import { withReferral } from '../stations/external-lookups';
 import { resolveLinkUrl, socialLinkName } from '../support/social-links';
+import { AboutUpdates } from '../updates/about-updates';
+import { shortUpdateId } from '../updates/update-words';
 import { WhatsNewList } from '../whats-new/whats-new-screen';
 import { CopyableId } from './copyable-id';
 
@@ -42,6 +46,7 @@ export function AboutScreen() {
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
         <Title />
         {!newsBeside && <NavRow title={t('whatsNew.title')} onPress={openNews} />}
+        <AboutUpdates />
         <ThisBuild />
         {installId !== null && <CopyableId label={t('about.installId')} value={installId} />}
         <Legal />
@@ -60,27 +65,31 @@ function Title() {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { updateId } = buildFacts();
+  const id = runningUpdate();
   const version = appVersion();
   return (
     <View style={styles.title}>
       <Text style={type.hero}>Quilvane</Text>
       <Text style={type.caption}>
-        {updateId ? t('about.versionUpdate', { version, id: shortId(updateId) }) : t('about.version', { version })}
+        {id === null ? t('about.version', { version }) : t('about.versionUpdate', { version, id })}
       </Text>
     </View>
   );
 }
 
-function shortId(updateId: string): string {
-  return updateId.slice(0, 12);
+/** As much of its id as tells it from others; null for what the app came with. */
+function runningUpdate(): string | null {
+  return desktopBundleId()?.slice(0, 12) ?? shortUpdateId(scriptUpdates.running.id);
 }
 
 function ThisBuild() {
   const shared = useShared();
   const { type } = useTheme();
   const t = useT();
-  const { runtimeVersion, channel, updateId } = buildFacts();
+  const twelveHour = useEngineValue(({ config }) => config.clockFormat === '12h');
+  const { runtimeVersion, channel } = buildFacts();
+  const { createdAt } = scriptUpdates.running;
+  const id = runningUpdate();
   const host = desktopInfo();
   const location = locationSource();
   const lines = [
@@ -89,7 +98,8 @@ function ThisBuild() {
     runtimeVersion && t('about.build.runtime', { runtime: runtimeVersion }),
     channel && t('about.build.channel', { channel }),
     location && t(location),
-    updateId ? t('about.runningUpdate', { id: shortId(updateId) }) : t('about.runningEmbedded'),
+    id === null ? t('about.runningEmbedded') : t('about.runningUpdate', { id }),
+    createdAt === null ? null : t('about.published', { when: dateTimeFull(createdAt, twelveHour) }),
   ];
   return (
     <>

@@ -48,6 +48,12 @@ export function checkPageNow(): void {
   detached('webUpdate.check', updater?.checkNow());
 }
 
+/** For a window of the desktop host, which may have been started again with a newer page than the one that is open. */
+export async function renewPage(): Promise<void> {
+  await updater?.checkNow();
+  if (state.get().stage === 'ready' && !servedPage?.holdsTypedText()) await reloadPage();
+}
+
 export async function reloadPage(): Promise<void> {
   if (!updater) throw new Error('no web updater');
   await updater.reload();

@@ -590,6 +590,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Version {version}',
   'about.versionUpdate': 'Version {version} · Update {id}',
   'about.updates': 'Updates',
+  'about.fromFolder': 'Diese Station läuft aus einem Ordner',
+  'about.fromFolder.detail':
+    'Zum Aktualisieren eine neuere Version in diesen Ordner legen, dann „npm stop“ und „npm start“ ausführen.',
   'about.lastChecked': 'Zuletzt geprüft {age}',
   'about.desktopUpdate.notYet': 'Noch nicht geprüft',
   'about.desktopUpdate.checking': 'Suche nach Updates…',

@@ -581,6 +581,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Versión {version}',
   'about.versionUpdate': 'Versión {version} · actualización {id}',
   'about.updates': 'Actualizaciones',
+  'about.fromFolder': 'Esta estación se ejecuta desde una carpeta',
+  'about.fromFolder.detail':
+    'Para actualizarla, pon una versión más nueva en esa carpeta y ejecuta «npm stop» y «npm start».',
   'about.lastChecked': 'Última comprobación {age}',
   'about.desktopUpdate.notYet': 'Aún sin comprobar',
   'about.desktopUpdate.checking': 'Buscando actualizaciones…',

@@ -6,6 +6,7 @@ import type { AppEngine, LinkStatusView, ThreadsView } from '../../engine/app-en
 import { useEngineValue, useLinkStatusValue, useThreadsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import type { ShownRadioFiles } from '../../features/radio-files/radio-files-service';
+import { useUpdateReady } from '../../features/updates/use-updates';
 import { useSnapshotPart } from '../../seam/use-snapshot';
 import { appThreadId } from '../../storage';
 import { useTheme } from '../../ui/theme';
@@ -33,14 +34,16 @@ export function useNavBadges(): NavBadges {
   const ota = useEngineValue(({ registry }) => registry.get(ON_THE_AIR_SERVICE)?.callsign);
   const ofThreads = useThreadsValue((view) => threadBadges(view, ota));
   const offers = useSnapshotPart(useStation().radioFiles.shown, countOffers);
+  const updateReady = useUpdateReady();
   const stickered = useStickeredNavKeys();
   const { stateColors } = useTheme();
   return useMemo(() => {
     const radio: NavBadge = emergency ? { dot: 'alarm', tint: stateColors.failed } : offline ? ATTENTION : NONE;
-    const own: Partial<NavBadges> = { ...ofStation, ...ofThreads, radio, files: { count: offers } };
+    const about = updateReady ? ATTENTION : NONE;
+    const own: Partial<NavBadges> = { ...ofStation, ...ofThreads, radio, about, files: { count: offers } };
     const badge = (key: NavKey): NavBadge => (stickered.has(key) ? { ...own[key], isNew: true } : (own[key] ?? NONE));
     return Object.fromEntries(DEFAULT_NAV_ORDER.map((key) => [key, badge(key)])) as NavBadges;
-  }, [ofStation, ofThreads, emergency, offline, offers, stickered, stateColors]);
+  }, [ofStation, ofThreads, emergency, offline, offers, updateReady, stickered, stateColors]);
 }
 
 function stationBadges(engine: AppEngine): Partial<NavBadges> {

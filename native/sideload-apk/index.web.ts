@@ -1,0 +1,3 @@
+import type { SideloadApk } from './api';
+
+export const sideloadApk: SideloadApk | null = null;
