@@ -1,4 +1,4 @@
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
@@ -23,10 +23,12 @@ interface DataDirectory {
 export class StationRuns extends CannotStart {
   /** The start address of that station; null while it is still starting. */
   readonly address: string | null;
+  readonly startedAt: number;
 
-  constructor(path: string, address: string | null) {
+  constructor(path: string, address: string | null, startedAt: number) {
     super(`Another station is running on ${path}. Stop it first with "npm stop", or choose another --data directory`);
     this.address = address;
+    this.startedAt = startedAt;
   }
 }
 
@@ -51,7 +53,12 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
   } catch (error) {
     lock.close();
     if (!(error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY')) throw error;
-    throw new StationRuns(path, existsSync(addressFile) ? readFileSync(addressFile, 'utf8') : null);
+    const hasStarted = existsSync(addressFile);
+    throw new StationRuns(
+      path,
+      hasStarted ? readFileSync(addressFile, 'utf8') : null,
+      hasStarted ? statSync(addressFile).mtimeMs : Date.now(),
+    );
   }
   const forgetAddress = () => rmSync(addressFile, { force: true });
   forgetAddress();

@@ -1,3 +1,5 @@
+import { statSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { CannotStart } from './cannot-start';
 import { openInSystem } from './commands/opener';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
@@ -5,9 +7,15 @@ import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-direc
 const STOPS_WITHIN_MS = 15_000;
 
 /** Shows the page of a station that runs already, perhaps since its owner signed in. */
-export async function showRunningStation(address: string, open: boolean): Promise<void> {
+export async function showRunningStation(address: string, startedAt: number, open: boolean): Promise<void> {
   console.log(`The station is already running. Its page: ${address}`);
-  console.log('"npm stop" stops it.');
+  // Whatever changes in the folder has the host built anew, this file with it.
+  const isOld = startedAt < statSync(fileURLToPath(import.meta.url)).mtimeMs;
+  console.log(
+    isOld
+      ? 'It was started before this folder changed. "npm stop" and then "npm start" bring the newer version.'
+      : '"npm stop" stops it.',
+  );
   if (!open) return;
   const invitation = await fetch(address, { method: 'POST' });
   await openInSystem(await invitation.text()).catch((error: Error) => console.log(`${error.message}.`));
