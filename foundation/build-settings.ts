@@ -1,6 +1,7 @@
 /**
  * Every value that a build sets. The page's and the phones' are written into their bundles, which is why each variable
- * stands here by its full name; the desktop host reads its own when it starts.
+ * stands here by its full name; the desktop host reads its own when it starts. Two more, from where phones get newer
+ * scripts, belong to their native projects: `scripts/phone-updates.cjs` reads them.
  */
 
 /** The back-end's base address. A build without one works by itself. */
@@ -75,4 +76,6 @@ export const OWN_SITES: readonly string[] = (process.env.EXPO_PUBLIC_OWN_SITES ?
  * Features that are off until a back-end switches them on, and that are whole in this version: without a back-end
  * nobody else would ever do it.
  */
-export const FLAGS_WITHOUT_BACK_END: Readonly<Record<string, boolean>> = HAS_BACK_END ? {} : { packet: true };
+export const FLAGS_WITHOUT_BACK_END: Readonly<Record<string, boolean>> = HAS_BACK_END
+  ? {}
+  : { packet: true, files: true };
