@@ -223,8 +223,8 @@ function timeLeft(t: Translate, transfer: RadioTransfer): string | null {
 const useStyles = makeStyles(({ colors }) => ({
   progress: { gap: 6, paddingVertical: 6 },
   under: { ...StyleSheet.absoluteFill, marginHorizontal: -6, borderRadius: 8 },
-  facts: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6 },
-  line: { flexGrow: 1 },
+  facts: { flexDirection: 'row', alignItems: 'center', columnGap: 6 },
+  line: { flex: 1 },
   toggle: { color: colors.brand700 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 }));

@@ -24,6 +24,49 @@ export interface WhatsNewEntry {
 /** The newest first. */
 export const WHATS_NEW: readonly WhatsNewEntry[] = [
   {
+    id: 'files-by-radio',
+    date: '2026-12-26',
+    flag: 'files',
+    text: {
+      en: {
+        title: 'Files by radio',
+        body: 'Send a photo or any other file to one station, or to everyone listening, without the internet: under “Files”. Pieces that got lost are sent again until the file is whole.',
+      },
+      de: {
+        title: 'Dateien über Funk',
+        body: 'Senden Sie ein Foto oder eine andere Datei ohne Internet an eine Station oder an alle, die zuhören: unter „Dateien“. Verlorene Stücke werden wiederholt, bis die Datei vollständig ist.',
+      },
+      es: {
+        title: 'Archivos por radio',
+        body: 'Envíe una foto o cualquier otro archivo a una estación, o a todos los que escuchan, sin internet: en “Archivos”. Las partes perdidas se repiten hasta que el archivo está completo.',
+      },
+      fr: {
+        title: 'Fichiers par radio',
+        body: 'Envoyez une photo ou tout autre fichier à une station, ou à tous ceux qui écoutent, sans internet : sous « Files ». Les morceaux perdus sont renvoyés jusqu’à ce que le fichier soit complet.',
+      },
+      it: {
+        title: 'File via radio',
+        body: 'Invia una foto o qualsiasi altro file a una stazione, o a tutti quelli in ascolto, senza internet: in “Files”. I pezzi persi vengono ripetuti finché il file è completo.',
+      },
+      ja: {
+        title: '無線でファイル送信',
+        body: '「Files」から、写真などのファイルを、特定の局または受信中の全員へインターネットなしで送れます。届かなかった部分は、ファイルが揃うまで送り直されます。',
+      },
+      ms: {
+        title: 'Fail melalui radio',
+        body: 'Hantar foto atau sebarang fail kepada satu stesen, atau semua yang mendengar, tanpa internet: di “Files”. Bahagian yang hilang dihantar semula sehingga fail lengkap.',
+      },
+      'pt-BR': {
+        title: 'Arquivos por rádio',
+        body: 'Envie uma foto ou qualquer outro arquivo a uma estação, ou a todos que estão ouvindo, sem internet: em “Files”. As partes perdidas são reenviadas até o arquivo ficar completo.',
+      },
+      tr: {
+        title: 'Telsizle dosya',
+        body: 'Bir fotoğrafı ya da başka bir dosyayı internet olmadan tek bir istasyona veya dinleyen herkese gönderin: “Files” altında. Kaybolan parçalar, dosya tamamlanana kadar yeniden gönderilir.',
+      },
+    },
+  },
+  {
     id: 'packet-terminal',
     date: '2026-12-26',
     flag: 'packet',

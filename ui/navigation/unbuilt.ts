@@ -8,7 +8,6 @@ type Place = NavKey | `/${string}` | 'global-stations';
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
   'sstv',
   'cw',
-  'files',
   // They need somebody who reads it, who lists them, who keeps it, and who hears them.
   ...(HAS_BACK_END ? [] : (['feedback', 'nets', '/settings/account', 'global-stations'] as const)),
   // What was never fetched can't be kept.
