@@ -52,6 +52,7 @@ export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } fr
 export type { PaneSection } from './navigation/sections';
 export { type MapBack, parseMapBack } from './navigation/tabs';
 export { type OneAction, useOneAction } from './one-action';
+export { Pager, type PagerProps } from './pager';
 export { usePassingState } from './passing-state';
 export {
   CommitTextInput,

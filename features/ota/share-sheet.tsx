@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, radius, Sheet, Touchable, useTheme } from '../../ui';
+import { makeStyles, Pager, radius, Sheet, Touchable, useTheme } from '../../ui';
 import type { OtaCardDesign, OtaCardStyle } from './card-style';
 import { OtaPrimaryButton } from './kit';
 import { OtaCardPreview } from './share-card';
@@ -38,7 +38,7 @@ export function OtaShareSheet(props: OtaShareSheetProps) {
         </Text>
       </View>
       <View onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}>
-        {width > 0 && <Pager {...props} width={width} />}
+        {width > 0 && <Designs {...props} width={width} />}
       </View>
       <OtaPrimaryButton
         label={t(busy ? 'ota.share.working' : 'ota.share.button')}
@@ -50,53 +50,26 @@ export function OtaShareSheet(props: OtaShareSheetProps) {
   );
 }
 
-/** A page that nobody has moved for so long has come to rest: browsers don't tell. */
-const REST_MS = 120;
-
-function Pager({ card, style, selected, onSelect, width }: OtaShareSheetProps & { readonly width: number }) {
+function Designs({ card, style, selected, onSelect, width }: OtaShareSheetProps & { readonly width: number }) {
   const styles = useStyles();
-  const pager = useRef<ScrollView>(null);
   const { designs } = style;
   const index = Math.max(
     0,
     designs.findIndex(({ id }) => id === selected.id),
   );
-  const isPlaced = useRef(false);
-  const resting = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
-  useEffect(() => () => clearTimeout(resting.current), []);
-
-  function place() {
-    if (isPlaced.current) return;
-    isPlaced.current = true;
-    pager.current?.scrollTo({ x: index * width, animated: false });
-  }
-
-  function moved(x: number) {
-    clearTimeout(resting.current);
-    resting.current = setTimeout(() => {
-      const design = designs[Math.round(x / width)];
-      if (design && design.id !== selected.id) onSelect(design);
-    }, REST_MS);
-  }
-
   return (
     <>
-      <ScrollView
-        ref={pager}
-        horizontal
-        pagingEnabled
-        showsHorizontalScrollIndicator={false}
-        scrollEventThrottle={16}
-        contentOffset={{ x: index * width, y: 0 }}
-        onContentSizeChange={place}
-        onScroll={({ nativeEvent }) => moved(nativeEvent.contentOffset.x)}
-      >
-        {designs.map((design) => (
-          <View key={design.id} style={{ width, paddingHorizontal: SIDE }}>
-            <OtaCardPreview card={card} design={design} style={style} width={width - 2 * SIDE} />
+      <Pager
+        width={width}
+        count={designs.length}
+        index={index}
+        onTurn={(page) => onSelect(designs[page]!)}
+        draw={(page) => (
+          <View style={styles.page}>
+            <OtaCardPreview card={card} design={designs[page]!} style={style} width={width - 2 * SIDE} />
           </View>
-        ))}
-      </ScrollView>
+        )}
+      />
       <View role="radiogroup" style={styles.dots}>
         {designs.map((design, place) => (
           <Touchable
@@ -105,7 +78,7 @@ function Pager({ card, style, selected, onSelect, width }: OtaShareSheetProps & 
             aria-checked={place === index}
             aria-label={design.name}
             hitSlop={6}
-            onPress={() => pager.current?.scrollTo({ x: place * width, animated: true })}
+            onPress={() => onSelect(design)}
             style={styles.dotRoom}
           >
             <View style={[styles.dot, place === index && styles.chosen]} />
@@ -118,6 +91,7 @@ function Pager({ card, style, selected, onSelect, width }: OtaShareSheetProps & 
 
 const useStyles = makeStyles(({ colors }) => ({
   head: { gap: 2, paddingHorizontal: SIDE, paddingTop: 12, paddingBottom: 12 },
+  page: { paddingHorizontal: SIDE },
   dots: { flexDirection: 'row', justifyContent: 'center', marginTop: 7 },
   // Large enough for a mouse.
   dotRoom: { padding: 5 },

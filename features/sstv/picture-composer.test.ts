@@ -14,15 +14,18 @@ function composerWithOrders() {
       new Promise((resolve, reject) => {
         orders.push({ asked, done: (made) => (made instanceof Error ? reject(made) : resolve(made)) });
       }),
-    pick: async (from) => (from === 'photos' ? 'photo.jpg' : null),
+    pick: async (from) => {
+      if (from === 'camera') throw new Error('no camera');
+      return 'photo.jpg';
+    },
   });
   return { composer, orders, state: () => composer.composition.get() };
 }
 
 test('of two pictures that are being made only the newer one counts, in whatever order they are ready', async () => {
   const { composer, orders, state } = composerWithOrders();
-  const first = composer.pickPhoto('photos', LOOK);
-  await expect.poll(() => orders.length).toBe(1);
+  const photo = await composer.pickPhoto('photos');
+  const first = composer.chooseSource(photo!, LOOK);
   const second = composer.remake({ ...LOOK, callsign: '', text: 'Bye' });
   orders[1]!.done({ uri: 'new.png', photoWidth: 4000, photoHeight: 3000 });
   await second;
@@ -60,6 +63,6 @@ test('a new source begins with its own markup, and a picture that could not be m
   await card;
   expect(state()).toMatchObject({ preview: null, making: false, problem: 'no canvas' });
 
-  await composer.pickPhoto('camera', LOOK);
-  expect(state().source).toEqual({ kind: 'card', uri: '' });
+  expect(await composer.pickPhoto('camera')).toBeNull();
+  expect(state()).toMatchObject({ source: { kind: 'card' }, problem: 'no camera' });
 });

@@ -62,15 +62,16 @@ export class PictureComposer {
     this.making = making;
   }
 
-  /** Nothing changes when the operator backs out. */
-  async pickPhoto(from: 'photos' | 'camera', look: SstvSendLook): Promise<void> {
+  /** Null when the operator backs out, or there is a problem, which then shows. */
+  async pickPhoto(from: 'photos' | 'camera'): Promise<SstvSource | null> {
     try {
       const uri = await this.making.pick(from);
-      if (uri !== null) await this.chooseSource({ kind: 'photo', uri }, look);
+      return uri === null ? null : { kind: 'photo', uri };
     } catch (error) {
       const problem = asError(error).message;
       noteApp('sstv', `no picture from the ${from}: ${problem}`);
       this.change({ problem });
+      return null;
     }
   }
 
@@ -113,6 +114,7 @@ export class PictureComposer {
     }
   }
 
+  /** What went wrong with the picture has been seen. */
   clearSendProblem(): void {
     this.change({ problem: null });
   }

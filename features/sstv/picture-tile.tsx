@@ -1,4 +1,4 @@
-import { type DimensionValue, Image, Text } from 'react-native';
+import { type DimensionValue, Image, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, radius, Touchable, useClock } from '../../ui';
 import { daysLeft, type SstvPicture } from './sstv-gallery';
@@ -19,7 +19,8 @@ export function SstvPictureTile({ picture, width, shown = false, onPress }: Sstv
   const styles = useStyles();
   const { clock } = useClock();
   const stateOf = usePictureState();
-  const { uri, mode, startedAt, savedAt } = picture;
+  const { uri, mode, startedAt, savedAt, lines, height } = picture;
+  const received = (100 * Math.max(1, lines)) / Math.max(1, height);
   const time = clock(startedAt);
   return (
     <Touchable
@@ -29,9 +30,11 @@ export function SstvPictureTile({ picture, width, shown = false, onPress }: Sstv
       onPress={onPress}
       style={[styles.tile, { width }]}
     >
-      <Image source={{ uri }} resizeMode="cover" style={[styles.picture, shown && styles.shown]} />
+      <View style={[styles.picture, shown && styles.shown]}>
+        <Image source={{ uri }} resizeMode="cover" style={{ width: '100%', height: `${received}%` }} />
+      </View>
       <Text numberOfLines={1} style={styles.caption}>{`${mode} · ${time}`}</Text>
-      <Text numberOfLines={1} style={[styles.state, savedAt === undefined && styles.unsaved]}>
+      <Text numberOfLines={2} style={[styles.state, savedAt === undefined && styles.unsaved]}>
         {stateOf(picture)}
       </Text>
     </Touchable>
@@ -55,6 +58,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
     aspectRatio: 1.25,
     marginBottom: 3,
     borderRadius: radius.chip + 2,
+    overflow: 'hidden',
     backgroundColor: PICTURE_GROUND,
   },
   shown: { borderWidth: 3, borderColor: colors.brand500 },

@@ -9,6 +9,8 @@ export const radioModes: MessageCatalog = {
   'sstv.intro.info.computer':
     'Verbinden Sie das Funkgerät mit einem Kabel mit dem Toneingang des Computers oder halten Sie dessen Mikrofon an den Lautsprecher des Funkgeräts. Läuft ein Audiokanal, hört SSTV über dessen Eingang. Solange die App in der Taskleiste ist, geht das Hören weiter; es endet, wenn Sie diese Ansicht verlassen.',
   'sstv.androidOnly': 'SSTV-Empfang geht in den Apps für Android, iPhone und Desktop.',
+  'sstv.needsPackage':
+    'Diesem Computer fehlen die Programme, die Ton aufnehmen und abspielen. Installieren Sie das Paket {package} und starten Sie die Station neu.',
   'sstv.receiving.heading': 'Empfang',
   'sstv.tab.receive': 'Empfangen',
   'sstv.tab.pictures': 'Galerie',
@@ -17,6 +19,8 @@ export const radioModes: MessageCatalog = {
   'sstv.recent.heading': 'Letzte Bilder',
   'sstv.recent.all': 'Alle Bilder',
   'sstv.picture.title': 'Bild',
+  'sstv.picture.newer': 'Neueres Bild',
+  'sstv.picture.older': 'Älteres Bild',
   'sstv.listen': 'Hören',
   'sstv.stop': 'Stopp',
   'sstv.state.off': 'Hört nicht',
@@ -35,12 +39,16 @@ export const radioModes: MessageCatalog = {
   'sstv.input.channel': 'Ein Audiokanal läuft, daher hört SSTV über dessen Eingang.',
   'sstv.output.channel': 'Ein Audiokanal läuft, daher sendet SSTV über dessen Ausgang und PTT.',
   'sstv.input.detail': 'Gilt, wenn kein Audiokanal läuft. „Automatisch“ ist meist das Mikrofon des Telefons.',
+  'sstv.input.detail.computer':
+    'Gilt, wenn kein Audiokanal läuft. „Systemstandard“ ist meist das Mikrofon des Computers.',
   'sstv.gallery.heading': 'Empfangene Bilder',
   'sstv.workspace.live': 'Zurück zu live',
   'sstv.workspace.details': 'Details',
   'sstv.gallery.empty': 'Hier erscheinen Bilder, die Sie empfangen.',
   'sstv.gallery.keep':
     'Bilder verschwinden hier nach 30 Tagen. Speichern Sie die, die Sie behalten möchten, in den Fotos des Telefons.',
+  'sstv.gallery.keep.computer':
+    'Bilder verschwinden hier nach 30 Tagen. Speichern Sie die, die Sie behalten möchten, in den Bildern dieses Computers.',
   'sstv.group.all': 'Alle',
   'sstv.group.iss': 'ISS-Überflüge',
   'sstv.picture.saved': 'Gespeichert',
@@ -98,6 +106,8 @@ export const radioModes: MessageCatalog = {
   'sstv.send.source.received': 'Empfangen',
   'sstv.send.source.card': 'Karte',
   'sstv.send.received.none': 'Noch keine Bilder empfangen.',
+  'sstv.send.cardColours': 'Farbe der Karte',
+  'sstv.send.cardColour': 'Farbe {number}',
   'sstv.send.callsign': 'Ihr Rufzeichen',
   'sstv.send.callsign.missing': 'Stellen Sie zum Senden in den Einstellungen Ihr Rufzeichen ein.',
   'sstv.send.text': 'Ihre Zeile',
@@ -124,6 +134,8 @@ export const radioModes: MessageCatalog = {
   'sstv.picture.deleteTitle': 'Dieses Bild löschen?',
   'sstv.picture.deleteBody':
     'Es verschwindet aus dieser Liste. Eine in den Fotos des Telefons gespeicherte Kopie bleibt dort.',
+  'sstv.picture.deleteBody.computer':
+    'Es verschwindet aus dieser Liste. Eine in den Bildern dieses Computers gespeicherte Kopie bleibt dort.',
   'sstv.autoSave': 'Jedes vollständige Bild speichern',
   'sstv.autoSave.detail': 'Im Album {album}.',
   'sstv.autoSave.detail.computer': 'Unter „Bilder“ im Ordner {album}.',

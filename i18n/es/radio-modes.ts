@@ -9,6 +9,8 @@ export const radioModes: MessageCatalog = {
   'sstv.intro.info.computer':
     'Conecte la radio a la entrada de sonido del ordenador con un cable, o acerque el micrófono del ordenador al altavoz de la radio. Con un canal de audio en marcha, SSTV escucha por su entrada. La escucha continúa con la app en la bandeja del sistema, y se detiene al salir de esta pantalla.',
   'sstv.androidOnly': 'La recepción de SSTV funciona en las apps para Android, iPhone y escritorio.',
+  'sstv.needsPackage':
+    'A este ordenador le faltan los programas que graban y reproducen sonido. Instale el paquete {package} y vuelva a iniciar la estación.',
   'sstv.receiving.heading': 'Recepción',
   'sstv.tab.receive': 'Recibir',
   'sstv.tab.pictures': 'Galería',
@@ -17,6 +19,8 @@ export const radioModes: MessageCatalog = {
   'sstv.recent.heading': 'Imágenes recientes',
   'sstv.recent.all': 'Todas las imágenes',
   'sstv.picture.title': 'Imagen',
+  'sstv.picture.newer': 'Imagen más reciente',
+  'sstv.picture.older': 'Imagen anterior',
   'sstv.listen': 'Escuchar',
   'sstv.stop': 'Parar',
   'sstv.state.off': 'Sin escuchar',
@@ -36,12 +40,16 @@ export const radioModes: MessageCatalog = {
   'sstv.output.channel': 'Hay un canal de audio en marcha, así que SSTV envía por su salida, con su PTT.',
   'sstv.input.detail':
     'Se usa cuando no hay un canal de audio en marcha. Automático suele ser el micrófono del teléfono.',
+  'sstv.input.detail.computer':
+    'Se usa cuando no hay ningún canal de audio en marcha. El predeterminado del sistema suele ser el micrófono del ordenador.',
   'sstv.gallery.heading': 'Imágenes recibidas',
   'sstv.workspace.live': 'Volver al directo',
   'sstv.workspace.details': 'Detalles',
   'sstv.gallery.empty': 'Aquí aparecen las imágenes que reciba.',
   'sstv.gallery.keep':
     'Las imágenes de aquí se borran tras 30 días. Guarde en las fotos del teléfono las que quiera conservar.',
+  'sstv.gallery.keep.computer':
+    'Las imágenes se borran de aquí a los 30 días. Guarde las que quiera conservar en las imágenes de este ordenador.',
   'sstv.group.all': 'Todas',
   'sstv.group.iss': 'Pasos de la ISS',
   'sstv.picture.saved': 'Guardada',
@@ -97,6 +105,8 @@ export const radioModes: MessageCatalog = {
   'sstv.send.source.received': 'Recibidas',
   'sstv.send.source.card': 'Tarjeta',
   'sstv.send.received.none': 'Aún no se han recibido imágenes.',
+  'sstv.send.cardColours': 'Color de la tarjeta',
+  'sstv.send.cardColour': 'Color {number}',
   'sstv.send.callsign': 'Su indicativo',
   'sstv.send.callsign.missing': 'Ponga su indicativo en Ajustes para transmitir.',
   'sstv.send.text': 'Su línea',
@@ -122,6 +132,8 @@ export const radioModes: MessageCatalog = {
   'sstv.settings.sending': 'Envío',
   'sstv.picture.deleteTitle': '¿Eliminar esta imagen?',
   'sstv.picture.deleteBody': 'Sale de esta lista. Una copia guardada en las fotos del teléfono se queda allí.',
+  'sstv.picture.deleteBody.computer':
+    'Se quita de esta lista. Una copia guardada en las imágenes de este ordenador se queda allí.',
   'sstv.autoSave': 'Guardar cada imagen completa',
   'sstv.autoSave.detail': 'En el álbum {album}.',
   'sstv.autoSave.detail.computer': 'En Imágenes, en la carpeta {album}.',

@@ -11,18 +11,27 @@ export interface SettingsPageProps {
   readonly right?: ReactNode;
   readonly back?: boolean;
   readonly onBack?: () => void;
+  /** The page takes the whole width, and its header with it. */
+  readonly wide?: boolean;
   /** Mostly a ScrollView or list with the styles `list` and `listContent` of `useShared`. */
   readonly children?: ReactNode;
 }
 
 /** The frame of every settings-like page: a back button, a large title, and the page's own list. */
-export function SettingsPage({ title, right, back = true, onBack = goBack, children }: SettingsPageProps) {
+export function SettingsPage({
+  title,
+  right,
+  back = true,
+  onBack = goBack,
+  wide = false,
+  children,
+}: SettingsPageProps) {
   const shared = useShared();
   const { type } = useTheme();
   const insets = useSafeAreaInsets();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <View style={shared.pageHeader}>
+      <View style={[shared.pageHeader, wide && styles.wide]}>
         {back && <BackButton onPress={onBack} />}
         <Text role="heading" aria-level={1} style={[type.screenTitle, shared.rowText]}>
           {title}
@@ -33,3 +42,5 @@ export function SettingsPage({ title, right, back = true, onBack = goBack, child
     </View>
   );
 }
+
+const styles = { wide: { maxWidth: '100%' } } as const;

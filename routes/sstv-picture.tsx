@@ -1,0 +1,1 @@
+export { SstvPictureScreen as default } from '../features/sstv/picture-screen';

@@ -1,0 +1,1 @@
+export { SstvSettingsScreen as default } from '../features/sstv/sstv-settings-screen';

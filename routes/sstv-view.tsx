@@ -1,0 +1,1 @@
+export { SstvViewScreen as default } from '../features/sstv/picture-view-screen';

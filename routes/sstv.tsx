@@ -1,0 +1,1 @@
+export { SstvScreen as default } from '../features/sstv/sstv-screen';
