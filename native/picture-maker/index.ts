@@ -1,4 +1,6 @@
-import type { PictureMaker } from './api';
+import type { PictureFont, PictureMaker } from './api';
 
 /** Phones have it in the module that sends the pictures. */
 export const pictureMaker: PictureMaker | null = null;
+
+export const pictureFont: PictureFont = { fontWeight: 'bold' };
