@@ -22,10 +22,7 @@ export function BasemapBanner({ onRetry }: { readonly onRetry: () => void }) {
 
 const useStyles = makeStyles(({ colors, shadowMd }) => ({
   banner: {
-    position: 'absolute',
-    top: 12,
-    left: 12,
-    right: 12,
+    width: '100%',
     maxWidth: 480,
     flexDirection: 'row',
     alignItems: 'center',

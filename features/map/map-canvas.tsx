@@ -24,6 +24,7 @@ import { useCanvasOverlays } from './canvas-overlays';
 import { CoverageNote } from './coverage-note';
 import type { DigiPath } from './digi-path';
 import { ISS_PICTURE } from './iss-overlay';
+import { useMapArea } from './map-area';
 import type { CameraRequest, CanvasSize, CanvasView, FocusRequest, SettledView } from './map-camera';
 import { MapControls } from './map-controls';
 import type { LngLat } from './map-geometry';
@@ -37,6 +38,7 @@ import { buildTrailFeatures } from './trails';
 import { useCanvasCamera } from './use-canvas-camera';
 import { useMapTaps } from './use-map-taps';
 import { useStationFades } from './use-station-fades';
+import { WorldBadge } from './world-badge';
 
 /** From where a station was last placed by the chosen origin, radio or internet, to where it is now. */
 export interface OriginLink {
@@ -101,6 +103,8 @@ export interface MapCanvasProps {
   /** What the back-end knows beyond what was heard here, and where something has just been heard. */
   readonly world?: WorldMapData | null;
   readonly worldRings?: readonly WorldRing[];
+  /** From when it is, while there is nothing newer to be had. */
+  readonly worldAsOf?: number | null;
 
   /** The selected station's. */
   readonly track: readonly TrackPoint[];
@@ -184,6 +188,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
     [layers.trails, trails, fades],
   );
   const looking = useScreenFocused();
+  const { covered } = useMapArea();
   const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
   const drawn = { theme, sizing, markers, world, trails: trailFeatures, view, size, looking };
   const { overlays, iss, isCoverageMissing } = useCanvasOverlays(map, drawn);
@@ -229,7 +234,10 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
           onLoadFailure={() => setFailed(true)}
         />
       </SchemeProvider>
-      {failed && <BasemapBanner onRetry={retry} />}
+      <View pointerEvents="box-none" style={[styles.notes, { right: NOTES_INSET + covered.right }]}>
+        {failed && <BasemapBanner onRetry={retry} />}
+        {shownWorld && map.worldAsOf ? <WorldBadge asOf={map.worldAsOf} /> : null}
+      </View>
       {!panelOpen && (
         <CoverageNote
           isOn={layers.coverage}
@@ -298,4 +306,9 @@ function usePicturedMarkers(markers: MarkerFeatureSet, world: MarkerFeatureSet, 
   return pictured;
 }
 
-const styles = StyleSheet.create({ canvas: { flex: 1, overflow: 'hidden' } });
+const NOTES_INSET = 12;
+
+const styles = StyleSheet.create({
+  canvas: { flex: 1, overflow: 'hidden' },
+  notes: { position: 'absolute', top: NOTES_INSET, left: NOTES_INSET, gap: 8 },
+});

@@ -45,7 +45,6 @@ import { usePeopleFocus } from './use-people-focus';
 import { useRangeLines } from './use-range-lines';
 import { useStationTrails } from './use-station-trails';
 import { useWorldOnMap } from './use-world-on-map';
-import { WorldBadge } from './world-badge';
 
 const NO_TRACK: readonly never[] = [];
 const NO_OBJECTS: readonly never[] = [];
@@ -152,6 +151,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             objects={world.objects}
             world={world.data}
             worldRings={world.rings}
+            worldAsOf={world.asOf}
             stationIndex={stationIndex}
             maxAgeMin={filter.maxAgeMin}
             centre={view.centre}
@@ -199,7 +199,6 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
             beaconHeld={beaconHeld}
             fallback={<StationList onSelect={selectOnMap} />}
           />
-          {world.asOf !== null && <WorldBadge asOf={world.asOf} />}
           {wide && sheets}
         </View>
         {!wide && sheets}

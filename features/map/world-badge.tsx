@@ -10,17 +10,15 @@ export function WorldBadge({ asOf }: { readonly asOf: number }) {
   const t = useT();
   const age = relativeAgePhrase(asOf, useNow(true));
   return (
-    <View pointerEvents="none" role="status" style={styles.place}>
-      <View style={styles.badge}>
-        <Text style={type.caption}>{t('world.map.asOf', { age })}</Text>
-      </View>
+    <View pointerEvents="none" role="status" style={styles.badge}>
+      <Text style={type.caption}>{t('world.map.asOf', { age })}</Text>
     </View>
   );
 }
 
 const useStyles = makeStyles(({ colors, shadowMd }) => ({
-  place: { position: 'absolute', top: 12, left: 12, right: 12, alignItems: 'center' },
   badge: {
+    alignSelf: 'flex-start',
     paddingVertical: 6,
     paddingHorizontal: 12,
     borderRadius: radius.card,

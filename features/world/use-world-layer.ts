@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { startTransition, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { noteApp } from '../../foundation/app-log';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { AprsObject, Station, TileAddress, WorldTile } from '../../storage';
@@ -73,7 +73,8 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
     const points = tiles.map((tile) => tile.points);
     return worldLayout(points, zoom, Date.now(), { maxAgeMs, ownCall });
   }, [tiles, zoom, maxAgeMs, ownCall]);
-  const { rings, version } = useSnapshot(play.state);
+  // Thousands of symbols are placed anew: the map goes on moving meanwhile.
+  const { rings, version } = useDeferredValue(useSnapshot(play.state));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for what has moved
   const moved = useMemo(
     () => layout && applyLive(layout, play.live, play.gone, Date.now(), { maxAgeMs, ownCall }),
@@ -162,10 +163,12 @@ function useShownTiles(
     const take = (found: readonly WorldTile[]) => {
       if (!isWanted) return;
       const isComplete = found.length >= wanted.length || isRefreshed || !isVisible;
-      setShown((before) => {
-        const next = isComplete ? found : withOthers(found, before);
-        return isSame(before, next) ? before : next;
-      });
+      startTransition(() =>
+        setShown((before) => {
+          const next = isComplete ? found : withOthers(found, before);
+          return isSame(before, next) ? before : next;
+        }),
+      );
     };
     standIns(wanted).then(take, () => {});
     return () => {

@@ -60,7 +60,7 @@ function markOf(point: WorldPoint): Mark {
     : { plain: 'yes' as const };
   const mark: Mark = {
     type: 'Feature',
-    id: `world:${id}`,
+    id,
     properties: { kind: 'world', id, label: worldName(id), ...drawn },
     geometry: { type: 'Point', coordinates: [longitude, latitude] },
   };

@@ -42,7 +42,7 @@ export interface WorldLayout {
   readonly icons: readonly WorldPoint[];
   readonly dots: readonly WorldDot[];
   /** Every point that was laid out. */
-  readonly byId: ReadonlyMap<string, WorldPoint>;
+  readonly byId: Pick<ReadonlyMap<string, WorldPoint>, 'get' | 'has'>;
   readonly iconIds: Pick<ReadonlySet<string>, 'has'>;
   /** The keys of the cells that are too full, and the point that each block of them shows. */
   readonly crowded: ReadonlySet<number>;

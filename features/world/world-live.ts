@@ -150,9 +150,9 @@ export function applyLive(
 ): WorldLiveResult {
   if (live.size === 0 && gone.size === 0) return { layout, extraDots: [], superseded: [] };
   const oldest = oldestShown(now, maxAgeMs);
-  const byId = new Map(layout.byId);
+  const changed = new Map<string, WorldPoint>();
   const moved = new Map<string, WorldPoint>();
-  const newIcons: WorldPoint[] = [];
+  const newIcons = new Map<string, WorldPoint>();
   const extraDots: WorldDot[] = [];
   const superseded: string[] = [];
   for (const point of live.values()) {
@@ -163,16 +163,28 @@ export function applyLive(
       continue;
     }
     if (reportedAt < oldest) continue;
-    byId.set(id, point);
+    changed.set(id, point);
     if (layout.iconIds.has(id)) moved.set(id, point);
     else if (known) continue;
     else if (layout.zoom >= GROUP_MAX_ZOOM || isOwn(point, ownCall) || !crowdedAt(layout, latitude, longitude)) {
-      newIcons.push(point);
+      newIcons.set(id, point);
     } else extraDots.push(dotOf(point, now - reportedAt));
   }
-  for (const id of gone) byId.delete(id);
-  const icons = [...layout.icons.map((icon) => moved.get(icon.id) ?? icon), ...newIcons].filter(
-    ({ id }) => !gone.has(id),
-  );
-  return { layout: { ...layout, icons, byId, iconIds: new Set(icons.map(({ id }) => id)) }, extraDots, superseded };
+
+  const left = new Set(gone);
+  const icons = left.size === 0 ? layout.icons : layout.icons.filter(({ id }) => !left.has(id));
+  return {
+    layout: {
+      ...layout,
+      icons: [...icons.map((icon) => moved.get(icon.id) ?? icon), ...newIcons.values()],
+      // Tens of thousands stay as they are, and this is done every two seconds.
+      byId: {
+        get: (id) => (left.has(id) ? undefined : (changed.get(id) ?? layout.byId.get(id))),
+        has: (id) => !left.has(id) && (changed.has(id) || layout.byId.has(id)),
+      },
+      iconIds: { has: (id) => !left.has(id) && (newIcons.has(id) || layout.iconIds.has(id)) },
+    },
+    extraDots,
+    superseded,
+  };
 }
