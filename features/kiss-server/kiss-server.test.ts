@@ -55,7 +55,8 @@ test('a program hears what the channels hear, and its packets go out on them', a
   await tnc.send(frameOf('Q0OWN>APRS,RFONLY:>radio only'));
   await tnc.send(frameOf('Q1ABC>APRS,Q0OWN*:>repeated by the program'));
   await tnc.send(frameOf('N0CALL>APRS:>nobody'));
-  await until(() => station.app.kissServer.events.length === 4 && station.internet.packets.length > 0);
+  await until(() => station.app.kissServer.events.length === 4);
+  await until(() => station.radio.packets.length >= 3 && station.internet.packets.length > 0);
   expect(station.radio.packets).toEqual([
     'Q0OWN>APRS,WIDE1-1:>everywhere',
     'Q0OWN>APRS,RFONLY:>radio only',
