@@ -53,19 +53,8 @@ export interface MarkupWords {
   readonly line: string;
 }
 
-/** How a photo lies in the picture. */
-export interface SstvCrop {
-  /** At 1 the photo just covers the picture. */
-  readonly zoom: number;
-  /** The point of the photo that lies in the middle, as shares of its width and height. */
-  readonly centreX: number;
-  readonly centreY: number;
-}
-
-export const DEFAULT_CROP: SstvCrop = { zoom: 1, centreX: 0.5, centreY: 0.5 };
-
 /** A character is taken to be this share of its size wide. */
-const CHARACTER_WIDTH = 0.6;
+export const CHARACTER_WIDTH = 0.6;
 /** As much of the width as a text that sizes itself fills. */
 const FILL = 0.92;
 const CARD_LINE_SIZE = 0.09;

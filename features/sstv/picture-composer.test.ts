@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { SstvPictureToMake } from '../../links/audio-modem';
 import type { MadePicture } from '../../native/link-modules/api';
-import { DEFAULT_CROP } from './markup';
+import { DEFAULT_CROP } from './crop';
 import { PictureComposer, type SstvSendLook } from './picture-composer';
 
 const LOOK: SstvSendLook = { mode: 'PD120', callsign: 'Q0OWN', text: ' Hello ', cardColour: 0x1f3a5f };

@@ -2,7 +2,8 @@ import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../links/as-error';
 import { makeSstvPicture, pickSstvPicture, provideSstvModes } from '../../links/audio-modem';
 import { Published } from '../../seam/service';
-import { DEFAULT_CROP, defaultMarkup, resolveMarkup, type SstvCrop, type SstvMarkupItem } from './markup';
+import { DEFAULT_CROP, type SstvCrop } from './crop';
+import { defaultMarkup, resolveMarkup, type SstvMarkupItem } from './markup';
 import { SSTV_MODES, sstvModesJson } from './sstv-modes';
 
 /** What the picture to send is made from. */
