@@ -37,6 +37,14 @@ export function fitZoom(frame: Size, photo: Size): number {
   return Math.min(across, down) / Math.max(across, down);
 }
 
+// Before its first use: what may run on the interface thread is not hoisted.
+function clampCentre(centre: number, frame: number, shown: number): number {
+  'worklet';
+  if (shown <= frame) return 0.5;
+  const half = frame / (2 * shown);
+  return Math.min(1 - half, Math.max(half, centre));
+}
+
 /** The nearest crop that leaves no band beside the photo, except where the photo is too small to fill the frame. */
 export function clampCrop(crop: SstvCrop, frame: Size, photo: Size): SstvCrop {
   'worklet';
@@ -47,11 +55,4 @@ export function clampCrop(crop: SstvCrop, frame: Size, photo: Size): SstvCrop {
     centreX: clampCentre(crop.centreX, frame.width, width),
     centreY: clampCentre(crop.centreY, frame.height, height),
   };
-}
-
-function clampCentre(centre: number, frame: number, shown: number): number {
-  'worklet';
-  if (shown <= frame) return 0.5;
-  const half = frame / (2 * shown);
-  return Math.min(1 - half, Math.max(half, centre));
 }

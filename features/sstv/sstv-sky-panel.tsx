@@ -56,7 +56,7 @@ export function SstvSkyPanel({ mode, active, rise, onShrink, onExpand, onClose }
     return (
       <View style={[shared.block, styles.head, isUp && styles.live]}>
         {isUp && <View style={styles.dot} />}
-        <Text numberOfLines={1} style={[type.bodyStrong, styles.status]}>
+        <Text numberOfLines={2} style={[type.bodyStrong, styles.status]}>
           {text}
         </Text>
         {pass && <Fold label={t('sstv.sky.expand')} turned={90} onPress={onExpand} />}
