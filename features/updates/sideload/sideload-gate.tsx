@@ -25,12 +25,13 @@ export function SideloadGate({ sideload = ownSideload, children }: SideloadGateP
 function Gate({ sideload, children }: { readonly sideload: Sideload; readonly children: ReactNode }) {
   const { offers } = sideload;
   const { release } = useSnapshot(offers.offer);
+  const settled = useAfter(PROMPT_AFTER_MS);
   useEffect(() => offers.start(), [offers]);
   if (release?.required) return <RequiredUpdate sideload={sideload} release={release} />;
   return (
     <>
       {children}
-      {release && <UpdatePrompt sideload={sideload} release={release} />}
+      {release && settled && <UpdatePrompt sideload={sideload} release={release} />}
     </>
   );
 }
@@ -47,7 +48,6 @@ function UpdatePrompt({ sideload, release }: ReleaseProps) {
   const { offers, updater } = sideload;
   const { later } = useSnapshot(offers.offer);
   const busy = isApkBusy(useSnapshot(updater.state));
-  const settled = useAfter(PROMPT_AFTER_MS);
   const { version, notes, size } = release;
 
   function putOff() {
@@ -55,11 +55,7 @@ function UpdatePrompt({ sideload, release }: ReleaseProps) {
   }
 
   return (
-    <Sheet
-      visible={settled && promptShown(release, later, Date.now())}
-      onClose={putOff}
-      label={t('sideload.prompt.title')}
-    >
+    <Sheet visible={promptShown(release, later, Date.now())} onClose={putOff} label={t('sideload.prompt.title')}>
       <View style={styles.prompt}>
         <Text role="heading" aria-level={2} style={type.screenTitle}>
           {t('sideload.prompt.title')}
