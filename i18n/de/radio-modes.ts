@@ -80,8 +80,8 @@ export const radioModes: MessageCatalog = {
   'sstv.recording.saveFailed': 'Die Aufnahme ließ sich nicht speichern.',
   'sstv.recording.playFailed': 'Die Aufnahme ließ sich nicht abspielen.',
   'sstv.send.empty': 'Wählen Sie ein Bild zum Senden.',
-  'sstv.send.crop.hint':
-    'Ziehen Sie, um das Foto zu verschieben, vergrößern Sie es mit zwei Fingern, tippen Sie doppelt, um es zu füllen.',
+  'sstv.send.crop.hint': 'Ziehen verschiebt das Foto, zwei Finger zoomen, doppeltes Tippen füllt das Bild.',
+  'sstv.send.crop.hint.computer': 'Ziehen verschiebt das Foto, das Mausrad zoomt, ein Doppelklick füllt das Bild.',
   'sstv.send.edit': 'Bearbeiten',
   'sstv.edit.title': 'Bild bearbeiten',
   'sstv.edit.undo': 'Rückgängig',
@@ -93,11 +93,23 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.tool.marker': 'Marker',
   'sstv.edit.tool.box': 'Kasten',
   'sstv.edit.tool.sticker': 'Sticker',
+  'sstv.edit.colours': 'Farbe',
+  'sstv.edit.colour.white': 'Weiß',
+  'sstv.edit.colour.black': 'Schwarz',
+  'sstv.edit.colour.yellow': 'Gelb',
+  'sstv.edit.colour.red': 'Rot',
+  'sstv.edit.colour.cyan': 'Cyan',
+  'sstv.edit.colour.green': 'Grün',
   'sstv.edit.hint.move':
-    'Tippen Sie etwas an, um es auszuwählen. Ziehen Sie, um es zu verschieben, und ändern Sie die Größe mit zwei Fingern. Mit jedem Werkzeug lässt es sich halten und ziehen.',
+    'Tippen wählt aus, Ziehen verschiebt, zwei Finger ändern die Größe. Mit jedem Werkzeug: halten und ziehen.',
+  'sstv.edit.hint.move.computer':
+    'Ein Klick wählt aus, Ziehen verschiebt, das Mausrad ändert die Größe. Mit jedem Werkzeug: halten und ziehen.',
   'sstv.edit.hint.text':
-    'Tippen Sie dorthin, wo der Text stehen soll, und schreiben Sie. Tippen Sie auf einen Text, um ihn zu ändern.',
+    'Tippen Sie, wo der Text stehen soll, und schreiben Sie. Ein Tippen auf einen Text ändert ihn.',
+  'sstv.edit.hint.text.computer':
+    'Klicken Sie, wo der Text stehen soll, und schreiben Sie. Ein Klick auf einen Text ändert ihn.',
   'sstv.edit.hint.draw': 'Zeichnen Sie mit dem Finger.',
+  'sstv.edit.hint.draw.computer': 'Zeichnen Sie mit der Maus.',
   'sstv.edit.hint.box': 'Ziehen Sie einen Kasten über einen Teil des Bilds.',
   'sstv.edit.hint.sticker': 'Wählen Sie ein Emoji: Es kommt in die Mitte, und Sie ziehen es, wohin Sie möchten.',
   'sstv.edit.text.hint': 'Text eingeben',

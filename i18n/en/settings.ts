@@ -571,8 +571,7 @@ export const settings = {
   'about.versionUpdate': 'Version {version} · update {id}',
   'about.updates': 'Updates',
   'about.fromFolder': 'This station runs from a folder',
-  'about.fromFolder.detail':
-    'To update it, put a newer version into that folder, then run “npm stop” and “npm start”.',
+  'about.fromFolder.detail': 'To update it, put a newer version into that folder, then run “npm stop” and “npm start”.',
   'about.lastChecked': 'Last checked {age}',
   'about.desktopUpdate.notYet': 'Not checked yet',
   'about.desktopUpdate.checking': 'Checking for updates…',

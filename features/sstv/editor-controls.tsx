@@ -1,0 +1,167 @@
+import { ScrollView, Text, View } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import {
+  type Icon,
+  IconBox,
+  IconMarker,
+  IconMove,
+  IconPen,
+  IconPicture,
+  IconText,
+  IconTrash,
+  keepEditing,
+  makeStyles,
+  radius,
+  Sheet,
+  Touchable,
+  useTheme,
+} from '../../ui';
+import { CaptionedButton } from './captioned-button';
+import { colourShown, type EditorState, type EditorTool, type PictureEditor } from './editor-session';
+import { MARKUP_COLOURS, SIZE_CHOICES, STICKERS } from './markup-edits';
+
+export interface EditorControlsProps {
+  readonly editor: PictureEditor;
+  readonly state: EditorState;
+}
+
+const COLOUR_NAMES = ['white', 'black', 'yellow', 'red', 'cyan', 'green'] as const;
+const SIZE_NAMES = ['small', 'medium', 'large'] as const;
+/** How thick the line on a size's button is. */
+const SIZE_BARS = [2, 5, 8] as const;
+
+/** The colour and size of what is drawn or selected, and the way to be rid of it. */
+export function EditorOptions({ editor, state }: EditorControlsProps) {
+  const styles = useStyles();
+  const t = useT();
+  const chosen = colourShown(state);
+  const canDelete = !state.typing && state.history.present.some(({ id }) => id === state.selected);
+  return (
+    // A text that is typed takes a new colour or size without an end to the typing.
+    <View {...keepEditing} style={styles.row}>
+      <View role="radiogroup" aria-label={t('sstv.edit.colours')} style={styles.colours}>
+        {MARKUP_COLOURS.map((colour, i) => (
+          <Touchable
+            key={colour}
+            role="radio"
+            aria-checked={colour === chosen}
+            aria-label={t(`sstv.edit.colour.${COLOUR_NAMES[i]!}`)}
+            onPress={() => editor.chooseColour(colour)}
+            style={styles.option}
+          >
+            <View style={[styles.ring, colour === chosen && styles.chosenRing]}>
+              <View style={[styles.swatch, { backgroundColor: colour }]} />
+            </View>
+          </Touchable>
+        ))}
+      </View>
+      <View role="radiogroup" aria-label={t('files.size.label')} style={styles.sizes}>
+        {SIZE_CHOICES.map((size) => (
+          <Touchable
+            key={size}
+            role="radio"
+            aria-checked={size === state.size}
+            aria-label={t(`files.size.${SIZE_NAMES[size]}`)}
+            onPress={() => editor.chooseSize(size)}
+            style={styles.option}
+          >
+            <View style={[styles.size, size === state.size && styles.chosenSize]}>
+              <View style={[styles.bar, { height: SIZE_BARS[size] }]} />
+            </View>
+          </Touchable>
+        ))}
+      </View>
+      <Touchable
+        role="button"
+        aria-label={t('common.delete')}
+        // It keeps its place while there is nothing to delete.
+        aria-hidden={!canDelete}
+        disabled={!canDelete}
+        onPress={editor.remove}
+        style={[styles.option, styles.delete, !canDelete && styles.absent]}
+      >
+        <IconTrash size={20} color="#ffffff" />
+      </Touchable>
+    </View>
+  );
+}
+
+const TOOLS: readonly (readonly [EditorTool, Icon])[] = [
+  ['photo', IconPicture],
+  ['move', IconMove],
+  ['text', IconText],
+  ['pen', IconPen],
+  ['marker', IconMarker],
+  ['box', IconBox],
+  ['sticker', ({ size = 20 }) => <Text style={{ fontSize: size * 0.85, lineHeight: size }}>😀</Text>],
+];
+
+export function EditorTools({ editor, state, hasPhoto }: EditorControlsProps & { readonly hasPhoto: boolean }) {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <View style={styles.row}>
+      {TOOLS.map(([tool, icon]) => (
+        <CaptionedButton
+          key={tool}
+          icon={icon}
+          label={t(`sstv.edit.tool.${tool}`)}
+          selected={tool === state.tool}
+          disabled={tool === 'photo' && !hasPhoto}
+          onPress={() => editor.chooseTool(tool)}
+        />
+      ))}
+    </View>
+  );
+}
+
+export function StickerSheet({ editor, state }: EditorControlsProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const title = t('sstv.edit.tool.sticker');
+  return (
+    <Sheet visible={state.isPickingSticker} onClose={editor.closeStickers} label={title}>
+      <Text style={[type.navTitle, styles.sheetTitle]}>{title}</Text>
+      <ScrollView style={styles.sheet} contentContainerStyle={styles.stickers}>
+        {STICKERS.map((emoji) => (
+          <Touchable
+            key={emoji}
+            role="button"
+            aria-label={emoji}
+            onPress={() => editor.addSticker(emoji)}
+            style={styles.sticker}
+          >
+            <Text style={styles.emoji}>{emoji}</Text>
+          </Touchable>
+        ))}
+      </ScrollView>
+    </Sheet>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  row: { flexDirection: 'row', alignItems: 'center', width: '100%', maxWidth: 560, paddingHorizontal: 6 },
+  colours: { flex: 6, flexDirection: 'row' },
+  sizes: { flex: 3, flexDirection: 'row' },
+  option: { flex: 1, minWidth: 0, height: 44, alignItems: 'center', justifyContent: 'center' },
+  ring: { padding: 2, borderWidth: 2, borderColor: 'transparent', borderRadius: radius.pill },
+  chosenRing: { borderColor: '#ffffff' },
+  swatch: {
+    width: 20,
+    height: 20,
+    borderRadius: radius.pill,
+    borderWidth: 1,
+    borderColor: 'rgba(255,255,255,0.4)',
+  },
+  size: { width: 30, height: 30, alignItems: 'center', justifyContent: 'center', borderRadius: radius.chip },
+  chosenSize: { backgroundColor: colors.neutral400 },
+  bar: { width: 18, borderRadius: radius.pill, backgroundColor: '#ffffff' },
+  delete: { flexGrow: 1 },
+  absent: { opacity: 0 },
+  sheetTitle: { paddingHorizontal: 18, paddingTop: 14, paddingBottom: 6 },
+  sheet: { flexGrow: 0 },
+  stickers: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 12 },
+  sticker: { width: '12.5%', height: 48, alignItems: 'center', justifyContent: 'center' },
+  emoji: { fontSize: 26, lineHeight: 34 },
+}));

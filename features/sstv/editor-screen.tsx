@@ -1,0 +1,186 @@
+import { useRouter } from 'expo-router';
+import { StatusBar } from 'expo-status-bar';
+import { useRef, useState } from 'react';
+import { KeyboardAvoidingView, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useEngineValue } from '../../engine/use-engine';
+import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
+import { useT } from '../../foundation/i18n-provider';
+import { useSnapshot } from '../../seam/use-snapshot';
+import {
+  CloseButton,
+  goBack,
+  type Icon,
+  IconRedo,
+  IconUndo,
+  makeStyles,
+  mouseFirst,
+  PictureStage,
+  radius,
+  SchemeProvider,
+  StageNote,
+  Touchable,
+  useCommitOnLeave,
+  useFullBleed,
+} from '../../ui';
+import { EditorCanvas } from './editor-canvas';
+import { EditorOptions, EditorTools, StickerSheet } from './editor-controls';
+import { type EditorTool, PictureEditor, sceneOf } from './editor-session';
+import { pictureComposer, type SstvSource } from './picture-composer';
+import { useSendLook } from './use-send-look';
+
+/** Crops the photo of the picture to send, and lays texts, strokes, boxes and stickers over it. */
+export function SstvEditScreen() {
+  const t = useT();
+  const router = useRouter();
+  const [source] = useState(() => pictureComposer.composition.get().source);
+  if (source)
+    return (
+      <SchemeProvider scheme="dark">
+        <Editor source={source} />
+      </SchemeProvider>
+    );
+  // The address was opened by itself.
+  return (
+    <PictureStage>
+      <StageNote text={t('sstv.send.empty')} onPress={() => router.replace('/sstv')} />
+    </PictureStage>
+  );
+}
+
+function Editor({ source }: { readonly source: SstvSource }) {
+  const styles = useStyles();
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  useFullBleed();
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  const { look, mode } = useSendLook();
+  const stored = { words: { callsign: look.callsign, line: look.text }, aspect: mode.width / mode.height };
+  const latest = useRef(stored);
+  latest.current = stored;
+  const [{ photo, crop, markup }] = useState(pictureComposer.composition.get);
+  const isPhoto = source.kind !== 'card' && photo !== null;
+  const [editor] = useState(
+    () =>
+      new PictureEditor({
+        crop,
+        markup,
+        hasPhoto: isPhoto,
+        scene: () => latest.current,
+        saveLine: (sstvSendText) => detached('sstv.sendText', updateConfig({ sstvSendText })),
+      }),
+  );
+  const state = useSnapshot(editor.state);
+  useCommitOnLeave(editor.leave);
+
+  function done() {
+    const edited = editor.finish();
+    const { length } = edited.markup;
+    noteApp('sstv', `picture edited: ${length} item${length === 1 ? '' : 's'} on it`);
+    detached('sstv.edit', pictureComposer.applyEdit(edited.crop, edited.markup, { ...look, text: edited.line }));
+    goBack();
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const isTyping = (event.target as HTMLElement).tagName === 'INPUT';
+    const key = event.key.toLowerCase();
+    const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
+    if (key === 'escape' && isTyping) editor.finishTyping();
+    else if (isTyping) return;
+    else if (isCommand && (key === 'y' || (key === 'z' && event.shiftKey))) editor.redo();
+    else if (isCommand && key === 'z') editor.undo();
+    else if (key === 'delete' || key === 'backspace') editor.remove();
+    else return;
+    event.preventDefault();
+  }
+
+  return (
+    <KeyboardAvoidingView
+      behavior="padding"
+      style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom + 6 }]}
+      {...({ onKeyDown } as object)}
+    >
+      <StatusBar style="light" />
+      <View style={styles.header}>
+        <CloseButton onPress={goBack} color="#ffffff" />
+        <Text role="heading" aria-level={1} numberOfLines={1} style={styles.title}>
+          {t('sstv.edit.title')}
+        </Text>
+        <Step icon={IconUndo} label={t('sstv.edit.undo')} steps={state.history.past.length} onPress={editor.undo} />
+        <Step icon={IconRedo} label={t('sstv.edit.redo')} steps={state.history.future.length} onPress={editor.redo} />
+        <Touchable role="button" onPress={done} style={styles.done}>
+          <Text style={styles.doneText}>{t('common.done')}</Text>
+        </Touchable>
+      </View>
+      <EditorCanvas
+        editor={editor}
+        state={state}
+        scene={sceneOf(state, stored)}
+        photo={isPhoto ? { ...photo, uri: source.uri } : null}
+        cardColour={`#${look.cardColour.toString(16).padStart(6, '0')}`}
+      />
+      <View style={styles.controls}>
+        <Text numberOfLines={2} style={styles.hint}>
+          {t(hintFor(state.tool))}
+        </Text>
+        <EditorOptions editor={editor} state={state} />
+        <EditorTools editor={editor} state={state} hasPhoto={isPhoto} />
+      </View>
+      <StickerSheet editor={editor} state={state} />
+    </KeyboardAvoidingView>
+  );
+}
+
+interface StepProps {
+  readonly icon: Icon;
+  readonly label: string;
+  /** How many there are to take. */
+  readonly steps: number;
+  readonly onPress: () => void;
+}
+
+function Step({ icon: Picture, label, steps, onPress }: StepProps) {
+  const styles = useStyles();
+  return (
+    <Touchable
+      role="button"
+      aria-label={label}
+      disabled={steps === 0}
+      scaleTo={0.9}
+      hitSlop={8}
+      onPress={onPress}
+      style={steps === 0 && styles.dimmed}
+    >
+      <Picture size={22} color="#ffffff" />
+    </Touchable>
+  );
+}
+
+function hintFor(tool: EditorTool) {
+  const byMouse = mouseFirst();
+  switch (tool) {
+    case 'photo':
+      return byMouse ? 'sstv.send.crop.hint.computer' : 'sstv.send.crop.hint';
+    case 'move':
+      return byMouse ? 'sstv.edit.hint.move.computer' : 'sstv.edit.hint.move';
+    case 'text':
+      return byMouse ? 'sstv.edit.hint.text.computer' : 'sstv.edit.hint.text';
+    case 'pen':
+    case 'marker':
+      return byMouse ? 'sstv.edit.hint.draw.computer' : 'sstv.edit.hint.draw';
+    default:
+      return `sstv.edit.hint.${tool}` as const;
+  }
+}
+
+const useStyles = makeStyles(({ type, colors }) => ({
+  screen: { flex: 1, backgroundColor: '#000000' },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 18, height: 52, paddingHorizontal: 16 },
+  title: { ...type.navTitle, flex: 1, color: '#ffffff' },
+  done: { paddingHorizontal: 14, paddingVertical: 7, borderRadius: radius.pill, backgroundColor: colors.brand500 },
+  doneText: { ...type.button, color: colors.onBrand },
+  dimmed: { opacity: 0.35 },
+  controls: { alignItems: 'center', gap: 2 },
+  hint: { ...type.secondary, minHeight: 34, paddingHorizontal: 16, textAlign: 'center', color: '#ffffff' },
+}));

@@ -1,0 +1,67 @@
+import { StyleSheet, TextInput } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import { pictureFont } from '../../native/picture-maker';
+import { endEditing } from '../../ui';
+import type { Size } from './crop';
+import { MAX_LINE, type Typing } from './editor-session';
+import { outlineFor } from './markup-shapes';
+
+/** The field starts so far to the left of its letters, which leaves room for the cursor. */
+const INSET = 2;
+/** Of the size of its letters. With this height they stand where they will be drawn. */
+const HEIGHT = 1.43;
+const ABOVE_BASELINE = 1.05;
+
+interface TypedTextProps {
+  readonly typing: Typing;
+  readonly frame: Size;
+  readonly onChange: (text: string) => void;
+  readonly onEnd: () => void;
+}
+
+/** A text of the picture while it is typed, in its own place. */
+export function TypedText({ typing, frame, onChange, onEnd }: TypedTextProps) {
+  const t = useT();
+  const { x, y, colour, align, text } = typing;
+  const size = typing.size * frame.height;
+  return (
+    <TextInput
+      autoFocus
+      aria-label={t('sstv.edit.text.hint')}
+      placeholder={t('sstv.edit.text.hint')}
+      placeholderTextColor="rgba(255,255,255,0.55)"
+      maxLength={MAX_LINE}
+      returnKeyType="done"
+      value={text}
+      onChangeText={onChange}
+      {...endEditing(onEnd)}
+      style={[
+        styles.field,
+        pictureFont,
+        {
+          top: y * frame.height - ABOVE_BASELINE * size,
+          left: align === 'center' ? 0 : x * frame.width - INSET,
+          height: HEIGHT * size,
+          fontSize: size,
+          textAlign: align,
+          color: colour,
+          textShadowColor: outlineFor(colour),
+        },
+      ]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  field: {
+    position: 'absolute',
+    right: 0,
+    paddingVertical: 0,
+    paddingLeft: INSET,
+    paddingRight: 0,
+    textAlignVertical: 'center',
+    includeFontPadding: false,
+    textShadowOffset: { width: 0, height: 0 },
+    textShadowRadius: 4,
+  },
+});

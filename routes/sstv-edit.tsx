@@ -1,0 +1,1 @@
+export { SstvEditScreen as default } from '../features/sstv/editor-screen';
