@@ -1,5 +1,6 @@
 import { startTransition, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { AprsObject, Station, TileAddress, WorldTile } from '../../storage';
 import { useAppActive, useSystemReducesMotion } from '../../ui';
@@ -67,25 +68,21 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
     options,
   });
 
-  const zoom = layoutZoom(view?.zoom ?? 0);
-  const layout = useMemo(() => {
-    if (tiles.length === 0) return null;
-    const points = tiles.map((tile) => tile.points);
-    return worldLayout(points, zoom, Date.now(), { maxAgeMs, ownCall });
-  }, [tiles, zoom, maxAgeMs, ownCall]);
+  const laidOut = useLaidOut(tiles, layoutZoom(view?.zoom ?? 0), maxAgeMs, ownCall);
   // Thousands of symbols are placed anew: the map goes on moving meanwhile.
   const { rings, version } = useDeferredValue(useSnapshot(play.state));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for what has moved
   const moved = useMemo(
-    () => layout && applyLive(layout, play.live, play.gone, Date.now(), { maxAgeMs, ownCall }),
-    [layout, play, version, maxAgeMs, ownCall],
+    () => laidOut && applyLive(laidOut.layout, play.live, play.gone, Date.now(), { maxAgeMs, ownCall }),
+    [laidOut, play, version, maxAgeMs, ownCall],
   );
   useEffect(() => play.forget(moved?.superseded ?? []), [play, moved]);
   const overlay = useOverlay(moved?.layout ?? null, stations, objects, keep);
 
   const dimmed = world.online === false;
   const drawn = useMemo(() => {
-    if (!moved || !overlay) return NOTHING;
+    if (!laidOut || !moved || !overlay) return NOTHING;
+    const { tiles } = laidOut;
     const { icons, dots } = moved.layout;
     const { dropIcons, extraIcons, extraDots, hideLocal, hideObjects } = overlay;
     const data = {
@@ -97,7 +94,7 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
     };
     const asOf = dimmed ? Math.min(...tiles.map(({ fetchedAt }) => fetchedAt)) : null;
     return { data, hideLocal, hideObjects, asOf };
-  }, [moved, overlay, tiles, dimmed]);
+  }, [laidOut, moved, overlay, dimmed]);
   return { ...drawn, rings };
 }
 
@@ -192,6 +189,38 @@ function isSame(one: readonly WorldTile[], other: readonly WorldTile[]): boolean
       return tileId(tile) === tileId(address) && tile.points === points && tile.clusters === clusters;
     })
   );
+}
+
+interface LaidOut {
+  readonly tiles: readonly WorldTile[];
+  readonly layout: WorldLayout;
+}
+
+/** The last layout stays until the next one is ready. */
+function useLaidOut(
+  tiles: readonly WorldTile[],
+  zoom: number,
+  maxAgeMs: number | null,
+  ownCall: string,
+): LaidOut | null {
+  const [laidOut, setLaidOut] = useState<LaidOut | null>(null);
+  useEffect(() => {
+    if (tiles.length === 0) {
+      setLaidOut(null);
+      return;
+    }
+    let isWanted = true;
+    async function layOut() {
+      const points = tiles.map((tile) => tile.points);
+      const layout = await worldLayout(points, zoom, Date.now(), { maxAgeMs, ownCall });
+      if (isWanted) startTransition(() => setLaidOut({ tiles, layout }));
+    }
+    detached('world.layout', layOut());
+    return () => {
+      isWanted = false;
+    };
+  }, [tiles, zoom, maxAgeMs, ownCall]);
+  return laidOut;
 }
 
 interface PlayOptions {

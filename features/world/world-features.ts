@@ -31,7 +31,8 @@ export function buildWorldFeatures(data: WorldMapData | null | undefined): Marke
     if (properties.icon) needed.add(properties.icon);
     if (properties.overlay) needed.add(properties.overlay);
   }
-  const features = [...moreDots.map(dotFeature), ...marks, ...clusters.map(clusterFeature)];
+  // What comes and goes stands last, so that the others keep their places and the map is told of few changes.
+  const features = [...marks, ...clusters.map(clusterFeature), ...moreDots.map(dotFeature)];
   return { geojson: { type: 'FeatureCollection', features }, needed: [...needed].sort() };
 }
 

@@ -20,48 +20,48 @@ function at(id: string, x: number, more: Partial<WorldPoint> = {}): WorldPoint {
 const layOut = (points: readonly WorldPoint[], zoom = ZOOM) => worldLayout([points], zoom, NOW, OPTIONS);
 const iconsOf = ({ icons }: Pick<WorldLayout, 'icons'>) => icons.map(({ id }) => id).sort();
 
-test('of one station the newest report counts, and none that is older than a day or than the filter', () => {
+test('of one station the newest report counts, and none that is older than a day or than the filter', async () => {
   const old = at('Q1', 0, { reportedAt: NOW - 25 * HOUR });
   const [earlier, later] = [at('Q2', 0, { reportedAt: NOW - HOUR }), at('Q2', 500)];
-  const iconsWithin = (maxAgeMs: number, ...tiles: WorldPoint[][]) =>
-    worldLayout(tiles, ZOOM, NOW, { ...OPTIONS, maxAgeMs }).icons;
-  expect(iconsWithin(48 * HOUR, [old, earlier], [later])).toEqual([later]);
-  expect(iconsWithin(5 * MINUTE, [earlier])).toEqual([]);
+  const iconsWithin = async (maxAgeMs: number, ...tiles: WorldPoint[][]) =>
+    (await worldLayout(tiles, ZOOM, NOW, { ...OPTIONS, maxAgeMs })).icons;
+  expect(await iconsWithin(48 * HOUR, [old, earlier], [later])).toEqual([later]);
+  expect(await iconsWithin(5 * MINUTE, [earlier])).toEqual([]);
 });
 
-test('two that stand together keep their symbols; of more, each hidden one leaves a dot', () => {
+test('two that stand together keep their symbols; of more, each hidden one leaves a dot', async () => {
   const pair = [at('Q1', 1), at('Q2', 3)];
-  expect(layOut(pair)).toMatchObject({ icons: pair, dots: [] });
+  expect(await layOut(pair)).toMatchObject({ icons: pair, dots: [] });
 
   const crowd = Array.from({ length: 9 }, (_, index) =>
     at(`Q${index}`, 1.5 * index, { reportedAt: NOW - index * HOUR }),
   );
-  const layout = layOut(crowd);
+  const layout = await layOut(crowd);
   // 28 points of the screen have room for one of them.
   const [first] = crowd.toSorted((a, b) => pickOrder(a.id) - pickOrder(b.id));
   expect([layout.icons, layout.dots.length]).toEqual([[first], 8]);
   expect(new Set(layout.dots.map(({ age }) => age))).toEqual(new Set([0, 1, 2]));
   // Closed in, or of the operator's own call, they all have their symbols.
-  expect(iconsOf(layOut(crowd, 8))).toEqual(iconsOf({ icons: crowd }));
+  expect(iconsOf(await layOut(crowd, 8))).toEqual(iconsOf({ icons: crowd }));
   const own = crowd.map((point, index) => ({ ...point, id: `Q0OWN${index === 0 ? '' : `-${index}`}` }));
-  expect(layOut(own).icons).toHaveLength(9);
+  expect((await layOut(own)).icons).toHaveLength(9);
   const others = own.map((point) => ({ ...point, id: point.id.replace('-', 'X') }));
-  expect(iconsOf(layOut(others))).toHaveLength(2);
+  expect(iconsOf(await layOut(others))).toHaveLength(2);
 });
 
-test('a place whose first station stands too close to another pick shows its next one', () => {
+test('a place whose first station stands too close to another pick shows its next one', async () => {
   const ids = Array.from({ length: 40 }, (_, index) => `Q${index}`).sort((a, b) => pickOrder(a) - pickOrder(b));
   const [first, second, third, ...others] = ids as [string, string, string, ...string[]];
   // The second one stands beside the first, but in the next block; so the third is shown there.
   const points = [at(first, 30), at(second, 34), at(third, 60), ...others.map((id) => at(id, 31))];
-  expect(iconsOf(layOut(points))).toEqual([first, third].sort());
+  expect(iconsOf(await layOut(points))).toEqual([first, third].sort());
 });
 
-test('hazards stand closer than others, and don’t lose their place to them', () => {
+test('hazards stand closer than others, and don’t lose their place to them', async () => {
   const places = [0, 1, 2, 24, 25, 26];
   const cars = places.map((x) => at(`Q${x}`, x));
   const storms = places.map((x) => at(`;STORM${x}`, x, { symbol: '\\T' }));
-  const { icons } = layOut([...cars, ...storms]);
+  const { icons } = await layOut([...cars, ...storms]);
   expect(icons.map(({ symbol }) => symbol)).toEqual(['/>', '\\T', '\\T']);
   expect(['/:', '\\:', 'D:', '/T', '/t', 'x', null].map(isHazard)).toEqual([
     true,
@@ -100,8 +100,8 @@ function overlay(
   return { hidden: [...hideLocal], dropped: [...dropIcons], extra, dots: extraDots.length };
 }
 
-test('whoever heard a station last draws it', () => {
-  const layout = layOut([at('Q1', 0), at('Q2', 500), at(';NET', 900, { object: true })]);
+test('whoever heard a station last draws it', async () => {
+  const layout = await layOut([at('Q1', 0), at('Q2', 500), at(';NET', 900, { object: true })]);
   const stations = [
     station('Q1', 1, { lastPositionAt: NOW - 1 }),
     station('Q2', 501),
@@ -111,9 +111,9 @@ test('whoever heard a station last draws it', () => {
   expect(overlay(layout, stations, [], [net])).toEqual({ hidden: ['Q1'], dropped: ['Q2', ';NET'], extra: [], dots: 0 });
 });
 
-test('where it is crowded, what was heard here goes before the world, and what is selected before all', () => {
+test('where it is crowded, what was heard here goes before the world, and what is selected before all', async () => {
   const crowd = Array.from({ length: 9 }, (_, index) => at(`Q${index}`, index));
-  const layout = layOut(crowd);
+  const layout = await layOut(crowd);
   const [picked] = iconsOf(layout);
   const here = [station('QA', 2), station('QB', 3), station('QC', 4)].toSorted(
     (a, b) => pickOrder(a.callsign) - pickOrder(b.callsign),
@@ -130,10 +130,10 @@ test('where it is crowded, what was heard here goes before the world, and what i
 
 // ---- What moves meanwhile.
 
-test('what has moved since the layout keeps its place in it, and newcomers find theirs', () => {
+test('what has moved since the layout keeps its place in it, and newcomers find theirs', async () => {
   const crowd = Array.from({ length: 9 }, (_, index) => at(`Q${index}`, index, { reportedAt: NOW - HOUR }));
   const [mover, stayer] = [at('QMOVER', 500, { reportedAt: NOW - HOUR }), at('QSTAYER', 700)];
-  const layout = layOut([...crowd, mover, stayer, at('QGONE', 900)]);
+  const layout = await layOut([...crowd, mover, stayer, at('QGONE', 900)]);
   const moved = at('QMOVER', 510);
   const live = [moved, at('QSTAYER', 710), at('QCROWDED', 3), at('QFREE', 1200), at('QOLD', 1300, { reportedAt: 0 })];
   const result = applyLive(layout, new Map(live.map((point) => [point.id, point])), new Set(['QGONE']), NOW, OPTIONS);

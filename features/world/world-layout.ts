@@ -1,3 +1,4 @@
+import { nextTurn } from '../../foundation/next-turn';
 import type { WorldPoint } from '../../storage';
 import { mercatorY, TILE_SIZE } from '../map/fit-view';
 import { PointGrid } from './point-grid';
@@ -56,15 +57,15 @@ export interface LayoutOptions {
   readonly ownCall: string;
 }
 
-/** Lays out the points of several tiles, given tile by tile. */
-export function worldLayout(
+/** Lays out the points of several tiles, given tile by tile. It takes several turns, so that the map can move meanwhile. */
+export async function worldLayout(
   tiles: readonly (readonly WorldPoint[])[],
   mapZoom: number,
   now: number,
   { maxAgeMs, ownCall }: LayoutOptions,
-): WorldLayout {
+): Promise<WorldLayout> {
   const zoom = layoutZoom(mapZoom);
-  const byId = newestOfEach(tiles, oldestShown(now, maxAgeMs));
+  const byId = await newestOfEach(tiles, oldestShown(now, maxAgeMs));
   if (zoom >= GROUP_MAX_ZOOM) {
     return { zoom, icons: [...byId.values()], dots: [], byId, iconIds: byId, crowded: new Set(), picks: new Map() };
   }
@@ -73,10 +74,12 @@ export function worldLayout(
   const others: WorldPoint[] = [];
   for (const point of byId.values()) (isOwn(point, ownCall) ? icons : others).push(point);
   const crowd = crowdOf(others, zoom);
+  await nextTurn();
   const [ordinaryOnes, hazardOnes]: [number[], number[]] = [[], []];
   for (const [number, { symbol }] of others.entries()) (isHazard(symbol) ? hazardOnes : ordinaryOnes).push(number);
   const ordinary = thinOut(crowd, ordinaryOnes, ORDINARY);
   const hazards = thinOut(crowd, hazardOnes, HAZARDS);
+  await nextTurn();
   for (const { shown } of [ordinary, hazards]) for (const number of shown) icons.push(others[number]!);
   return {
     zoom,
@@ -148,16 +151,17 @@ export function isHazard(symbol: string | null): boolean {
   return (symbol[0] === '/' ? HAZARDS_ON_PRIMARY : HAZARDS_ON_ALTERNATE).has(symbol[1]!);
 }
 
-const KINDS: ReadonlyMap<string, DotKind> = new Map([
-  // Vehicles, vessels, aircraft, people and animals.
-  ...Array.from("><'^ObjkpsuvgeRUXYafPC=[", (code) => [code, 1] as const),
-  ['_', 2],
-  ['#', 3],
-  ['&', 3],
-]);
+/** Vehicles, vessels, aircraft, people and animals. */
+const MOVING = "><'^ObjkpsuvgeRUXYafPC=[";
+/** By the number of the symbol's character: it is asked for every dot. */
+const KINDS: readonly DotKind[] = Array.from({ length: 128 }, (_, number) => {
+  const code = String.fromCharCode(number);
+  if (MOVING.includes(code)) return 1;
+  return code === '_' ? 2 : code === '#' || code === '&' ? 3 : 0;
+});
 
 export function dotKind(symbol: string | null): DotKind {
-  return (symbol?.length === 2 && KINDS.get(symbol[1]!)) || 0;
+  return symbol?.length === 2 ? (KINDS[symbol.charCodeAt(1)] ?? 0) : 0;
 }
 
 const RECENT_MS = 1_800_000;
@@ -172,11 +176,18 @@ export function dotOf(
 
 // ---- How the symbols are thinned out.
 
+const POINTS_PER_TURN = 20_000;
+
 /** The same station may stand in several tiles. */
-function newestOfEach(tiles: readonly (readonly WorldPoint[])[], oldest: number): Map<string, WorldPoint> {
+async function newestOfEach(
+  tiles: readonly (readonly WorldPoint[])[],
+  oldest: number,
+): Promise<ReadonlyMap<string, WorldPoint>> {
   const newest = new Map<string, WorldPoint>();
+  let count = 0;
   for (const points of tiles) {
     for (const point of points) {
+      if (++count % POINTS_PER_TURN === 0) await nextTurn();
       if (point.reportedAt < oldest) continue;
       const known = newest.get(point.id);
       if (!known || point.reportedAt > known.reportedAt) newest.set(point.id, point);

@@ -9,14 +9,19 @@ export interface FeatureChanges {
 
 /** What makes one collection into the other; null where that can't be told, since not every feature has an id. */
 export function featureChanges(before: FeatureCollection, after: FeatureCollection): FeatureChanges | null {
-  const known = new Map(before.features.map((feature) => [feature.id, feature]));
-  const add: Feature[] = [];
-  if (known.has(undefined)) return null;
-  for (const feature of after.features) {
+  // Nearly all stand where they stood, and looking up tens of thousands by their ids would take a while.
+  const known = new Map<string, Feature>();
+  for (const [index, feature] of before.features.entries()) {
     if (feature.id === undefined) return null;
+    if (feature !== after.features[index]) known.set(feature.id, feature);
+  }
+  const add: Feature[] = [];
+  for (const [index, feature] of after.features.entries()) {
+    if (feature.id === undefined) return null;
+    if (feature === before.features[index]) continue;
     const same = known.get(feature.id);
     if (same !== feature && !dequal(same, feature)) add.push(feature);
     known.delete(feature.id);
   }
-  return { remove: [...known.keys()] as string[], add };
+  return { remove: [...known.keys()], add };
 }
