@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { parseThreadId, type Thread } from '../../storage';
 import { incomingFile, outgoingFile, receivedFile, sentFile } from '../../test/radio-files';
-import type { RadioFilesView } from '../radio-files/use-radio-files';
-import { fileActivityByPeer, withFileActivity } from './file-activity';
+import type { ShownRadioFiles } from '../radio-files/radio-files-service';
+import { fileActivityByPeer, withFileActivity, withoutPutAway } from './file-activity';
 
 const MINUTE = 60_000;
 
@@ -24,7 +24,7 @@ function thread(id: string, minutes: number, more: Partial<Thread> = {}): Thread
 }
 
 /** Each row of the list as a text: its id, what it previews, and how much is unread. */
-function listed(threads: readonly Thread[], files: Partial<RadioFilesView>, groupSsids = true, now = 30 * MINUTE) {
+function listed(threads: readonly Thread[], files: Partial<ShownRadioFiles>, groupSsids = true, now = 30 * MINUTE) {
   const view = { transfers: [], ...files, saved: { received: [], sent: [], alwaysAccept: [], ...files.saved } };
   const activities = fileActivityByPeer(view, groupSsids, now);
   const merged = withFileActivity(threads, activities, groupSsids, ({ what, name }) => `${what} ${name}`);
@@ -71,4 +71,16 @@ test('files exchanged with a station that nothing was written to make a row wher
     fileOnly: ['direct:Q1ABC', 'direct:Q3NEW'],
   });
   expect(listed([], { saved }, false).fileOnly).toEqual(['direct:Q1ABC-7', 'direct:Q1ABC', 'direct:Q3NEW']);
+});
+
+test('a file brings a conversation back from the archive only when it is newer', () => {
+  const archived = [
+    thread('direct:Q1ABC', 1, { archivedAt: 20 * MINUTE }),
+    thread('direct:Q1ABC@Q0CLUB', 1, { archivedAt: 28 * MINUTE }),
+  ];
+  const left = (minutes: number) => {
+    const view = { transfers: [offer(minutes)], saved: { received: [], sent: [], alwaysAccept: [] } };
+    return withoutPutAway(fileActivityByPeer(view, true, 0), archived, true).size;
+  };
+  expect([left(20), left(21)]).toEqual([0, 1]);
 });

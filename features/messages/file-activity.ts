@@ -1,7 +1,6 @@
-import type { Thread } from '../../storage';
-import { threadOwn } from '../../storage';
+import { type Thread, threadOwn } from '../../storage';
+import type { ShownRadioFiles } from '../radio-files/radio-files-service';
 import { offerLapsed, type RadioTransfer } from '../radio-files/radio-transfer';
-import type { RadioFilesView } from '../radio-files/use-radio-files';
 import { filedUnder, partnersOf } from './thread-files';
 
 /** The newest that happened with a station's files. */
@@ -17,7 +16,7 @@ export interface FileActivity {
 }
 
 export function fileActivityByPeer(
-  { transfers, saved }: Pick<RadioFilesView, 'transfers' | 'saved'>,
+  { transfers, saved }: Pick<ShownRadioFiles, 'transfers' | 'saved'>,
   groupSsids: boolean,
   now: number,
 ): ReadonlyMap<string, FileActivity> {
@@ -62,6 +61,21 @@ function activitiesOf(transfer: RadioTransfer, now: number): readonly FileActivi
   }
 }
 
+/** Without those of conversations that were archived since: an old file doesn't bring them back. */
+export function withoutPutAway(
+  activities: ReadonlyMap<string, FileActivity>,
+  archived: readonly Thread[],
+  groupSsids: boolean,
+): ReadonlyMap<string, FileActivity> {
+  const archivedAt = new Map(archived.map((thread) => [keyOf(thread, groupSsids), thread.archivedAt ?? 0]));
+  return new Map([...activities].filter(([peer, { at }]) => at > (archivedAt.get(peer) ?? Number.NEGATIVE_INFINITY)));
+}
+
+/** The name that a conversation's files are filed under; empty for one that takes none. */
+function keyOf({ id, kind, peer }: Thread, groupSsids: boolean): string {
+  return kind === 'direct' && threadOwn(id) === null ? filedUnder(peer, groupSsids) : '';
+}
+
 /** Conversations, and the ids of those that nothing has been written in. */
 export interface ThreadsWithFiles {
   readonly threads: readonly Thread[];
@@ -87,7 +101,7 @@ export function withFileActivity(
   });
   const moved: Thread[] = [];
   const merged = threads.flatMap((thread) => {
-    const key = thread.kind === 'direct' && threadOwn(thread.id) === null ? filedUnder(thread.peer, groupSsids) : '';
+    const key = keyOf(thread, groupSsids);
     const activity = left.get(key);
     if (!activity) return [thread];
     left.delete(key);

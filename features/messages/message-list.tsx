@@ -1,6 +1,7 @@
 import { memo, type ReactNode, startTransition, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { itemFirst, itemMessages } from '../../messaging/part-joining';
@@ -8,9 +9,9 @@ import { AppearingView } from '../../native/appearing-view';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
+import { useSnapshotPart } from '../../seam/use-snapshot';
 import { fonts, IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
 import { OTA_SERVICE } from '../ota/use-ota-bot';
-import { useRadioFiles } from '../radio-files/use-radio-files';
 import { BeaconFloat } from './beacon-float';
 import { type Conversation, makersThread } from './conversation';
 import { type ConversationRow, conversationRows } from './conversation-rows';
@@ -140,12 +141,15 @@ function useRows({ conversation, messages, unread }: ConversationState): readonl
 function usePlacedFiles({ kind, peer }: Conversation, rows: readonly ConversationRow[]): PlacedFiles {
   const filesOn = useFeatureFlag('files');
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
-  const view = useRadioFiles();
-  return useMemo(
-    () => placeFiles(filesOn && kind === 'direct' ? threadFilesFor(view, peer, groupSsids) : [], rows),
-    [filesOn, kind, view, peer, groupSsids, rows],
+  const isShown = filesOn && kind === 'direct';
+  // Most news of files concern another conversation.
+  const files = useSnapshotPart(useStation().radioFiles.shown, (shown) =>
+    isShown ? threadFilesFor(shown, peer, groupSsids) : NO_FILES,
   );
+  return useMemo(() => placeFiles(files, rows), [files, rows]);
 }
+
+const NO_FILES: readonly ThreadFile[] = [];
 
 function Files({ files = [] }: { readonly files?: readonly ThreadFile[] }) {
   const styles = useStyles();

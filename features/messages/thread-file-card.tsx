@@ -30,7 +30,6 @@ export function ThreadFileCard({ file }: { readonly file: ThreadFile }) {
   const styles = useStyles();
   const t = useT();
   const { clock } = useClock();
-  const { runtime } = useRadioFiles();
   const open = useOpenFile(file.record);
   const channels = useEngineValue(({ config }) => config.channels);
   const { live, record, direction } = file;
@@ -63,14 +62,16 @@ export function ThreadFileCard({ file }: { readonly file: ThreadFile }) {
           <View style={[shared.meterFill, { width: `${percentDone(transfer)}%` }]} />
         </View>
       )}
-      {offer && live && <Offer offer={offer} channelId={live.channelId} runtime={runtime} />}
+      {offer && live && <Offer offer={offer} channelId={live.channelId} />}
     </Bubble>
   );
 }
 
 const MOVING: ReadonlySet<RadioTransfer['state']> = new Set(['sending', 'receiving', 'paused']);
 
-function Offer(props: OfferProps) {
+function Offer(offered: Omit<OfferProps, 'runtime'>) {
+  const { runtime } = useRadioFiles();
+  const props = { ...offered, runtime };
   const lapsed = useLapsed(props.offer);
   return (
     <View style={{ gap: 10, paddingVertical: 4 }}>

@@ -2,8 +2,8 @@ import { formatCallsign } from '../../core';
 import { itemFirst } from '../../messaging/part-joining';
 import type { ChannelTransfer } from '../radio-files/channel-transfer';
 import type { RadioFileRecord } from '../radio-files/file-record';
+import type { ShownRadioFiles } from '../radio-files/radio-files-service';
 import type { OutgoingRadioTransfer } from '../radio-files/radio-transfer';
-import type { RadioFilesView } from '../radio-files/use-radio-files';
 import type { ConversationRow } from './conversation-rows';
 
 /** A file that was exchanged with a station by radio, or is on its way. */
@@ -19,7 +19,7 @@ export interface ThreadFile {
 
 /** The files exchanged with a station, the oldest first. With `groupSsids` those of its other SSIDs are among them. */
 export function threadFilesFor(
-  { transfers, saved }: Pick<RadioFilesView, 'transfers' | 'saved'>,
+  { transfers, saved }: Pick<ShownRadioFiles, 'transfers' | 'saved'>,
   peer: string,
   groupSsids: boolean,
 ): readonly ThreadFile[] {

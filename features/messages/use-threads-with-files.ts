@@ -1,12 +1,18 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
+import { useSnapshotPart } from '../../seam/use-snapshot';
 import type { Thread } from '../../storage';
-import { useRadioFiles } from '../radio-files/use-radio-files';
-import { type FileActivity, fileActivityByPeer, type ThreadsWithFiles, withFileActivity } from './file-activity';
-import { filedUnder } from './thread-files';
+import {
+  type FileActivity,
+  fileActivityByPeer,
+  type ThreadsWithFiles,
+  withFileActivity,
+  withoutPutAway,
+} from './file-activity';
 
 /** The conversations, with what happened with files by radio among what was written. */
 export function useThreadsWithFiles(now: number): ThreadsWithFiles {
@@ -14,18 +20,13 @@ export function useThreadsWithFiles(now: number): ThreadsWithFiles {
   const filesOn = useFeatureFlag('files');
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
   const threads = useThreadsValue((view) => view.threads);
-  const files = useRadioFiles();
+  // A file on its way tells of itself with every piece, and few of those show here.
+  const noted = useSnapshotPart(useStation().radioFiles.shown, (files) => fileActivityByPeer(files, groupSsids, now));
   const archived = useArchivedThreads(filesOn);
   if (!filesOn) return { threads, fileOnly: new Set() };
 
-  const activities = new Map(fileActivityByPeer(files, groupSsids, now));
-  for (const { kind, peer, archivedAt } of archived) {
-    const key = kind === 'direct' ? filedUnder(peer, groupSsids) : '';
-    // An old file doesn't bring back what was put away.
-    if ((activities.get(key)?.at ?? now) <= (archivedAt ?? 0)) activities.delete(key);
-  }
   const previewOf = ({ what, name }: FileActivity) => t(`files.preview.${what}`, { name });
-  return withFileActivity(threads, activities, groupSsids, previewOf);
+  return withFileActivity(threads, withoutPutAway(noted, archived, groupSsids), groupSsids, previewOf);
 }
 
 function useArchivedThreads(wanted: boolean): readonly Thread[] {
