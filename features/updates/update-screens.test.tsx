@@ -41,7 +41,7 @@ test('the card offers the weightiest update, tells its price, and is put away un
   const { showLinks } = showConfigured(<UpdateCard />, {}, {}, { updates });
   screen.getByText('Version 2.1 is ready');
   screen.getByText('The app restarts to apply it.');
-  await showLinks([linkRow({ id: 'one' }), linkRow({ id: 'two', state: 'connecting' }), linkRow({ state: 'disconnected' })]);
+  await showLinks([linkRow({ id: 'one' }), linkRow({ id: 'two', state: 'connecting' }), linkRow({ state: 'closed' })]);
   screen.getByText(/^The app restarts to apply it. The open connections drop/);
 
   // What can't be applied can be tried again.
