@@ -4,6 +4,8 @@ import type { MapRegions } from '../features/basemap/region-store';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import type { RadioFilesService } from '../features/radio-files/radio-files-service';
+import type { SstvService } from '../features/sstv/sstv-service';
+import type { SstvState, SstvTransmission } from '../features/sstv/sstv-state';
 import type { UpdatesService } from '../features/updates/station-updates';
 import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
 import { stats } from '../links/audio-modem';
@@ -76,6 +78,44 @@ export const stillDevices = {
     applyBundle: async () => {},
     applyScripts: async () => {},
   } satisfies UpdatesService as UpdatesService,
+  sstv: {
+    receiving: new Published<SstvState>({
+      available: false,
+      listening: false,
+      starting: false,
+      source: '',
+      live: null,
+      pictures: [],
+      problem: null,
+      playing: null,
+      heard: '',
+      typedSender: null,
+      speaker: 'off',
+    }),
+    transmission: new Published<SstvTransmission>({ sending: null, last: null, problem: null, speaker: 'off' }),
+    startListening: async () => {},
+    stopListening: async () => {},
+    attend: async () => async () => {},
+    setListeningMode: async () => {},
+    setSpeaker: async () => {},
+    level: async () => 0,
+    setTypedSender: async () => {},
+    loadGallery: async () => {},
+    setPictureSender: async () => {},
+    savePicture: async () => 'saved',
+    deletePicture: async () => {},
+    playRecording: async () => true,
+    stopPlayback: async () => {},
+    playbackPosition: async () => 0,
+    saveRecording: async () => 'saved',
+    isAudioChannelRunning: async () => false,
+    sendSeconds: async () => 0,
+    send: async () => {},
+    stopSending: async () => {},
+    forgetOutcome: async () => {},
+    soundFile: async () => null,
+    saveSoundFile: async () => 'saved',
+  } satisfies SstvService as SstvService,
   mapRegions: {
     stored: new Published([]),
     downloads: new Published({}),
