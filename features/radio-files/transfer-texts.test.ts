@@ -1,63 +1,18 @@
 import { expect, test } from 'vitest';
 import { t } from '../../foundation/language';
+import { incomingFile, outgoingFile } from '../../test/radio-files';
 import { aboutAirTime, airTime, duration } from './airtime';
 import type { ChannelTransfer, SendOutcome } from './channel-transfer';
 import { offersToDismiss } from './offer-sweep';
 import type { IncomingRadioTransfer, OutgoingRadioTransfer } from './radio-transfer';
 import { nextStepKey, sendOutcomeNotice, sentRecordLine, stateHint, stateLine } from './transfer-texts';
 
-const FACTS = {
-  id: '1',
-  fileId: 1,
-  name: 'a.txt',
-  mimeType: 'text/plain',
-  size: 3000,
-  totalBytes: 3072,
-  compressed: false,
-  finishedAt: null,
-  linkBps: 1200,
-  linkMeasured: false,
-  bytesPerSecond: null,
-};
+const PART_SENT = { name: 'a.txt', state: 'no-answer', totalBytes: 3072, confirmedBytes: 1536 } as const;
 
-function sent(to: string | null, changed: Partial<OutgoingRadioTransfer>, row: Partial<ChannelTransfer> = {}) {
-  const transfer: OutgoingRadioTransfer = {
-    ...FACTS,
-    direction: 'out',
-    target: to === null ? { kind: 'all' } : { kind: 'one', to: { call: to, ssid: 9 } },
-    state: 'no-answer',
-    sentBytes: 0,
-    resendBytes: 0,
-    confirmedBytes: 1536,
-    accepted: [],
-    completed: [],
-    createdAt: 0,
-    held: null,
-    noAnswer: null,
-    answerableUntil: 0,
-    restored: false,
-    ...changed,
-  };
-  return { transfer, channelId: 'tnc', ...row };
-}
+const sent = (to: string | null, changed: Partial<OutgoingRadioTransfer>, row?: Partial<ChannelTransfer>) =>
+  outgoingFile(to === null ? null : `${to}-9`, { ...PART_SENT, ...changed }, row);
 
-function heard(changed: Partial<IncomingRadioTransfer>) {
-  const transfer: IncomingRadioTransfer = {
-    ...FACTS,
-    direction: 'in',
-    from: 'Q1AAA',
-    toAll: false,
-    state: 'offered',
-    receivedBytes: 0,
-    offeredAt: 0,
-    problem: null,
-    resumed: false,
-    offerHeardAt: 0,
-    restarts: 0,
-    ...changed,
-  };
-  return { transfer, channelId: 'tnc' };
-}
+const heard = (changed: Partial<IncomingRadioTransfer>) => incomingFile({ from: 'Q1AAA', ...changed });
 
 test('air time', () => {
   expect([2175, 2176, 10_000, 1_474_560].map((bytes) => airTime(t, bytes, 1200, false))).toEqual([
