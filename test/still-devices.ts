@@ -5,7 +5,7 @@ import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import type { RadioFilesService } from '../features/radio-files/radio-files-service';
 import type { SstvService } from '../features/sstv/sstv-service';
-import type { SstvState, SstvTransmission } from '../features/sstv/sstv-state';
+import { NOTHING_HEARD, NOTHING_SENT } from '../features/sstv/sstv-state';
 import type { UpdatesService } from '../features/updates/station-updates';
 import type { WinlinkRun, WinlinkService } from '../features/winlink/winlink-service';
 import { stats } from '../links/audio-modem';
@@ -79,20 +79,8 @@ export const stillDevices = {
     applyScripts: async () => {},
   } satisfies UpdatesService as UpdatesService,
   sstv: {
-    receiving: new Published<SstvState>({
-      available: false,
-      listening: false,
-      starting: false,
-      source: '',
-      live: null,
-      pictures: [],
-      problem: null,
-      playing: null,
-      heard: '',
-      typedSender: null,
-      speaker: 'off',
-    }),
-    transmission: new Published<SstvTransmission>({ sending: null, last: null, problem: null, speaker: 'off' }),
+    receiving: new Published(NOTHING_HEARD),
+    transmission: new Published(NOTHING_SENT),
     startListening: async () => {},
     stopListening: async () => {},
     attend: async () => async () => {},

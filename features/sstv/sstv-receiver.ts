@@ -25,7 +25,7 @@ import {
   updatePicture,
 } from './sstv-gallery';
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
-import type { SstvLive, SstvState } from './sstv-state';
+import { NOTHING_HEARD, type SstvLive, type SstvState } from './sstv-state';
 
 export interface SstvListenOptions extends audioModem.SstvListening {
   /** Whether what is heard also plays on the speaker. */
@@ -80,19 +80,7 @@ export class SstvReceiver {
 
   constructor(deps: SstvReceiverDeps) {
     this.deps = deps;
-    this.state = new Published<SstvState>({
-      available: deps.modem.isSstvAvailable(),
-      listening: false,
-      starting: false,
-      source: '',
-      live: null,
-      pictures: [],
-      problem: null,
-      playing: null,
-      heard: '',
-      typedSender: null,
-      speaker: 'off',
-    });
+    this.state = new Published({ ...NOTHING_HEARD, available: deps.modem.isSstvAvailable() });
   }
 
   loadSstvGallery(now = Date.now()): void {

@@ -7,7 +7,7 @@ import { Published } from '../../seam/service';
 import { sentCopyNote } from './speaker-notes';
 import { sstvSpeakerGain } from './speaker-volume';
 import { saveSound } from './sstv-receiver';
-import type { SstvTransmission } from './sstv-state';
+import { NOTHING_SENT, type SstvTransmission } from './sstv-state';
 
 /** One picture as it goes out. */
 export type SstvSendOptions = audioModem.SstvSending;
@@ -32,12 +32,7 @@ type Modem = Pick<
 
 /** Sends one picture at a time, or turns it into a sound file. */
 export class SstvSender {
-  readonly transmission = new Published<SstvTransmission>({
-    sending: null,
-    last: null,
-    problem: null,
-    speaker: 'off',
-  });
+  readonly transmission = new Published(NOTHING_SENT);
   private readonly modem: Modem;
   private isFollowing = false;
   private isStarting = false;

@@ -23,6 +23,20 @@ export interface SstvState {
   readonly speaker: string;
 }
 
+export const NOTHING_HEARD: SstvState = {
+  available: false,
+  listening: false,
+  starting: false,
+  source: '',
+  live: null,
+  pictures: [],
+  problem: null,
+  playing: null,
+  heard: '',
+  typedSender: null,
+  speaker: 'off',
+};
+
 /** The picture that is coming in. */
 export interface SstvLive {
   readonly mode: string;
@@ -44,6 +58,8 @@ export interface SstvTransmission {
   /** What became of playing on the speaker what is sent. */
   readonly speaker: string;
 }
+
+export const NOTHING_SENT: SstvTransmission = { sending: null, last: null, problem: null, speaker: 'off' };
 
 export interface SstvSending {
   /** "audio-channel" where that keys the radio. */
