@@ -50,7 +50,9 @@ export function ThreadFileCard({ file }: { readonly file: ThreadFile }) {
     >
       {record && isViewablePicture(record.mimeType) && <Preview record={record} />}
       <View style={styles.name}>
-        <IconRadioFile />
+        <View>
+          <IconRadioFile />
+        </View>
         <Text numberOfLines={2} style={styles.nameText}>
           {name}
         </Text>
