@@ -11,3 +11,11 @@ export function parseJson(text: string): unknown {
     return null;
   }
 }
+
+/** The pairs of texts in a list, without whatever else is in it. */
+export function textPairs(list: readonly unknown[]): readonly (readonly [string, string])[] {
+  return list.filter(
+    (entry): entry is [string, string] =>
+      Array.isArray(entry) && entry.length === 2 && entry.every((part) => typeof part === 'string'),
+  );
+}

@@ -1,4 +1,4 @@
-import { isRecord } from '../../foundation/json';
+import { isRecord, textPairs } from '../../foundation/json';
 import { loadState, saveState } from '../../foundation/state-file';
 
 // What the operator writes to nets, kept for the next time: the words of the last check-in to each, and what was typed and
@@ -42,10 +42,7 @@ function load(file: string): Words {
 /** Also reads the plain record that earlier versions wrote. */
 function readKeptWords(stored: unknown): Words | null {
   const pairs = isRecord(stored) ? Object.entries(stored) : stored;
-  if (!Array.isArray(pairs)) return null;
-  const isPair = (entry: unknown): entry is [string, string] =>
-    Array.isArray(entry) && entry.length === 2 && entry.every((part) => typeof part === 'string');
-  return new Map(pairs.filter(isPair));
+  return Array.isArray(pairs) ? new Map(textPairs(pairs)) : null;
 }
 
 function withKeptWords(kept: Words, key: string, words: string): readonly (readonly [string, string])[] {
