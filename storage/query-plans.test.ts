@@ -4,6 +4,7 @@ import { MessageStore } from './message-store';
 import { ObjectStore } from './object-store';
 import { PacketLog } from './packet-log';
 import { ReceptionLog } from './reception-log';
+import { RecordLedger } from './record-ledger';
 import { migrate } from './schema';
 import type { DatabaseLease, SqlDatabase } from './sql';
 import { StationStore } from './station-store';
@@ -72,4 +73,10 @@ test.each<[what: string, list: () => Promise<unknown>]>([
   const reads = plan.filter((step) => LARGE_TABLES.some((table) => new RegExp(`^SCAN ${table}\\b`).test(step)));
   const isWhole = reads.some((step) => !step.includes(' USING ')) || plan.some((step) => WHOLE_INPUT.test(step));
   expect(reads.length > 0 && isWhole ? plan : []).toEqual([]);
+});
+
+test('a round of record sync finds what it last exchanged of a message without reading of all the others', async () => {
+  plan = [];
+  await new RecordLedger(explained).recordsOf('messages', 'in:1');
+  expect(plan[0]).toMatch(/^SEARCH sync_records USING INDEX \w+ \(collection=\? AND local_key=\?\)/);
 });

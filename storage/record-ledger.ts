@@ -85,7 +85,8 @@ export class RecordLedger {
   /** The records that stand for one thing on this device: a message that two devices heard has two. */
   async recordsOf(collection: RecordCollection, localKey: string): Promise<readonly ExchangedRecord[]> {
     const rows = await this.database.query(
-      'SELECT key, local_key, version, hash FROM sync_records WHERE collection = ? AND local_key = ? ORDER BY key',
+      // Without the sign, SQLite goes through the whole collection, only to have it in this order.
+      'SELECT key, local_key, version, hash FROM sync_records WHERE collection = ? AND local_key = ? ORDER BY +key',
       [collection, localKey],
     );
     return rows.map(exchangedOf);

@@ -107,6 +107,8 @@ const CHARS_AROUND_RECORD = 64;
 const MAX_VALUE_CHARS = 65_536;
 const MAX_COVERAGE_CHARS = 524_288;
 const KEYS_PER_QUERY = 500;
+const ROWS_PER_SEED = 2000;
+const RECORDS_PER_COMMIT = 50;
 
 type Flags = Readonly<Partial<Record<RecordCollection, boolean>>>;
 
@@ -132,6 +134,14 @@ interface Round {
   /** True once the memory of what was exchanged was thrown away under the round's feet. */
   readonly outdated: () => boolean;
   pushes: number;
+  /** A collection has more pages than a round fetches. */
+  isCutShort: boolean;
+}
+
+/** Through these a record is applied: to the database, or within a transaction that several records share. */
+interface Books {
+  readonly ledger: RecordLedger;
+  readonly rules: RecordRules;
 }
 
 interface Outgoing {
@@ -172,11 +182,18 @@ export class RecordSync {
   async round(transport: RecordTransport, options: RecordRoundOptions): Promise<SyncRoundResult> {
     const news = new RoundNews();
     const { resets } = this;
-    const round: Round = { transport, options, news, outdated: () => this.resets !== resets, pushes: 0 };
+    const round: Round = {
+      transport,
+      options,
+      news,
+      outdated: () => this.resets !== resets,
+      pushes: 0,
+      isCutShort: false,
+    };
     await this.prepare(options);
     const pullEnd = options.pull === false ? null : await this.pull(round);
     await this.tidyThreads(news);
-    const end = pullEnd ?? (await this.push(round)) ?? { status: 'ok', more: false };
+    const end = pullEnd ?? (await this.push(round)) ?? { status: 'ok', more: round.isCutShort };
     await this.tidyThreads(news);
     return {
       ...end,
@@ -261,14 +278,21 @@ export class RecordSync {
     }
     const { key, table, condition } = SEEDS[collection];
     const values: SqlValue[] = collection === 'messages' ? [historySince ?? 0] : [];
-    await transaction.execute(
-      `DELETE FROM sync_changes WHERE collection = ? AND key IN (SELECT ${key} FROM ${table})`,
-      [collection],
-    );
-    await transaction.execute(
-      `INSERT INTO sync_changes (collection, key, n) SELECT DISTINCT ?, ${key}, 1 FROM ${table} WHERE ${condition}`,
-      [collection, ...values],
-    );
+    const last = numberOf((await queryOne(transaction, `SELECT max(rowid) AS last FROM ${table}`))?.last);
+    // Tens of thousands of messages in one statement would hold up the links.
+    for (let row = 1; row <= last; row += ROWS_PER_SEED) {
+      const rows = [row, row + ROWS_PER_SEED - 1];
+      await transaction.execute(
+        `DELETE FROM sync_changes
+         WHERE collection = ? AND key IN (SELECT ${key} FROM ${table} WHERE rowid BETWEEN ? AND ?)`,
+        [collection, ...rows],
+      );
+      await transaction.execute(
+        `INSERT INTO sync_changes (collection, key, n)
+         SELECT DISTINCT ?, ${key}, 1 FROM ${table} WHERE rowid BETWEEN ? AND ? AND ${condition}`,
+        [collection, ...rows, ...values],
+      );
+    }
   }
 
   private async pull(round: Round): Promise<RoundEnd> {
@@ -276,7 +300,11 @@ export class RecordSync {
     for (const collection of RECORD_COLLECTIONS) {
       if (!round.options.receives(collection)) continue;
       let cursor = cursors[collection] ?? 0;
-      for (let pages = 0; pages < MAX_PAGES; pages++) {
+      for (let pages = 0, hasMore = true; hasMore; pages++) {
+        if (pages === MAX_PAGES) {
+          round.isCutShort = true;
+          break;
+        }
         const page = await round.transport.pull(collection, cursor);
         if (round.outdated()) return { status: 'ok', more: true };
         if (page.status !== 'ok') {
@@ -290,14 +318,15 @@ export class RecordSync {
           }
           account = page.account;
         }
-        for (const record of page.items) await this.apply(collection, record, round.news);
+        await this.applyAll(collection, page.items, round.news);
+        // Whoever stays at the same place would be asked for it again and again.
+        hasMore = page.more && page.cursor !== cursor;
         cursor = page.cursor;
         await this.changeState((state) => ({
           ...state,
           account,
           cursors: { ...state.cursors, [collection]: cursor },
         }));
-        if (!page.more) break;
       }
     }
     return null;
@@ -364,7 +393,7 @@ export class RecordSync {
           if (stored.has(key)) await ledger.remember(collection, { key, localKey, version, hash });
         }
       });
-      for (const record of receipt.conflicts) await this.apply(collection, record, round.news);
+      await this.applyAll(collection, receipt.conflicts, round.news);
     }
     return null;
   }
@@ -393,37 +422,60 @@ export class RecordSync {
     return [{ record: { key, version: versionAfter(known?.version ?? 0), deleted: false, value }, localKey, hash }];
   }
 
+  private async applyAll(collection: RecordCollection, records: readonly SyncRecord[], news: RoundNews): Promise<void> {
+    const { db, deviceLabel } = this.deps;
+    if (collection !== 'threads' && collection !== 'messages') {
+      const books = { ledger: this.ledger, rules: this.rules[collection] };
+      for (const record of records) await this.apply(books, collection, record, news);
+      return;
+    }
+    // A new device may be sent tens of thousands of them, and in a browser every commit takes a tenth of a second.
+    for (const together of slices(records, RECORDS_PER_COMMIT)) {
+      await db.transaction(async (transaction) => {
+        const ledger = new RecordLedger(transaction);
+        const rules =
+          collection === 'threads' ? threadRules(transaction) : messageRules(transaction, ledger, deviceLabel);
+        for (const record of together) await this.apply({ ledger, rules }, collection, record, news);
+      });
+    }
+  }
+
   /** Applies one record from another device, unless this one has seen it or a newer one. */
-  private async apply(collection: RecordCollection, record: SyncRecord, news: RoundNews): Promise<void> {
+  private async apply(books: Books, collection: RecordCollection, record: SyncRecord, news: RoundNews): Promise<void> {
+    const { ledger, rules } = books;
     const { key, version } = record;
-    const known = await this.ledger.recordFor(collection, key);
+    const known = await ledger.recordFor(collection, key);
     if (known && version <= known.version) return;
     if (record.deleted) {
-      await this.applyDeletion(collection, record, news);
+      await this.applyDeletion(books, collection, record, news);
       return;
     }
     const value = parseObject(record.value);
-    const applied = value && (await this.rules[collection].apply({ key, value, known }, news));
+    const applied = value && (await rules.apply({ key, value, known }, news));
     if (!applied) return;
     const { changed, localKey = key, hash = hashOf(record.value ?? '') } = applied;
-    await this.ledger.remember(collection, { key, localKey, version, hash });
+    await ledger.remember(collection, { key, localKey, version, hash });
     news.changed ||= changed;
     if (collection === 'stats' && changed) news.statsPieces++;
   }
 
-  private async applyDeletion(collection: RecordCollection, record: SyncRecord, news: RoundNews): Promise<void> {
+  private async applyDeletion(
+    { ledger, rules }: Books,
+    collection: RecordCollection,
+    record: SyncRecord,
+    news: RoundNews,
+  ): Promise<void> {
     const { key, version } = record;
-    const known = await this.ledger.recordFor(collection, key);
+    const known = await ledger.recordFor(collection, key);
     const localKey = known?.localKey ?? key;
-    const rules = this.rules[collection];
     // A deletion takes only what went through sync: the copy that this device has always had for itself stays.
     const exchanged = known !== undefined && known.hash !== KEPT;
     if (!exchanged && !isDeviceCollection(collection) && (await rules.currentValue(localKey)) !== null) {
-      await this.ledger.remember(collection, { key, localKey, version, hash: KEPT });
+      await ledger.remember(collection, { key, localKey, version, hash: KEPT });
       return;
     }
     if (await rules.remove({ key, localKey }, news)) news.changed = true;
-    await this.ledger.remember(collection, { key, localKey, version, hash: DELETED });
+    await ledger.remember(collection, { key, localKey, version, hash: DELETED });
   }
 
   /** Lets the touched threads follow their messages; one that was deleted elsewhere goes with its last message. */

@@ -1,8 +1,9 @@
+import { deleteInBatches } from './batched-deletes';
 import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { AppliedRecord, ReceivedRecord, RecordRules } from './record-apply';
 import { RecordLedger } from './record-ledger';
-import type { SqlDatabase } from './sql';
-import { textOf } from './sql-values';
+import type { SqlDatabase, SqlValue } from './sql';
+import { queryOne, textOf } from './sql-values';
 import type { RosterKind } from './stats-store';
 
 /*
@@ -107,12 +108,18 @@ const ROSTER_KINDS: readonly string[] = ['heard', 'heard-rf', 'carried'] satisfi
 /** A roster is cut into records by the first characters of its calls. */
 const PREFIX_LENGTH = 3;
 const MAX_CALL_LENGTH = 12;
+const CALLS_PER_STEP = 5000;
+const LAST_CHARACTER = '\u{10ffff}';
 const METRIC_NAME = /^[A-Za-z][A-Za-z0-9]{0,39}$/;
 const MS_PER_DAY = 86_400_000;
 const MS_PER_MINUTE = 60_000;
 
 /** One device's numbers of one day, or the part of one of its rosters whose calls begin alike. */
-type Piece = { readonly day: string } | { readonly kind: string; readonly prefix: string };
+type Piece = { readonly day: string } | RosterPiece;
+interface RosterPiece {
+  readonly kind: string;
+  readonly prefix: string;
+}
 
 /**
  * The daily numbers and rosters. They change all the time and have no triggers: each round finds out what changed by
@@ -165,7 +172,7 @@ export class StatsRecords implements RecordRules {
     }
     const rows = await this.database.query(
       `SELECT call, first_at, last_at, max_m FROM stats_calls WHERE ${IN_ROSTER_PIECE} ORDER BY call`,
-      [device, piece.kind, piece.prefix],
+      rosterPiece(device, piece),
     );
     return rows.length === 0 ? null : rows.map((row) => [row.call, row.first_at, row.last_at, row.max_m]);
   }
@@ -216,19 +223,41 @@ async function fingerprintsOf(database: SqlDatabase, device: string): Promise<Re
   const fingerprints = new Map(days.map((row) => [textOf(row.piece), textOf(row.fingerprint)]));
   const offsetMs = -new Date().getTimezoneOffset() * MS_PER_MINUTE;
   for (const kind of ROSTER_KINDS) {
-    const rows = await database.query(
-      `SELECT substr(call, 1, ${PREFIX_LENGTH}) AS prefix,
-         count(*) || ':' || sum(first_at) || ':' || sum((last_at + CAST(? AS INTEGER)) / ${MS_PER_DAY}) || ':' ||
-         CAST(round(sum(coalesce(max_m, 0))) AS INTEGER) AS fingerprint
-       FROM stats_calls WHERE device = ? AND kind = ? GROUP BY prefix`,
-      [offsetMs, device, kind],
-    );
-    for (const row of rows) fingerprints.set(`r/${kind}/${row.prefix}`, textOf(row.fingerprint));
+    // Some hundred thousand callsigns come together in a year. Summed at once, they would hold up the links.
+    for (let after: string | null = ''; after !== null; ) {
+      const end = await endOfStep(database, device, kind, after);
+      const rows = await database.query(
+        `SELECT substr(call, 1, ${PREFIX_LENGTH}) AS prefix,
+           count(*) || ':' || sum(first_at) || ':' || sum((last_at + CAST(? AS INTEGER)) / ${MS_PER_DAY}) || ':' ||
+           CAST(round(sum(coalesce(max_m, 0))) AS INTEGER) AS fingerprint
+         FROM stats_calls WHERE device = ? AND kind = ? AND call > ? ${end === null ? '' : 'AND call < ?'}
+         GROUP BY prefix`,
+        [offsetMs, device, kind, after, ...(end === null ? [] : [end])],
+      );
+      for (const row of rows) fingerprints.set(`r/${kind}/${row.prefix}`, textOf(row.fingerprint));
+      after = end;
+    }
   }
   return fingerprints;
 }
 
-const IN_ROSTER_PIECE = `device = ? AND kind = ? AND substr(call, 1, ${PREFIX_LENGTH}) = ?`;
+/** Comes after the callsigns that are summed in one step, all of whose pieces are whole; null when that is the last. */
+async function endOfStep(database: SqlDatabase, device: string, kind: string, after: string): Promise<string | null> {
+  const row = await queryOne(
+    database,
+    `SELECT substr(call, 1, ${PREFIX_LENGTH}) AS prefix FROM stats_calls WHERE device = ? AND kind = ? AND call > ?
+     ORDER BY call LIMIT 1 OFFSET ${CALLS_PER_STEP}`,
+    [device, kind, after],
+  );
+  return row ? textOf(row.prefix) + LAST_CHARACTER : null;
+}
+
+/** The index leads to the callsigns that begin alike; those that are no longer than the prefix are a piece of their own. */
+const IN_ROSTER_PIECE = `device = ? AND kind = ? AND call >= ? AND call < ? AND substr(call, 1, ${PREFIX_LENGTH}) = ?`;
+
+function rosterPiece(device: string, { kind, prefix }: RosterPiece): readonly SqlValue[] {
+  return [device, kind, prefix, prefix + LAST_CHARACTER, prefix];
+}
 
 function pieceOf(key: string): Piece | null {
   const [, day] = /^d\/(\d{4}-\d{2}-\d{2})$/.exec(key) ?? [];
@@ -242,7 +271,7 @@ async function clearPiece(database: SqlDatabase, device: string, piece: Piece): 
   const { changes } =
     'day' in piece
       ? await database.execute('DELETE FROM stats_days WHERE device = ? AND day = ?', [device, piece.day])
-      : await database.execute(`DELETE FROM stats_calls WHERE ${IN_ROSTER_PIECE}`, [device, piece.kind, piece.prefix]);
+      : await database.execute(`DELETE FROM stats_calls WHERE ${IN_ROSTER_PIECE}`, rosterPiece(device, piece));
   return changes > 0;
 }
 
@@ -263,8 +292,8 @@ export async function clearOtherDevices(
     await database.execute('DELETE FROM coverage_remote');
     return;
   }
-  await database.execute('DELETE FROM stats_days WHERE device <> ?', [installId]);
-  await database.execute('DELETE FROM stats_calls WHERE device <> ?', [installId]);
+  await deleteInBatches(database, 'stats_days', 'device <> ?', [installId]);
+  await deleteInBatches(database, 'stats_calls', 'device <> ?', [installId]);
 }
 
 /** The device that published a record, and the key that it gave the thing. */
