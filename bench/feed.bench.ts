@@ -21,6 +21,7 @@ import { FakeAprsIs } from '../test/fake-aprs-is';
 import { nodeLineStream } from '../test/node-streams';
 import { traffic } from '../test/traffic';
 import { bareEngine } from './bare-engine';
+import { describeLateness, watchTimers } from './late-timers';
 
 const DATABASE = 'feed-bench.db';
 const PACKETS_A_SECOND = Number(process.env.PACKETS_A_SECOND ?? 1000);
@@ -64,7 +65,7 @@ async function measureStation(): Promise<void> {
   console.log(`${said} packets sent in ${SECONDS} s, ${framesReceived} of them readable`);
   console.log(`${filed} filed, ${repeats} were repeats, ${framesReceived - filed - repeats} lost`);
   console.log(`the station is busy for ${Math.round(utilization * 100)} % of the time`);
-  console.log(`its timers are late by ${describe(lateness())}`);
+  console.log(`its timers are late by ${describeLateness(lateness())}`);
   console.log(`its heap in ten steps: ${memory.join(', ')} MB`);
   window.postMessage('end');
   const [{ changes, late, heap }] = await once(window, 'message');
@@ -101,7 +102,7 @@ async function beWindow(port: number): Promise<void> {
   const lateness = watchTimers();
   parentPort!.postMessage('attached');
   await once(parentPort!, 'message');
-  parentPort!.postMessage({ changes, late: describe(lateness()), heap: heapMb() });
+  parentPort!.postMessage({ changes, late: describeLateness(lateness()), heap: heapMb() });
 }
 
 async function startStation(port: number): Promise<Engine> {
@@ -119,24 +120,6 @@ async function startStation(port: number): Promise<Engine> {
   const link = engine.holdings.hub!.get('is') as AprsIsTransport;
   while (link.loginState !== 'verified') await sleep(BEAT_MS);
   return engine;
-}
-
-/** Notes how late timers run until the answered function is called, which gives the times in rising order. */
-function watchTimers(): () => readonly number[] {
-  const times: number[] = [];
-  let due = performance.now() + BEAT_MS;
-  const timer = setInterval(() => {
-    times.push(Math.max(0, Math.round(performance.now() - due)));
-    due = performance.now() + BEAT_MS;
-  }, BEAT_MS);
-  return () => {
-    clearInterval(timer);
-    return times.sort((a, b) => a - b);
-  };
-}
-
-function describe(times: readonly number[]): string {
-  return `${times.at(Math.floor(times.length * 0.99))} ms in one of 100 cases, at most ${times.at(-1)} ms`;
 }
 
 function heapMb(): number {
