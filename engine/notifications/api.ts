@@ -35,16 +35,26 @@ export type DeliveryAction = 'retry-now' | 'retry-when-heard' | 'stop-waiting';
 export type NotificationTap =
   { readonly url: string } | { readonly threadId: string | null; readonly route: ScreenRoute | null };
 
-/** How the account's back-end reaches this device while the app doesn't run. */
+/** Is given what came with a push, and answers whether it takes care of it: then nothing is shown. */
+export type ForegroundPushHandler = (push: unknown) => boolean;
+
+/** How the account's back-end reaches this device without the station's own lines. */
 export interface PushTokens {
   /** Null when the platform gives none. */
   token(): Promise<string | null>;
   watch(listener: (token: string) => void): Unsubscribe;
   /** Has the task of this name run for every push. False where that can't be had. */
   registerTask(name: string): Promise<boolean>;
+  /** Asked about every push that the system would show while the app is in front. */
+  setForegroundPushHandler(handler: ForegroundPushHandler): void;
 }
 
-export const NO_PUSH: PushTokens = { token: async () => null, watch: () => () => {}, registerTask: async () => false };
+export const NO_PUSH: PushTokens = {
+  token: async () => null,
+  watch: () => () => {},
+  registerTask: async () => false,
+  setForegroundPushHandler() {},
+};
 
 /**
  * The system's notifications. Nothing here fails or keeps its caller waiting for the user; without a back end it all

@@ -3,7 +3,7 @@ import type * as Expo from 'expo-notifications';
 import { t } from '../../foundation/language';
 import { filledText } from '../../foundation/stored-values';
 import { systemTiming } from '../../foundation/timing';
-import type { PushTokens } from './api';
+import type { ForegroundPushHandler, PushTokens } from './api';
 import {
   asNotificationData,
   type NotificationBackend,
@@ -17,6 +17,7 @@ import { createResponseRelay } from './response-relay';
 type ExpoNotifications = typeof Expo;
 
 const PUSH_TOKEN_WAIT_MS = 15_000;
+const NOT_SHOWN = { banner: false, sound: false };
 
 /** The phone's own notifications. Null in a build without them, which fails as soon as it loads their module. */
 export function phoneNotifications(): NotificationBackend | null {
@@ -39,8 +40,9 @@ function backendOver(expo: ExpoNotifications): NotificationBackend {
     expo.clearLastNotificationResponse();
     relay.deliver(responseOf(first));
   }
+  let takesPush: ForegroundPushHandler = () => false;
   return {
-    settings: settingsOver(expo),
+    settings: settingsOver(expo, (push) => takesPush(push)),
     readPermission: async () => (await expo.getPermissionsAsync()).granted,
     askPermission: async () => (await expo.requestPermissionsAsync()).granted,
     async scheduleNotification(request) {
@@ -64,7 +66,12 @@ function backendOver(expo: ExpoNotifications): NotificationBackend {
     async setBadgeCount(count) {
       await expo.setBadgeCountAsync(count);
     },
-    push: pushOver(expo),
+    push: {
+      ...pushOver(expo),
+      setForegroundPushHandler(handler) {
+        takesPush = handler;
+      },
+    },
   };
 }
 
@@ -78,13 +85,21 @@ function responseOf({ actionIdentifier, userText, notification }: Expo.Notificat
   };
 }
 
-function settingsOver(expo: ExpoNotifications): NotificationSettings {
+function settingsOver(expo: ExpoNotifications, takesPush: ForegroundPushHandler): NotificationSettings {
   return {
     setPresentationHandler(handler) {
       expo.setNotificationHandler({
         handleNotification: async ({ request }) => {
-          const { banner, sound } = handler(asNotificationData(request.content.data));
-          return { shouldShowBanner: banner, shouldPlaySound: sound, shouldShowList: true, shouldSetBadge: true };
+          const { trigger, content } = request;
+          // Only iOS asks about pushes. Android leaves those without a text of their own to the task.
+          const isTaken = trigger !== null && 'payload' in trigger && takesPush(trigger.payload);
+          const { banner, sound } = isTaken ? NOT_SHOWN : handler(asNotificationData(content.data));
+          return {
+            shouldShowBanner: banner,
+            shouldPlaySound: sound,
+            shouldShowList: !isTaken,
+            shouldSetBadge: !isTaken,
+          };
         },
       });
     },
@@ -132,7 +147,7 @@ function triggerOf(expo: ExpoNotifications, { at, channel }: NotificationRequest
   return { type: expo.SchedulableTriggerInputTypes.DATE, date: at, channelId: channel };
 }
 
-function pushOver(expo: ExpoNotifications): PushTokens {
+function pushOver(expo: ExpoNotifications): Omit<PushTokens, 'setForegroundPushHandler'> {
   return {
     async token() {
       const asked = expo.getDevicePushTokenAsync().then(({ data }) => filledText(data));

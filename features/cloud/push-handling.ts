@@ -1,6 +1,7 @@
 import type { PushWakeKind } from '../../engine/features/cloud';
 import type { Notifications } from '../../engine/notifications/api';
 import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
 import { isRecord } from '../../foundation/json';
 import { alertPush, isLeasePush, mailPush, messagePush, missedPush, readPush } from './push-payload';
 
@@ -52,6 +53,25 @@ export async function handleIosWake(payload: unknown, notices: PushNotices): Pro
   const threadIds = readPush(payload);
   if (threadIds) await noteReadElsewhere(threadIds, notices);
   else if (isLeasePush(payload)) await wake?.('lease');
+}
+
+const WAKES: ReadonlyMap<unknown, PushWakeKind> = new Map([
+  ['message', 'records'],
+  ['read', 'records'],
+  ['mail', 'mail'],
+  ['missed', 'missed'],
+]);
+
+/**
+ * Leaves a push that arrives while the app is in front to the running station, which fetches what it is about and tells
+ * of it as of anything that it hears. False when the push is not for the station, or none runs.
+ */
+export function takePushInFront(push: unknown): boolean {
+  if (!wake || !isRecord(push)) return false;
+  const kind = isLeasePush(push) ? 'lease' : WAKES.get(push.type);
+  if (kind === undefined) return false;
+  detached('push.inFront', wake(kind));
+  return true;
 }
 
 /** The station finds the marks among its records; without one, the notifications at least go away. */

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { NO_PUSH } from '../../engine/notifications/api';
 import { clearAppLog, readAppLog } from '../../foundation/app-log';
 import { FakeBackEnd } from '../../test/fake-back-end';
-import { handleIosWake, handlePush, setPushWakeHandler } from './push-handling';
+import { handleIosWake, handlePush, setPushWakeHandler, takePushInFront } from './push-handling';
 import { readPush } from './push-payload';
 import { PushRegistration } from './push-registration';
 
@@ -72,6 +72,26 @@ test('a phone that shows pushes itself leaves the app what is not to be shown', 
     await handleIosWake(payload, notices);
   }
   expect(happened).toEqual(['records', 'lease']);
+});
+
+test('in front of the user the running station takes a push, and the system shows all others', async () => {
+  const pushes = [
+    { aps: { alert: 'Hello' }, ...ofMessage },
+    { type: 'missed' },
+    { type: 'mail', thread: 'news' },
+    { type: 'read' },
+    { body: '{"type":"lease"}' },
+    { type: 'alert', alertTitle: 'Disk' },
+    'message',
+    undefined,
+  ];
+  expect(pushes.filter(takePushInFront)).toEqual([]);
+  setPushWakeHandler(async (kind) => {
+    happened.push(kind);
+    throw new Error('offline');
+  });
+  expect(pushes.map(takePushInFront)).toEqual([true, true, true, true, true, false, false, false]);
+  expect(happened).toEqual(['records', 'missed', 'mail', 'records', 'lease']);
 });
 
 const backEnd = new FakeBackEnd();
