@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import { type LngLat, METRES_PER_DEGREE_EAST, metresPerPoint } from './map-geometry';
-import { type TapContents, targetsAt, trackPointAt, trailsAt } from './map-hits';
+import { clusterAt, type TapContents, targetsAt, trackPointAt, trailsAt } from './map-hits';
 import { targetKey } from './map-target';
 
 const ZOOM = 11;
@@ -55,4 +55,16 @@ test('trails of shown stations and points of a track are found close to the tap 
   const track = [23, 21, -21].map((points, at) => ({ at, longitude: east(points)[0], latitude: 0 }) as TrackPoint);
   expect(trackPointAt(TAP, track)?.point.at).toBe(1);
   expect(trackPointAt(TAP, track.slice(0, 1))).toBeNull();
+});
+
+test('beside all symbols, the nearest dot or group of stations is meant', () => {
+  const place = (points: number) => ({ longitude: east(points)[0], latitude: 0 });
+  const look = { kind: 0, age: 0 } as const;
+  const world = {
+    ...{ points: [], dimmed: false },
+    ...{ dots: [{ ...place(30), ...look }], moreDots: [{ ...place(-20), ...look }] },
+    clusters: [{ ...place(61), count: 5 }],
+  };
+  expect(clusterAt(TAP, world)).toEqual(east(-20));
+  expect([clusterAt(TAP, { ...world, dots: [], moreDots: [] }), clusterAt(TAP, null)]).toEqual([null, null]);
 });

@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { useEffect, useImperativeHandle } from 'react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type AppConfig, DEFAULT_CONFIG, patchedConfig, patchOf } from '../../config/app-config';
 import type { AppEngine } from '../../engine/app-engine';
 import type { StationServices } from '../../engine/station';
@@ -13,9 +13,12 @@ import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
 import { type StillEngine, stillEngine } from '../../test/still-engine';
+import { press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { type IssTleState, NO_TLE } from '../iss/orbit-service';
 import { openOtaMapFocus } from '../ota/map-focus';
+import type { WorldLayerOptions } from '../world/use-world-layer';
+import type { WorldMapData } from '../world/world-features';
 import { MapScreen } from './map-screen';
 
 // The map itself needs a graphics card: this one tells what it is given, and is touched by calling what it was told.
@@ -30,6 +33,15 @@ vi.mock('../../native/map-view', () => {
   }
   return { maplibre: () => ({ MapView }) };
 });
+
+// Without a back-end there is no world beyond what was heard here.
+const world = vi.hoisted(() => {
+  process.env.EXPO_PUBLIC_API_BASE_URL = 'https://api.example';
+  return { data: null as WorldMapData | null, hideLocal: new Set<string>(), hideObjects: new Set(), rings: [] };
+});
+vi.mock('../world/use-world-layer', () => ({
+  useWorldLayer: ({ on }: WorldLayerOptions) => ({ ...world, asOf: null, data: on ? world.data : null }),
+}));
 
 beforeEach(() => setAnimations(false));
 afterEach(leaveScreen);
@@ -216,4 +228,48 @@ test('a touch on the space station opens its page, while the map shows it', asyn
   );
   await touch(at);
   expect([drawing(), visits.length]).toEqual([undefined, 1]);
+});
+
+test('the world stands beside what was heard here, and a touch tells who it is', async () => {
+  const at = { latitude: 48, symbol: '/>', reportedAt: Date.now(), object: false };
+  const points = [
+    { ...at, id: 'N2CALL', longitude: 16.1 },
+    { ...at, id: 'N5CALL', longitude: 16.3 },
+    { ...at, id: ';NET', longitude: 16.7, object: true },
+  ];
+  const clusters = [{ latitude: 49, longitude: 16, count: 1250 }];
+  world.data = { points, dots: [], moreDots: [], clusters, dimmed: false };
+  world.hideLocal.add('N2CALL');
+  onTestFinished(() => {
+    world.data = null;
+    world.hideLocal.clear();
+  });
+  const engine = showMap();
+  const labels = () =>
+    ['markers', 'world'].map((source) => {
+      const data = drawn.map?.overlays.find(({ id }) => id === source)?.data as FeatureCollection | undefined;
+      return data?.features.map(({ properties }) => properties.label);
+    });
+  await vi.waitFor(() => expect(labels()[1]).toEqual(['N2CALL', 'N5CALL', 'NET', '1.3k']));
+  expect(labels()[0]).not.toContain('N2CALL');
+
+  await touch([16.3, 48]);
+  expect(screen.getByRole('region', { name: 'N5CALL' }).textContent).toContain('48.0000, 16.3000');
+  // This station knows better what it has heard itself.
+  await touch([16.1, 48]);
+  expect(screen.getByRole('region', { name: 'N2CALL' }).textContent).toContain('3 packets');
+  await touch([16.7, 48]);
+  expect(screen.getByRole('region', { name: 'NET' }).textContent).toContain('global object');
+  await press('Full details for NET');
+  expect(visits.at(-1)?.to).toBe('/world/%3BNET');
+
+  const { viewFilter } = engine.engine.get();
+  await act(async () => engine.show({ viewFilter: { ...viewFilter, hideGlobal: true } }));
+  await vi.waitFor(() => expect(labels()[1]).toBeUndefined());
+});
+
+test('an address opens a station that only the back-end knows', async () => {
+  place.params = { world: 'N5CALL', lat: '48', lon: '16.3', worldSymbol: '/>', worldReported: '5', at: '1' };
+  showMap();
+  screen.getByRole('region', { name: 'N5CALL' });
 });
