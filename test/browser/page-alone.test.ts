@@ -22,8 +22,9 @@ afterAll(async () => {
 
 const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
-test.concurrent('a page without a host runs a station of its own, and has it again after a reload', async () => {
+test.concurrent('a page without a host runs a station of its own, and has it again in the next build of the site', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await page.clock.install();
   const complaints = complaintsOf(page);
   // Such a station fetches the database of devices by itself.
   const headers = { 'access-control-allow-origin': '*' };
@@ -37,7 +38,23 @@ test.concurrent('a page without a host runs a station of its own, and has it aga
   await page.getByRole('button', { name: 'SAVE' }).first().click();
   const saved = page.getByText('Password saved on this device.');
   await saved.waitFor();
-  await page.reload();
+
+  const nextBuild = await publishNextBuild(page);
+  await page.clock.fastForward(180_000);
+  await page.getByText('A new version is ready').waitFor();
+  const field = page.getByRole('textbox').last();
+  await field.fill('Half a word');
+  await page.evaluate(() => {
+    Object.defineProperty(globalThis.document, 'visibilityState', { get: () => 'hidden' });
+    globalThis.document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await page.clock.fastForward(600_000);
+  expect(await field.inputValue()).toBe('Half a word');
+  await field.fill('');
+  const reloaded = page.waitForEvent('domcontentloaded');
+  await page.clock.fastForward(600_000);
+  await reloaded;
+  expect(await page.content()).toContain(nextBuild);
   await callsign.waitFor();
   await saved.waitFor();
   expect(complaints).toEqual([]);
@@ -63,3 +80,17 @@ test.concurrent('a browser that can’t keep the station’s data is told so; on
   await old.getByRole('heading', { name: /too old/ }).waitFor();
   await plain.getByRole('button', { name: 'Get started' }).waitFor();
 });
+
+/** From now on the site's documents name another script, which holds the same. Answers its name. */
+async function publishNextBuild(page: Page): Promise<string> {
+  const [name = '', hash = ''] = /entry-([0-9a-f]+)/.exec(await page.content()) ?? [];
+  const next = `entry-${'0'.repeat(hash.length)}`;
+  await page.route(`**/${next}.js`, (request) =>
+    request.fulfill({ path: `build/page/_expo/static/js/web/${name}.js` }),
+  );
+  await page.route(/:\d+\/[^.]*$/, async (request) => {
+    const document = await (await request.fetch()).text();
+    await request.fulfill({ body: document.replace(name, next), contentType: 'text/html' });
+  });
+  return next;
+}
