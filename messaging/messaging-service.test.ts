@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { parseCallsign } from '../core';
 import { LoopbackChannel, LoopbackTransport } from '../links/loopback';
 import { REPLAY_TRANSPORT_ID } from '../links/replay';
@@ -197,6 +197,15 @@ test('of what the back-end kept, the last copy of a message decides whether it i
   expect(filed.map(({ text }) => text)).toEqual(['waits', 'was answered', 'too old']);
   expect(eventsOf('inbound')).toHaveLength(3);
   expect(sent().map((line) => line.slice(-5))).toEqual(['ack01']);
+});
+
+test('whoever hands over what the back-end kept hears that one of it found no room', async () => {
+  const { messaging, store, time } = await newStation();
+  const missed = (text: string) => ({ line: `N1PEER>APRS::N0CALL   :${text}`, receivedAt: time.now(), acked: false });
+  vi.spyOn(store, 'fileFromServer').mockRejectedValueOnce(new Error('database or disk is full'));
+  const items = [missed('lost{1'), missed('filed{2')];
+  await expect(messaging.fileFromServer(items)).rejects.toThrow('disk is full');
+  expect((await messaging.fileFromServer(items)).map(({ text }) => text)).toEqual(['lost']);
 });
 
 test('tells what this device hears of a message that another one sent, before or after it learnt of it', async () => {

@@ -118,7 +118,10 @@ export class Receiver {
     if (answered) await this.answer(answered, meta.receivedAt);
   }
 
-  /** Files what the back-end kept while the station was away, and answers the messages that are new. */
+  /**
+   * Files what the back-end kept while the station was away, and answers the messages that are new. Fails at the end when
+   * the disk had no room for one: whoever passes over it now never gets it again.
+   */
   async fileFromServer(items: readonly MissedMessage[], announce: boolean): Promise<readonly Message[]> {
     const now = this.context.now();
     const missed = items.flatMap((item) => {
@@ -129,9 +132,14 @@ export class Receiver {
     const lastCopies = new Map(missed.map((copy) => [copy.key, copy]));
     const newKeys = new Set<string>();
     const filed: Message[] = [];
+    const failures: unknown[] = [];
     for (const copy of missed) {
       const { item, packet, key } = copy;
-      const filing = await this.fileMissed(item, packet);
+      const filing = await this.context.store.fileFromServer(packet, serverMeta(item)).catch((error: unknown) => {
+        reportError(this.context, 'filing a missed message', error);
+        failures.push(error);
+        return null;
+      });
       if (!filing) continue;
       const { message, isNew } = filing;
       if (isNew) {
@@ -147,12 +155,14 @@ export class Receiver {
         this.context.emit(announce ? { ...event, announce } : event);
       }
     }
+    if (failures.length > 0) throw failures[0];
     return filed;
   }
 
-  /** Files messages of the back-end's history, quietly; answers how many were new. */
+  /** Files messages of the back-end's history, quietly; answers how many were new. Fails at the end like the above. */
   async fileHistory(items: readonly HistoryEntry[]): Promise<number> {
     let filed = 0;
+    const failures: unknown[] = [];
     for (const item of items) {
       const packet = messagePacket(item);
       if (!packet) continue;
@@ -160,8 +170,10 @@ export class Receiver {
         if (await this.context.store.fileHistory(packet, serverMeta(item), item)) filed++;
       } catch (error) {
         reportError(this.context, 'filing message history', error);
+        failures.push(error);
       }
     }
+    if (failures.length > 0) throw failures[0];
     return filed;
   }
 
@@ -225,15 +237,6 @@ export class Receiver {
       await this.onDirectedQuery(query);
     } catch (error) {
       reportError(this.context, 'handling directed query', error);
-    }
-  }
-
-  private async fileMissed(item: MissedMessage, packet: Packet) {
-    try {
-      return await this.context.store.fileFromServer(packet, serverMeta(item));
-    } catch (error) {
-      reportError(this.context, 'filing a missed message', error);
-      return null;
     }
   }
 }
