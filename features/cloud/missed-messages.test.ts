@@ -210,6 +210,23 @@ test('the back-end is asked for answers to the newest messages, and not while it
   expect(questions()).toHaveLength(3);
 });
 
+test('once the clock was set back by an hour, nothing waits for that hour', async () => {
+  const awaited = [{ id: 'm', from: 'Q0OWN', to: 'Q1ABC', messageId: '1', createdAt: time.now() }];
+  await missed.register(['Q0OWN'], []);
+  const askEverything = async () => {
+    cloud.requests.length = 0;
+    await missed.catchUpIfStale(180_000);
+    await missed.setListening(true, BEHIND);
+    await missed.acksFor(awaited);
+    return cloud.requests.map(({ path }) => path);
+  };
+  await missed.catchUp({ force: true });
+  await askEverything();
+  expect(await askEverything()).toEqual([]);
+  time.setClock(-3_600_000);
+  expect(await askEverything()).toEqual([MISSED, '/api/watch/listening', '/api/watch/acks']);
+});
+
 test('the history is there once the back-end watches, and switched off the station asks for nothing', async () => {
   hear(1);
   expect(await missed.history()).toBeNull();

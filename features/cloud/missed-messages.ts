@@ -74,9 +74,8 @@ export class MissedMessages {
   async catchUp({ force = false, announce = false } = {}): Promise<number> {
     if (!this.deps.enabled()) return 0;
     if (this.running) return this.running;
-    const now = this.now();
-    if (!force && now - this.lastRunAt < CATCH_UP_MIN_GAP_MS) return 0;
-    this.lastRunAt = now;
+    if (!force && this.since(this.lastRunAt) < CATCH_UP_MIN_GAP_MS) return 0;
+    this.lastRunAt = this.now();
     this.running = this.fetchPages(announce)
       .catch((error: unknown) => {
         this.lastFailedAt = this.now();
@@ -89,8 +88,7 @@ export class MissedMessages {
   }
 
   async catchUpIfStale(ms: number): Promise<number> {
-    const now = this.now();
-    if (now - this.lastOkAt < ms || now - this.lastFailedAt < CATCH_UP_RETRY_MS) return 0;
+    if (this.since(this.lastOkAt) < ms || this.since(this.lastFailedAt) < CATCH_UP_RETRY_MS) return 0;
     return this.catchUp();
   }
 
@@ -106,7 +104,7 @@ export class MissedMessages {
     const at = this.now();
     const { reported } = this;
     const isSame = reported?.listening === listening && reported.lifeSeconds === lifeSeconds;
-    if (isSame && at - reported.at < refreshMs) return;
+    if (isSame && this.since(reported.at) < refreshMs) return;
 
     this.isReporting = true;
     const json = { listening, forSeconds: lifeSeconds };
@@ -124,12 +122,11 @@ export class MissedMessages {
 
   /** Asks which of the station's messages the back-end has heard an answer to. */
   async acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[]> {
-    const now = this.now();
     if (awaited.length === 0 || this.isAskingAcks || !this.isWatching()) return [];
-    if (now - this.acksAskedAt < ACK_CHECK_EVERY_MS || now - this.acksFailedAt < ACK_RETRY_MS) return [];
+    if (this.since(this.acksAskedAt) < ACK_CHECK_EVERY_MS || this.since(this.acksFailedAt) < ACK_RETRY_MS) return [];
 
     this.isAskingAcks = true;
-    this.acksAskedAt = now;
+    this.acksAskedAt = this.now();
     const newest = awaited.toSorted((a, b) => b.createdAt - a.createdAt).slice(0, MAX_ACK_ASKS);
     const messages = newest.map(({ from, to, messageId, createdAt }) => ({
       from,
@@ -202,6 +199,11 @@ export class MissedMessages {
 
   private isWatching(): boolean {
     return this.deps.enabled() && this.toldCalls !== null && this.toldCalls !== NO_CALLS;
+  }
+
+  /** Also counts the time as over when somebody has set the clock back. */
+  private since(time: number): number {
+    return Math.abs(this.now() - time);
   }
 
   private now(): number {

@@ -190,7 +190,7 @@ export class StationLease {
     const { setSlot, onBeaconRequested, emergency, now } = this.deps;
     if (answer.status === 'error') {
       const { status } = this;
-      if (status.kind === 'elsewhere' && now() - status.confirmedAt >= LEASE_TTL_MS) this.become(FREE);
+      if (status.kind === 'elsewhere' && Math.abs(now() - status.confirmedAt) >= LEASE_TTL_MS) this.become(FREE);
       return;
     }
     await setSlot(answer.status === 'ok' ? answer.slot : null);
