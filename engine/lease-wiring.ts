@@ -118,7 +118,8 @@ export class LeaseWiring implements LeaseWiringModule {
     const { messaging } = this.engine;
     if (!messaging) return;
     const before = messaging.wireIdSlot;
-    await messaging.setWireIdSlot(slot);
+    // It holds already. What can't be written down is missing after a restart, until the back-end answers again.
+    await messaging.setWireIdSlot(slot).catch(() => undefined);
     const { wireIdSlot: now } = messaging;
     if (now === before) return;
     const share =
