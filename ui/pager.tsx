@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { ScrollView, View } from 'react-native';
 
 /** A page that nobody has moved for so long has come to rest: browsers don't tell. */
@@ -19,23 +19,17 @@ export interface PagerProps {
 /** Pages side by side, of which one shows. */
 export function Pager({ width, count, index, onTurn, draw }: PagerProps) {
   const pager = useRef<ScrollView>(null);
-  const isPlaced = useRef(false);
-  const offset = useRef(index * width);
+  const offset = useRef(0);
   const resting = useRef<ReturnType<typeof setTimeout> | undefined>(undefined);
   useEffect(() => () => clearTimeout(resting.current), []);
 
-  // Turned by a hand, it is there already.
-  useEffect(() => {
-    if (isPlaced.current && Math.round(offset.current / width) !== index) {
-      pager.current?.scrollTo({ x: index * width, animated: true });
-    }
-  }, [index, width]);
-
-  function place() {
-    if (isPlaced.current) return;
+  const isPlaced = useRef(false);
+  useLayoutEffect(() => {
+    const animated = isPlaced.current;
     isPlaced.current = true;
-    pager.current?.scrollTo({ x: index * width, animated: false });
-  }
+    // Turned by a hand, it is there already.
+    if (Math.round(offset.current / width) !== index) pager.current?.scrollTo({ x: index * width, animated });
+  }, [index, width]);
 
   function moved(x: number) {
     offset.current = x;
@@ -54,7 +48,6 @@ export function Pager({ width, count, index, onTurn, draw }: PagerProps) {
       showsHorizontalScrollIndicator={false}
       scrollEventThrottle={16}
       contentOffset={{ x: index * width, y: 0 }}
-      onContentSizeChange={place}
       onScroll={({ nativeEvent }) => moved(nativeEvent.contentOffset.x)}
     >
       {Array.from({ length: count }, (_, page) => (

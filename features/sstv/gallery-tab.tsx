@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { dayDividerLabel } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { ChipChoice, LongList, makeStyles, SectionHeading, useDesktop, useShared } from '../../ui';
+import { ChipChoice, LongList, makeStyles, SectionHeading, useDesktop, useShared, useTheme } from '../../ui';
 import { type PictureRow, pictureRows } from './picture-rows';
 import { SstvPictureTile } from './picture-tile';
 import {
@@ -104,10 +104,13 @@ function keyOf({ key }: PictureRow): string {
 
 function Day({ start }: { readonly start: number }) {
   const styles = useStyles();
+  const { type } = useTheme();
   return (
-    <Text role="heading" aria-level={3} style={styles.day}>
-      {dayDividerLabel(start)}
-    </Text>
+    <View style={styles.day}>
+      <Text role="heading" aria-level={3} style={type.sectionLabel}>
+        {dayDividerLabel(start)}
+      </Text>
+    </View>
   );
 }
 
@@ -130,7 +133,7 @@ export function TileRow({ pictures, group, onOpen }: TileRowProps) {
 const useStyles = makeStyles(({ colors, type }) => ({
   groups: { paddingHorizontal: 18, paddingBottom: 6 },
   // The list measures its rows without their margins.
-  day: { ...type.sectionLabel, paddingHorizontal: 20, paddingTop: 10, paddingBottom: 8 },
+  day: { paddingHorizontal: 20, paddingTop: 10, paddingBottom: 8 },
   row: { flexDirection: 'row', columnGap: '3.5%', paddingHorizontal: 18, paddingBottom: 12 },
   empty: { ...type.secondary, color: colors.neutral700, paddingHorizontal: 20, paddingVertical: 12 },
 }));

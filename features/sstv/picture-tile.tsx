@@ -34,9 +34,7 @@ export function SstvPictureTile({ picture, width, shown = false, onPress }: Sstv
         <Image source={{ uri }} resizeMode="cover" style={{ width: '100%', height: `${received}%` }} />
       </View>
       <Text numberOfLines={1} style={styles.caption}>{`${mode} · ${time}`}</Text>
-      <Text numberOfLines={2} style={[styles.state, savedAt === undefined && styles.unsaved]}>
-        {stateOf(picture)}
-      </Text>
+      <Text style={[styles.state, savedAt === undefined && styles.unsaved]}>{stateOf(picture)}</Text>
     </Touchable>
   );
 }
@@ -63,6 +61,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
   },
   shown: { borderWidth: 3, borderColor: colors.brand500 },
   caption: type.caption,
-  state: { ...type.mono, fontSize: 10, color: colors.neutral700 },
+  state: { ...type.caption, fontSize: 10.5, lineHeight: 14, color: colors.neutral700 },
   unsaved: { color: colors.neutral600 },
 }));
