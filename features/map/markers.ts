@@ -1,4 +1,5 @@
 import type { MapMarkSize } from '../../config/app-config';
+import type { MapSymbol } from '../../core';
 import type { Feature, FeatureCollection, StyleLayer } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
@@ -31,23 +32,38 @@ export function buildMarkerFeatures(
       : []),
   ];
   if (features.length === 0) return NO_MARKERS;
-  const needed = new Set<string>();
-  for (const { properties } of features) {
-    if (properties.icon) needed.add(properties.icon);
-    if (properties.overlay) needed.add(properties.overlay);
-  }
-  return { geojson: { type: 'FeatureCollection', features }, needed: [...needed].sort() };
+  return { geojson: { type: 'FeatureCollection', features }, needed: picturesOf(features) };
 }
 
-interface MarkerProperties extends Readonly<Record<string, unknown>> {
+/** How a symbol is drawn: by its pictures, or as a plain mark when it has none. */
+export interface DrawnSymbol {
+  readonly plain?: 'yes';
+  readonly icon?: string;
+  readonly overlay?: string;
+}
+
+export function drawnSymbol(symbol: MapSymbol | null): DrawnSymbol {
+  const images = symbolImageRef(symbol?.code, symbol?.table);
+  if (!images) return { plain: 'yes' };
+  const { icon, overlay } = images;
+  return overlay === null ? { icon } : { icon, overlay };
+}
+
+export function picturesOf(marks: readonly { readonly properties: DrawnSymbol }[]): readonly string[] {
+  const names = new Set<string>();
+  for (const { properties } of marks) {
+    if (properties.icon) names.add(properties.icon);
+    if (properties.overlay) names.add(properties.overlay);
+  }
+  return [...names].sort();
+}
+
+interface MarkerProperties extends DrawnSymbol, Readonly<Record<string, unknown>> {
   readonly kind: 'station' | 'object';
   readonly label: string;
   readonly alert?: 'emergency';
   /** The opacity of a station that fades. */
   readonly o?: number;
-  readonly plain?: 'yes';
-  readonly icon?: string;
-  readonly overlay?: string;
 }
 
 interface MarkerFeature extends Feature {
@@ -74,14 +90,10 @@ function objectFeature(object: AprsObject): MarkerFeature {
 }
 
 function markerFeature(of: Station | AprsObject, properties: MarkerProperties): MarkerFeature {
-  const images = symbolImageRef(of.symbol?.code, of.symbol?.table);
-  const drawn = images
-    ? { icon: images.icon, ...(images.overlay !== null && { overlay: images.overlay }) }
-    : { plain: 'yes' as const };
   const feature: MarkerFeature = {
     type: 'Feature',
     id: `${properties.kind}:${properties.label}`,
-    properties: { ...properties, ...drawn },
+    properties: { ...properties, ...drawnSymbol(of.symbol) },
     geometry: { type: 'Point', coordinates: [of.longitude!, of.latitude!] },
   };
   marked.set(of, feature);
@@ -149,13 +161,6 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
   const source = OVERLAY_SOURCES.markers;
   const isStation = ['==', ['get', 'kind'], 'station'];
   const isObject = ['==', ['get', 'kind'], 'object'];
-  const picture = (name: 'icon' | 'overlay') => ({
-    'icon-image': ['get', name],
-    'icon-size': sizing.iconSize,
-    'icon-anchor': 'center',
-    'icon-allow-overlap': true,
-    'icon-ignore-placement': true,
-  });
   return [
     {
       id: 'markers-emergency',
@@ -185,14 +190,14 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
       type: 'symbol',
       source,
       filter: ['all', isObject, ['has', 'icon']],
-      layout: picture('icon'),
+      layout: pictureLayout('icon', sizing),
     },
     {
       id: 'markers-station-icons',
       type: 'symbol',
       source,
       filter: ['all', isStation, ['has', 'icon']],
-      layout: picture('icon'),
+      layout: pictureLayout('icon', sizing),
       paint: { 'icon-opacity': FADE_EXPRESSION },
     },
     {
@@ -200,7 +205,7 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
       type: 'symbol',
       source,
       filter: ['has', 'overlay'],
-      layout: picture('overlay'),
+      layout: pictureLayout('overlay', sizing),
       paint: { 'icon-opacity': FADE_EXPRESSION },
     },
     {
@@ -208,15 +213,7 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
       type: 'symbol',
       source,
       minzoom: LABEL_MIN_ZOOM,
-      layout: {
-        'text-field': ['get', 'label'],
-        'text-font': [sizing.labelFont],
-        'text-size': sizing.labelPt,
-        'text-anchor': 'top',
-        'text-offset': [0, sizing.labelOffsetEm],
-        'text-allow-overlap': true,
-        'text-ignore-placement': true,
-      },
+      layout: labelLayout(sizing),
       paint: {
         'text-color': colors.text,
         'text-halo-color': colors.mapHalo,
@@ -225,6 +222,29 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
       },
     },
   ];
+}
+
+/** Every symbol and every name is drawn, however many stand together. */
+export function pictureLayout(name: 'icon' | 'overlay', { iconSize }: MarkerSizing): StyleLayer['layout'] {
+  return {
+    'icon-image': ['get', name],
+    'icon-size': iconSize,
+    'icon-anchor': 'center',
+    'icon-allow-overlap': true,
+    'icon-ignore-placement': true,
+  };
+}
+
+export function labelLayout({ labelFont, labelPt, labelOffsetEm }: MarkerSizing): StyleLayer['layout'] {
+  return {
+    'text-field': ['get', 'label'],
+    'text-font': [labelFont],
+    'text-size': labelPt,
+    'text-anchor': 'top',
+    'text-offset': [0, labelOffsetEm],
+    'text-allow-overlap': true,
+    'text-ignore-placement': true,
+  };
 }
 
 export function ownPositionLayers({ sent, mapHalo }: MarkerColors): readonly StyleLayer[] {

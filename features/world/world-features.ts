@@ -2,8 +2,7 @@ import type { Feature, FeatureCollection } from '../../native/map-view/api';
 import type { WorldCluster, WorldPoint } from '../../storage';
 import { collection, feature, NO_FEATURES } from '../map/geojson';
 import type { LngLat } from '../map/map-geometry';
-import { type MarkerFeatureSet, NO_MARKERS } from '../map/markers';
-import { symbolImageRef } from '../map/symbol-images';
+import { type DrawnSymbol, drawnSymbol, type MarkerFeatureSet, NO_MARKERS, picturesOf } from '../map/markers';
 import type { WorldDot } from './world-layout';
 import { worldName, worldSymbol } from './world-names';
 
@@ -26,25 +25,13 @@ export function buildWorldFeatures(data: WorldMapData | null | undefined): Marke
   const { points, moreDots, clusters } = data;
   if (points.length === 0 && moreDots.length === 0 && clusters.length === 0) return NO_MARKERS;
   const marks = points.map(markOf);
-  const needed = new Set<string>();
-  for (const { properties } of marks) {
-    if (properties.icon) needed.add(properties.icon);
-    if (properties.overlay) needed.add(properties.overlay);
-  }
   // What comes and goes stands last, so that the others keep their places and the map is told of few changes.
   const features = [...marks, ...clusters.map(clusterFeature), ...moreDots.map(dotFeature)];
-  return { geojson: { type: 'FeatureCollection', features }, needed: [...needed].sort() };
+  return { geojson: { type: 'FeatureCollection', features }, needed: picturesOf(marks) };
 }
 
 interface Mark extends Feature {
-  readonly properties: {
-    readonly kind: 'world';
-    readonly id: string;
-    readonly label: string;
-    readonly icon?: string;
-    readonly overlay?: string;
-    readonly plain?: 'yes';
-  };
+  readonly properties: Feature['properties'] & DrawnSymbol & { readonly kind: 'world'; readonly label: string };
 }
 
 /** The mark of each point. From one drawing to the next, nearly all points are the same. */
@@ -54,15 +41,10 @@ function markOf(point: WorldPoint): Mark {
   const known = marks.get(point);
   if (known) return known;
   const { id, latitude, longitude } = point;
-  const symbol = worldSymbol(point.symbol);
-  const images = symbol && symbolImageRef(symbol.code, symbol.table);
-  const drawn = images
-    ? { icon: images.icon, ...(images.overlay !== null && { overlay: images.overlay }) }
-    : { plain: 'yes' as const };
   const mark: Mark = {
     type: 'Feature',
     id,
-    properties: { kind: 'world', id, label: worldName(id), ...drawn },
+    properties: { kind: 'world', id, label: worldName(id), ...drawnSymbol(worldSymbol(point.symbol)) },
     geometry: { type: 'Point', coordinates: [longitude, latitude] },
   };
   marks.set(point, mark);

@@ -1,6 +1,6 @@
 import type { StyleLayer } from '../../native/map-view/api';
 import type { ColorRoles, Scheme } from '../../ui/theme';
-import { LABEL_MIN_ZOOM, type MarkerSizing, NORMAL_SIZING } from '../map/markers';
+import { LABEL_MIN_ZOOM, labelLayout, type MarkerSizing, NORMAL_SIZING, pictureLayout } from '../map/markers';
 import { DOT_KINDS, type DotKind } from './world-answers';
 
 export const WORLD_SOURCE = 'world';
@@ -26,13 +26,12 @@ export function worldLayers(
   const opacity = dimmed ? DIM : 1;
   const source = WORLD_SOURCE;
   const isKind = (kind: string) => ['==', ['get', 'kind'], kind];
-  const always = (what: 'icon' | 'text') => ({ [`${what}-allow-overlap`]: true, [`${what}-ignore-placement`]: true });
   const picture = (name: 'icon' | 'overlay'): StyleLayer => ({
     id: `world-${name}s`,
     type: 'symbol',
     source,
     filter: ['all', isKind('world'), ['has', name]],
-    layout: { 'icon-image': ['get', name], 'icon-size': sizing.iconSize, 'icon-anchor': 'center', ...always('icon') },
+    layout: pictureLayout(name, sizing),
     paint: { 'icon-opacity': opacity },
   });
   return [
@@ -65,7 +64,8 @@ export function worldLayers(
         'text-field': ['get', 'label'],
         'text-font': ['Noto Sans Regular'],
         'text-size': 8.5,
-        ...always('text'),
+        'text-allow-overlap': true,
+        'text-ignore-placement': true,
       },
       paint: { 'text-color': colors.text, 'text-opacity': opacity },
     },
@@ -84,14 +84,7 @@ export function worldLayers(
       source,
       filter: isKind('world'),
       minzoom: LABEL_MIN_ZOOM,
-      layout: {
-        'text-field': ['get', 'label'],
-        'text-font': [sizing.labelFont],
-        'text-size': sizing.labelPt,
-        'text-anchor': 'top',
-        'text-offset': [0, sizing.labelOffsetEm],
-        ...always('text'),
-      },
+      layout: labelLayout(sizing),
       paint: {
         'text-color': colors.text,
         'text-halo-color': colors.mapHalo,
