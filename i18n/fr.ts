@@ -1,30 +1,14 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './fr/formats';
+import { shell } from './fr/shell';
+import { thisStation } from './fr/this-station';
 
+/**
+ * Says "vous"; buttons are infinitives. The terms of APRS stay English, but a callsign is an indicatif, a beacon a balise
+ * and a net a réseau. A no-break space stands before : ; ? and inside « ». Templates for the air do without accents.
+ */
 export const fr: MessageCatalog = {
-  'time.justNow': 'à l’instant',
-  'time.minutesAgo': 'il y a {count} min',
-  'time.hoursAgo': 'il y a {count} h',
-  'time.now': 'maintenant',
-  'time.seconds': '{count} s',
-  'time.minutes': '{count} min',
-  'time.hours': '{count} h',
-  'time.days': '{count} j',
-  'time.minutesSeconds': '{minutes} min {seconds} s',
-  'time.hoursMinutes': '{hours} h {minutes} min',
-  'time.daysHours': '{days} j {hours} h',
-  'time.daysHoursMinutes': '{days} j {hours} h {minutes} min',
-  'time.underMinute': '< 1 min',
-  'time.offsetSeconds': '+{count} s',
-  'time.offsetMinutes': '+{count} min',
-  'time.today': 'AUJOURD’HUI',
-  'time.yesterday': 'HIER',
-  'compass.n': 'N',
-  'compass.ne': 'NE',
-  'compass.e': 'E',
-  'compass.se': 'SE',
-  'compass.s': 'S',
-  'compass.sw': 'SO',
-  'compass.w': 'O',
-  'compass.nw': 'NO',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...shell,
+  ...thisStation,
 };
