@@ -1,0 +1,9 @@
+import type { MessageCatalog } from '../catalog';
+
+export const thisStation: MessageCatalog = {
+  'thisStation.awaited': 'Recherche de la station',
+  'thisStation.awaited.detail':
+    'Elle ne répond pas. Est-elle en marche ? Cette page reprendra d’elle-même dès qu’elle le sera.',
+  'thisStation.lost': 'La station ne répond pas',
+  'thisStation.lost.detail': 'Cette fenêtre reprendra d’elle-même dès qu’elle répondra.',
+};
