@@ -59,6 +59,9 @@ export interface AppliedPull {
 
 const MAX_VALUE_CHARS = 65_536;
 
+/** They lose the names of links that aren't here, so they are taken anew once links have come. */
+const NAMING_LINKS: readonly ConfigField[] = ['savedPackets', 'messageSendVia', 'messageGroups'];
+
 export function choiceFor({ choices }: SettingsSyncState, category: SyncCategory): SyncChoice {
   return choiceIn(choices, category);
 }
@@ -145,16 +148,18 @@ export function applyPull(
 
   // Another build may have sent it, so it is read like what another build has stored.
   const fitted = normalizeConfig({ ...config, ...merged, ...Object.fromEntries(incoming) }, null);
-  const changed = [...Object.keys(merged), ...incoming.keys()] as ConfigField[];
+  const taken = [...Object.keys(merged), ...incoming.keys()] as ConfigField[];
+  const changed = taken.filter((field) => !sameValue(fitted[field], config[field]));
+  for (const field of NAMING_LINKS) {
+    const isWhole = !incoming.has(field) || sameValue(fitted[field], incoming.get(field));
+    if (!isWhole) versions.set(field, versions.get(field)! - 1);
+  }
   return {
-    patch: pick(
-      fitted,
-      changed.filter((field) => !sameValue(fitted[field], config[field])),
-    ),
+    patch: pick(fitted, changed),
     storedPatch,
     state: {
       ...state,
-      cursor: Math.max(state.cursor, cursor),
+      cursor: changed.includes('channels') ? 0 : Math.max(state.cursor, cursor),
       versions: Object.fromEntries(versions),
       dirty: [...dirty],
       seen,

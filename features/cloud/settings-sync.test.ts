@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type AppConfig, type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
 import type { SyncStatus } from '../../engine/features/cloud';
+import { defaultChannel } from '../../links/channel';
 import type { SyncRecord } from '../../storage/record-sync';
 import { FakeCloud } from '../../test/fake-cloud';
 import { RecordServer } from '../../test/record-server';
@@ -95,6 +96,21 @@ test('what is changed on one device holds on the other, and each keeps its own c
   const { pushed } = account;
   for (const device of [home, phone, home]) await device.syncer.syncNow();
   expect(account.pushed).toBe(pushed);
+});
+
+test('a device that takes another one’s place sends over the same links, though they come last', async () => {
+  const home = new Device();
+  const radio = { ...defaultChannel('network'), id: 'radio' };
+  await home.change({ channels: [radio], messageSendVia: ['radio'] });
+  await home.syncer.syncNow();
+  await home.change({ channels: [{ ...radio, name: 'Handheld' }] });
+  await home.syncer.syncNow();
+
+  const phone = new Device();
+  await phone.syncer.setChoice('radios', { send: true, receive: true });
+  await phone.syncer.syncNow();
+  expect(phone.config.channels).toEqual(home.config.channels);
+  expect(phone.config.messageSendVia).toEqual(['radio']);
 });
 
 test('a change while a round is under way isn’t lost, nor is the wish to receive more', async () => {
