@@ -143,15 +143,17 @@ function PicturePager({ pictures, index, onShow }: PicturesProps) {
           index={index}
           onTurn={onShow}
           draw={(page) => (
-            <Touchable
-              role="button"
-              aria-label={t('sstv.picture.title')}
-              scaleTo={1}
-              onPress={() => router.push({ pathname: '/sstv-view', params: { id: pictures[page]!.id } })}
-              style={[styles.page, { height }]}
-            >
-              <PictureFrame picture={pictures[page]!} width={room} height={height} />
-            </Touchable>
+            <View style={[styles.page, { height }]}>
+              <Touchable
+                role="button"
+                aria-label={t('sstv.picture.title')}
+                scaleTo={1}
+                onPress={() => router.push({ pathname: '/sstv-view', params: { id: pictures[page]!.id } })}
+                style={styles.rounded}
+              >
+                <PictureFrame picture={pictures[page]!} width={room} height={height} />
+              </Touchable>
+            </View>
           )}
         />
       )}
@@ -275,6 +277,7 @@ const useStyles = makeStyles(({ colors }) => ({
   cw: { marginTop: 6 },
   pager: { marginBottom: 12 },
   page: { alignItems: 'center', justifyContent: 'center' },
+  rounded: { borderRadius: radius.control },
   frame: { borderRadius: radius.control, overflow: 'hidden', backgroundColor: PICTURE_GROUND },
   turn: {
     position: 'absolute',

@@ -50,7 +50,7 @@ export function usePictureState(): (picture: SstvPicture) => string {
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  tile: { gap: 2 },
+  tile: { gap: 2, borderRadius: radius.chip + 2 },
   picture: {
     width: '100%',
     aspectRatio: 1.25,
