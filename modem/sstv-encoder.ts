@@ -1,4 +1,5 @@
 import { channelOf, type RgbPicture } from './sstv-colour';
+import { BIT_HZ, BIT_MS, BITS, BREAK_MS, LEADER_HZ, LEADER_MS, START_HZ } from './sstv-header';
 import {
   BLACK_HZ,
   linesSharingColour,
@@ -11,13 +12,7 @@ import {
 } from './sstv-mode';
 import { ToneSound } from './tone-sound';
 
-/** The header by which receivers know the mode: two long tones with a break between, then eight bits. */
-const LEADER_HZ = 1900;
-const LEADER_MS = 300;
-const BREAK_MS = 10;
-const BIT_MS = 30;
-const BIT_HZ = [1300, 1100] as const;
-const HEADER_MS = 2 * LEADER_MS + BREAK_MS + 10 * BIT_MS;
+const HEADER_MS = 2 * LEADER_MS + BREAK_MS + BITS * BIT_MS;
 
 const HZ_PER_STEP = (WHITE_HZ - BLACK_HZ) / 255;
 
@@ -28,9 +23,14 @@ export function sstvSeconds(mode: SstvMode): number {
   return (HEADER_MS + (mode.leadInMs ?? 0) + picture) / 1000;
 }
 
-/** A picture of the mode's size as sound: first its header, then one piece for each scan. */
-export function* sstvSound(picture: RgbPicture, mode: SstvMode, sampleRate: number): Generator<Int16Array> {
-  const sound = new ToneSound(sampleRate);
+/** A picture of the mode's size as sound: first its header, then one piece for each scan. `offset` moves all tones, in Hz. */
+export function* sstvSound(
+  picture: RgbPicture,
+  mode: SstvMode,
+  sampleRate: number,
+  offset = 0,
+): Generator<Int16Array<ArrayBuffer>> {
+  const sound = new ToneSound(sampleRate, offset);
   addHeader(sound, mode);
   yield sound.take();
   for (let scan = 0; scan < scansOf(mode); scan++) {
@@ -47,11 +47,11 @@ function addHeader(sound: ToneSound, { vis, leadInMs = 0 }: SstvMode): void {
   const bits = Array.from({ length: 7 }, (_, i) => ((vis >> i) & 1) as 0 | 1);
   const parity = (bits.reduce<number>((sum, bit) => sum + bit, 0) % 2) as 0 | 1;
   sound.add(LEADER_HZ, LEADER_MS);
-  sound.add(SYNC_HZ, BREAK_MS);
+  sound.add(START_HZ, BREAK_MS);
   sound.add(LEADER_HZ, LEADER_MS);
-  sound.add(SYNC_HZ, BIT_MS);
+  sound.add(START_HZ, BIT_MS);
   for (const bit of [...bits, parity]) sound.add(BIT_HZ[bit], BIT_MS);
-  sound.add(SYNC_HZ, BIT_MS);
+  sound.add(START_HZ, BIT_MS);
   sound.add(SYNC_HZ, leadInMs);
 }
 

@@ -4,19 +4,22 @@ import { AMPLITUDE } from './modulator';
 export class ToneSound {
   private readonly samplesPerMs: number;
   private readonly stepPerHz: number;
+  private readonly offset: number;
   private sound = new Int16Array(4096);
   private length = 0;
   private phase = 0;
   /** How far off the next sample is, in samples. */
   private ahead = 0;
 
-  constructor(sampleRate: number) {
+  /** `offset` moves all tones, in Hz. */
+  constructor(sampleRate: number, offset = 0) {
     this.samplesPerMs = sampleRate / 1000;
     this.stepPerHz = (2 * Math.PI) / sampleRate;
+    this.offset = offset;
   }
 
   add(hz: number, ms: number): void {
-    const step = hz * this.stepPerHz;
+    const step = (hz + this.offset) * this.stepPerHz;
     let left = ms * this.samplesPerMs;
     for (; left >= this.ahead; this.ahead = 1) {
       left -= this.ahead;
@@ -28,7 +31,7 @@ export class ToneSound {
   }
 
   /** What has been added since the last time. */
-  take(): Int16Array {
+  take(): Int16Array<ArrayBuffer> {
     const taken = this.sound.slice(0, this.length);
     this.length = 0;
     return taken;

@@ -1,0 +1,220 @@
+import { blurIn, readPixels } from './pixel-reader';
+import { ScanClock } from './scan-clock';
+import type { SoundMemory } from './sound-memory';
+import { paintRgb, paintYuv } from './sstv-colour';
+import type { SstvHeader } from './sstv-header';
+import {
+  BLACK_HZ,
+  linesSharingColour,
+  type SstvChannel,
+  type SstvMode,
+  SYNC_HZ,
+  scanMs,
+  scansOf,
+  WHITE_HZ,
+} from './sstv-mode';
+import { pulseIn } from './sstv-sync';
+import { SAMPLES_PER_MS } from './tone-history';
+import { findPulse, powersOf } from './tone-pulse';
+
+export interface ReceptionStart {
+  readonly mode: SstvMode;
+  /** Null where the sync pulses alone told of it. */
+  readonly header: SstvHeader | null;
+  /** The number of the sample at which the first scan begins. */
+  readonly firstScanAt: number;
+  readonly mistuneHz: number;
+}
+
+/** How far from its place a pulse is looked for, once the clock of the sender is known. */
+const RANGE = 1.5 * SAMPLES_PER_MS;
+/** Before that, and after how many pulses it is. */
+const FIRST_RANGE = 4 * SAMPLES_PER_MS;
+const KNOWN_AFTER = 6;
+/** Fading takes a picture away for some seconds; after these it doesn't come back. */
+const LOST_MS = 10_000;
+/** Of so many scans in a row most must have a sync pulse where the signal is said to be there. */
+const AROUND = 5;
+/** So much of the end may be missing from a picture that counts as complete. */
+const MISSING_SHARE = 0.03;
+
+/** How far off its place a scan may be, in pixels, or as a part of what its pixels are blurred by. */
+const TOLERATED_SHIFT = 0.3;
+const TOLERATED_IN_BLUR = 0.05;
+/** How many earlier scans are looked at after each new one, and how many are read again at most. */
+const LOOKED_AT = 24;
+const READ_AGAIN = 3;
+
+const NOISE_TONES = [1900, 2100, 2300];
+const NEUTRAL = 128;
+
+type Channels = Partial<Record<SstvChannel, Float32Array>>;
+
+/** One picture as it comes in, scan by scan. */
+export class SstvReception {
+  readonly start: ReceptionStart;
+  /** Three bytes for each pixel; black where nothing has come yet. */
+  readonly pixels: Uint8Array;
+  scansDone = 0;
+  /** The last scan around which the signal was there. */
+  private lastPresent = -1;
+  private readonly present: boolean[] = [];
+  private readonly memory: SoundMemory;
+  private readonly clock: ScanClock;
+  private readonly periodMs: number;
+  private readonly pulse: { readonly offset: number; readonly length: number };
+  private readonly scans: { channels: Channels; readAt: number }[] = [];
+  private pulsesFound = 0;
+  private signalPower = 0;
+  private noisePower = 0;
+  private nextToCheck = 0;
+
+  constructor(start: ReceptionStart, memory: SoundMemory) {
+    const { mode, firstScanAt } = start;
+    this.start = start;
+    this.memory = memory;
+    this.pixels = new Uint8Array(mode.width * mode.height * 3);
+    this.periodMs = scanMs(mode.layouts[0]!);
+    this.pulse = pulseIn(mode);
+    this.clock = new ScanClock(firstScanAt + this.pulse.offset, this.periodMs * SAMPLES_PER_MS);
+  }
+
+  get linesDone(): number {
+    return this.scansDone * this.start.mode.linesPerScan;
+  }
+
+  /** The lines up to which the signal was there. */
+  get linesHeard(): number {
+    return (this.lastPresent + 1) * this.start.mode.linesPerScan;
+  }
+
+  get isComplete(): boolean {
+    const scans = scansOf(this.start.mode);
+    return this.scansDone === scans && scans - 1 - this.lastPresent <= Math.max(2, scans * MISSING_SHARE);
+  }
+
+  get isOver(): boolean {
+    const silentMs = (this.scansDone - 1 - this.lastPresent) * this.periodMs;
+    return this.scansDone === scansOf(this.start.mode) || silentMs > LOST_MS;
+  }
+
+  get slantPpm(): number {
+    return this.clock.slantPpm;
+  }
+
+  /** The number of the sample at which so many lines end. */
+  endOf(lines: number): number {
+    return this.scanAt(lines / this.start.mode.linesPerScan).from;
+  }
+
+  /** Reads the next scan if all of its sound is there. */
+  readNext(): boolean {
+    const scan = this.scansDone;
+    const { from, stretch } = this.scanAt(scan);
+    const margin = 10 * SAMPLES_PER_MS;
+    if (from + this.periodMs * SAMPLES_PER_MS * stretch + margin > this.memory.end) return false;
+    this.findPulseOf(scan);
+    this.read(scan);
+    this.scansDone++;
+    this.correctEarlier();
+    return true;
+  }
+
+  /** Puts the scans of so many lines where the pulses of the whole picture say that they belong, and forgets the others. */
+  settle(lines: number): void {
+    this.scans.length = lines / this.start.mode.linesPerScan;
+    this.scans.forEach((_, scan) => {
+      if (this.isMisplaced(scan)) this.read(scan);
+    });
+    // It may have got half of its colours from a neighbour that was nothing but noise.
+    if (this.scans.length > 0) this.paint(this.scans.length - 1);
+  }
+
+  private findPulseOf(scan: number): void {
+    const { memory, clock, pulse, start } = this;
+    const hz = SYNC_HZ + start.mistuneHz;
+    const range = this.pulsesFound < KNOWN_AFTER ? FIRST_RANGE : RANGE;
+    const { at, share } = findPulse(memory, [clock.timeOf(scan).at], range, pulse.length, hz);
+    const isPresent = share > 0.1 + 5 / pulse.length;
+    this.present.push(isPresent);
+    const around = this.present.slice(-AROUND);
+    if (isPresent && 2 * around.filter(Boolean).length > around.length) this.lastPresent = scan;
+    if (!isPresent) return;
+    this.pulsesFound++;
+    // The header ends in the tone of the pulse that follows it, so that one has no beginning.
+    const followsHeader = scan === 0 && start.header !== null && pulse.offset === 0;
+    if (!followsHeader) clock.add(scan, at, share * share);
+    const tones = NOISE_TONES.map((tone) => tone + start.mistuneHz);
+    const [signal = 0, ...noise] = powersOf(memory, at, pulse.length, [hz, ...tones]);
+    this.signalPower += signal;
+    this.noisePower += noise.reduce((sum, power) => sum + power, 0) / noise.length;
+  }
+
+  /** As a part of the signal's power, and for each sample. */
+  private get noise(): number {
+    return this.signalPower === 0 ? 1 : (this.noisePower / this.signalPower) * this.pulse.length;
+  }
+
+  private scanAt(scan: number): { readonly from: number; readonly stretch: number } {
+    const { at, period } = this.clock.timeOf(scan);
+    const stretch = period / (this.periodMs * SAMPLES_PER_MS);
+    return { from: at - this.pulse.offset * stretch, stretch };
+  }
+
+  private read(scan: number): void {
+    const { mode, mistuneHz } = this.start;
+    const { from, stretch } = this.scanAt(scan);
+    const { noise } = this;
+    const channels: Channels = {};
+    let at = from;
+    for (const segment of mode.layouts[scan % mode.layouts.length]!) {
+      const end = at + segment[1] * SAMPLES_PER_MS * stretch;
+      if (segment[0] === 'pixels') {
+        const tones = readPixels(this.memory, at, end, mode.width, noise);
+        channels[segment[2]] = tones.map((hz) => ((hz - mistuneHz - BLACK_HZ) * 255) / (WHITE_HZ - BLACK_HZ));
+      }
+      at = end;
+    }
+    this.scans[scan] = { channels, readAt: from };
+    this.paint(scan);
+  }
+
+  private paint(scan: number): void {
+    const { mode } = this.start;
+    const row = 3 * mode.width;
+    const { R, G, B } = this.scans[scan]!.channels;
+    if (R && G && B) {
+      paintRgb(this.pixels, scan * row, R, G, B);
+      return;
+    }
+    // A line whose neighbour has half of its colours is painted again when that has come.
+    const [first, last] = linesSharingColour(mode, scan);
+    const sharing = [first, last].map((line) => this.scans[Math.floor(line / mode.linesPerScan)]?.channels ?? {});
+    // Until then the colours of the line above are the best guess.
+    const known = [...sharing, this.scans[scan - 1]?.channels ?? {}];
+    const difference = (channel: 'U' | 'V') =>
+      known.find((channels) => channels[channel])?.[channel] ?? new Float32Array(mode.width).fill(NEUTRAL);
+    const [u, v] = [difference('U'), difference('V')];
+    sharing.forEach(({ Y, Y2 }, i) => {
+      const brightness = mode.linesPerScan === 2 && i === 1 ? Y2 : Y;
+      if (brightness) paintYuv(this.pixels, (first + i) * row, brightness, u, v);
+    });
+  }
+
+  /** Every pulse tells more of the sender's clock, and so of where the earlier scans have really been. */
+  private correctEarlier(): void {
+    let readAgain = 0;
+    for (let i = 0; i < LOOKED_AT && readAgain < READ_AGAIN; i++) {
+      this.nextToCheck = (this.nextToCheck + 1) % this.scansDone;
+      if (!this.isMisplaced(this.nextToCheck)) continue;
+      this.read(this.nextToCheck);
+      readAgain++;
+    }
+  }
+
+  private isMisplaced(scan: number): boolean {
+    const pixel = (this.periodMs * SAMPLES_PER_MS) / (3 * this.start.mode.width);
+    const tolerated = Math.max(TOLERATED_SHIFT * pixel, TOLERATED_IN_BLUR * blurIn(this.noise));
+    return Math.abs(this.scanAt(scan).from - this.scans[scan]!.readAt) > tolerated;
+  }
+}
