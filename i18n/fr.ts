@@ -1,5 +1,7 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './fr/formats';
+import { messaging } from './fr/messaging';
+import { settings } from './fr/settings';
 import { shell } from './fr/shell';
 import { thisStation } from './fr/this-station';
 
@@ -9,6 +11,8 @@ import { thisStation } from './fr/this-station';
  */
 export const fr: MessageCatalog = {
   ...formats,
+  ...messaging,
+  ...settings,
   ...shell,
   ...thisStation,
 };
