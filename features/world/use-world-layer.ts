@@ -47,7 +47,16 @@ const NOTHING: Omit<WorldLayer, 'rings'> = { data: null, hideLocal: NOBODY, hide
 
 /** The world as the map shows it beside what was heard here. */
 export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
-  const { live = false, view, stations, objects, maxAgeMs, keep = NOBODY, ownCall = '' } = options;
+  const {
+    live = false,
+    rings: wantsRings = true,
+    view,
+    stations,
+    objects,
+    maxAgeMs,
+    keep = NOBODY,
+    ownCall = '',
+  } = options;
   const world = useWorld();
   const isOn = world.enabled && options.on;
   const isActive = useAppActive();
@@ -55,18 +64,9 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
   const isLive = isOn && live;
 
   const wanted = useWantedTiles(view);
-  const refreshed = useRefreshedTiles(world, wanted, { isVisible, isLive });
-  const tiles = useShownTiles(world, wanted, { isOn, isVisible, isRefreshed: refreshed === wanted });
-  const play = useWorldPlay({
-    world,
-    wanted,
-    tiles,
-    view,
-    isVisible,
-    isLive,
-    isRefreshed: refreshed === wanted,
-    options,
-  });
+  const isRefreshed = useRefreshedTiles(world, wanted, { isVisible, isLive }) === wanted;
+  const tiles = useShownTiles(world, wanted, { isOn, isVisible, isRefreshed });
+  const play = useWorldPlay({ world, wanted, tiles, view, isVisible, isLive, isRefreshed, wantsRings });
 
   const laidOut = useLaidOut(tiles, layoutZoom(view?.zoom ?? 0), maxAgeMs, ownCall);
   // Thousands of symbols are placed anew: the map goes on moving meanwhile.
@@ -231,15 +231,16 @@ interface PlayOptions {
   readonly isVisible: boolean;
   readonly isLive: boolean;
   readonly isRefreshed: boolean;
-  readonly options: WorldLayerOptions;
+  readonly wantsRings: boolean;
 }
 
 /** Closed in, what moves is played; further out, only where something was heard. */
-function useWorldPlay({ world, wanted, tiles, view, isVisible, isLive, isRefreshed, options }: PlayOptions): WorldPlay {
+function useWorldPlay(options: PlayOptions): WorldPlay {
+  const { world, wanted, tiles, view, isVisible, isLive, isRefreshed, wantsRings } = options;
   const [play] = useState(() => new WorldPlay());
   const { changes, refreshTiles, pulse } = world;
   const isStill = useSystemReducesMotion();
-  const hasRings = isLive && isVisible && !isStill && options.rings !== false;
+  const hasRings = isLive && isVisible && !isStill && wantsRings;
   const isClose = wanted[0]?.z === WORLD_CLOSE_TILE_ZOOM;
   const newestTiles = useRef(tiles);
   useEffect(() => {

@@ -35,10 +35,10 @@ interface Mark extends Feature {
 }
 
 /** The mark of each point. From one drawing to the next, nearly all points are the same. */
-const marks = new WeakMap<WorldPoint, Mark>();
+const marked = new WeakMap<WorldPoint, Mark>();
 
 function markOf(point: WorldPoint): Mark {
-  const known = marks.get(point);
+  const known = marked.get(point);
   if (known) return known;
   const { id, latitude, longitude } = point;
   const mark: Mark = {
@@ -47,7 +47,7 @@ function markOf(point: WorldPoint): Mark {
     properties: { kind: 'world', id, label: worldName(id), ...drawnSymbol(worldSymbol(point.symbol)) },
     geometry: { type: 'Point', coordinates: [longitude, latitude] },
   };
-  marks.set(point, mark);
+  marked.set(point, mark);
   return mark;
 }
 
