@@ -80,16 +80,6 @@ function AppUpdate({ app }: { readonly app: DesktopUpdateState }) {
   const isMisplaced = useSnapshot(updates.runsFromDownload);
   const { stage } = app;
 
-  async function install() {
-    trackEvent('desktop_update', 'install');
-    try {
-      await updates.installApp();
-    } catch (error) {
-      trackFailure('desktop_update', 'install');
-      throw error;
-    }
-  }
-
   const details = [
     stage === 'downloading' && app.fraction !== null
       ? t('about.desktopUpdate.progress', { percent: percentOf(app.fraction) })
@@ -105,7 +95,12 @@ function AppUpdate({ app }: { readonly app: DesktopUpdateState }) {
       details={details}
       checkedAt={'checkedAt' in app ? app.checkedAt : null}
     >
-      {stage === 'ready' && <RestartControls cancel="about.desktopUpdate.cancel" restart={install} />}
+      {stage === 'ready' && (
+        <RestartControls
+          cancel="about.desktopUpdate.cancel"
+          restart={counted(['desktop_update', 'install'], 'install', updates.installApp)}
+        />
+      )}
       {(stage === 'idle' || stage === 'current' || stage === 'failed') && (
         <WideButton label={t('about.check')} onPress={() => detached('desktopUpdate.check', updates.check())} />
       )}
@@ -125,23 +120,15 @@ const HEADLINES = {
 function BundleUpdate({ bundle }: { readonly bundle: Extract<DesktopBundleState, { readonly stage: 'ready' }> }) {
   const t = useT();
   const { updates } = useStation();
-
-  async function reload() {
-    trackEvent('desktop_update', 'reload');
-    try {
-      await updates.applyBundle();
-    } catch (error) {
-      trackFailure('desktop_update', 'reload');
-      throw error;
-    }
-  }
-
   return (
     <UpdatesBlock
       headline={t('about.desktopBundle.ready')}
       details={[t('about.desktopBundle.readyDetail'), bundle.notes]}
     >
-      <RestartControls cancel="about.desktopUpdate.cancel" restart={reload} />
+      <RestartControls
+        cancel="about.desktopUpdate.cancel"
+        restart={counted(['desktop_update', 'reload'], 'reload', updates.applyBundle)}
+      />
     </UpdatesBlock>
   );
 }
@@ -188,16 +175,6 @@ function ScriptUpdateSection() {
     }
   }
 
-  async function restart() {
-    trackEvent('update', 'applied');
-    try {
-      await updates.applyScripts();
-    } catch (error) {
-      trackFailure('update', 'reload');
-      throw error;
-    }
-  }
-
   return (
     <>
       <UpdatesBlock
@@ -206,7 +183,12 @@ function ScriptUpdateSection() {
         checkedAt={description.stage === 'current' ? checkedAt : null}
       >
         {canCheck(description) && <WideButton label={t('about.check')} busy={checking} onPress={() => void check()} />}
-        {description.stage === 'ready' && <RestartControls cancel="about.restart.cancel" restart={restart} />}
+        {description.stage === 'ready' && (
+          <RestartControls
+            cancel="about.restart.cancel"
+            restart={counted(['update', 'applied'], 'reload', updates.applyScripts)}
+          />
+        )}
       </UpdatesBlock>
       {fallback && (
         <View style={shared.errorBlock}>
@@ -216,4 +198,17 @@ function ScriptUpdateSection() {
       )}
     </>
   );
+}
+
+/** The same restart, told to whoever counts them. */
+function counted([category, action]: [string, string], failure: string, restart: () => Promise<void>) {
+  return async () => {
+    trackEvent(category, action);
+    try {
+      await restart();
+    } catch (error) {
+      trackFailure(category, failure);
+      throw error;
+    }
+  };
 }
