@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { RecordServer } from '../test/record-server';
 import { seededRandom } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
-import type { RecordRoundOptions, SyncRecord } from './record-sync';
+import type { RecordRoundOptions, RecordTransport, SyncRecord } from './record-sync';
 import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
@@ -82,6 +82,20 @@ test('what changes while it is being sent is sent again', async () => {
   expect(await home.sync.pendingCount()).toBe(1);
   await settle([home, car], NOW + 1000);
   expect(await car.blocks.list()).toEqual([{ callsign: 'Q0BAD', note: 'second', createdAt: NOW }]);
+});
+
+test('what a slow line can’t carry in one piece arrives in several', async () => {
+  for (let n = 0; n < 150; n++) {
+    await home.ingest(...received(`Q0ABC-7>APRS::Q0OWN    :Message ${n}`, NOW + n * 600_000));
+  }
+  const slowLine: RecordTransport = {
+    pull: (...asked) => server.pull(...asked),
+    push: async (collection, records) =>
+      JSON.stringify(records).length > 50_000 ? { status: 'error' } : server.push(collection, records),
+  };
+  const statuses = [];
+  for (let round = 0; round < 5; round++) statuses.push((await home.sync.round(slowLine, options(NOW))).status);
+  expect([statuses.at(0), statuses.at(-1), await home.sync.pendingCount()]).toEqual(['error', 'ok', 0]);
 });
 
 test('coverage and statistics stay apart by device, and leave with their account', async () => {

@@ -102,7 +102,8 @@ const MAX_PAGES = 200;
 const MAX_PUSHES = 40;
 const CHANGES_PER_PASS = 200;
 const RECORDS_PER_PUSH = 200;
-const CHARS_PER_PUSH = 4_000_000;
+const MAX_CHARS_PER_PUSH = 4_000_000;
+const MIN_CHARS_PER_PUSH = 30_000;
 const CHARS_AROUND_RECORD = 64;
 const MAX_VALUE_CHARS = 65_536;
 const MAX_COVERAGE_CHARS = 524_288;
@@ -163,6 +164,8 @@ export class RecordSync {
   private readonly stats: StatsRecords;
   private readonly rules: Readonly<Record<RecordCollection, RecordRules>>;
   private resets = 0;
+  /** Each push has only so much time: what a slow line doesn't carry in one piece goes in smaller ones from then on. */
+  private charsPerPush = MAX_CHARS_PER_PUSH;
 
   constructor(deps: RecordSyncDeps) {
     const { db, installId } = deps;
@@ -379,10 +382,11 @@ export class RecordSync {
         else if ((outgoing.record.value?.length ?? 0) <= maxChars) live.push(outgoing);
       }
     }
-    for (const batch of batchesOf([...live, ...deletions])) {
+    for (const batch of batchesOf([...live, ...deletions], this.charsPerPush)) {
       const records = batch.map(({ record }) => record);
       const receipt = await round.transport.push(collection, records);
       round.pushes++;
+      if (receipt.status === 'error') this.charsPerPush = Math.max(MIN_CHARS_PER_PUSH, this.charsPerPush / 8);
       if (round.outdated()) return null;
       if (receipt.status !== 'ok') return receipt;
       const stored = new Set(receipt.stored);
@@ -556,13 +560,13 @@ function isDeviceCollection(collection: RecordCollection): collection is DeviceC
   return (DEVICE_COLLECTIONS as readonly RecordCollection[]).includes(collection);
 }
 
-function* batchesOf(entries: readonly Outgoing[]): Generator<readonly Outgoing[]> {
+function* batchesOf(entries: readonly Outgoing[], maxChars: number): Generator<readonly Outgoing[]> {
   let batch: Outgoing[] = [];
   let chars = 0;
   for (const entry of entries) {
     const { key, value } = entry.record;
     const size = key.length + (value?.length ?? 0) + CHARS_AROUND_RECORD;
-    if (batch.length > 0 && (batch.length >= RECORDS_PER_PUSH || chars + size > CHARS_PER_PUSH)) {
+    if (batch.length > 0 && (batch.length >= RECORDS_PER_PUSH || chars + size > maxChars)) {
       yield batch;
       batch = [];
       chars = 0;
