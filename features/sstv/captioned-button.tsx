@@ -16,6 +16,7 @@ export function CaptionedButton({ icon: Picture, label, selected, disabled = fal
   return (
     <Touchable
       role="button"
+      aria-label={label}
       aria-pressed={selected}
       disabled={disabled}
       onPress={onPress}

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { memo, useEffect, useMemo, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, {
@@ -9,7 +9,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import Svg, { Path, Rect, Text as SvgText } from 'react-native-svg';
 import { useT } from '../../foundation/i18n-provider';
-import { pictureFont } from '../../native/picture-maker';
+import { pictureFonts } from '../../native/picture-maker';
 import { pointer } from '../../native/pointer';
 import { keepEditing, Touchable, useLaidOutSize } from '../../ui';
 import { clampCrop, type Placed, placeIn, type Size, type SstvCrop } from './crop';
@@ -60,6 +60,7 @@ export function EditorCanvas({ editor, state, scene, photo, cardColour }: Editor
       style={styles.area}
       onLayout={onLayout}
       {...pointer.wheelProps((factor, at) => steering.zoom(factor, pointOn(frame, at)))}
+      {...({ onKeyDown: steering.onKeyDown } as object)}
     >
       {frame.width > 0 && (
         <>
@@ -70,7 +71,6 @@ export function EditorCanvas({ editor, state, scene, photo, cardColour }: Editor
               aria-label={t('sstv.picture.title')}
               tabIndex={0}
               style={styles.layer}
-              {...({ onKeyDown: steering.onKeyDown } as object)}
               // A press beside the text that is typed ends the typing by itself.
               {...(typing ? keepEditing : {})}
             >
@@ -88,9 +88,9 @@ export function EditorCanvas({ editor, state, scene, photo, cardColour }: Editor
                 </View>
                 <View style={[styles.frame, styles.edge, place]} />
               </View>
-              {tool === 'move' && <ItemButtons items={items} frame={frame} editor={editor} state={state} />}
             </View>
           </GestureDetector>
+          {tool === 'move' && <ItemButtons items={items} frame={frame} editor={editor} state={state} />}
           {typing && (
             <View style={[styles.frame, styles.typing, place]}>
               <TypedText typing={typing} frame={frame} onChange={editor.type} onEnd={editor.finishTyping} />
@@ -133,7 +133,7 @@ interface ItemProps {
   readonly frame: Size;
 }
 
-function Item({ item, frame }: ItemProps) {
+const Item = memo(({ item, frame }: ItemProps) => {
   const shape = shapeOf(item, frame);
   switch (shape.kind) {
     case 'area':
@@ -153,7 +153,7 @@ function Item({ item, frame }: ItemProps) {
     case 'lettering':
       return <Lettering {...shape} />;
   }
-}
+});
 
 function Lettering({ text, x, y, align, size, colour, outline }: LetteringShape) {
   const letters = {
@@ -161,7 +161,7 @@ function Lettering({ text, x, y, align, size, colour, outline }: LetteringShape)
     y,
     fontSize: size,
     textAnchor: align === 'center' ? 'middle' : 'start',
-    ...pictureFont,
+    ...(outline ? pictureFonts.letters : pictureFonts.emoji),
   } as const;
   return (
     <>
@@ -295,13 +295,6 @@ function useSteering({ editor, tool, frame, photo, crop }: Steered) {
     settleSoon();
   }
 
-  /** What a touch in the middle of the picture would do. */
-  function press() {
-    if (tool === 'text') editor.textAt({ x: 0.1, y: 0.5 });
-    if (tool === 'sticker') editor.openStickers();
-    if (tool === 'box') editor.addBox({ x: 0.3, y: 0.4 }, { x: 0.7, y: 0.6 });
-  }
-
   function onKeyDown(event: KeyboardEvent) {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     const by = event.shiftKey ? FAR_PUSH : PUSH;
@@ -311,8 +304,8 @@ function useSteering({ editor, tool, frame, photo, crop }: Steered) {
       ArrowUp: () => push(0, -by),
       ArrowDown: () => push(0, by),
       '+': () => zoom(KEY_ZOOM, null),
+      '=': () => zoom(KEY_ZOOM, null),
       '-': () => zoom(1 / KEY_ZOOM, null),
-      Enter: press,
     };
     const react = Object.hasOwn(reactions, event.key) && reactions[event.key];
     if (!react) return;

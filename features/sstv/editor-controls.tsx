@@ -1,5 +1,6 @@
 import { ScrollView, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { pictureFonts } from '../../native/picture-maker';
 import {
   type Icon,
   IconBox,
@@ -7,6 +8,7 @@ import {
   IconMove,
   IconPen,
   IconPicture,
+  type IconProps,
   IconText,
   IconTrash,
   keepEditing,
@@ -14,6 +16,7 @@ import {
   radius,
   Sheet,
   Touchable,
+  useShortWindow,
   useTheme,
 } from '../../ui';
 import { CaptionedButton } from './captioned-button';
@@ -93,23 +96,29 @@ const TOOLS: readonly (readonly [EditorTool, Icon])[] = [
   ['pen', IconPen],
   ['marker', IconMarker],
   ['box', IconBox],
-  ['sticker', ({ size = 20 }) => <Text style={{ fontSize: size * 0.85, lineHeight: size }}>😀</Text>],
+  ['sticker', StickerIcon],
 ];
+
+function StickerIcon({ size = 20 }: IconProps) {
+  return <Text style={[pictureFonts.emoji, { fontSize: size * 0.85, lineHeight: size }]}>😀</Text>;
+}
 
 export function EditorTools({ editor, state, hasPhoto }: EditorControlsProps & { readonly hasPhoto: boolean }) {
   const styles = useStyles();
   const t = useT();
+  const isShort = useShortWindow();
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, isShort && styles.wrapped]}>
       {TOOLS.map(([tool, icon]) => (
-        <CaptionedButton
-          key={tool}
-          icon={icon}
-          label={t(`sstv.edit.tool.${tool}`)}
-          selected={tool === state.tool}
-          disabled={tool === 'photo' && !hasPhoto}
-          onPress={() => editor.chooseTool(tool)}
-        />
+        <View key={tool} style={isShort ? styles.quarter : styles.share}>
+          <CaptionedButton
+            icon={icon}
+            label={t(`sstv.edit.tool.${tool}`)}
+            selected={tool === state.tool}
+            disabled={tool === 'photo' && !hasPhoto}
+            onPress={() => editor.chooseTool(tool)}
+          />
+        </View>
       ))}
     </View>
   );
@@ -142,6 +151,9 @@ export function StickerSheet({ editor, state }: EditorControlsProps) {
 
 const useStyles = makeStyles(({ colors }) => ({
   row: { flexDirection: 'row', alignItems: 'center', width: '100%', maxWidth: 560, paddingHorizontal: 6 },
+  wrapped: { flexWrap: 'wrap' },
+  share: { flex: 1, minWidth: 0 },
+  quarter: { width: '25%' },
   colours: { flex: 6, flexDirection: 'row' },
   sizes: { flex: 3, flexDirection: 'row' },
   option: { flex: 1, minWidth: 0, height: 44, alignItems: 'center', justifyContent: 'center' },
@@ -163,5 +175,5 @@ const useStyles = makeStyles(({ colors }) => ({
   sheet: { flexGrow: 0 },
   stickers: { flexDirection: 'row', flexWrap: 'wrap', paddingHorizontal: 12 },
   sticker: { width: '12.5%', height: 48, alignItems: 'center', justifyContent: 'center' },
-  emoji: { fontSize: 26, lineHeight: 34 },
+  emoji: { ...pictureFonts.emoji, fontSize: 26, lineHeight: 34 },
 }));

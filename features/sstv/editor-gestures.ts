@@ -35,35 +35,38 @@ export function useEditorGestures(
   const isHeld = useSharedValue(false);
   const cropAtStart = useSharedValue(DEFAULT_CROP);
   const zoomAtStart = useSharedValue(1);
+  const hasMoved = useSharedValue(false);
   return useMemo(() => {
     const touches = { editor, frame, photo, crop, sketch, isHeld };
     if (tool === 'move') return moving(touches);
     const own = () => {
       switch (tool) {
         case 'photo':
-          return cropping({ ...touches, cropAtStart, zoomAtStart });
+          return cropping({ ...touches, cropAtStart, zoomAtStart, hasMoved });
         case 'text':
-          return tapping((at) => editor.textAt(pointOn(frame, at)));
+          return [tapping((at) => editor.textAt(pointOn(frame, at)))];
         case 'sticker':
-          return tapping(editor.openStickers);
+          return [tapping(editor.openStickers)];
         case 'box':
-          return boxing(touches);
+          return [boxing(touches)];
         default:
-          return drawing(touches);
+          return [drawing(touches)];
       }
     };
-    return Gesture.Simultaneous(holding(touches), own());
-  }, [tool, editor, frame, photo, crop, sketch, isHeld, cropAtStart, zoomAtStart]);
+    return Gesture.Simultaneous(holding(touches), ...own());
+  }, [tool, editor, frame, photo, crop, sketch, isHeld, cropAtStart, zoomAtStart, hasMoved]);
 }
 
-function holding({ editor, frame, isHeld }: Touches) {
+function holding({ editor, frame, sketch, isHeld }: Touches) {
   const { grab, dragTo, release } = editor;
   return Gesture.Pan()
     .runOnJS(true)
     .activateAfterLongPress(HOLD_MS)
     .onStart((event) => {
-      isHeld.value = grab(pointOn(frame, event));
-      if (isHeld.value) hapticHold();
+      if (!grab(pointOn(frame, event))) return;
+      isHeld.value = true;
+      sketch.value = [];
+      hapticHold();
     })
     .onUpdate(({ translationX, translationY }) => dragTo(translationX / frame.width, translationY / frame.height))
     .onEnd(release);
@@ -103,17 +106,21 @@ function moving({ editor, frame }: Touches) {
 interface Cropping extends Touches {
   readonly cropAtStart: SharedValue<SstvCrop>;
   readonly zoomAtStart: SharedValue<number>;
+  /** Two quick drags are no double tap. */
+  readonly hasMoved: SharedValue<boolean>;
 }
 
-function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart }: Cropping) {
+function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart, hasMoved }: Cropping) {
   const { setCrop } = editor;
   const pan = Gesture.Pan()
     .averageTouches(true)
+    .minDistance(6)
     .onBegin(() => {
       isHeld.value = false;
     })
     .onStart(() => {
       cropAtStart.value = crop.value;
+      hasMoved.value = true;
     })
     .onUpdate(({ translationX, translationY }) => {
       if (isHeld.value) return;
@@ -135,12 +142,15 @@ function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart
     .onEnd(() => scheduleOnRN(setCrop, crop.value));
   const doubleTap = Gesture.Tap()
     .numberOfTaps(2)
+    .onBegin(() => {
+      hasMoved.value = false;
+    })
     .onEnd((_, success) => {
-      if (!success) return;
+      if (!success || hasMoved.value) return;
       crop.value = clampCrop(DEFAULT_CROP, frame, photo);
       scheduleOnRN(setCrop, crop.value);
     });
-  return Gesture.Simultaneous(pan, pinch, doubleTap);
+  return [pan, pinch, doubleTap];
 }
 
 function drawing({ editor, frame, sketch, isHeld }: Touches) {
@@ -168,12 +178,13 @@ function drawing({ editor, frame, sketch, isHeld }: Touches) {
   // Phones don't count a finger that never moves as drawing.
   const dot = Gesture.Tap()
     .maxDuration(HOLD_MS)
+    .maxDistance(TAP_DISTANCE)
     .onEnd((event, success) => {
       if (!success) return;
       const { x, y } = pointIn(frame, event);
       scheduleOnRN(addStroke, [x, y]);
     });
-  return Gesture.Race(stroke, dot);
+  return Gesture.Exclusive(stroke, dot);
 }
 
 function boxing({ editor, frame, sketch, isHeld }: Touches) {

@@ -1,12 +1,13 @@
 import { useRouter } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { KeyboardAvoidingView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { pageKeys } from '../../native/page-keys';
 import { useSnapshot } from '../../seam/use-snapshot';
 import {
   CloseButton,
@@ -23,6 +24,8 @@ import {
   Touchable,
   useCommitOnLeave,
   useFullBleed,
+  useScreenFocused,
+  useShortWindow,
 } from '../../ui';
 import { EditorCanvas } from './editor-canvas';
 import { EditorOptions, EditorTools, StickerSheet } from './editor-controls';
@@ -54,25 +57,30 @@ function Editor({ source }: { readonly source: SstvSource }) {
   const t = useT();
   const insets = useSafeAreaInsets();
   useFullBleed();
+  // A phone on its side has room for the picture only beside the controls.
+  const isShort = useShortWindow();
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
   const { look, mode } = useSendLook();
   const stored = { words: { callsign: look.callsign, line: look.text }, aspect: mode.width / mode.height };
   const latest = useRef(stored);
   latest.current = stored;
-  const [{ photo, crop, markup }] = useState(pictureComposer.composition.get);
-  const isPhoto = source.kind !== 'card' && photo !== null;
+  const [{ crop, markup, photo }] = useState(() => {
+    const { photo: size, ...composition } = pictureComposer.composition.get();
+    return { ...composition, photo: source.kind !== 'card' && size ? { ...size, uri: source.uri } : null };
+  });
   const [editor] = useState(
     () =>
       new PictureEditor({
         crop,
         markup,
-        hasPhoto: isPhoto,
+        hasPhoto: photo !== null,
         scene: () => latest.current,
         saveLine: (sstvSendText) => detached('sstv.sendText', updateConfig({ sstvSendText })),
       }),
   );
   const state = useSnapshot(editor.state);
   useCommitOnLeave(editor.leave);
+  useEditorKeys(editor);
 
   function done() {
     const edited = editor.finish();
@@ -82,29 +90,15 @@ function Editor({ source }: { readonly source: SstvSource }) {
     goBack();
   }
 
-  function onKeyDown(event: KeyboardEvent) {
-    const isTyping = (event.target as HTMLElement).tagName === 'INPUT';
-    const key = event.key.toLowerCase();
-    const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
-    if (key === 'escape' && isTyping) editor.finishTyping();
-    else if (isTyping) return;
-    else if (isCommand && (key === 'y' || (key === 'z' && event.shiftKey))) editor.redo();
-    else if (isCommand && key === 'z') editor.undo();
-    else if (key === 'delete' || key === 'backspace') editor.remove();
-    else return;
-    event.preventDefault();
-  }
-
   return (
     <KeyboardAvoidingView
       behavior="padding"
       style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom + 6 }]}
-      {...({ onKeyDown } as object)}
     >
       <StatusBar style="light" />
       <View style={styles.header}>
         <CloseButton onPress={goBack} color="#ffffff" />
-        <Text role="heading" aria-level={1} numberOfLines={1} style={styles.title}>
+        <Text role="heading" aria-level={1} numberOfLines={2} style={styles.title}>
           {t('sstv.edit.title')}
         </Text>
         <Step icon={IconUndo} label={t('sstv.edit.undo')} steps={state.history.past.length} onPress={editor.undo} />
@@ -113,23 +107,42 @@ function Editor({ source }: { readonly source: SstvSource }) {
           <Text style={styles.doneText}>{t('common.done')}</Text>
         </Touchable>
       </View>
-      <EditorCanvas
-        editor={editor}
-        state={state}
-        scene={sceneOf(state, stored)}
-        photo={isPhoto ? { ...photo, uri: source.uri } : null}
-        cardColour={`#${look.cardColour.toString(16).padStart(6, '0')}`}
-      />
-      <View style={styles.controls}>
-        <Text numberOfLines={2} style={styles.hint}>
-          {t(hintFor(state.tool))}
-        </Text>
-        <EditorOptions editor={editor} state={state} />
-        <EditorTools editor={editor} state={state} hasPhoto={isPhoto} />
+      <View style={[styles.body, isShort && styles.sideways]}>
+        <EditorCanvas
+          editor={editor}
+          state={state}
+          scene={sceneOf(state, stored)}
+          photo={photo}
+          cardColour={`#${look.cardColour.toString(16).padStart(6, '0')}`}
+        />
+        <View style={[styles.controls, isShort && styles.beside]}>
+          <Text numberOfLines={isShort ? 4 : 2} style={styles.hint}>
+            {t(hintFor(state.tool))}
+          </Text>
+          <EditorOptions editor={editor} state={state} />
+          <EditorTools editor={editor} state={state} hasPhoto={photo !== null} />
+        </View>
       </View>
       <StickerSheet editor={editor} state={state} />
     </KeyboardAvoidingView>
   );
+}
+
+function useEditorKeys(editor: PictureEditor): void {
+  const inFront = useScreenFocused();
+  useEffect(() => {
+    if (!inFront) return;
+    return pageKeys.watch((event) => {
+      if (editor.state.get().isPickingSticker || event.altKey) return false;
+      const key = event.key.toLowerCase();
+      const isCommand = event.ctrlKey || event.metaKey;
+      if (isCommand && key === 'z') (event.shiftKey ? editor.redo : editor.undo)();
+      else if (isCommand && key === 'y') editor.redo();
+      else if (key === 'delete' || key === 'backspace') editor.remove();
+      else return false;
+      return true;
+    });
+  }, [editor, inFront]);
 }
 
 interface StepProps {
@@ -176,11 +189,14 @@ function hintFor(tool: EditorTool) {
 
 const useStyles = makeStyles(({ type, colors }) => ({
   screen: { flex: 1, backgroundColor: '#000000' },
-  header: { flexDirection: 'row', alignItems: 'center', gap: 18, height: 52, paddingHorizontal: 16 },
-  title: { ...type.navTitle, flex: 1, color: '#ffffff' },
+  header: { flexDirection: 'row', alignItems: 'center', gap: 14, height: 52, paddingHorizontal: 12 },
+  title: { ...type.navTitle, flex: 1, lineHeight: 21, color: '#ffffff' },
   done: { paddingHorizontal: 14, paddingVertical: 7, borderRadius: radius.pill, backgroundColor: colors.brand500 },
   doneText: { ...type.button, color: colors.onBrand },
   dimmed: { opacity: 0.35 },
+  body: { flex: 1 },
+  sideways: { flexDirection: 'row' },
   controls: { alignItems: 'center', gap: 2 },
-  hint: { ...type.secondary, minHeight: 34, paddingHorizontal: 16, textAlign: 'center', color: '#ffffff' },
+  beside: { width: 280, justifyContent: 'flex-end' },
+  hint: { ...type.caption, minHeight: 34, paddingHorizontal: 14, textAlign: 'center', color: '#ffffff' },
 }));

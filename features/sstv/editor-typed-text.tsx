@@ -1,6 +1,6 @@
 import { StyleSheet, TextInput } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { pictureFont } from '../../native/picture-maker';
+import { pictureFonts } from '../../native/picture-maker';
 import { endEditing } from '../../ui';
 import type { Size } from './crop';
 import { MAX_LINE, type Typing } from './editor-session';
@@ -11,6 +11,7 @@ const INSET = 2;
 /** Of the size of its letters. With this height they stand where they will be drawn. */
 const HEIGHT = 1.43;
 const ABOVE_BASELINE = 1.05;
+const NO_OFFSET = { width: 0, height: 0 };
 
 interface TypedTextProps {
   readonly typing: Typing;
@@ -34,10 +35,13 @@ export function TypedText({ typing, frame, onChange, onEnd }: TypedTextProps) {
       returnKeyType="done"
       value={text}
       onChangeText={onChange}
+      onKeyPress={({ nativeEvent: { key } }) => {
+        if (key === 'Escape') onEnd();
+      }}
       {...endEditing(onEnd)}
       style={[
         styles.field,
-        pictureFont,
+        pictureFonts.letters,
         {
           top: y * frame.height - ABOVE_BASELINE * size,
           left: align === 'center' ? 0 : x * frame.width - INSET,
@@ -45,7 +49,10 @@ export function TypedText({ typing, frame, onChange, onEnd }: TypedTextProps) {
           fontSize: size,
           textAlign: align,
           color: colour,
+          // A page makes one shadow of the three, so they belong together.
           textShadowColor: outlineFor(colour),
+          textShadowOffset: NO_OFFSET,
+          textShadowRadius: 4,
         },
       ]}
     />
@@ -61,7 +68,5 @@ const styles = StyleSheet.create({
     paddingRight: 0,
     textAlignVertical: 'center',
     includeFontPadding: false,
-    textShadowOffset: { width: 0, height: 0 },
-    textShadowRadius: 4,
   },
 });

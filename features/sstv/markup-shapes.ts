@@ -22,7 +22,7 @@ export interface LetteringShape {
   readonly align: MarkupText['align'];
   readonly size: number;
   readonly colour: string;
-  /** Drawn first; null for none. */
+  /** Drawn first; null for an emoji, which needs none. */
   readonly outline: { readonly colour: string; readonly width: number } | null;
 }
 

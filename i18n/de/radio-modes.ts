@@ -87,7 +87,7 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.undo': 'Rückgängig',
   'sstv.edit.redo': 'Wiederherstellen',
   'sstv.edit.tool.photo': 'Foto',
-  'sstv.edit.tool.move': 'Schieben',
+  'sstv.edit.tool.move': 'Ziehen',
   'sstv.edit.tool.text': 'Text',
   'sstv.edit.tool.pen': 'Stift',
   'sstv.edit.tool.marker': 'Marker',
@@ -101,9 +101,9 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.colour.cyan': 'Cyan',
   'sstv.edit.colour.green': 'Grün',
   'sstv.edit.hint.move':
-    'Tippen wählt aus, Ziehen verschiebt, zwei Finger ändern die Größe. Mit jedem Werkzeug: halten und ziehen.',
+    'Tippen wählt aus, Ziehen verschiebt, zwei Finger ändern die Größe. Halten und ziehen geht immer.',
   'sstv.edit.hint.move.computer':
-    'Ein Klick wählt aus, Ziehen verschiebt, das Mausrad ändert die Größe. Mit jedem Werkzeug: halten und ziehen.',
+    'Ein Klick wählt aus, Ziehen verschiebt, das Mausrad ändert die Größe. Halten und ziehen geht immer.',
   'sstv.edit.hint.text':
     'Tippen Sie, wo der Text stehen soll, und schreiben Sie. Ein Tippen auf einen Text ändert ihn.',
   'sstv.edit.hint.text.computer':

@@ -103,9 +103,9 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.colour.cyan': 'Cian',
   'sstv.edit.colour.green': 'Verde',
   'sstv.edit.hint.move':
-    'Tocar elige, arrastrar mueve, pellizcar cambia el tamaño. Con cualquier herramienta: mantenga pulsado y arrastre.',
+    'Tocar elige, arrastrar mueve, pellizcar cambia el tamaño. Mantener y arrastrar sirve siempre.',
   'sstv.edit.hint.move.computer':
-    'Un clic elige, arrastrar mueve, la rueda cambia el tamaño. Con cualquier herramienta: mantenga pulsado y arrastre.',
+    'Un clic elige, arrastrar mueve, la rueda cambia el tamaño. Mantener y arrastrar sirve siempre.',
   'sstv.edit.hint.text': 'Toque donde va el texto y escriba. Toque un texto para cambiarlo.',
   'sstv.edit.hint.text.computer': 'Haga clic donde va el texto y escriba. Haga clic en un texto para cambiarlo.',
   'sstv.edit.hint.draw': 'Dibuje con el dedo.',

@@ -1,6 +1,6 @@
-import type { PictureFont, PictureMaker } from './api';
+import type { PictureFonts, PictureMaker } from './api';
 
 /** Phones have it in the module that sends the pictures. */
 export const pictureMaker: PictureMaker | null = null;
 
-export const pictureFont: PictureFont = { fontWeight: 'bold' };
+export const pictureFonts: PictureFonts = { letters: { fontWeight: 'bold' }, emoji: {} };

@@ -3,7 +3,7 @@ import type { SstvMarkupItem } from '../../features/sstv/markup';
 import { type LetteringShape, shapeOf } from '../../features/sstv/markup-shapes';
 import { look } from '../look';
 import { pickPageFile } from '../outside-files/pick-page-file';
-import type { PictureFont, PictureMaker } from './api';
+import type { PictureFonts, PictureMaker } from './api';
 
 /** What the bridge to the audio modem asks for. */
 interface PictureOrder extends SstvCrop {
@@ -15,9 +15,11 @@ interface PictureOrder extends SstvCrop {
   readonly markupJson: string;
 }
 
-const FONT = look.fontFamily('Archivo_800ExtraBold', 'sans');
+const LETTERS = look.fontFamily('Archivo_800ExtraBold', 'sans');
+/** Other fonts have some emoji as well, in black and white. */
+const EMOJI = `"Apple Color Emoji", "Segoe UI Emoji", "Noto Color Emoji", ${LETTERS}`;
 
-export const pictureFont: PictureFont = { fontFamily: FONT };
+export const pictureFonts: PictureFonts = { letters: { fontFamily: LETTERS }, emoji: { fontFamily: EMOJI } };
 
 export const pictureMaker: PictureMaker = {
   async sstvPickPicture() {
@@ -81,7 +83,7 @@ function fill(pen: CanvasRenderingContext2D, colour: string): void {
 async function loadLetters(items: readonly SstvMarkupItem[]): Promise<void> {
   const text = items.map((item) => (item.kind === 'text' ? item.text : '')).join('');
   // Without its own letters the page draws with the system's.
-  await document.fonts.load(`16px ${FONT}`, text).catch(() => []);
+  await document.fonts.load(`16px ${LETTERS}`, text).catch(() => []);
 }
 
 function drawItem(pen: CanvasRenderingContext2D, item: SstvMarkupItem): void {
@@ -109,7 +111,7 @@ function drawLettering(
   pen: CanvasRenderingContext2D,
   { text, x, y, align, size, colour, outline }: LetteringShape,
 ): void {
-  pen.font = `${size}px ${FONT}`;
+  pen.font = `${size}px ${outline ? LETTERS : EMOJI}`;
   pen.textAlign = align;
   if (outline) {
     pen.strokeStyle = outline.colour;
