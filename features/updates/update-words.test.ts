@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Translate } from '../../foundation/i18n-provider';
 import { t } from '../../foundation/language';
 import { NOTHING } from '../../native/script-updates/none';
 import { canCheck, describeUpdate, shortUpdateId, type UpdateInput } from './update-words';
@@ -18,7 +19,7 @@ test.each<[Partial<UpdateInput>, string, string, boolean]>([
   [{}, 'idle', 'Not checked yet', true],
   [{ isEnabled: false, isWaiting: true }, 'unsupported', 'This build cannot be updated', false],
 ])('%o is told as %s', (state, stage, headline, mayCheck) => {
-  const description = describeUpdate({ ...ENABLED, ...state }, t);
+  const description = describeUpdate({ ...ENABLED, ...state }, t as Translate);
   expect([description.stage, description.headline, canCheck(description)]).toEqual([stage, headline, mayCheck]);
 });
 
