@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './fr/formats';
+import { links } from './fr/links';
 import { messaging } from './fr/messaging';
 import { settings } from './fr/settings';
 import { shell } from './fr/shell';
@@ -11,6 +12,7 @@ import { thisStation } from './fr/this-station';
  */
 export const fr: MessageCatalog = {
   ...formats,
+  ...links,
   ...messaging,
   ...settings,
   ...shell,
