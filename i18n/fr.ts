@@ -4,6 +4,7 @@ import { links } from './fr/links';
 import { messaging } from './fr/messaging';
 import { settings } from './fr/settings';
 import { shell } from './fr/shell';
+import { stations } from './fr/stations';
 import { thisStation } from './fr/this-station';
 
 /**
@@ -16,5 +17,6 @@ export const fr: MessageCatalog = {
   ...messaging,
   ...settings,
   ...shell,
+  ...stations,
   ...thisStation,
 };
