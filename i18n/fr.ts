@@ -2,6 +2,7 @@ import type { MessageCatalog } from './catalog';
 import { formats } from './fr/formats';
 import { links } from './fr/links';
 import { messaging } from './fr/messaging';
+import { position } from './fr/position';
 import { settings } from './fr/settings';
 import { shell } from './fr/shell';
 import { stations } from './fr/stations';
@@ -15,6 +16,7 @@ export const fr: MessageCatalog = {
   ...formats,
   ...links,
   ...messaging,
+  ...position,
   ...settings,
   ...shell,
   ...stations,
