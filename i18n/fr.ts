@@ -3,6 +3,7 @@ import { formats } from './fr/formats';
 import { links } from './fr/links';
 import { messaging } from './fr/messaging';
 import { position } from './fr/position';
+import { services } from './fr/services';
 import { settings } from './fr/settings';
 import { shell } from './fr/shell';
 import { stations } from './fr/stations';
@@ -17,6 +18,7 @@ export const fr: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...services,
   ...settings,
   ...shell,
   ...stations,
