@@ -3,6 +3,7 @@ import { formats } from './fr/formats';
 import { links } from './fr/links';
 import { messaging } from './fr/messaging';
 import { position } from './fr/position';
+import { radioModes } from './fr/radio-modes';
 import { services } from './fr/services';
 import { settings } from './fr/settings';
 import { shell } from './fr/shell';
@@ -18,6 +19,7 @@ export const fr: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...radioModes,
   ...services,
   ...settings,
   ...shell,
