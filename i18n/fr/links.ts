@@ -343,7 +343,7 @@ export const links: MessageCatalog = {
     one: ' {count} a été corrigée par FX.25.',
     other: ' {count} ont été corrigées par FX.25.',
   },
-  'audio.ptt': 'Passage en émission (PTT)',
+  'audio.ptt': 'PTT',
   'audio.ptt.vox': 'VOX',
   'audio.ptt.serial': 'Câble série',
   'audio.ptt.vox.help':
@@ -447,7 +447,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.viscous': 'Attendre d’abord',
   'digipeater.rule.viscous.detail':
     'Retenir la trame aussi longtemps. Si un autre digipeater la répète pendant l’attente, le vôtre n’émet pas du tout.',
-  'digipeater.rule.viscous.off': 'Aucun',
+  'digipeater.rule.viscous.off': 'Aucune',
   'digipeater.rule.viscous.seconds': '{count} s',
   'digipeater.rule.fromChannel': 'Entendre sur',
   'digipeater.rule.toChannel': 'Répéter sur',
@@ -684,7 +684,7 @@ export const links: MessageCatalog = {
   'isFilter.latitude': 'Latitude',
   'isFilter.longitude': 'Longitude',
   'isFilter.km': '{km} KM',
-  'isFilter.customKm': 'Personnalisé',
+  'isFilter.customKm': 'Autre',
   'isFilter.watch': 'Indicatifs à suivre',
   'isFilter.watch.note':
     'Séparés par des virgules. Jokers permis — N0CALL* couvre tous les SSID. Vous entendrez ces stations quelle que soit leur distance.',
@@ -766,7 +766,7 @@ export const links: MessageCatalog = {
   'aprsis.connect': 'Se connecter à APRS-IS',
   'aprsis.connect.noCallsign': 'Définissez d’abord votre indicatif',
   'aprsis.connect.detail': 'Envoyer et recevoir par internet',
-  'aprsis.region.custom': 'Personnalisé',
+  'aprsis.region.custom': 'Autre',
   'aprsis.custom.help.web': 'Un navigateur n’atteint que les serveurs qui acceptent les connexions WebSocket.',
   'beaconDetail.noPermission': 'Accès à la localisation refusé',
   'beaconDetail.noPermission.body':

@@ -56,9 +56,9 @@ export const messaging: MessageCatalog = {
   'thread.noNumbers.change': 'Modifier',
   'thread.ota.beaconSent': 'Position émise en tant que {callsign}.',
   'thread.ownTo': 'à {call}',
-  'thread.ownAs': 'en tant que {call}',
-  'thread.asIdentity': 'en tant que {callsign}',
-  'thread.menu.messageAs': 'Écrire en tant que {callsign}',
+  'thread.ownAs': 'sous {call}',
+  'thread.asIdentity': 'sous {callsign}',
+  'thread.menu.messageAs': 'Écrire sous {callsign}',
   'thread.menu.long': 'Messages longs à {callsign}',
   'thread.menu.long.stationOn': 'Activés pour cette station.',
   'thread.menu.long.stationOff': 'Désactivés pour cette station.',
@@ -77,9 +77,9 @@ export const messaging: MessageCatalog = {
   'thread.long.option.on.detail': 'Envoyer à cette station jusqu’à 200 caractères par message.',
   'thread.long.option.off': 'Désactivés pour cette station',
   'thread.long.option.off.detail': 'Couper les messages à cette station tous les 67 caractères.',
-  'thread.sendAs': 'Envoi en tant que {callsign}.',
+  'thread.sendAs': 'Envoi sous {callsign}.',
   'thread.sendAs.change': 'Modifier',
-  'thread.sendAs.title': 'Envoyer en tant que',
+  'thread.sendAs.title': 'Envoyer sous',
   'thread.sendTo': 'Envoi à {callsign}.',
   'thread.sendTo.title': 'Envoyer à',
   'thread.peerFrom': 'de {call}',
@@ -88,7 +88,7 @@ export const messaging: MessageCatalog = {
   'thread.jumpRecent': 'Aller au message le plus récent',
   'thread.notTransmitting': 'Aucune émission',
   'thread.muted.notice': 'Cette conversation est en sourdine — aucune notification à l’arrivée d’une réponse. ',
-  'thread.muted.unmute': 'Rétablir',
+  'thread.muted.unmute': 'Réactiver',
   'thread.support.notice':
     'Les messages contiennent ici la version de l’application et les détails de l’appareil, pour aider au dépannage.',
   'thread.support.file.send': 'Envoyer un fichier d’assistance',
@@ -146,10 +146,10 @@ export const messaging: MessageCatalog = {
   'thread.menu.retransmit.pending':
     'Émet à nouveau tout de suite, sans attendre le prochain essai prévu. Le numéro du message reste le même : un acquittement tardif compte encore.',
   'thread.watch.line': {
-    one: 'Nouvel essai à l’écoute de {peer} · reste un essai',
-    other: 'Nouvel essai à l’écoute de {peer} · restent {count} essais',
+    one: 'Nouvel essai quand {peer} sera entendu · reste un essai',
+    other: 'Nouvel essai quand {peer} sera entendu · restent {count} essais',
   },
-  'thread.menu.retryWhenHeard': 'Réessayer à l’écoute',
+  'thread.menu.retryWhenHeard': 'Réessayer si entendue',
   'thread.menu.retryWhenHeard.detail':
     'Attend que {peer} soit entendu sur l’air, puis émet à nouveau. Trois essais au plus en deux semaines.',
   'thread.menu.stopWaiting': 'Ne plus attendre',
@@ -274,7 +274,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.sendVia.everywhere': 'Tous les canaux connectés, y compris ceux que vous ajouterez.',
   'messagesSettings.sendVia.named':
     'Seulement les canaux nommés ci-dessus. Si aucun n’est connecté, un message attend — il ne passe pas par un autre canal.',
-  'messagesSettings.retry.title': 'Réessayer à l’écoute',
+  'messagesSettings.retry.title': 'Réessayer si entendue',
   'messagesSettings.retry.intro':
     'Un message qui a épuisé ses essais peut attendre que sa station soit de nouveau entendue, puis repartir. Trois essais au plus en deux semaines, espacés pour ne pas tous passer en une soirée.',
   'messagesSettings.notify.title': 'Notifications du navigateur',
@@ -404,7 +404,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.fromPeerViaQrx': 'de {peer}, gardé par QRX et remis plus tard',
   'messageDetail.fromPeerViaServer': 'de {peer}, manqué en votre absence et ajouté par le serveur',
   'messageDetail.openInspector': 'Ouvrir dans l’inspecteur de trames',
-  'messageDetail.watchWaiting.title': 'En attente d’écoute',
+  'messageDetail.watchWaiting.title': 'En attente de la station',
   'messageDetail.watchWaiting': {
     one: 'Nouvel essai à la prochaine écoute de {peer}. Reste un essai, jusqu’au {date}.',
     other: 'Nouvel essai à la prochaine écoute de {peer}. Restent {count} essais, jusqu’au {date}.',
@@ -564,7 +564,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.quiet.body':
     'Le trafic arrive en arrière-plan. Les messages adressés à votre indicatif arrivent ici, et vous pouvez ouvrir une conversation avec toute station que vous entendez.',
   'messages.screenTitle': 'Messages',
-  'threadAction.unmute': 'Rétablir',
+  'threadAction.unmute': 'Enlever la sourdine',
   'threadAction.mute': 'Mettre en sourdine',
   'threadAction.unmute.bulletin': 'Revient dans votre liste de messages, avec une notification par nouveau bulletin.',
   'threadAction.unmute.direct': 'Compte à nouveau dans la pastille des non lus.',
@@ -714,7 +714,7 @@ export const messaging: MessageCatalog = {
   'delivery.stop.transmitted':
     'Vous l’avez arrêté, mais une copie était déjà partie — vers la radio, APRS-IS ou les deux. On ne sait pas si quelqu’un l’a reçue. Aucune autre copie n’a été envoyée.',
   'delivery.stop.inTime': 'Arrêté avant tout envoi. Rien n’est passé sur l’air.',
-  'waiting.title': 'En attente d’écoute',
+  'waiting.title': 'En attente de la station',
   'waiting.intro':
     'Les messages qui ont épuisé leurs essais et attendent que leur station soit de nouveau entendue. Chacun est réessayé à l’écoute suivante, trois fois au plus en deux semaines.',
   'waiting.empty': 'Rien en attente. Un message échoué peut attendre sa station : maintenez-le pour ouvrir son menu.',
@@ -761,9 +761,9 @@ export const messaging: MessageCatalog = {
   'retryOffer.title': 'Non remis à {peer}',
   'retryOffer.body':
     'Réessayer quand {peer} sera de nouveau entendu sur l’air ? Trois essais au plus dans les deux prochaines semaines.',
-  'retryOffer.accept': 'Réessayer à l’écoute',
+  'retryOffer.accept': 'Réessayer si entendue',
   'threadFilterBar.show': 'Afficher',
   'threadFilterBar.default': 'PAR DÉFAUT',
   'threadFilterBar.all': 'TOUT',
-  'threads.waiting': { one: '{count} message en attente d’écoute', other: '{count} messages en attente d’écoute' },
+  'threads.waiting': { one: '{count} message attend sa station', other: '{count} messages attendent leur station' },
 };

@@ -115,7 +115,7 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.hint.sticker': 'Choisissez un emoji : il se place au milieu, prêt à glisser où vous voulez.',
   'sstv.edit.text.hint': 'Saisissez le texte',
   'sstv.send.source.photos': 'Photos',
-  'sstv.send.source.camera': 'Appareil photo',
+  'sstv.send.source.camera': 'Caméra',
   'sstv.send.source.received': 'Reçues',
   'sstv.send.source.card': 'Carte',
   'sstv.send.received.none': 'Aucune image reçue pour l’instant.',

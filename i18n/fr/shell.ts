@@ -35,11 +35,11 @@ export const shell: MessageCatalog = {
   'notify.deliveryFailed.waitingBody':
     '« {text} » — tous les essais ont échoué. Nouvel essai dès que {peer} sera entendu.',
   'notify.deliveryFailed.gaveUpBody':
-    '« {text} » — trois nouveaux essais ont suivi l’écoute de {peer}. Touchez pour réessayer.',
+    '« {text} » — trois nouveaux essais faits quand {peer} a été entendu. Touchez pour réessayer.',
   'notify.deliveryFailed.gaveUpBody.computer':
-    '« {text} » — trois nouveaux essais ont suivi l’écoute de {peer}. Cliquez pour réessayer.',
+    '« {text} » — trois nouveaux essais faits quand {peer} a été entendu. Cliquez pour réessayer.',
   'notify.action.retryNow': 'Réessayer maintenant',
-  'notify.action.retryWhenHeard': 'Réessayer à l’écoute',
+  'notify.action.retryWhenHeard': 'Réessayer si entendue',
   'notify.action.stopWaiting': 'Ne plus attendre',
   'notify.action.reply': 'Répondre',
   'notify.action.markRead': 'Marquer comme lu',
@@ -104,7 +104,7 @@ export const shell: MessageCatalog = {
   'more.a11y.moved': '{label}, position {position} sur {total}',
   'more.tile.files': 'Fichiers',
   'more.archived.none': 'Aucune conversation archivée',
-  'more.waiting': 'En attente d’écoute',
+  'more.waiting': 'En attente de la station',
   'more.waiting.none': 'Rien en attente',
   'more.waiting.count': { one: '{count} message en attente', other: '{count} messages en attente' },
   'more.archived.count': { one: '{count} conversation', other: '{count} conversations' },

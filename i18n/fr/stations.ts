@@ -664,7 +664,7 @@ export const stations: MessageCatalog = {
     'Indisponible dans ce navigateur. Une région enregistrée est un gros fichier, et ce navigateur ne laisse pas une page web en garder un.',
   'offlineMaps.browser':
     'Les régions sont conservées dans ce navigateur, pour ce site seulement. Gardez cet onglet ouvert pendant un téléchargement. Effacer les données du site dans le navigateur les supprime.',
-  'mapCache.option.off': 'Désactivé',
+  'mapCache.option.off': 'Non',
   'mapCache.noModule':
     'Cette copie de l’application n’a pas de module de carte. Votre réglage est enregistré et s’applique dans une version complète.',
   'mapCache.title': 'Cache de la carte',
