@@ -12,11 +12,12 @@ import { autostartCommands } from './commands/autostart';
 import { backEndCommands } from './commands/back-end';
 import { bleCommands } from './commands/ble';
 import { databaseCommands } from './commands/database';
-import { modemCommands } from './commands/modem';
+import { modemCommands, type SoundChannels } from './commands/modem';
 import { type NoticesShownBy, notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
 import { osCommands } from './commands/os';
 import { serialCommands } from './commands/serial';
+import { sstvCommands } from './commands/sstv';
 import { tcpCommands } from './commands/tcp';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
@@ -24,6 +25,7 @@ import { withKeptFiles } from './kept-files';
 import { withMapRegions } from './map-regions';
 import { builtPage } from './page';
 import { showRunningStation } from './running-station';
+import { missingPackage } from './sound-card';
 import { windowBridge } from './window-bridge';
 import { openWindowServer } from './window-server';
 
@@ -88,7 +90,11 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(tcpCommands(commands.emit));
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
-  if (process.platform === 'linux') commands.add(modemCommands(commands.emit, join(directory.path, 'recordings')));
+  if (process.platform === 'linux') {
+    const channels: SoundChannels = new Map();
+    commands.add(modemCommands(commands.emit, join(directory.path, 'recordings'), channels));
+    commands.add(sstvCommands(commands.emit, channels));
+  }
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
   const notifications = notificationCommands(commands.emit, () => openPage());
@@ -130,5 +136,16 @@ function flagOptions(flags: HostOptions['flags']): readonly string[] {
 
 function hostInfo(flags: HostOptions['flags'], notices: NoticesShownBy): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
-  return { os, keyStore: 'none', bundle: { builtIn: true }, version, cw: false, notices, flags };
+  const soundNeeds = os === 'linux' ? missingPackage() : null;
+  return {
+    os,
+    keyStore: 'none',
+    bundle: { builtIn: true },
+    version,
+    cw: false,
+    sstv: os === 'linux' && soundNeeds === null,
+    ...(soundNeeds !== null && { soundNeeds }),
+    notices,
+    flags,
+  };
 }

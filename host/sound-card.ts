@@ -1,5 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { pipeline, Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { chosenSoundDevice } from '../links/audio-channel';
@@ -8,7 +10,7 @@ import type { DesktopAudioDevice, DesktopAudioDevices } from '../links/desktop-m
 export const SAMPLE_RATE = 48_000;
 
 /** What the system uses where the user hasn't chosen. */
-const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
+export const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
 
 /** One channel of 16-bit samples. Short periods, so that a packet's end is heard before others begin to send. */
 const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
@@ -45,6 +47,12 @@ export function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name
   const device = chosenSoundDevice(listed, id, name);
   if (!device) throw new Error(`The sound device “${name || id}” is not connected.`);
   return device;
+}
+
+/** The system's own choice can be on any card. */
+export function areOnOneCard(one: DesktopAudioDevice, other: DesktopAudioDevice): boolean {
+  const [card, otherCard] = [one, other].map(({ id }) => /CARD=([^,]+)/.exec(id)?.[1]);
+  return card !== undefined && card === otherCard;
 }
 
 export interface SoundInput {
@@ -136,17 +144,38 @@ function record(device: DesktopAudioDevice): Recording {
 
 /** Sound to play, in pieces that are asked for as they are needed. */
 export type SoundPieces = Iterable<Int16Array>;
+/** Pieces that come when they come. */
+export type LiveSound = AsyncIterable<Int16Array>;
 
 /** Completes when the last sample has left the device. Aborting ends the sound at once. */
-export async function play(device: DesktopAudioDevice, sound: SoundPieces, signal: AbortSignal): Promise<void> {
+export async function play(
+  device: DesktopAudioDevice,
+  sound: SoundPieces | LiveSound,
+  signal: AbortSignal,
+): Promise<void> {
+  await runPlayer(device, SOUND, signal, ({ stdin }) => {
+    pipeline(Readable.from(bytesOf(sound), { highWaterMark: 1 }), stdin!, () => {
+      // The player has ended, and says why.
+    });
+  });
+}
+
+/** The same for a sound file, whatever its format. */
+export async function playFile(device: DesktopAudioDevice, path: string, signal: AbortSignal): Promise<void> {
+  await runPlayer(device, [path], signal, ({ stdin }) => stdin!.end());
+}
+
+async function runPlayer(
+  device: DesktopAudioDevice,
+  what: readonly string[],
+  signal: AbortSignal,
+  feed: (player: ChildProcess) => void,
+): Promise<void> {
   signal.throwIfAborted();
-  const player = spawn('aplay', [...SOUND, '-D', device.id], { env: environment(), stdio: ['pipe', 'ignore', 'pipe'] });
+  const player = spawn('aplay', [...what, '-D', device.id], { env: environment(), stdio: ['pipe', 'ignore', 'pipe'] });
   const stop = () => player.kill('SIGKILL');
   signal.addEventListener('abort', stop);
-  const pieces = Readable.from(bytesOf(sound), { highWaterMark: 1 });
-  pipeline(pieces, player.stdin, () => {
-    // The player has ended, and says why.
-  });
+  feed(player);
   const error = await endOf(player, device);
   signal.removeEventListener('abort', stop);
   signal.throwIfAborted();
@@ -181,12 +210,19 @@ function described({ name }: DesktopAudioDevice): string {
 
 const NO_PROGRAMS = 'The audio modem needs the programs arecord and aplay. Install the package alsa-utils.';
 
+/** The package that this computer lacks for its sound cards to be used; null where it has it. */
+export function missingPackage(): string | null {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const isThere = (program: string) => folders.some((folder) => existsSync(join(folder, program)));
+  return isThere('arecord') && isThere('aplay') ? null : 'alsa-utils';
+}
+
 function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
 }
 
-function* bytesOf(sound: SoundPieces): Generator<Buffer> {
-  for (const { buffer, byteOffset, byteLength } of sound) yield Buffer.from(buffer, byteOffset, byteLength);
+async function* bytesOf(sound: SoundPieces | LiveSound): AsyncGenerator<Buffer> {
+  for await (const { buffer, byteOffset, byteLength } of sound) yield Buffer.from(buffer, byteOffset, byteLength);
 }
 
 /** Copied, because the bytes may begin where no 16-bit number can. */

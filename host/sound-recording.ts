@@ -21,15 +21,20 @@ export class SoundRecording {
 
   /** Answers the file's path. */
   save(folder: string): string {
-    const sound = Buffer.concat(this.sound);
     const path = join(folder, `radio-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}.wav`);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    writeFileSync(path, Buffer.concat([wavHeader(sound.length), sound]), { mode: 0o600 });
+    writeFileSync(path, wavFile(this.sound, SAMPLE_RATE), { mode: 0o600 });
     return path;
   }
 }
 
-function wavHeader(bytes: number): Buffer {
+/** One channel of 16-bit samples as a file. */
+export function wavFile(pieces: readonly Uint8Array[], sampleRate: number): Buffer {
+  const sound = Buffer.concat(pieces);
+  return Buffer.concat([wavHeader(sound.length, sampleRate), sound]);
+}
+
+function wavHeader(bytes: number, sampleRate: number): Buffer {
   const header = Buffer.alloc(44);
   header.write('RIFF', 0);
   header.writeUInt32LE(36 + bytes, 4);
@@ -38,8 +43,8 @@ function wavHeader(bytes: number): Buffer {
   // Plain samples, of one channel.
   header.writeUInt16LE(1, 20);
   header.writeUInt16LE(1, 22);
-  header.writeUInt32LE(SAMPLE_RATE, 24);
-  header.writeUInt32LE(SAMPLE_RATE * 2, 28);
+  header.writeUInt32LE(sampleRate, 24);
+  header.writeUInt32LE(sampleRate * 2, 28);
   header.writeUInt16LE(2, 32);
   header.writeUInt16LE(16, 34);
   header.write('data', 36);

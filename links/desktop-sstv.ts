@@ -1,7 +1,9 @@
 import { invoke, listen } from '../foundation/desktop';
-import type { SstvModule, SstvStats } from '../native/link-modules/api';
+import type { ModuleOptions, SoundDevice, SstvModule, SstvStats } from '../native/link-modules/api';
 import { pictureMaker } from '../native/picture-maker';
 import { desktopModemLink } from './desktop-modem';
+
+const NONE_CHOSEN: SoundDevice = { id: '', name: '' };
 
 let stats: SstvStats = { level: 0 };
 let isAskingStats = false;
@@ -17,7 +19,7 @@ export const desktopSstv: SstvModule = {
 
   async sstvStart(options) {
     stats = { level: 0 };
-    return (await invoke('sstv_start', { options: throughChannel(options) })) as string;
+    return (await invoke('sstv_start', { options: withDevices(options) })) as string;
   },
   sstvStop: () => invoke('sstv_stop'),
   sstvSetLockedMode: (mode) => order('sstv_lock', { mode }),
@@ -42,7 +44,7 @@ export const desktopSstv: SstvModule = {
   sstvPlaybackPosition: () => (playingSince === null ? 0 : (Date.now() - playingSince) / 1000),
 
   sstvSendSeconds: async (options) => (await invoke('sstv_send_seconds', { options })) as number,
-  sstvSend: async (options) => (await invoke('sstv_send', { options: throughChannel(options) })) as string,
+  sstvSend: async (options) => (await invoke('sstv_send', { options: withDevices(options) })) as string,
   sstvStopSending: () => order('sstv_stop_sending'),
   sstvExportSound: async (options, fileName) => (await invoke('sstv_export', { options, fileName })) as string,
 
@@ -52,9 +54,16 @@ export const desktopSstv: SstvModule = {
   },
 };
 
-/** The host's own devices, or those of the audio channel that runs. */
-function throughChannel(options: object): object {
-  return { ...options, channel: desktopModemLink()?.id ?? null };
+/** Those of the audio channel while one runs, since it holds the sound card and keys the radio; else the chosen ones. */
+function withDevices({ inputDevice = NONE_CHOSEN, outputDevice = NONE_CHOSEN, ...options }: ModuleOptions): object {
+  const link = desktopModemLink();
+  const devices = link?.options.desktop;
+  return {
+    ...options,
+    channel: link?.id ?? null,
+    input: devices ? { id: devices.inputId, name: devices.inputName } : inputDevice,
+    output: devices ? { id: devices.outputId, name: devices.outputName } : outputDevice,
+  };
 }
 
 /** What nobody waits for. A command that fails leaves everything as it was, which shows. */

@@ -1,5 +1,6 @@
 import { Decimator } from './decimator';
 import { MEMORY_RATE, SoundMemory } from './sound-memory';
+import type { RgbPicture } from './sstv-colour';
 import { HeaderFinder, type SstvHeader } from './sstv-header';
 import type { SstvMode } from './sstv-mode';
 import { type ReceptionStart, SstvReception } from './sstv-reception';
@@ -10,8 +11,8 @@ export interface SstvDecoderOptions {
   readonly modes: readonly SstvMode[];
   readonly sampleRate: number;
   readonly onStart: (picture: StartedPicture) => void;
-  /** After each scan. The pixels are those of the whole picture, and go on changing. */
-  readonly onLines: (linesDone: number, pixels: Uint8Array) => void;
+  /** After each scan, with the whole picture. It goes on changing. */
+  readonly onLines: (linesDone: number, picture: RgbPicture) => void;
   readonly onFinish: (picture: FinishedPicture) => void;
 }
 
@@ -136,7 +137,7 @@ export class SstvDecoder {
   private read(): void {
     const { reception } = this;
     for (let scans = 0; scans < SCANS_AT_A_TIME && reception?.readNext(); scans++) {
-      this.options.onLines(reception.linesDone, reception.pixels);
+      this.options.onLines(reception.linesDone, reception.picture);
       if (!reception.isOver) continue;
       this.finish(reception.isComplete ? 'complete' : 'signal_lost');
       return;
@@ -158,7 +159,7 @@ export class SstvDecoder {
       fromVis: header !== null,
       finish,
       lines,
-      pixels: reception.pixels.slice(0, lines * mode.width * 3),
+      pixels: reception.picture.pixels.slice(0, lines * mode.width * 3),
       slantPpm,
       endedSecondsAgo: this.secondsSince(heardUntil),
       sound: this.memory.read(this.soundStart(start), Math.round(heardUntil)).slice(),

@@ -1,7 +1,7 @@
 import { blurIn, readPixels } from './pixel-reader';
 import { ScanClock } from './scan-clock';
 import type { SoundMemory } from './sound-memory';
-import { paintRgb, paintYuv } from './sstv-colour';
+import { paintRgb, paintYuv, type RgbPicture } from './sstv-colour';
 import type { SstvHeader } from './sstv-header';
 import {
   BLACK_HZ,
@@ -53,8 +53,8 @@ type Channels = Partial<Record<SstvChannel, Float32Array>>;
 /** One picture as it comes in, scan by scan. */
 export class SstvReception {
   readonly start: ReceptionStart;
-  /** Three bytes for each pixel; black where nothing has come yet. */
-  readonly pixels: Uint8Array;
+  /** Black where nothing has come yet. */
+  readonly picture: RgbPicture;
   scansDone = 0;
   /** The last scan around which the signal was there. */
   private lastPresent = -1;
@@ -73,7 +73,7 @@ export class SstvReception {
     const { mode, firstScanAt } = start;
     this.start = start;
     this.memory = memory;
-    this.pixels = new Uint8Array(mode.width * mode.height * 3);
+    this.picture = { width: mode.width, height: mode.height, pixels: new Uint8Array(mode.width * mode.height * 3) };
     this.periodMs = scanMs(mode.layouts[0]!);
     this.pulse = pulseIn(mode);
     this.clock = new ScanClock(firstScanAt + this.pulse.offset, this.periodMs * SAMPLES_PER_MS);
@@ -180,11 +180,12 @@ export class SstvReception {
   }
 
   private paint(scan: number): void {
+    const { pixels } = this.picture;
     const { mode } = this.start;
     const row = 3 * mode.width;
     const { R, G, B } = this.scans[scan]!.channels;
     if (R && G && B) {
-      paintRgb(this.pixels, scan * row, R, G, B);
+      paintRgb(pixels, scan * row, R, G, B);
       return;
     }
     // A line whose neighbour has half of its colours is painted again when that has come.
@@ -197,7 +198,7 @@ export class SstvReception {
     const [u, v] = [difference('U'), difference('V')];
     sharing.forEach(({ Y, Y2 }, i) => {
       const brightness = mode.linesPerScan === 2 && i === 1 ? Y2 : Y;
-      if (brightness) paintYuv(this.pixels, (first + i) * row, brightness, u, v);
+      if (brightness) paintYuv(pixels, (first + i) * row, brightness, u, v);
     });
   }
 

@@ -27,7 +27,10 @@ export class FakeSoundCards {
   readonly folder = mkdtempSync(join(tmpdir(), 'sound-'));
   /** How many transmissions each card has played. */
   readonly played = new Map<string, number>();
+  /** Cards that loudspeakers hang on, which no radio hears. */
+  readonly loudspeakers = new Set<string>();
   private cards: readonly Card[];
+  private readonly transmissions = new Set<Socket>();
   private ticking: ReturnType<typeof setInterval> | undefined;
 
   constructor(...names: readonly string[]) {
@@ -41,6 +44,10 @@ export class FakeSoundCards {
       const output = createServer((socket) => {
         this.played.set(name, (this.played.get(name) ?? 0) + 1);
         socket.on('error', () => socket.destroy());
+        socket.on('data', () => {});
+        if (this.loudspeakers.has(name)) return;
+        this.transmissions.add(socket);
+        socket.on('close', () => this.transmissions.delete(socket));
         socket.on('data', (sound) => {
           for (const card of this.cards) if (card.name !== name) card.sound = Buffer.concat([card.sound, sound]);
         });
@@ -74,6 +81,8 @@ export class FakeSoundCards {
 
   private tick(): void {
     for (const card of this.cards) {
+      // A long sound comes in pieces, and has no gaps where the computer is slower than this air.
+      if (card.sound.length < BYTES_PER_TICK && this.transmissions.size > 0) continue;
       const next = Buffer.alloc(BYTES_PER_TICK);
       card.sound.copy(next);
       card.sound = card.sound.subarray(BYTES_PER_TICK);

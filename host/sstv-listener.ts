@@ -1,0 +1,125 @@
+import { MEMORY_RATE } from '../modem/sound-memory';
+import type { RgbPicture } from '../modem/sstv-colour';
+import { type FinishedPicture, SstvDecoder, type StartedPicture } from '../modem/sstv-decoder';
+import type { SstvMode } from '../modem/sstv-mode';
+import { KEPT_FILES_ADDRESS, keptFiles } from '../native/kept-files/index.node';
+import type { SstvEvents } from '../native/link-modules/api';
+import { encodePng } from './png';
+import { SAMPLE_RATE } from './sound-card';
+import { wavFile } from './sound-recording';
+
+export type EmitSstv = <Name extends keyof SstvEvents>(name: Name, event: SstvEvents[Name]) => void;
+
+export interface SstvListenerOptions {
+  readonly modes: readonly SstvMode[];
+  readonly lockedMode: string;
+  /** Keep the sound of each picture as well. */
+  readonly record: boolean;
+  readonly emit: EmitSstv;
+  /** Pictures can't be kept any more. */
+  readonly onFailure: (error: Error) => void;
+}
+
+/** Where the station looks for them. */
+const FOLDER = 'sstv';
+/** What a picture looks like so far, for the windows. Nothing in here is worth keeping. */
+const LIVE_FOLDER = 'sstv-live';
+const LEAST_LINES = 16;
+const PREVIEW_EVERY_MS = 500;
+
+/** Pictures out of what a sound card hears, as files. */
+export class SstvListener {
+  private readonly options: SstvListenerOptions;
+  private readonly decoder: SstvDecoder;
+  /** The name of the picture under way, without an ending. It begins with the time, by which unfinished files are known. */
+  private name = '';
+  private startedAt = 0;
+  private previewedAt = 0;
+  private isPreviewing = false;
+  /** Files take a moment to write, and what is told of them keeps its order. */
+  private telling: Promise<void> = Promise.resolve();
+
+  constructor(options: SstvListenerOptions) {
+    const { modes, lockedMode } = options;
+    this.options = options;
+    this.decoder = new SstvDecoder({
+      modes,
+      sampleRate: SAMPLE_RATE,
+      onStart: (picture) => this.start(picture),
+      onLines: (lines, picture) => this.preview(lines, picture),
+      onFinish: (picture) => this.finish(picture),
+    });
+    this.decoder.lock(lockedMode);
+  }
+
+  get level(): number {
+    return this.decoder.level;
+  }
+
+  hear(samples: Int16Array): void {
+    this.decoder.push(Float32Array.from(samples, (sample) => sample / 32_768));
+  }
+
+  lock(mode: string): void {
+    this.decoder.lock(mode);
+  }
+
+  /** Completes when the picture that was under way is kept. */
+  async stop(): Promise<void> {
+    this.decoder.stop();
+    await this.telling;
+  }
+
+  private start({ mode, fromVis, mistuneHz, secondsAgo }: StartedPicture): void {
+    this.startedAt = Math.round(Date.now() - secondsAgo * 1000);
+    this.name = `${Date.now()}-${mode.name.toLowerCase().replaceAll(' ', '-')}`;
+    const picture = `${KEPT_FILES_ADDRESS}${FOLDER}/${this.name}.png`;
+    const event = { mode: mode.name, fromVis, height: mode.height, picture, mistuneHz };
+    this.tell(async () => this.options.emit('onSstvStarted', event));
+  }
+
+  private preview(linesDone: number, picture: RgbPicture): void {
+    if (this.isPreviewing || Date.now() - this.previewedAt < PREVIEW_EVERY_MS) return;
+    this.isPreviewing = true;
+    this.previewedAt = Date.now();
+    const file = `${LIVE_FOLDER}/${this.name}.png`;
+    const encoding = encodePng(picture);
+    this.tell(async () => {
+      await keptFiles.write(file, await encoding);
+      // Windows would show a picture of the same address from memory.
+      const preview = `${KEPT_FILES_ADDRESS}${file}?lines=${linesDone}`;
+      this.options.emit('onSstvProgress', { linesDone, preview });
+    }).finally(() => {
+      this.isPreviewing = false;
+    });
+  }
+
+  private finish(picture: FinishedPicture): void {
+    const { name, startedAt } = this;
+    const finishedAt = Math.round(Date.now() - picture.endedSecondsAgo * 1000);
+    const { mode, lines: linesDone, finish, fromVis, slantPpm, pixels, sound } = picture;
+    const { width, height } = mode;
+    const isKept = linesDone >= LEAST_LINES;
+    this.tell(async () => {
+      const uri = isKept ? await keep(`${name}.png`, await encodePng({ width, height: linesDone, pixels })) : '';
+      const times = { startedAt, finishedAt };
+      const { emit, record } = this.options;
+      emit('onSstvFinished', { uri, mode: mode.name, width, linesDone, height, finish, fromVis, slantPpm, ...times });
+      await keptFiles.delete(`${LIVE_FOLDER}/${name}.png`);
+      if (!isKept || !record) return;
+      const file = wavFile([new Uint8Array(sound.buffer)], MEMORY_RATE);
+      const recording = await keep(`${name}.wav`, file);
+      emit('onSstvRecording', { picture: uri, recording, bytes: file.length, seconds: sound.length / MEMORY_RATE });
+    });
+  }
+
+  private tell(what: () => Promise<void>): Promise<void> {
+    this.telling = this.telling.then(what).catch(this.options.onFailure);
+    return this.telling;
+  }
+}
+
+async function keep(name: string, bytes: Uint8Array): Promise<string> {
+  await keptFiles.write(`${FOLDER}/${name}`, bytes);
+  return `${KEPT_FILES_ADDRESS}${FOLDER}/${name}`;
+}
