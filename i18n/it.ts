@@ -1,30 +1,14 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './it/formats';
+import { shell } from './it/shell';
+import { thisStation } from './it/this-station';
 
+/**
+ * Says "Lei" in sentences; buttons are imperatives ("Salva"). The terms of APRS stay English, and so do net, beacon and
+ * thread, but a callsign is a nominativo. Templates for the air do without accents.
+ */
 export const it: MessageCatalog = {
-  'time.justNow': 'proprio ora',
-  'time.minutesAgo': '{count} min fa',
-  'time.hoursAgo': '{count} h fa',
-  'time.now': 'ora',
-  'time.seconds': '{count} s',
-  'time.minutes': '{count} min',
-  'time.hours': '{count} h',
-  'time.days': '{count} g',
-  'time.minutesSeconds': '{minutes} min {seconds} s',
-  'time.hoursMinutes': '{hours} h {minutes} min',
-  'time.daysHours': '{days} g {hours} h',
-  'time.daysHoursMinutes': '{days} g {hours} h {minutes} min',
-  'time.underMinute': '< 1 min',
-  'time.offsetSeconds': '+{count} s',
-  'time.offsetMinutes': '+{count} min',
-  'time.today': 'OGGI',
-  'time.yesterday': 'IERI',
-  'compass.n': 'N',
-  'compass.ne': 'NE',
-  'compass.e': 'E',
-  'compass.se': 'SE',
-  'compass.s': 'S',
-  'compass.sw': 'SO',
-  'compass.w': 'O',
-  'compass.nw': 'NO',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...shell,
+  ...thisStation,
 };
