@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './it/formats';
+import { messaging } from './it/messaging';
 import { shell } from './it/shell';
 import { thisStation } from './it/this-station';
 
@@ -9,6 +10,7 @@ import { thisStation } from './it/this-station';
  */
 export const it: MessageCatalog = {
   ...formats,
+  ...messaging,
   ...shell,
   ...thisStation,
 };
