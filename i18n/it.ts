@@ -1,6 +1,7 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './it/formats';
 import { messaging } from './it/messaging';
+import { settings } from './it/settings';
 import { shell } from './it/shell';
 import { thisStation } from './it/this-station';
 
@@ -11,6 +12,7 @@ import { thisStation } from './it/this-station';
 export const it: MessageCatalog = {
   ...formats,
   ...messaging,
+  ...settings,
   ...shell,
   ...thisStation,
 };
