@@ -59,6 +59,5 @@ test('a setting that is none follows the device', () => {
   expect(getLanguage()).toBe('ja');
   process.env.LANGUAGE = 'fr_CA:en';
   applyLanguageSetting('PT-BR');
-  // French has little more than dates yet.
-  expect(getLanguage()).toBe('en');
+  expect(getLanguage()).toBe('fr');
 });
