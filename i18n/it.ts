@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './it/formats';
+import { links } from './it/links';
 import { messaging } from './it/messaging';
 import { settings } from './it/settings';
 import { shell } from './it/shell';
@@ -11,6 +12,7 @@ import { thisStation } from './it/this-station';
  */
 export const it: MessageCatalog = {
   ...formats,
+  ...links,
   ...messaging,
   ...settings,
   ...shell,
