@@ -4,6 +4,7 @@ import { links } from './it/links';
 import { messaging } from './it/messaging';
 import { settings } from './it/settings';
 import { shell } from './it/shell';
+import { stations } from './it/stations';
 import { thisStation } from './it/this-station';
 
 /**
@@ -16,5 +17,6 @@ export const it: MessageCatalog = {
   ...messaging,
   ...settings,
   ...shell,
+  ...stations,
   ...thisStation,
 };
