@@ -2,6 +2,7 @@ import type { MessageCatalog } from './catalog';
 import { formats } from './it/formats';
 import { links } from './it/links';
 import { messaging } from './it/messaging';
+import { position } from './it/position';
 import { settings } from './it/settings';
 import { shell } from './it/shell';
 import { stations } from './it/stations';
@@ -15,6 +16,7 @@ export const it: MessageCatalog = {
   ...formats,
   ...links,
   ...messaging,
+  ...position,
   ...settings,
   ...shell,
   ...stations,
