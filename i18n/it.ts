@@ -3,6 +3,7 @@ import { formats } from './it/formats';
 import { links } from './it/links';
 import { messaging } from './it/messaging';
 import { position } from './it/position';
+import { services } from './it/services';
 import { settings } from './it/settings';
 import { shell } from './it/shell';
 import { stations } from './it/stations';
@@ -17,6 +18,7 @@ export const it: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...services,
   ...settings,
   ...shell,
   ...stations,
