@@ -3,6 +3,7 @@ import { formats } from './it/formats';
 import { links } from './it/links';
 import { messaging } from './it/messaging';
 import { position } from './it/position';
+import { radioModes } from './it/radio-modes';
 import { services } from './it/services';
 import { settings } from './it/settings';
 import { shell } from './it/shell';
@@ -18,6 +19,7 @@ export const it: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...radioModes,
   ...services,
   ...settings,
   ...shell,
