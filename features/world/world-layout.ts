@@ -70,6 +70,7 @@ export async function worldLayout(
     return { zoom, icons: [...byId.values()], dots: [], byId, iconIds: byId, crowded: new Set(), picks: new Map() };
   }
 
+  await nextTurn();
   const icons: WorldPoint[] = [];
   const others: WorldPoint[] = [];
   for (const point of byId.values()) (isOwn(point, ownCall) ? icons : others).push(point);
@@ -80,11 +81,13 @@ export async function worldLayout(
   const ordinary = thinOut(crowd, ordinaryOnes, ORDINARY);
   const hazards = thinOut(crowd, hazardOnes, HAZARDS);
   await nextTurn();
+  const dots = dotsFor(others, crowd, [...ordinary.hidden, ...hazards.hidden], now);
+  await nextTurn();
   for (const { shown } of [ordinary, hazards]) for (const number of shown) icons.push(others[number]!);
   return {
     zoom,
     icons,
-    dots: dotsFor(others, crowd, [...ordinary.hidden, ...hazards.hidden], now),
+    dots,
     byId,
     iconIds: new Set(icons.map(({ id }) => id)),
     crowded: new Set(ordinary.crowded.map(({ column, row }) => cellKey(column, row))),

@@ -37,7 +37,7 @@ export function thinOut(crowd: Crowd, some: readonly number[], density: Density)
   const inCrowd: number[] = [];
   const crowded: GridCell[] = [];
   for (let cell = 0; cell < cells.size; cell++) {
-    const isCrowded = countAround(cells, cell) >= density.crowded;
+    const isCrowded = isCrowdedAt(cells, cell, density.crowded);
     if (isCrowded) crowded.push({ column: cells.column[cell]!, row: cells.row[cell]! });
     const list = isCrowded ? inCrowd : shown;
     for (let index = cells.starts[cell]!; index < cells.starts[cell + 1]!; index++) list.push(cells.places[index]!);
@@ -57,15 +57,16 @@ export function thinOut(crowd: Crowd, some: readonly number[], density: Density)
   return { shown, hidden, crowded, picks };
 }
 
-function countAround(cells: PointGrid, cell: number): number {
-  let count = 0;
+function isCrowdedAt(cells: PointGrid, cell: number, crowded: number): boolean {
+  let count = cells.countIn(cell);
   for (let across = -1; across <= 1; across++) {
     for (let down = -1; down <= 1; down++) {
-      const neighbour = cells.neighbour(cell, across, down);
+      if (count >= crowded) return true;
+      const neighbour = across === 0 && down === 0 ? -1 : cells.neighbour(cell, across, down);
       if (neighbour >= 0) count += cells.countIn(neighbour);
     }
   }
-  return count;
+  return count >= crowded;
 }
 
 /**
@@ -75,41 +76,49 @@ function countAround(cells: PointGrid, cell: number): number {
 function pickPoints({ x, y, order }: Crowd, blocks: PointGrid, clearPt: number): Int32Array {
   const picks = new Int32Array(blocks.size).fill(-1);
 
-  function isClear(block: number, point: number): boolean {
-    for (let across = -1; across <= 1; across++) {
-      for (let down = -1; down <= 1; down++) {
-        const neighbour = blocks.neighbour(block, across, down);
-        const other = neighbour < 0 ? -1 : picks[neighbour]!;
-        if (other >= 0 && (x[other]! - x[point]!) ** 2 + (y[other]! - y[point]!) ** 2 < clearPt ** 2) return false;
-      }
+  /** The first point of a block that is clear of the picks around it. */
+  function firstClear(block: number, from: number, to: number): number {
+    const around = picksAround(blocks, picks, block);
+    let first = -1;
+    for (let index = from; index < to; index++) {
+      const point = blocks.places[index]!;
+      if (first >= 0 && order[point]! >= order[first]!) continue;
+      if (around.every((pick) => (x[pick]! - x[point]!) ** 2 + (y[pick]! - y[point]!) ** 2 >= clearPt ** 2))
+        first = point;
     }
-    return true;
+    return first;
   }
 
-  const best = new Int32Array(blocks.size);
   // Sorted as numbers, of which each holds the order and the block that it belongs to.
   const turns = new Float64Array(blocks.size);
+  const best = new Int32Array(blocks.size);
   for (let block = 0; block < blocks.size; block++) {
-    let first = blocks.places[blocks.starts[block]!]!;
-    for (let index = blocks.starts[block]! + 1; index < blocks.starts[block + 1]!; index++) {
-      const point = blocks.places[index]!;
-      if (order[point]! < order[first]!) first = point;
+    let first = blocks.starts[block]!;
+    for (let index = first + 1; index < blocks.starts[block + 1]!; index++) {
+      if (order[blocks.places[index]!]! < order[blocks.places[first]!]!) first = index;
     }
     best[block] = first;
-    turns[block] = order[first]! * blocks.size + block;
+    turns[block] = order[blocks.places[first]!]! * blocks.size + block;
   }
   turns.sort();
 
   const refused: number[] = [];
   for (const turn of turns) {
     const block = turn % blocks.size;
-    if (isClear(block, best[block]!)) picks[block] = best[block]!;
-    else if (blocks.countIn(block) > 1) refused.push(block);
+    picks[block] = firstClear(block, best[block]!, best[block]! + 1);
+    if (picks[block]! < 0) refused.push(block);
   }
-  for (const block of refused) {
-    const points = blocks.places.slice(blocks.starts[block], blocks.starts[block + 1]);
-    const others = Array.from(points).sort((a, b) => order[a]! - order[b]!);
-    picks[block] = others.find((point) => point !== best[block] && isClear(block, point)) ?? -1;
-  }
+  for (const block of refused) picks[block] = firstClear(block, blocks.starts[block]!, blocks.starts[block + 1]!);
   return picks;
+}
+
+function picksAround(blocks: PointGrid, picks: Int32Array, block: number): readonly number[] {
+  const found: number[] = [];
+  for (let across = -1; across <= 1; across++) {
+    for (let down = -1; down <= 1; down++) {
+      const neighbour = blocks.neighbour(block, across, down);
+      if (neighbour >= 0 && picks[neighbour]! >= 0) found.push(picks[neighbour]!);
+    }
+  }
+  return found;
 }
