@@ -278,7 +278,7 @@ export const position: MessageCatalog = {
   'beaconNow.sending': 'INVIO…',
   'beaconNow.noPosition': 'ancora nessuna posizione',
   'beaconNow.sentAt': 'Inviato alle {time}',
-  'beaconNow.lastAt': 'ultimo {time}',
+  'beaconNow.lastAt': 'ultimo alle {time}',
   'beaconNow.next': 'Prossimo tra {countdown}{turn} · {interval}',
   'beaconNow.dueNow': 'Il prossimo parte ora',
   'beaconNow.dueNow.turn': 'Il prossimo parte ora, o in curva',

@@ -172,7 +172,7 @@ export const radioModes: MessageCatalog = {
   'sstv.sendSpeaker.detail': 'Quando l’immagine parte tramite un cavo e non dall’altoparlante del telefono.',
   'sstv.sendSpeaker.refused':
     'Questo telefono non lo riproduce dall’altoparlante con il cavo inserito, quindi l’ultima immagine è partita senza.',
-  'sstv.cwId': 'Invia il Suo nominativo in CW dopo ogni immagine',
+  'sstv.cwId': 'Invia il nominativo in CW dopo ogni immagine',
   'sstv.cwHold': 'Mantieni il VOX durante l’ID in CW',
   'sstv.cwHold.detail':
     'Riempie le pause del Morse con un tono acuto e debole, così una radio in VOX non cade tra una lettera e l’altra.',
@@ -539,7 +539,7 @@ export const radioModes: MessageCatalog = {
   'iss.pass.col.time': 'Ora',
   'iss.pass.col.elevation': 'Elevazione',
   'iss.pass.col.direction': 'Direzione',
-  'iss.pass.row.now': 'Ora',
+  'iss.pass.row.now': 'Adesso',
   'iss.pass.row.rise': 'Sorge',
   'iss.pass.row.peak': 'Massimo',
   'iss.pass.row.set': 'Tramonta',
@@ -548,7 +548,7 @@ export const radioModes: MessageCatalog = {
   'iss.passAlerts': 'Ogni passaggio',
   'iss.passAlerts.detail': 'Prima di ogni passaggio che rientra nei limiti qui sotto',
   'iss.passAlerts.detailWeb': 'Prima di ogni passaggio che rientra nei limiti qui sotto, finché questa scheda è aperta',
-  'iss.passAlerts.web': 'Questo browser non può mostrare notifiche, quindi non può avvisarla di un passaggio',
+  'iss.passAlerts.web': 'Questo browser non può mostrare notifiche, quindi non può avvisarLa di un passaggio',
   'iss.passes.webNote': 'In un browser, Avvisa funziona solo finché questa scheda è aperta.',
   'iss.passAlerts.lead': 'Minuti prima di un passaggio',
   'iss.passAlerts.lead.detail': 'Ne scelga più d’uno per avere più notifiche per passaggio',

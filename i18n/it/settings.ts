@@ -265,10 +265,10 @@ export const settings: MessageCatalog = {
   'onboarding.permissions.locationWhy':
     'Compone il beacon di posizione e centra la mappa. Usata solo mentre è in aria.',
   'onboarding.permissions.notifications': 'Notifiche',
-  'onboarding.permissions.notificationsWhy': 'L’avvisano che è arrivato un messaggio mentre l’app era chiusa.',
+  'onboarding.permissions.notificationsWhy': 'La avvisano che è arrivato un messaggio mentre l’app era chiusa.',
   'onboarding.permissions.nearby': 'Dispositivi vicini',
   'onboarding.permissions.nearbyWhy': 'Trova il Suo TNC Bluetooth.',
-  'onboarding.permissions.background': 'Funziona in background',
+  'onboarding.permissions.background': 'Esegui in background',
   'onboarding.permissions.backgroundWhy':
     'Continua a ricevere a schermo spento. Altrimenti Android interrompe il collegamento.',
   'onboarding.permissions.notAPermission': 'Non è un permesso',
@@ -288,18 +288,19 @@ export const settings: MessageCatalog = {
     'Consentire l’uso della batteria senza restrizioni mantiene il ricevitore raggiungibile a schermo spento. Da solo non manda nulla in aria.',
   'onboarding.battery.already': 'Già consentito su questo telefono — qui non c’è altro da fare.',
   'onboarding.battery.willAsk':
-    'Android Le chiederà conferma. Può cambiare idea in qualsiasi momento in Impostazioni → Funziona in background.',
+    'Android Le chiederà conferma. Può cambiare idea in qualsiasi momento in Impostazioni → Esegui in background.',
   'onboarding.permissions.bodyDesktop':
     'Che cosa si chiede a questo computer, e a che cosa serve davvero ciascuna richiesta.',
   'onboarding.permissions.locationWhyWeb':
     'Compone il beacon di posizione e centra la mappa. Il browser Glielo chiede una volta.',
-  'onboarding.permissions.notificationsWhyWeb': 'L’avvisano che è arrivato un messaggio mentre era in un’altra scheda.',
+  'onboarding.permissions.notificationsWhyWeb':
+    'La avvisano che è arrivato un messaggio mentre era in un’altra scheda.',
   'onboarding.permissions.locationWhyDesktop':
     'Compone il beacon di posizione e centra la mappa. Può anche impostare una posizione fissa.',
   'onboarding.permissions.notificationsWhyDesktop':
-    'L’avvisano che è arrivato un messaggio mentre la finestra era chiusa.',
+    'La avvisano che è arrivato un messaggio mentre la finestra era chiusa.',
   'onboarding.permissions.notificationsWhyDesktop.mac':
-    'L’avvisano che è arrivato un messaggio mentre la finestra era chiusa.',
+    'La avvisano che è arrivato un messaggio mentre la finestra era chiusa.',
   'onboarding.permissions.nearbyWhyIos': 'Trova il Suo TNC Bluetooth LE.',
   'dashboard.title': 'Panoramica',
   'dashboard.add': 'Aggiungi riquadri',
@@ -341,7 +342,7 @@ export const settings: MessageCatalog = {
   'dashboard.tile.reach.detail': 'La stazione più lontana che ha portato un Suo pacchetto',
   'dashboard.tile.heardBy': 'Sentito da',
   'dashboard.tile.heardBy.detail': 'Digipeater e IGate che hanno portato i Suoi pacchetti',
-  'dashboard.tile.digipeated': 'Ripetuto',
+  'dashboard.tile.digipeated': 'Ripetuti',
   'dashboard.tile.digipeated.detail': 'Pacchetti ripetuti dal Suo digipeater',
   'dashboard.tile.gated': 'Passati dall’IGate',
   'dashboard.tile.gated.detail': 'Pacchetti passati dal Suo IGate, nei due sensi',
@@ -626,10 +627,10 @@ export const settings: MessageCatalog = {
   'about.thisBuild': 'Questa versione',
   'about.build.runtime': 'Runtime {runtime}',
   'about.build.channel': 'Canale {channel}',
-  'about.build.location.playServices': 'Localizzazione tramite Google Play Services',
-  'about.build.location.android': 'Localizzazione tramite Android, senza Google Play Services',
-  'about.build.location.web': 'Localizzazione tramite il browser',
-  'about.build.location.desktop': 'Localizzazione tramite {os}',
+  'about.build.location.playServices': 'Posizione tramite Google Play Services',
+  'about.build.location.android': 'Posizione tramite Android, senza Google Play Services',
+  'about.build.location.web': 'Posizione tramite il browser',
+  'about.build.location.desktop': 'Posizione tramite {os}',
   'about.desktopVersion': 'App desktop {version}',
   'about.runningEmbedded': 'In uso la versione integrata',
   'about.runningUpdate': 'In uso l’aggiornamento {id}',
@@ -774,7 +775,7 @@ export const settings: MessageCatalog = {
   'update.row.unsupported': 'Versione {version} · non aggiornabile',
   'update.row.version': 'Versione {version}',
   'update.applying': 'Aggiornamento…',
-  'background.title': 'Funziona in background',
+  'background.title': 'Esegui in background',
   'background.keepRunning': 'Continua in background',
   'background.unavailable': 'Questa versione non include ancora il servizio in background. Serve un APK ricompilato.',
   'background.startWithOs': 'Avvia con {os}',

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const stations: MessageCatalog = {
   'composer.section.repeat.info':
-    'Una ripetizione invia da sola il pacchetto all’intervallo scelto, mentre l’app è in funzione. A schermo spento continua solo se Funziona in background è attivo. Si ferma finché un altro Suo dispositivo tiene la stazione.',
+    'Una ripetizione invia da sola il pacchetto all’intervallo scelto, mentre l’app è in funzione. A schermo spento continua solo se Esegui in background è attivo. Si ferma finché un altro Suo dispositivo tiene la stazione.',
   'composer.issue.micE':
     "Un pacchetto Mic-E (che inizia con ` o ') tiene parte della posizione nella destinazione, che il compositore non cambia.",
   'composer.title': 'Compositore di pacchetti',
@@ -13,7 +13,7 @@ export const stations: MessageCatalog = {
   'composer.saved.empty': 'I pacchetti che salva appaiono qui, ciascuno con la sua ripetizione.',
   'composer.section.new': 'Inizia un pacchetto',
   'composer.section.new.info':
-    'Scelga che tipo di pacchetto scrivere. Ognuno si apre con i suoi campi, riempiti con la Sua posizione quando l’app la conosce; Personalizzato è l’intero contenuto come testo. L’anteprima mostra la riga completa e come la decodifica chi riceve.',
+    'Scelga che tipo di pacchetto scrivere. Ognuno si apre con i suoi campi, riempiti con la Sua posizione quando l’app la conosce; Libero è l’intero contenuto come testo. L’anteprima mostra la riga completa e come la decodifica chi riceve.',
   'composer.template.position': 'Posizione',
   'composer.template.position.detail': 'La Sua posizione con un simbolo, come un beacon',
   'composer.template.status': 'Stato',
@@ -116,7 +116,7 @@ export const stations: MessageCatalog = {
   'composer.issue.decode': 'Chi riceve non lo decodificherebbe del tutto: {error}',
   'composer.template.definitions': 'Definizioni telemetria',
   'composer.template.definitions.detail': 'PARM, UNIT, EQNS e BITS: nomi, unità e scala della Sua telemetria',
-  'composer.template.custom': 'Personalizzato',
+  'composer.template.custom': 'Libero',
   'composer.template.custom.detail': 'L’intero contenuto come testo, per tutto il resto',
   'composer.type.position': 'Posizione',
   'composer.type.status': 'Stato',
@@ -127,10 +127,10 @@ export const stations: MessageCatalog = {
   'composer.type.telemetry': 'Telemetria',
   'composer.type.definitions': 'Definizioni',
   'composer.type.query': 'Richiesta',
-  'composer.type.custom': 'Personalizzato',
+  'composer.type.custom': 'Libero',
   'composer.section.payload': 'Contenuto',
   'composer.section.payload.info':
-    'Scelga che tipo di pacchetto è e ne riempia i campi; il compositore ne scrive il contenuto. Personalizzato è il contenuto come testo, per ciò che gli altri tipi non prevedono. Passando a Personalizzato resta ciò che il modulo ha composto, da cambiare a mano.',
+    'Scelga che tipo di pacchetto è e ne riempia i campi; il compositore ne scrive il contenuto. Libero è il contenuto come testo, per ciò che gli altri tipi non prevedono. Passando a Libero resta ciò che il modulo ha composto, da cambiare a mano.',
   'composer.field.type': 'Tipo',
   'composer.form.latitude': 'Latitudine',
   'composer.form.longitude': 'Longitudine',
@@ -215,10 +215,10 @@ export const stations: MessageCatalog = {
   'map.row.position': 'Posizione',
   'map.row.ambiguity': 'Ambiguità',
   'map.row.moving': 'Movimento',
-  'map.row.firstHeard': 'Sentita la prima volta',
+  'map.row.firstHeard': 'Primo ascolto',
   'map.row.reports': 'Rapporti',
   'map.row.altitude': 'Altitudine',
-  'map.row.heard': 'Sentita',
+  'map.row.heard': 'Ascolto',
   'map.row.stationSaid': 'Testo della stazione',
   'map.viewRawPacket': 'Vedi il pacchetto grezzo',
   'map.ambiguityValue': 'da qualche parte nel riquadro di {width} · {digits} cifre omesse',
@@ -354,7 +354,7 @@ export const stations: MessageCatalog = {
   'packetDetail.errors.note':
     'Il traffico APRS reale contiene pacchetti malformati. Tutto ciò che sta sopra è stato decodificato; questo no.',
   'packetDetail.pathTaken': 'Percorso',
-  'packetDetail.route.first': 'sentito la prima volta',
+  'packetDetail.route.first': 'primo ascolto',
   'packetDetail.route.sent': 'inviato',
   'packetDetail.copies.alsoHeard': { one: 'Sentito un’altra volta', other: 'Sentito altre {count} volte' },
   'packetDetail.copies.heardBack': { one: 'Risentito una volta', other: 'Risentito {count} volte' },
@@ -441,7 +441,7 @@ export const stations: MessageCatalog = {
   'station.row.altitude': 'Altitudine',
   'station.row.micE': 'Stato Mic-E',
   'station.row.status': 'Stato',
-  'station.row.firstHeard': 'Sentita la prima volta',
+  'station.row.firstHeard': 'Primo ascolto',
   'station.row.packets': 'Pacchetti',
   'station.recentPackets.none': 'Niente nella finestra attuale del registro.',
   'station.exportTrack': 'Esporta la traccia in GPX o KML',
@@ -557,7 +557,7 @@ export const stations: MessageCatalog = {
   'filter.appliesTo': 'vale per mappa, stazioni e pacchetti',
   'filter.heardWithin': 'Sentite negli ultimi',
   'filter.age.all': 'TUTTO',
-  'filter.heardVia': 'Sentito via',
+  'filter.heardVia': 'Sentite via',
   'filter.origin.all': 'TUTTI',
   'filter.origin.rf': 'SOLO RF',
   'filter.origin.is': 'SOLO INTERNET',
@@ -835,7 +835,7 @@ export const stations: MessageCatalog = {
   'mobileAlerts.row.inRange': 'A portata',
   'mobileAlerts.row.closing': 'A portata tra circa {minutes} min',
   'mobileAlerts.row.detail': '{state} · {where} · {speed}',
-  'mobileAlerts.enable.web': 'L’avvisa finché questa pagina è aperta.',
+  'mobileAlerts.enable.web': 'La avvisa finché questa pagina è aperta.',
   'deviceIds.source.note':
     'Il database ufficiale, nel formato `tocalls.dense.json`. Va bene anche un mirror o una Sua copia; un file che non si legge viene rifiutato.',
   'deviceIds.attribution':
@@ -881,7 +881,7 @@ export const stations: MessageCatalog = {
     '{owner} ha inviato la rimozione di questo oggetto, quindi non appare più sulla mappa. Qui sotto c’è l’ultimo stato sentito.',
   'object.row.path.none': 'non più nel registro dei pacchetti',
   'object.row.placedBy': 'Messo da',
-  'object.row.lastHeard': 'Sentito l’ultima volta',
+  'object.row.lastHeard': 'Ultimo ascolto',
   'object.row.reports': 'Rapporti',
   'object.recentPackets': 'Pacchetti recenti che citano questo oggetto',
   'object.allPackets': 'Tutti i pacchetti che citano {name}',

@@ -1,8 +1,8 @@
 import type { MessageCatalog } from '../catalog';
 
 export const thisStation: MessageCatalog = {
-  "thisStation.awaited": "Ricerca della stazione",
-  "thisStation.awaited.detail": "Non risponde. È accesa? Questa pagina riprende da sola appena lo è.",
-  "thisStation.lost": "La stazione non risponde",
-  "thisStation.lost.detail": "Questa finestra riprende da sola appena risponde.",
+  'thisStation.awaited': 'Ricerca della stazione',
+  'thisStation.awaited.detail': 'Non risponde. È accesa? Questa pagina riprende da sola appena lo è.',
+  'thisStation.lost': 'La stazione non risponde',
+  'thisStation.lost.detail': 'Questa finestra riprende da sola appena risponde.',
 };
