@@ -103,7 +103,7 @@ export const messaging: MessageCatalog = {
   'thread.bulletin.mutedSuffix': ' Pubblicando, questa stanza silenziata torna nell’elenco Messaggi.',
   'thread.note.support.title': 'Ancora niente inviato.',
   'thread.note.support.body':
-    'Questo va a Quilvane via internet, non via radio, e la risposta torna qui. Solo testo — se una schermata direbbe tutto prima, scriva a {email}.',
+    'Questo va a Quilvane via internet, non via radio, e la risposta torna qui. Solo testo — se un’immagine spiega meglio, scriva a {email}.',
   'thread.note.support.body.withoutEmail': 'Questo va a Quilvane via internet, non via radio, e la risposta torna qui.',
   'thread.note.news.title': 'Ancora nessun annuncio.',
   'thread.note.news.body':
@@ -589,13 +589,14 @@ export const messaging: MessageCatalog = {
     'I suoi messaggi non Le arrivano più e non vengono più confermati, quindi li vedrà non consegnati. I suoi pacchetti continuano a essere ricevuti — li vedrà ancora nel registro e sulla mappa.',
   'threadAction.block.confirm': 'Blocca',
   'threadAction.delete': 'Elimina la conversazione',
-  'threadAction.delete.detail': 'Toglie da questo dispositivo ogni suo messaggio.',
+  'threadAction.delete.detail': 'Toglie da questo dispositivo tutti i suoi messaggi.',
   'threadAction.delete.title': 'Eliminare la conversazione con {name}?',
   'threadAction.delete.title.bulletins': 'Eliminare i bollettini sentiti nelle vicinanze?',
   'threadAction.delete.title.bulletinsGroup': 'Eliminare i bollettini di {group}?',
   'threadAction.delete.body':
-    'Ogni suo messaggio viene tolto da questo dispositivo e non si può recuperare. I pacchetti sono stati trasmessi su un canale condiviso e restano nel Suo registro e in quello di tutti gli altri.',
-  'threadAction.delete.body.app': 'Ogni suo messaggio viene tolto da questo dispositivo e non si può recuperare.',
+    'Tutti i suoi messaggi vengono tolti da questo dispositivo e non si possono recuperare. I pacchetti sono stati trasmessi su un canale condiviso e restano nel Suo registro e in quello di tutti gli altri.',
+  'threadAction.delete.body.app':
+    'Tutti i suoi messaggi vengono tolti da questo dispositivo e non si possono recuperare.',
   'identities.ack.info':
     'Attivo: questo dispositivo trasmette una conferma con questo nominativo appena arriva un messaggio, ed è questo che ferma i tentativi del mittente.\n\nSpento: il messaggio appare qui ma non torna nulla, quindi la radio del mittente continua a riprovare e alla fine lo dà per non consegnato. Lo lasci spento finché la radio a cui appartiene davvero questo nominativo è in aria e conferma da sé: due stazioni che rispondono per un solo nominativo sono peggio di un messaggio da ripetere.',
   'identities.section': 'Altri nominativi',
@@ -623,7 +624,7 @@ export const messaging: MessageCatalog = {
     '?APRSS: il commento del beacon della Sua stazione, inviato come stato.\n?APRST: un messaggio con il percorso fatto dalla richiesta per raggiungerLa.\n?IGATE: quanti messaggi il Suo IGate ha inviato via radio e quante stazioni sente direttamente. Solo con l’IGate attivo.',
   'queries.answer': 'Rispondi alle richieste di posizione',
   'queries.answer.on':
-    'Una stazione che invia ?APRSP riceve in risposta un beacon: quello normale, con la posizione offuscata se lo è. Frequenza limitata.',
+    'Una stazione che invia ?APRSP riceve in risposta un beacon: quello normale, con la posizione offuscata se così impostata. Frequenza limitata.',
   'queries.answer.off': 'Spento: le richieste ?APRSP di altre stazioni vengono ignorate.',
   'queries.others': 'Rispondi alle altre richieste',
   'queries.others.on':

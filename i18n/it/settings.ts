@@ -75,7 +75,7 @@ export const settings: MessageCatalog = {
   'settings.animations.off': 'Non si muove nulla, utile su un dispositivo più lento',
   'settings.animations.system': 'Spente finché il dispositivo è impostato per ridurre il movimento',
   'settings.haptics': 'Vibrazione',
-  'settings.haptics.on': 'Un lieve tocco quando invia, quando un messaggio è consegnato e sugli interruttori',
+  'settings.haptics.on': 'Una lieve vibrazione quando invia, quando un messaggio è consegnato e sugli interruttori',
   'settings.haptics.off': 'L’app non vibra ai tocchi',
   'settings.units': 'Unità',
   'settings.units.usLabel': 'USA',
@@ -110,7 +110,7 @@ export const settings: MessageCatalog = {
   'settings.ota.qsl': 'Messaggio di conferma',
   'settings.ota.qslPlaceholder': 'Se vuoto, parte senza testo',
   'settings.ota.qslNote':
-    'Apre ogni QSL che invia a un cacciatore. Modificabile per ogni contatto durante la op; se vuoto parte un semplice QSL.',
+    'Apre ogni QSL che invia a un cacciatore. Modificabile per ogni contatto durante la op; se vuoto parte una semplice QSL.',
   'settings.ota.host': 'Commento della op',
   'settings.ota.hostPlaceholder': 'Qualsiasi cosa: luogo, frequenza, saluto',
   'settings.ota.hostNote': 'Riempie il campo del commento quando va in aria. Modificabile nel modulo per ospitare.',
@@ -207,7 +207,7 @@ export const settings: MessageCatalog = {
   'onboarding.showcase.checkIn2': 'In mobile, 73 a tutti',
   'onboarding.showcase.checkIn3': 'QRV da casa',
   'onboarding.radio.title': 'La Sua radio',
-  'onboarding.radio.body': 'Che cosa ha? Può collegare una radio in qualsiasi momento dalla schermata Radio.',
+  'onboarding.radio.body': 'Che cosa usa? Può collegare una radio in qualsiasi momento dalla schermata Radio.',
   'onboarding.radio.handheld': 'Un portatile con Bluetooth',
   'onboarding.radio.handheldWhat': 'Si abbina direttamente a questo dispositivo',
   'onboarding.radio.tnc': 'Una radio e un TNC',
@@ -420,7 +420,7 @@ export const settings: MessageCatalog = {
   'account.check.title': 'Controlli l’e-mail',
   'account.check.detail':
     'Abbiamo inviato un link e un codice di 6 cifre a {email}. Apra il link su questo dispositivo, o inserisca qui il codice. Entrambi scadono tra 15 minuti.',
-  'account.check.signupNote': 'Se questo indirizzo ha già un account, l’e-mail dirà questo.',
+  'account.check.signupNote': 'Se questo indirizzo ha già un account, lo dice l’e-mail.',
   'account.code': 'Codice dell’e-mail',
   'account.verify': 'Conferma',
   'account.resend': 'Invia di nuovo',
@@ -733,7 +733,7 @@ export const settings: MessageCatalog = {
   'sync.cat.services.detail': 'I servizi che ha importato o corretto.',
   'sync.cat.station': 'Nominativo e percorso',
   'sync.cat.station.detail':
-    'Riceva solo per usare la stessa stazione su entrambi i dispositivi. Un telefono su -13 e un’auto su -9 devono tenere ciascuno il proprio.',
+    'Lo riceva solo se vuole la stessa stazione su entrambi i dispositivi. Un telefono su -13 e un’auto su -9 devono tenere ciascuno il proprio.',
   'sync.cat.beacons': 'Beacon e pacchetti salvati',
   'sync.cat.beacons.detail':
     'Simboli, commenti e frequenza dei beacon, e i pacchetti salvati nel compositore. Uno ricevuto può indicare una radio che questo dispositivo non ha.',

@@ -170,7 +170,7 @@ export const shell: MessageCatalog = {
   'car.options': 'Opzioni',
   'car.options.layers': 'Livelli',
   'car.options.theme': 'Tema',
-  'car.theme.auto': 'Auto — come l’auto',
+  'car.theme.auto': 'Auto — come il veicolo',
   'car.theme.light': 'Chiaro',
   'car.theme.dark': 'Scuro',
   'car.link.rf': 'RF collegata',
