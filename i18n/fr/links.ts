@@ -716,7 +716,7 @@ export const links: MessageCatalog = {
   'transport.state.pairing': 'ASSOCIATION',
   'transport.state.quiet': 'CONNECTÉ · CALME',
   'transport.counters': '{received} reçues · {sent} envoyées',
-  'transport.counters.lastHeard': ' · dernière écoute il y a {age}',
+  'transport.counters.lastHeard': ' · entendu il y a {age}',
   'transport.counters.receiveOnly': ' · RÉCEPTION SEULE',
   'transport.counters.loginUnverified': ' · CONNEXION NON VÉRIFIÉE',
   'transport.state.idle': 'INACTIF',

@@ -536,7 +536,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.join': ' et ',
   'messages.empty.sms.body':
     'Les SMS envoyés par la passerelle apparaissent ici comme des conversations ordinaires. Les deux numéros doivent d’abord être enregistrés sur le site de la passerelle.',
-  'messages.searchPlaceholder': 'Rechercher un indicatif ou un texte',
+  'messages.searchPlaceholder': 'Indicatif ou texte',
   'messages.notDelivered': 'Non remis — toucher pour réessayer',
   'messages.notDelivered.mouse': 'Non remis — cliquer pour réessayer',
   'messages.notSent': 'Non envoyé',
