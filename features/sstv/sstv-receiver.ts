@@ -126,8 +126,10 @@ export class SstvReceiver {
     if (starting) this.stopReason = reason;
     if (!listening) return;
     noteApp('sstv', `stopped listening: ${reason}`);
-    this.change({ listening: false, source: '', heard: '', typedSender: null });
+    this.change({ listening: false, source: '', heard: '' });
     await this.deps.modem.stopSstv().catch(() => undefined);
+    // The picture that was coming in has been filed, still with its sender.
+    this.change({ typedSender: null });
     await this.deps.endService();
   }
 

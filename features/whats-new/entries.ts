@@ -24,6 +24,50 @@ export interface WhatsNewEntry {
 /** The newest first. */
 export const WHATS_NEW: readonly WhatsNewEntry[] = [
   {
+    id: 'sstv',
+    date: '2026-12-26',
+    platforms: ['android', 'ios', 'linux'],
+    flag: 'sstv',
+    text: {
+      en: {
+        title: 'Pictures by radio',
+        body: 'Receive slow-scan television, also from the space station, under “SSTV”: every picture is kept with its sender and its sound. Send your own, made of a photo or a card.',
+      },
+      de: {
+        title: 'Bilder über Funk',
+        body: 'Empfangen Sie Slow-Scan-Television, auch von der Raumstation, unter „SSTV“: Jedes Bild bleibt mit Absender und Ton erhalten. Senden Sie eigene, aus einem Foto oder einer Karte.',
+      },
+      es: {
+        title: 'Imágenes por radio',
+        body: 'Reciba televisión de barrido lento, también de la estación espacial, en “SSTV”: cada imagen se guarda con su remitente y su sonido. Envíe las suyas, hechas de una foto o de una tarjeta.',
+      },
+      fr: {
+        title: 'Images par radio',
+        body: 'Recevez la télévision à balayage lent, aussi de la station spatiale, sous « SSTV » : chaque image est gardée avec son expéditeur et son son. Envoyez les vôtres, à partir d’une photo ou d’une carte.',
+      },
+      it: {
+        title: 'Immagini via radio',
+        body: 'Ricevi la televisione a scansione lenta, anche dalla stazione spaziale, in “SSTV”: ogni immagine resta con il mittente e il suono. Invia le tue, da una foto o da una scheda.',
+      },
+      ja: {
+        title: '無線で画像',
+        body: '「SSTV」で、宇宙ステーションからのものも含めてスロースキャンテレビを受信できます。画像は送信局と音声とともに保存されます。写真やカードから作った画像を送ることもできます。',
+      },
+      ms: {
+        title: 'Gambar melalui radio',
+        body: 'Terima televisyen imbasan perlahan, juga dari stesen angkasa, di “SSTV”: setiap gambar disimpan dengan penghantar dan bunyinya. Hantar gambar anda sendiri, daripada foto atau kad.',
+      },
+      'pt-BR': {
+        title: 'Imagens por rádio',
+        body: 'Receba televisão de varredura lenta, também da estação espacial, em “SSTV”: cada imagem fica guardada com o remetente e o som. Envie as suas, feitas de uma foto ou de um cartão.',
+      },
+      tr: {
+        title: 'Telsizle resim',
+        body: '“SSTV” altında, uzay istasyonundan gelenler dahil yavaş taramalı televizyon resimleri alın: her resim göndereni ve sesiyle saklanır. Bir fotoğraftan ya da karttan yaptığınız kendi resminizi gönderin.',
+      },
+    },
+  },
+  {
     id: 'files-by-radio',
     date: '2026-12-26',
     flag: 'files',

@@ -1,0 +1,75 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { FakeSoundCards } from '../fake-sound-cards';
+import { HAS_SOCAT } from '../serial-cable';
+import { complaintsOf, openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+
+describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux, which this machine may lack', () => {
+  const cards = new FakeSoundCards('Hill', 'Valley');
+  const home = mkdtempSync(join(tmpdir(), 'home-'));
+  const [hill, valley] = [new DesktopHost(), new DesktopHost()];
+  let browser: Browser;
+  let pages: readonly Page[] = [];
+
+  beforeAll(async () => {
+    await cards.start();
+    const environment = { PATH: `${cards.folder}:${process.env.PATH}`, HOME: home };
+    for (const [host, card] of [
+      [hill, 'Hill'],
+      [valley, 'Valley'],
+    ] as const) {
+      const [id, name] = [`plughw:CARD=${card},DEV=0`, `Radio ${card}, USB Audio`];
+      const output = { sstvDesktopOutputId: id, sstvDesktopOutputName: name };
+      const input = { sstvDesktopInputId: id, sstvDesktopInputName: name };
+      await host.configure({ callsign: 'N1CALL', channels: [], ...output, ...input });
+      await host.start(environment);
+    }
+    browser = await openBrowser();
+    pages = await Promise.all(
+      [hill, valley].map(async (host) => {
+        const page = await browser.newPage({ viewport: { width: 1000, height: 900 } });
+        await page.goto(host.address);
+        await page.getByRole('link', { name: 'SSTV' }).click();
+        return page;
+      }),
+    );
+  });
+  afterAll(async () => {
+    await browser.close();
+    expect([await hill.stop(), await valley.stop()]).toEqual([0, 0]);
+    cards.stop();
+    rmSync(home, { recursive: true });
+  });
+
+  test('a picture that one station makes and sends is received, kept and saved by another', async () => {
+    const [sender, receiver] = pages as [Page, Page];
+    const complaints = [complaintsOf(sender), complaintsOf(receiver)];
+    await receiver.getByRole('button', { name: 'Listen' }).click();
+    await receiver.getByRole('status').getByText('Listening for a picture').waitFor();
+    await receiver.getByLabel('Sent by').fill('n2call');
+
+    await sender.getByRole('tab', { name: 'Send' }).click();
+    await sender.getByRole('button', { name: 'Card' }).click();
+    await sender.getByLabel('Your line').fill('Greetings from the hill');
+    await sender.getByRole('button', { name: 'Transmit' }).click();
+    await sender.getByRole('alertdialog').getByRole('button', { name: 'Transmit' }).click();
+    await sender.getByText(/^Sending Robot 36 · line \d+ of 240/).waitFor();
+    await receiver.getByText(/^Robot 36, line \d+ of 240/).waitFor();
+    await sender.getByText('Sent.').waitFor({ timeout: 40_000 });
+
+    await receiver.getByRole('tab', { name: 'Gallery (1)' }).click();
+    await receiver.getByRole('button', { name: /^Robot 36, / }).click();
+    await receiver.getByText(/^240 of 240 lines/).waitFor();
+    expect(await receiver.getByLabel('Sent by').inputValue()).toBe('N2CALL');
+    await receiver.getByRole('button', { name: 'Save' }).click();
+    await receiver.getByText('Saved in Pictures, in the folder Quilvane SSTV.').waitFor();
+    expect(readdirSync(join(home, 'Pictures', 'Quilvane SSTV'))).toEqual([
+      expect.stringMatching(/^SSTV Robot 36 .*\.png$/),
+    ]);
+    expect(complaints).toEqual([[], []]);
+  });
+});
