@@ -1,30 +1,14 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './ja/formats';
+import { shell } from './ja/shell';
+import { thisStation } from './ja/this-station';
 
+/**
+ * Polite (です/ます); buttons are plain nouns or verbs. Full-width punctuation; a half-width blank stands between Latin letters
+ * or numbers and Japanese, but not before a unit of time. Templates for the air are in Latin letters.
+ */
 export const ja: MessageCatalog = {
-  'time.justNow': 'たった今',
-  'time.minutesAgo': '{count}分前',
-  'time.hoursAgo': '{count}時間前',
-  'time.now': '今',
-  'time.seconds': '{count}秒',
-  'time.minutes': '{count}分',
-  'time.hours': '{count}時間',
-  'time.days': '{count}日',
-  'time.minutesSeconds': '{minutes}分{seconds}秒',
-  'time.hoursMinutes': '{hours}時間{minutes}分',
-  'time.daysHours': '{days}日{hours}時間',
-  'time.daysHoursMinutes': '{days}日{hours}時間{minutes}分',
-  'time.underMinute': '1分未満',
-  'time.offsetSeconds': '+{count}秒',
-  'time.offsetMinutes': '+{count}分',
-  'time.today': '今日',
-  'time.yesterday': '昨日',
-  'compass.n': '北',
-  'compass.ne': '北東',
-  'compass.e': '東',
-  'compass.se': '南東',
-  'compass.s': '南',
-  'compass.sw': '南西',
-  'compass.w': '西',
-  'compass.nw': '北西',
-  'compass.range': '{bearing} {distance}',
+  ...formats,
+  ...shell,
+  ...thisStation,
 };
