@@ -1,0 +1,8 @@
+import type { MessageCatalog } from '../catalog';
+
+export const thisStation: MessageCatalog = {
+  'thisStation.awaited': '無線局を探しています',
+  'thisStation.awaited.detail': '応答がありません。起動していますか？起動すれば、このページは自動的に続きます。',
+  'thisStation.lost': '無線局が応答しません',
+  'thisStation.lost.detail': '応答があれば、このウィンドウは自動的に続きます。',
+};
