@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './ja/formats';
+import { messaging } from './ja/messaging';
 import { shell } from './ja/shell';
 import { thisStation } from './ja/this-station';
 
@@ -9,6 +10,7 @@ import { thisStation } from './ja/this-station';
  */
 export const ja: MessageCatalog = {
   ...formats,
+  ...messaging,
   ...shell,
   ...thisStation,
 };
