@@ -63,8 +63,11 @@ function without<Item>(
 
 /** The own stations and what is selected, who keep their symbols wherever they stand. */
 function useKept(stations: readonly Station[], selection: MapSelection | null, ownCall: string): ReadonlySet<string> {
-  const own = ownCall === '' ? [] : stations.filter(({ callsign }) => callsign.split('-')[0] === ownCall);
-  const names = [...own.map(({ callsign }) => callsign), ...selectedName(selection)].join('\n');
+  const own = useMemo(() => {
+    const callsigns = stations.map(({ callsign }) => callsign);
+    return ownCall === '' ? [] : callsigns.filter((callsign) => callsign.split('-')[0] === ownCall);
+  }, [stations, ownCall]);
+  const names = [...own, ...selectedName(selection)].join('\n');
   return useMemo(() => new Set(names.split('\n')), [names]);
 }
 
