@@ -1,6 +1,7 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './ja/formats';
 import { messaging } from './ja/messaging';
+import { settings } from './ja/settings';
 import { shell } from './ja/shell';
 import { thisStation } from './ja/this-station';
 
@@ -11,6 +12,7 @@ import { thisStation } from './ja/this-station';
 export const ja: MessageCatalog = {
   ...formats,
   ...messaging,
+  ...settings,
   ...shell,
   ...thisStation,
 };
