@@ -1,30 +1,14 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './pt-br/formats';
+import { shell } from './pt-br/shell';
+import { thisStation } from './pt-br/this-station';
 
+/**
+ * Says "você"; buttons are infinitives. The terms of APRS stay English, but a callsign is an indicativo, a beacon a
+ * baliza and a net a rede. Templates for the air do without accents.
+ */
 export const ptBR: MessageCatalog = {
-  'time.justNow': 'agora mesmo',
-  'time.minutesAgo': 'há {count} min',
-  'time.hoursAgo': 'há {count} h',
-  'time.now': 'agora',
-  'time.seconds': '{count} s',
-  'time.minutes': '{count} min',
-  'time.hours': '{count} h',
-  'time.days': '{count} d',
-  'time.minutesSeconds': '{minutes} min {seconds} s',
-  'time.hoursMinutes': '{hours} h {minutes} min',
-  'time.daysHours': '{days} d {hours} h',
-  'time.daysHoursMinutes': '{days} d {hours} h {minutes} min',
-  'time.underMinute': '< 1 min',
-  'time.offsetSeconds': '+{count} s',
-  'time.offsetMinutes': '+{count} min',
-  'time.today': 'HOJE',
-  'time.yesterday': 'ONTEM',
-  'compass.n': 'N',
-  'compass.ne': 'NE',
-  'compass.e': 'L',
-  'compass.se': 'SE',
-  'compass.s': 'S',
-  'compass.sw': 'SO',
-  'compass.w': 'O',
-  'compass.nw': 'NO',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...shell,
+  ...thisStation,
 };

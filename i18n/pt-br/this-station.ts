@@ -1,0 +1,9 @@
+import type { MessageCatalog } from '../catalog';
+
+export const thisStation: MessageCatalog = {
+  'thisStation.awaited': 'Procurando a estação',
+  'thisStation.awaited.detail':
+    'Ela não responde. Está em funcionamento? Esta página continua sozinha assim que estiver.',
+  'thisStation.lost': 'A estação não responde',
+  'thisStation.lost.detail': 'Esta janela continua sozinha assim que ela responder.',
+};
