@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './ja/formats';
+import { links } from './ja/links';
 import { messaging } from './ja/messaging';
 import { settings } from './ja/settings';
 import { shell } from './ja/shell';
@@ -11,6 +12,7 @@ import { thisStation } from './ja/this-station';
  */
 export const ja: MessageCatalog = {
   ...formats,
+  ...links,
   ...messaging,
   ...settings,
   ...shell,
