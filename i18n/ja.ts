@@ -4,6 +4,7 @@ import { links } from './ja/links';
 import { messaging } from './ja/messaging';
 import { settings } from './ja/settings';
 import { shell } from './ja/shell';
+import { stations } from './ja/stations';
 import { thisStation } from './ja/this-station';
 
 /**
@@ -16,5 +17,6 @@ export const ja: MessageCatalog = {
   ...messaging,
   ...settings,
   ...shell,
+  ...stations,
   ...thisStation,
 };
