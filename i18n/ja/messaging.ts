@@ -283,7 +283,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.retry.option.ask.detail': '未達になるたびに、相手局を待つかどうかを確認します。',
   'messagesSettings.retry.option.always.label': '常に',
   'messagesSettings.retry.option.always.detail': '未達になったメッセージは、確認なしで相手局を待ちます。',
-  'messagesSettings.retry.option.never.label': 'なし',
+  'messagesSettings.retry.option.never.label': 'しない',
   'messagesSettings.retry.option.never.detail': '未達のメッセージは、ご自分で再送するまでそのままです。',
   'messagesSettings.groups.title': 'グループメッセージ',
   'messagesSettings.groups.detail':
