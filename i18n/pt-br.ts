@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './pt-br/formats';
+import { messaging } from './pt-br/messaging';
 import { shell } from './pt-br/shell';
 import { thisStation } from './pt-br/this-station';
 
@@ -9,6 +10,7 @@ import { thisStation } from './pt-br/this-station';
  */
 export const ptBR: MessageCatalog = {
   ...formats,
+  ...messaging,
   ...shell,
   ...thisStation,
 };
