@@ -62,6 +62,8 @@ interface PendingAsk {
 }
 
 const LONGEST_HEADER = 8192;
+/** Frames carry checks of their own, so a file that is damaged this often was damaged when it was sent. */
+const MOST_COPIES = 3;
 const IGNORED_KEPT = 500;
 
 /**
@@ -341,6 +343,11 @@ export class PacsatReceiving {
     if (problem) {
       transfer.problem = problem;
       transfer.restarts++;
+      if (isAccepted(transfer) && transfer.restarts >= MOST_COPIES) {
+        this.ask(transfer, 'stop');
+        this.giveUp(transfer, 'failed', now);
+        return;
+      }
       transfer.have.clear();
       transfer.highest = 0;
       if (transfer.state === 'receiving') this.reportSoon(transfer, now, false);

@@ -309,6 +309,21 @@ describe('receiving', () => {
     );
   });
 
+  test('a file that never matches its checksums is given up', () => {
+    const { station, hear, transmissions } = lone();
+    const file = fileOf({ body: noise(1000) });
+    hear(header(file), 0);
+    const [{ id }] = station.transfers() as [RadioTransfer];
+    station.accept(id, 0);
+    file[file.length - 1]! ^= 1;
+    for (const now of [1000, 2000, 3000]) {
+      expect(station.transfer(id)!.state).toBe('receiving');
+      hear(pieces(file), now);
+    }
+    expect(station.transfer(id)).toMatchObject({ state: 'failed', problem: 'body checksum does not match' });
+    expect(transmissions(3000, HOUR).flatMap(({ requests }) => requests)).toMatchObject([{ command: 'stop' }]);
+  });
+
   test.each([
     [{ codec: null }, gzipSync(noise(300)), 300, 'compressed, and this station cannot inflate it'],
     [{}, gzipSync(noise(300)), 299, 'inflated to the wrong size'],
