@@ -64,6 +64,8 @@ export class RadioFiles {
   private readonly linkReports = new Map<string, { readonly bps: number; readonly at: number }>();
   private subscriptions: readonly Unsubscribe[] = [];
   private timer: TimerHandle | null = null;
+  private latest = Number.NEGATIVE_INFINITY;
+  private ahead = 0;
   private holdsClock = false;
   private isRunning = false;
   private isRestoring = false;
@@ -85,7 +87,7 @@ export class RadioFiles {
       hub.onFrame((received) => this.hearOther(received)),
     ];
     let [incoming, outgoing] = [0, 0];
-    const now = this.timing.now();
+    const now = this.now();
     this.isRestoring = true;
     for (const { channelId, snapshot } of kept) {
       const station = this.stationFor(channelId);
@@ -147,7 +149,7 @@ export class RadioFiles {
     const target = targetOf(to);
     let id: string;
     try {
-      id = station.send({ body, name, mimeType, target, now: this.timing.now() });
+      id = station.send({ body, name, mimeType, target, now: this.now() });
     } catch {
       return { refused: 'too-big' };
     }
@@ -200,13 +202,13 @@ export class RadioFiles {
   }
 
   pieceMap(id: string, cells = PIECE_CELLS): readonly PieceCell[] {
-    return this.holderOf(id)?.pieceMap(id, cells, this.timing.now()) ?? [];
+    return this.holderOf(id)?.pieceMap(id, cells, this.now()) ?? [];
   }
 
   private operate(id: string, act: (station: PacsatStation, now: number) => void): void {
     const station = this.holderOf(id);
     if (!station) return;
-    act(station, this.timing.now());
+    act(station, this.now());
     this.deps.onChange();
     this.wake();
   }
@@ -254,7 +256,7 @@ export class RadioFiles {
     this.deps.noteLink?.(transportId, 'rx', describeFileFrame(frame));
     const station = this.stationFor(transportId);
     if (!station) return;
-    station.receive({ source, destination, pid, info: latin1ToBytes(payload) }, this.timing.now());
+    station.receive({ source, destination, pid, info: latin1ToBytes(payload) }, this.now());
     this.wake();
   }
 
@@ -263,7 +265,7 @@ export class RadioFiles {
     const station = first?.isLocalRF ? this.stations.get(first.transportId) : undefined;
     const own = parseCallsign(this.callsign);
     if (!first || !station || (own && sameBaseCallsign(source, own))) return;
-    const hasPaused = this.pauses.heardOther({ station, channelId: first.transportId }, source, this.timing.now());
+    const hasPaused = this.pauses.heardOther({ station, channelId: first.transportId }, source, this.now());
     if (hasPaused) this.deps.onChange();
   }
 
@@ -279,7 +281,7 @@ export class RadioFiles {
     if (line !== null && !isRestoring) deps.note(`${line} (${channelId})`);
     if (transfer.direction === 'out') this.followHold(channelId, transfer.name, id, transfer.held);
 
-    this.keeper.follow(on, transfer, hasChanged, this.timing.now());
+    this.keeper.follow(on, transfer, hasChanged, this.now());
     const stations = [...this.stations.values()];
     this.keeper.sweep(new Set(stations.flatMap((one) => [...one.partialIds(), ...one.outgoingIds()])));
     this.reportLink(on);
@@ -317,13 +319,21 @@ export class RadioFiles {
   private reportLink({ station, channelId }: StationOnChannel): void {
     const { bps, measured } = station.link();
     const last = this.linkReports.get(channelId);
-    const now = this.timing.now();
+    const now = this.now();
     if (!measured) return;
     if (last && (Math.abs(bps - last.bps) < last.bps * LINK_REPORT_CHANGE || now - last.at < LINK_REPORT_MS)) return;
     this.linkReports.set(channelId, { bps, at: now });
     const baud = Math.round(bps);
     this.deps.note(`${channelId}: link measured at about ${baud} baud`);
     this.deps.onLinkMeasured?.(channelId, baud);
+  }
+
+  /** Never goes back. Where the device's clock was set back, everything would wait until it has caught up. */
+  private now(): number {
+    const now = this.timing.now();
+    this.ahead = Math.max(this.ahead, this.latest - now);
+    this.latest = now + this.ahead;
+    return this.latest;
   }
 
   private wake(): void {
@@ -348,7 +358,7 @@ export class RadioFiles {
   private async run(): Promise<void> {
     if (this.isRunning) return;
     this.isRunning = true;
-    const now = this.timing.now();
+    const now = this.now();
     // What a fault broke off is due again at once, and may fail again.
     let rest = AFTER_FAULT_MS;
     try {
@@ -366,7 +376,7 @@ export class RadioFiles {
 
   private schedule(rest: number): void {
     if (this.hasStopped) return;
-    const now = this.timing.now();
+    const now = this.now();
     const wakes = [...this.stations.values()].flatMap((station) => station.nextWakeAt() ?? []);
     if (this.pauses.waitsForRadio(now)) wakes.push(now + RADIO_POLL_MS);
     this.cancelTimer();
