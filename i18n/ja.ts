@@ -2,6 +2,7 @@ import type { MessageCatalog } from './catalog';
 import { formats } from './ja/formats';
 import { links } from './ja/links';
 import { messaging } from './ja/messaging';
+import { position } from './ja/position';
 import { settings } from './ja/settings';
 import { shell } from './ja/shell';
 import { stations } from './ja/stations';
@@ -15,6 +16,7 @@ export const ja: MessageCatalog = {
   ...formats,
   ...links,
   ...messaging,
+  ...position,
   ...settings,
   ...shell,
   ...stations,
