@@ -1,6 +1,7 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './pt-br/formats';
 import { messaging } from './pt-br/messaging';
+import { settings } from './pt-br/settings';
 import { shell } from './pt-br/shell';
 import { thisStation } from './pt-br/this-station';
 
@@ -11,6 +12,7 @@ import { thisStation } from './pt-br/this-station';
 export const ptBR: MessageCatalog = {
   ...formats,
   ...messaging,
+  ...settings,
   ...shell,
   ...thisStation,
 };

@@ -241,6 +241,7 @@ export const messaging: MessageCatalog = {
     'Uma mensagem numerada é enviada de novo até ser confirmada. Cada tentativa espera um intervalo a mais que a anterior, até cinco minutos. Com 30 segundos, são 30, 60, 90, cada uma com até 5 segundos aleatórios a mais.',
   'messagesSettings.schedule.first': 'Intervalo entre tentativas',
   'messagesSettings.schedule.first.detail': 'A primeira espera, e quanto cada espera seguinte aumenta.',
+  'messagesSettings.schedule.seconds': '{count} s',
   'messagesSettings.schedule.attempts': 'Tentativas',
   'messagesSettings.schedule.attempts.detail':
     'Transmissões no total, incluindo a primeira. Depois da última, a mensagem fica como não entregue.',
@@ -491,9 +492,9 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Preciso de ajuda na posicao da minha baliza. Sem risco de vida',
   'templatesEdit.title': 'Modelos de mensagem',
   'templatesEdit.intro':
-    'Toque em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo. Com a sincronização de configurações, seus outros dispositivos têm a mesma lista.',
+    'Toque em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo. Com a Sincronização, seus outros dispositivos têm a mesma lista.',
   'templatesEdit.intro.mouse':
-    'Clique em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo. Com a sincronização de configurações, seus outros dispositivos têm a mesma lista.',
+    'Clique em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo. Com a Sincronização, seus outros dispositivos têm a mesma lista.',
   'templatesEdit.label': 'Nome',
   'templatesEdit.text': 'Mensagem',
   'templatesEdit.cursor': 'Cursor aqui',
@@ -713,7 +714,7 @@ export const messaging: MessageCatalog = {
     'Mensagens que esgotaram as tentativas e esperam a estação ser ouvida de novo. Cada uma tenta de novo na próxima escuta, até três vezes em duas semanas.',
   'waiting.empty': 'Nada em espera. Uma mensagem que falhou pode esperar por sua estação: segure-a para abrir o menu.',
   'waiting.empty.mouse':
-    'Nada em espera. Uma mensagem que falhou pode esperar por sua estação: segure-a para abrir o menu.',
+    'Nada em espera. Uma mensagem que falhou pode esperar por sua estação: clique nela com o botão direito para abrir o menu.',
   'waiting.tries': { one: 'Resta uma tentativa · até {date}', other: 'Restam {count} tentativas · até {date}' },
   'waiting.holding': 'Próxima tentativa depois de {time}',
   'waiting.trying': 'Tentando agora',
