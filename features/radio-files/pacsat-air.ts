@@ -22,6 +22,7 @@ export interface PacsatSide {
   readonly codec: RadioCodec | null;
   readonly onChange: (transfer: RadioTransfer) => void;
   readonly onNote: (text: string) => void;
+  readonly isElsewhere: (id: string) => boolean;
 }
 
 /** Before this time has passed, a speed says nothing. */

@@ -162,8 +162,24 @@ export class PacsatReceiving {
     return transfer.id;
   }
 
+  /** When something of a file was last heard; null for an unknown one. */
+  heardAt(id: string): number | null {
+    const transfer = this.incoming.get(id);
+    return transfer?.info ? Math.max(transfer.offerHeardAt, transfer.lastFrameAt) : null;
+  }
+
+  /** Lets another station go on with a file. Answers what there is of it. */
+  handOver(id: string): IncomingSnapshot | null {
+    const snapshot = this.snapshot(id);
+    const transfer = this.incoming.get(id);
+    if (transfer) this.remove(transfer);
+    return snapshot;
+  }
+
   /** A piece of a file's header was heard. */
   onDirectory(source: Callsign, frame: DirectoryFrame, now: number): void {
+    const id = incomingId(source, frame.fileId);
+    if (!this.incoming.get(id)?.info && this.side.isElsewhere(id)) return;
     const transfer = this.entry(source, frame.fileId, now);
     if (isAnnounced(transfer)) {
       if (frame.last) this.onHeaderAgain(transfer, now);

@@ -34,6 +34,8 @@ export interface PacsatStationOptions {
   readonly onChange?: (transfer: RadioTransfer) => void;
   readonly onReceived?: (file: ReceivedPacsatFile) => void;
   readonly onNote?: (text: string) => void;
+  /** Whether another of the operator's stations takes care of an offered file. Asked while this one doesn't know it. */
+  readonly isElsewhere?: (id: string) => boolean;
 }
 
 export interface HeardStationFrame extends StationFrame {
@@ -68,6 +70,7 @@ export class PacsatStation {
       codec: options.codec ?? null,
       onChange: options.onChange ?? ignore,
       onNote: options.onNote ?? ignore,
+      isElsewhere: options.isElsewhere ?? (() => false),
     };
     this.sending = new PacsatSending(side);
     this.receiving = new PacsatReceiving(side, onReceived);
@@ -191,6 +194,16 @@ export class PacsatStation {
   restore(snapshot: IncomingSnapshot, now: number): string | null {
     this.air.clock = now;
     return this.receiving.restore(snapshot, now);
+  }
+
+  /** When something of an incoming file was last heard; null for an unknown one. */
+  heardAt(id: string): number | null {
+    return this.receiving.heardAt(id);
+  }
+
+  /** Forgets an incoming file, whatever its state, and answers what there is of it: another station goes on with it. */
+  handOver(id: string): IncomingSnapshot | null {
+    return this.receiving.handOver(id);
   }
 }
 

@@ -113,6 +113,41 @@ test.each([
   expect(holds.at(-1)).toBe(state === 'sending');
 });
 
+test('two radios on one frequency take a file once, and the second goes on when the first is gone', async () => {
+  const frequency = new Frequency();
+  const sender = await frequency.join('Q1AAA');
+  const offers: string[] = [];
+  const receiver = await frequency.join('Q2BBB', {
+    alwaysAccept: () => false,
+    onOffer: ({ channelId }) => offers.push(channelId),
+  });
+  const second = frequency.air.createTransport('second');
+  receiver.hub.add(second);
+  await second.connect();
+  sender.send(100_000);
+  await frequency.time.advance(25_000);
+  expect(offers).toEqual([CHANNEL]);
+  expect(receiver.files.transfers()).toHaveLength(1);
+  receiver.files.accept(receiver.row()!.transfer.id);
+  await frequency.time.advance(20_000);
+  await receiver.link.close();
+  await frequency.time.advance(10 * MINUTE);
+  expect(receiver.files.transfers()).toMatchObject([{ channelId: 'second', transfer: { state: 'done' } }]);
+  expect(receiver.received).toHaveLength(1);
+  expect(offers).toHaveLength(1);
+});
+
+test('a file goes on when the clock is set back', async () => {
+  const frequency = new Frequency();
+  const sender = await frequency.join('Q1AAA');
+  await frequency.join('Q2BBB');
+  sender.send(100_000);
+  await frequency.time.advance(20_000);
+  frequency.time.setClock(-60 * MINUTE);
+  await frequency.time.advance(10 * MINUTE);
+  expect(sender.row()).toMatchObject({ transfer: { state: 'done' } });
+});
+
 test('nothing is sent while another device holds the station', async () => {
   const frequency = new Frequency();
   const sender = await frequency.join('Q1AAA');

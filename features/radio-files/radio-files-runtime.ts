@@ -15,7 +15,7 @@ import {
   type SendResult,
   type StationOnChannel,
 } from './channel-transfer';
-import { fileChannels } from './file-channels';
+import { fileChannels, isReady } from './file-channels';
 import { describeFileFrame } from './file-frame-text';
 import { FrameSender } from './frame-sender';
 import { isPacsatPid } from './pacsat-frames';
@@ -34,6 +34,8 @@ const AFTER_FAULT_MS = 3000;
 const LINK_REPORT_MS = 60_000;
 const LINK_REPORT_CHANGE = 0.25;
 const PIECE_CELLS = 240;
+/** The longest that a sender is silent in the midst of a file. */
+const SAME_FREQUENCY_MS = 60_000;
 
 export interface SendFileRequest {
   readonly channelId: string;
@@ -64,6 +66,7 @@ export class RadioFiles {
   private readonly linkReports = new Map<string, { readonly bps: number; readonly at: number }>();
   private subscriptions: readonly Unsubscribe[] = [];
   private timer: TimerHandle | null = null;
+  /** What `now` answered last, and how far that is ahead of the device's clock. */
   private latest = Number.NEGATIVE_INFINITY;
   private ahead = 0;
   private holdsClock = false;
@@ -245,9 +248,26 @@ export class RadioFiles {
         note(`received ${file.name} (${file.body.length} bytes) from ${file.from}, checked`);
         onReceived(file, channelId);
       },
+      isElsewhere: (id) => this.isElsewhere(id, channelId),
     });
     this.stations.set(channelId, station);
     return station;
+  }
+
+  /** Two radios on one frequency hear the same file. It stays with the first one for as long as that one hears it. */
+  private isElsewhere(id: string, channelId: string): boolean {
+    const now = this.now();
+    for (const [other, station] of this.stations) {
+      const heardAt = other === channelId ? null : station.heardAt(id);
+      if (heardAt === null) continue;
+      const stillHears = isReady(this.deps.hub.get(other)) && now - heardAt < SAME_FREQUENCY_MS;
+      if (stillHears || station.transfer(id)?.state === 'done') return true;
+      const partial = station.handOver(id);
+      this.isRestoring = true;
+      if (partial) this.stations.get(channelId)?.restore(partial, now);
+      this.isRestoring = false;
+    }
+    return false;
   }
 
   private hear(frame: Frame, { transportId, isLocalRF }: FrameMeta): void {
