@@ -3,6 +3,7 @@ import { formats } from './ja/formats';
 import { links } from './ja/links';
 import { messaging } from './ja/messaging';
 import { position } from './ja/position';
+import { services } from './ja/services';
 import { settings } from './ja/settings';
 import { shell } from './ja/shell';
 import { stations } from './ja/stations';
@@ -17,6 +18,7 @@ export const ja: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...services,
   ...settings,
   ...shell,
   ...stations,
