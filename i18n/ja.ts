@@ -3,6 +3,7 @@ import { formats } from './ja/formats';
 import { links } from './ja/links';
 import { messaging } from './ja/messaging';
 import { position } from './ja/position';
+import { radioModes } from './ja/radio-modes';
 import { services } from './ja/services';
 import { settings } from './ja/settings';
 import { shell } from './ja/shell';
@@ -18,6 +19,7 @@ export const ja: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...radioModes,
   ...services,
   ...settings,
   ...shell,
