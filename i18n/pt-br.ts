@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './pt-br/formats';
+import { links } from './pt-br/links';
 import { messaging } from './pt-br/messaging';
 import { settings } from './pt-br/settings';
 import { shell } from './pt-br/shell';
@@ -11,6 +12,7 @@ import { thisStation } from './pt-br/this-station';
  */
 export const ptBR: MessageCatalog = {
   ...formats,
+  ...links,
   ...messaging,
   ...settings,
   ...shell,
