@@ -5,7 +5,14 @@ import { TransportHub } from '../../links/transport-hub';
 import { DrivenTime } from '../../test/driven-time';
 import { frameOf } from '../../test/frame-of';
 import { describeFileFrame } from './file-frame-text';
-import { encodeRequestFrame, PID_PACSAT_BROADCAST } from './pacsat-frames';
+import {
+  encodeDirectoryFrame,
+  encodeRequestFrame,
+  PACSAT_BROADCAST,
+  PID_PACSAT_BROADCAST,
+  PID_PACSAT_DIRECTORY,
+} from './pacsat-frames';
+import { buildPacsatFile } from './pacsat-header';
 import type { ReceivedPacsatFile } from './pacsat-station';
 import { MAX_FILE_BODY, MAX_UNPACKED } from './pacsat-timing';
 import type { RadioFilesDeps } from './radio-files-deps';
@@ -146,6 +153,26 @@ test('a file goes on when the clock is set back', async () => {
   frequency.time.setClock(-60 * MINUTE);
   await frequency.time.advance(10 * MINUTE);
   expect(sender.row()).toMatchObject({ transfer: { state: 'done' } });
+});
+
+test('whoever sends under a trusted callsign begins a few files at most, and then the operator is asked', async () => {
+  const frequency = new Frequency();
+  const offers: string[] = [];
+  const { files } = await frequency.join('Q2BBB', { onOffer: ({ transfer }) => offers.push(transfer.name) });
+  const liar = frequency.air.createTransport('liar');
+  await liar.connect();
+  const facts = { mimeType: 'text/plain', source: 'Q1AAA', destination: 'Q2BBB', now: 0 };
+  for (let fileId = 1; fileId <= 7; fileId++) {
+    const body = new Uint8Array(100).fill(fileId);
+    const file = buildPacsatFile({ ...facts, body, name: `${fileId}.txt`, fileNumber: fileId });
+    const header = { fileId, offset: 0, tOld: 0, tNew: 0, data: file.subarray(0, -body.length), last: true };
+    const payload = String.fromCharCode(...encodeDirectoryFrame(header));
+    const source = parseCallsign('Q1AAA')!;
+    await liar.send({ source, destination: PACSAT_BROADCAST, path: [], payload, raw: '', pid: PID_PACSAT_DIRECTORY });
+    await frequency.time.advance(1000);
+  }
+  expect(files.transfers().filter(({ transfer }) => transfer.state === 'receiving')).toHaveLength(5);
+  expect(offers).toEqual(['6.txt', '7.txt']);
 });
 
 test('nothing is sent while another device holds the station', async () => {

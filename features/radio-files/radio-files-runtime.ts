@@ -36,6 +36,8 @@ const LINK_REPORT_CHANGE = 0.25;
 const PIECE_CELLS = 240;
 /** The longest that a sender is silent in the midst of a file. */
 const SAME_FREQUENCY_MS = 60_000;
+/** Unfinished files of a trusted station. Anybody can send under its callsign, and mustn't fill the disk. */
+const MOST_UNASKED = 5;
 
 export interface SendFileRequest {
   readonly channelId: string;
@@ -326,7 +328,8 @@ export class RadioFiles {
     const { alwaysAccept, note, onAutoAccepted, onOffer } = this.deps;
     if (transfer.direction === 'out') return;
     const { id, name, from } = transfer;
-    if (!alwaysAccept(from)) {
+    const unfinished = this.transfers().filter(({ transfer }) => isOnItsWay(transfer, from));
+    if (!alwaysAccept(from) || unfinished.length >= MOST_UNASKED) {
       onOffer(offer);
       return;
     }
@@ -419,6 +422,11 @@ export class RadioFiles {
 
 function beganAt(transfer: RadioTransfer): number {
   return transfer.direction === 'out' ? transfer.createdAt : transfer.offeredAt;
+}
+
+function isOnItsWay(transfer: RadioTransfer, from: string): boolean {
+  const { direction, state } = transfer;
+  return direction === 'in' && transfer.from === from && (state === 'receiving' || state === 'stalled');
 }
 
 function targetOf(to: string | null): TransferTarget {
