@@ -28,13 +28,18 @@ export function readPixels(memory: SoundMemory, from: number, to: number, count:
   return length === 0 ? bySpeed(memory, from, to, count) : byLikeness(memory, from, to, count, ToneBank.of(length));
 }
 
+/** What comes before and after a line is no part of it: the pixels at its ends are like those beside them. */
+function within(place: number, from: number, to: number, margin: number): number {
+  return Math.min(Math.max(place, from + margin), to - margin);
+}
+
 /** Asks for each pixel which tone the sound around it is most like. */
 function byLikeness(memory: SoundMemory, from: number, to: number, count: number, bank: ToneBank): Float32Array {
   const start = Math.floor(from - bank.length / 2);
   const sound = memory.read(start, Math.ceil(to + bank.length / 2));
   const step = (to - from) / count;
   return Float32Array.from({ length: count }, (_, pixel) => {
-    const middle = from + (pixel + 0.5) * step;
+    const middle = within(from + (pixel + 0.5) * step, from, to, bank.length / 2);
     return bank.toneAt(sound, Math.max(0, Math.round(middle - bank.length / 2) - start));
   });
 }
@@ -81,11 +86,7 @@ class ToneBank {
   /** On a logarithmic scale the power around the right tone is a parabola. */
   private lean(best: number): number {
     if (best === 0 || best === TONES - 1) return 0;
-    const [before, at, after] = [-1, 0, 1].map((side) => Math.log(this.powers[best + side]! + 1)) as [
-      number,
-      number,
-      number,
-    ];
+    const [before = 0, at = 0, after = 0] = [-1, 0, 1].map((side) => Math.log(this.powers[best + side]! + 1));
     const bend = before - 2 * at + after;
     return bend >= 0 ? 0 : (before - after) / (2 * bend);
   }
@@ -96,6 +97,8 @@ class ToneBank {
 const CENTRE_HZ = 1900;
 const HALF_WIDTH_HZ = 1600;
 const TAPS = 25;
+/** So many samples next to the ends of a line are mixed with what lies beyond them. */
+const EDGE = 4;
 const [REAL_TAPS, IMAGINARY_TAPS] = bandPass();
 
 function bySpeed(memory: SoundMemory, from: number, to: number, count: number): Float32Array {
@@ -122,7 +125,7 @@ function bySpeed(memory: SoundMemory, from: number, to: number, count: number): 
   const reach = Math.max(1, step) / 2;
   return Float32Array.from({ length: count }, (_, pixel) => {
     // A turn lies between two samples.
-    const middle = from + (pixel + 0.5) * step - start + 0.5;
+    const middle = within(from + (pixel + 0.5) * step, from, to, EDGE) - start + 0.5;
     let [a, b] = [0, 0];
     for (let i = Math.floor(middle - reach); i < middle + reach; i++) {
       const overlap = Math.min(i + 1, middle + reach) - Math.max(i, middle - reach);

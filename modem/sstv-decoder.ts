@@ -1,4 +1,5 @@
 import { Decimator } from './decimator';
+import { HighPass } from './high-pass';
 import { MEMORY_RATE, SoundMemory } from './sound-memory';
 import type { RgbPicture } from './sstv-colour';
 import { HeaderFinder, type SstvHeader } from './sstv-header';
@@ -38,6 +39,7 @@ export interface FinishedPicture {
   readonly sound: Int16Array;
 }
 
+const LOWEST_HZ = 400;
 /** How much is kept to find the beginning of a picture in that was recognised late. */
 const KEPT_SECONDS = 15;
 const LOOK_EVERY_MS = 250;
@@ -51,6 +53,7 @@ export class SstvDecoder {
   level = 0;
   private readonly options: SstvDecoderOptions;
   private readonly decimator: Decimator;
+  private readonly highPass = new HighPass(LOWEST_HZ, MEMORY_RATE);
   private readonly memory = new SoundMemory();
   private readonly history = new ToneHistory();
   private readonly headers = new HeaderFinder();
@@ -87,7 +90,7 @@ export class SstvDecoder {
     if (block.length === 0) return;
     const power = block.reduce((sum, sample) => sum + sample * sample, 0) / block.length;
     this.level += (Math.sqrt(power) - this.level) * Math.min(1, (10 * block.length) / this.options.sampleRate);
-    this.memory.push(this.decimator.push(block));
+    this.memory.push(this.highPass.push(this.decimator.push(block)));
     while ((this.history.now + 1) * SAMPLES_PER_MS <= this.memory.end) this.hearMillisecond();
     this.read();
     this.memory.forgetBefore(

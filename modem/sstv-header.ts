@@ -29,6 +29,7 @@ const OTHERS_IN_LEADER = [START_HZ, 1500, 1700, 2100];
 const LEAST_LEADER = 0.12;
 /** Leader and bits are equally strong. What differs by more than this factor is part of a picture. */
 const MOST_UNEQUAL = 1.7;
+/** Noise may weaken a single bit to this part of the leader. */
 const LEAST_BIT = 0.2;
 /** A header also looks like one some bits before and after its end, yet less so. */
 const SETTLING_MS = 4 * BIT_MS;
@@ -59,16 +60,17 @@ export class HeaderFinder {
   }
 }
 
+/** How much the last milliseconds are like a header whose tones are all that much too high. */
 function likenessOf(history: ToneHistory, offset: number): Likeness | null {
   const ms = history.now;
-  const tone = (back: number, hz: number) => history.toneBefore(ms - back, hz + offset);
   const leaderEnd = BITS * BIT_MS;
+  if (ms < leaderEnd + LEADER_MS) return null;
+  const tone = (back: number, hz: number) => history.toneBefore(ms - back, hz + offset);
   // Most of what is heard fails already here.
-  const isWorthALook =
-    tone(PART_MS, START_HZ) > LEAST_LEADER / 2 && tone(leaderEnd + LEADER_MS / 2, LEADER_HZ) > LEAST_LEADER;
-  if (ms < leaderEnd + LEADER_MS || !isWorthALook) return null;
+  if (tone(PART_MS, START_HZ) < LEAST_LEADER / 2) return null;
+  if (tone(leaderEnd + LEADER_MS / 2, LEADER_HZ) < LEAST_LEADER) return null;
 
-  /** By how much a tone is stronger than any other, between two moments. */
+  /** By how much a tone is stronger than any other, from one moment to a later one. */
   const standingOut = (hz: number, from: number, to: number, others: readonly number[]) => {
     let sum = 0;
     for (let back = from - PART_MS; back >= to; back -= PART_MS) {
@@ -76,14 +78,10 @@ function likenessOf(history: ToneHistory, offset: number): Likeness | null {
     }
     return (sum * PART_MS) / (from - to);
   };
-  // Some bits further on, the leader's end and the first bits look like all of it on the average.
+  // Some bits further on, the leader's end and the first bits look like a leader on the average.
   const third = LEADER_MS / 3 - PART_MS;
-  const leader = Math.min(
-    ...[0, 1, 2].map((i) => {
-      const end = leaderEnd + PART_MS + i * third;
-      return standingOut(LEADER_HZ, end + third, end, OTHERS_IN_LEADER);
-    }),
-  );
+  const thirds = [0, 1, 2].map((i) => leaderEnd + PART_MS + i * third);
+  const leader = Math.min(...thirds.map((end) => standingOut(LEADER_HZ, end + third, end, OTHERS_IN_LEADER)));
   if (leader < LEAST_LEADER) return null;
 
   const inBit = (bit: number, hz: number) => {
@@ -91,16 +89,18 @@ function likenessOf(history: ToneHistory, offset: number): Likeness | null {
     const others = [START_HZ, ...BIT_HZ].filter((other) => other !== hz);
     return standingOut(hz, middle + PART_MS, middle - PART_MS, [...others, ...PICTURE_TONES]);
   };
-  const [zero, one] = BIT_HZ;
-  const bits = Array.from({ length: BITS - 2 }, (_, i) => [inBit(i + 1, zero), inBit(i + 1, one)] as const);
-  const contrasts = [inBit(0, START_HZ), inBit(BITS - 1, START_HZ), ...bits.map((both) => Math.max(...both))];
-  const contrast = contrasts.reduce((sum, value) => sum + value, 0) / BITS;
-  const values = bits.map(([ofZero, ofOne]) => (ofOne > ofZero ? 1 : 0));
-  const isOdd = values.reduce<number>((sum, value) => sum + value, 0) % 2 === 1;
-  const isEven = contrast < leader * MOST_UNEQUAL && Math.min(...contrasts) > leader * LEAST_BIT;
-  if (isOdd || !isEven || contrast * MOST_UNEQUAL < leader) return null;
-  const vis = values.slice(0, 7).reduce<number>((sum, value, i) => sum + (value << i), 0);
-  return { vis, offset, score: contrast + leader, ms };
+  const bits = Array.from({ length: BITS - 2 }, (_, i) => {
+    const [zero, one] = BIT_HZ.map((hz) => inBit(i + 1, hz)) as [number, number];
+    return one > zero ? { value: 1, clarity: one } : { value: 0, clarity: zero };
+  });
+  const clarities = [inBit(0, START_HZ), inBit(BITS - 1, START_HZ), ...bits.map(({ clarity }) => clarity)];
+  const clarity = clarities.reduce((sum, each) => sum + each, 0) / BITS;
+  const isLikeLeader = clarity < leader * MOST_UNEQUAL && clarity * MOST_UNEQUAL > leader;
+  if (!isLikeLeader || Math.min(...clarities) < leader * LEAST_BIT) return null;
+
+  const number = bits.reduce((sum, { value }, i) => sum + (value << i), 0);
+  const hasEvenParity = bits.filter(({ value }) => value === 1).length % 2 === 0;
+  return hasEvenParity ? { vis: number & 0x7f, offset, score: clarity + leader, ms } : null;
 }
 
 function measured({ vis, offset, ms }: Likeness, memory: SoundMemory): SstvHeader {

@@ -68,7 +68,9 @@ function errorOf({ mode, pixels, lines }: FinishedPicture, missing = 0): number 
 test.each(SSTV_MODES)('$name arrives sharp by cable, and whole through noise from a radio off tune', ({ name }) => {
   const modes = modesWith(name, 16);
   const mode = modes.find((one) => one.name === name)!;
-  const byCable = hear(soundOf(mode), modes);
+  // Cheap cards add an offset, and cables the hum of the mains.
+  const hum = (sample: number, i: number) => sample + 2000 + 2000 * Math.sin((2 * Math.PI * 100 * i) / RATE);
+  const byCable = hear(soundOf(mode).map(hum), modes);
   expect(byCable.finished).toMatchObject([{ mode, finish: 'complete', lines: 16 }]);
   expect(errorOf(byCable.finished[0]!)).toBeLessThan(1.5);
 
