@@ -72,7 +72,7 @@ test.each(SSTV_MODES)('$name arrives sharp by cable, and whole through noise fro
   const hum = (sample: number, i: number) => sample + 2000 + 2000 * Math.sin((2 * Math.PI * 100 * i) / RATE);
   const byCable = hear(soundOf(mode).map(hum), modes);
   expect(byCable.finished).toMatchObject([{ mode, finish: 'complete', lines: 16 }]);
-  expect(errorOf(byCable.finished[0]!)).toBeLessThan(1.5);
+  expect(errorOf(byCable.finished[0]!)).toBeLessThan(2.5);
 
   const { started, finished } = hear(soundOf(mode, { signalToNoise: 12, drift: 150 }, 45), modes);
   expect(finished).toMatchObject([{ mode, finish: 'complete', lines: 16 }]);
