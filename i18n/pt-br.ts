@@ -4,6 +4,7 @@ import { links } from './pt-br/links';
 import { messaging } from './pt-br/messaging';
 import { settings } from './pt-br/settings';
 import { shell } from './pt-br/shell';
+import { stations } from './pt-br/stations';
 import { thisStation } from './pt-br/this-station';
 
 /**
@@ -16,5 +17,6 @@ export const ptBR: MessageCatalog = {
   ...messaging,
   ...settings,
   ...shell,
+  ...stations,
   ...thisStation,
 };
