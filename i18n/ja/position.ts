@@ -182,7 +182,7 @@ export const position: MessageCatalog = {
     'このコールサインでは何も送信できないため、EMERGENCY CANCELLED のビーコンも送信しません。',
   'emergency.elapsed.seconds': '{count}秒',
   'emergency.elapsed.minutes': '{count}分',
-  'emergency.elapsed.hours': '{hours}時間 {minutes}分',
+  'emergency.elapsed.hours': '{hours}時間{minutes}分',
   'gps.title': 'GPS 受信機',
   'gps.info':
     'USB やシリアルケーブルでこのコンピューターにつないだ、または Bluetooth でペアリングした GPS 受信機です。アプリは受信機が送る NMEA 文から位置を読みます。gpsd でネットワークに共有された、別のコンピューターの受信機も使えます。測位している間、GPS のビーコン、地図、距離のすべてに使います。なければ {os} の位置情報を使いますが、{os} が現在地を把握している場合だけです。',

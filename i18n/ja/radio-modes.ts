@@ -246,7 +246,7 @@ export const radioModes: MessageCatalog = {
   'files.deleteConfirm': '{name} を削除しますか？',
   'files.time.underMinute': '1分未満',
   'files.time.minutes': { one: '{count}分', other: '{count}分' },
-  'files.time.hours': '{hours}時間 {minutes}分',
+  'files.time.hours': '{hours}時間{minutes}分',
   'files.pickedCompressed': '{name} · {size}、圧縮後 {sent} · 約 {time}',
   'files.size.label': 'サイズ',
   'files.size.making': '小さいコピーを作成中',
