@@ -17,7 +17,7 @@ export function CaptionedButton({ icon: Picture, label, selected, disabled = fal
     <Touchable
       role="button"
       aria-label={label}
-      aria-pressed={selected}
+      aria-selected={selected}
       disabled={disabled}
       onPress={onPress}
       style={[styles.button, selected && styles.selected, disabled && styles.disabled]}

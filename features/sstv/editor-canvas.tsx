@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useRef } from 'react';
+import { memo, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated, {
@@ -11,11 +11,12 @@ import Svg, { Path, Rect, Text as SvgText } from 'react-native-svg';
 import { useT } from '../../foundation/i18n-provider';
 import { pictureFonts } from '../../native/picture-maker';
 import { pointer } from '../../native/pointer';
-import { keepEditing, Touchable, useLaidOutSize } from '../../ui';
-import { clampCrop, type Placed, placeIn, type Size, type SstvCrop } from './crop';
+import { keepEditing, mouseFirst, Touchable, useLaidOutSize } from '../../ui';
+import { type Placed, placeIn, type Size, type SstvCrop } from './crop';
 import { frameIn, pointOn } from './editor-frame';
 import { useEditorGestures } from './editor-gestures';
 import { drawnItems, type EditorScene, type EditorState, type EditorTool, type PictureEditor } from './editor-session';
+import { useSteering } from './editor-steering';
 import { TypedText } from './editor-typed-text';
 import type { SstvMarkupItem } from './markup';
 import { boundsOf, MARKER_WIDTHS, PEN_WIDTHS } from './markup-edits';
@@ -25,12 +26,13 @@ const AnimatedPath = Animated.createAnimatedComponent(Path);
 const NO_AREA: Size = { width: 0, height: 0 };
 /** Stands in for the photo of a card, which has none. */
 const NO_PHOTO: Size = { width: 1, height: 1 };
-/** What a wheel turns and keys push is done when they rest so long. */
-const REST_MS = 400;
-/** How far an arrow key moves something, as a share of the picture; with the shift key further. */
-const PUSH = 0.01;
-const FAR_PUSH = 0.05;
-const KEY_ZOOM = 1.1;
+const CURSORS: Readonly<Partial<Record<EditorTool, string>>> = {
+  photo: 'move',
+  text: 'text',
+  pen: 'crosshair',
+  marker: 'crosshair',
+  box: 'crosshair',
+};
 
 export interface EditorCanvasProps {
   readonly editor: PictureEditor;
@@ -70,7 +72,7 @@ export function EditorCanvas({ editor, state, scene, photo, cardColour }: Editor
               role="group"
               aria-label={t('sstv.picture.title')}
               tabIndex={0}
-              style={styles.layer}
+              style={[styles.layer, mouseFirst() && ({ cursor: CURSORS[tool] } as object)]}
               // A press beside the text that is typed ends the typing by itself.
               {...(typing ? keepEditing : {})}
             >
@@ -252,68 +254,6 @@ function ItemButtons({ items, frame, editor, state }: ItemButtonsProps) {
       />
     );
   });
-}
-
-interface Steered {
-  readonly editor: PictureEditor;
-  readonly tool: EditorTool;
-  readonly frame: Placed;
-  readonly photo: Size;
-  readonly crop: SharedValue<SstvCrop>;
-}
-
-/** The wheel and the keys move and zoom the photo, or what is selected. */
-function useSteering({ editor, tool, frame, photo, crop }: Steered) {
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
-
-  function settleSoon() {
-    clearTimeout(rest.current);
-    rest.current = setTimeout(editor.settle, REST_MS);
-  }
-
-  function changeCrop(change: Partial<SstvCrop>) {
-    crop.value = clampCrop({ ...crop.value, ...change }, frame, photo);
-    editor.setCrop(crop.value);
-  }
-
-  function zoom(factor: number, at: ReturnType<typeof pointOn>) {
-    if (tool === 'photo') changeCrop({ zoom: crop.value.zoom * factor });
-    if (tool !== 'move') return;
-    editor.grow(factor, at);
-    settleSoon();
-  }
-
-  function push(dx: number, dy: number) {
-    if (tool === 'photo') {
-      const { width, height } = placeIn(crop.value, frame, photo);
-      const { centreX, centreY } = crop.value;
-      changeCrop({ centreX: centreX - (dx * frame.width) / width, centreY: centreY - (dy * frame.height) / height });
-    }
-    if (tool !== 'move') return;
-    editor.push(dx, dy);
-    settleSoon();
-  }
-
-  function onKeyDown(event: KeyboardEvent) {
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
-    const by = event.shiftKey ? FAR_PUSH : PUSH;
-    const reactions: Readonly<Record<string, () => void>> = {
-      ArrowLeft: () => push(-by, 0),
-      ArrowRight: () => push(by, 0),
-      ArrowUp: () => push(0, -by),
-      ArrowDown: () => push(0, by),
-      '+': () => zoom(KEY_ZOOM, null),
-      '=': () => zoom(KEY_ZOOM, null),
-      '-': () => zoom(1 / KEY_ZOOM, null),
-    };
-    const react = Object.hasOwn(reactions, event.key) && reactions[event.key];
-    if (!react) return;
-    event.preventDefault();
-    react();
-  }
-
-  return { zoom, onKeyDown };
 }
 
 const styles = StyleSheet.create({

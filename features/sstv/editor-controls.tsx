@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { pictureFonts } from '../../native/picture-maker';
@@ -20,25 +21,27 @@ import {
   useTheme,
 } from '../../ui';
 import { CaptionedButton } from './captioned-button';
-import { colourShown, type EditorState, type EditorTool, type PictureEditor } from './editor-session';
-import { MARKUP_COLOURS, SIZE_CHOICES, STICKERS } from './markup-edits';
-
-export interface EditorControlsProps {
-  readonly editor: PictureEditor;
-  readonly state: EditorState;
-}
+import type { EditorTool, PictureEditor } from './editor-session';
+import { MARKUP_COLOURS, SIZE_CHOICES, type SizeChoice, STICKERS } from './markup-edits';
 
 const COLOUR_NAMES = ['white', 'black', 'yellow', 'red', 'cyan', 'green'] as const;
 const SIZE_NAMES = ['small', 'medium', 'large'] as const;
 /** How thick the line on a size's button is. */
 const SIZE_BARS = [2, 5, 8] as const;
 
+// Whatever follows a finger draws the screen anew with every step, but not these.
+
+interface EditorOptionsProps {
+  readonly editor: PictureEditor;
+  readonly colour: string;
+  readonly size: SizeChoice;
+  readonly canDelete: boolean;
+}
+
 /** The colour and size of what is drawn or selected, and the way to be rid of it. */
-export function EditorOptions({ editor, state }: EditorControlsProps) {
+export const EditorOptions = memo(({ editor, colour: chosen, size: chosenSize, canDelete }: EditorOptionsProps) => {
   const styles = useStyles();
   const t = useT();
-  const chosen = colourShown(state);
-  const canDelete = !state.typing && state.history.present.some(({ id }) => id === state.selected);
   return (
     // A text that is typed takes a new colour or size without an end to the typing.
     <View {...keepEditing} style={styles.row}>
@@ -63,12 +66,12 @@ export function EditorOptions({ editor, state }: EditorControlsProps) {
           <Touchable
             key={size}
             role="radio"
-            aria-checked={size === state.size}
+            aria-checked={size === chosenSize}
             aria-label={t(`files.size.${SIZE_NAMES[size]}`)}
             onPress={() => editor.chooseSize(size)}
             style={styles.option}
           >
-            <View style={[styles.size, size === state.size && styles.chosenSize]}>
+            <View style={[styles.size, size === chosenSize && styles.chosenSize]}>
               <View style={[styles.bar, { height: SIZE_BARS[size] }]} />
             </View>
           </Touchable>
@@ -87,7 +90,7 @@ export function EditorOptions({ editor, state }: EditorControlsProps) {
       </Touchable>
     </View>
   );
-}
+});
 
 const TOOLS: readonly (readonly [EditorTool, Icon])[] = [
   ['photo', IconPicture],
@@ -103,7 +106,13 @@ function StickerIcon({ size = 20 }: IconProps) {
   return <Text style={[pictureFonts.emoji, { fontSize: size * 0.85, lineHeight: size }]}>😀</Text>;
 }
 
-export function EditorTools({ editor, state, hasPhoto }: EditorControlsProps & { readonly hasPhoto: boolean }) {
+interface EditorToolsProps {
+  readonly editor: PictureEditor;
+  readonly tool: EditorTool;
+  readonly hasPhoto: boolean;
+}
+
+export const EditorTools = memo(({ editor, tool: chosen, hasPhoto }: EditorToolsProps) => {
   const styles = useStyles();
   const t = useT();
   const isShort = useShortWindow();
@@ -114,7 +123,7 @@ export function EditorTools({ editor, state, hasPhoto }: EditorControlsProps & {
           <CaptionedButton
             icon={icon}
             label={t(`sstv.edit.tool.${tool}`)}
-            selected={tool === state.tool}
+            selected={tool === chosen}
             disabled={tool === 'photo' && !hasPhoto}
             onPress={() => editor.chooseTool(tool)}
           />
@@ -122,15 +131,20 @@ export function EditorTools({ editor, state, hasPhoto }: EditorControlsProps & {
       ))}
     </View>
   );
+});
+
+interface StickerSheetProps {
+  readonly editor: PictureEditor;
+  readonly visible: boolean;
 }
 
-export function StickerSheet({ editor, state }: EditorControlsProps) {
+export const StickerSheet = memo(({ editor, visible }: StickerSheetProps) => {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const title = t('sstv.edit.tool.sticker');
   return (
-    <Sheet visible={state.isPickingSticker} onClose={editor.closeStickers} label={title}>
+    <Sheet visible={visible} onClose={editor.closeStickers} label={title}>
       <Text style={[type.navTitle, styles.sheetTitle]}>{title}</Text>
       <ScrollView style={styles.sheet} contentContainerStyle={styles.stickers}>
         {STICKERS.map((emoji) => (
@@ -147,7 +161,7 @@ export function StickerSheet({ editor, state }: EditorControlsProps) {
       </ScrollView>
     </Sheet>
   );
-}
+});
 
 const useStyles = makeStyles(({ colors }) => ({
   row: { flexDirection: 'row', alignItems: 'center', width: '100%', maxWidth: 560, paddingHorizontal: 6 },

@@ -6,7 +6,7 @@ import { hapticHold } from '../../ui';
 import { clampCrop, DEFAULT_CROP, type Placed, placeIn, type Size, type SstvCrop } from './crop';
 import { pointIn, pointOn } from './editor-frame';
 import type { EditorTool, PictureEditor } from './editor-session';
-import { MIN_POINT_STEP } from './markup-edits';
+import { MIN_POINT_STEP, type Point } from './markup-edits';
 
 /** A finger that rests on an item so long takes it along, whatever the tool. */
 const HOLD_MS = 350;
@@ -72,13 +72,19 @@ function holding({ editor, frame, sketch, isHeld }: Touches) {
     .onEnd(release);
 }
 
-function tapping(tap: (at: { readonly x: number; readonly y: number }) => void) {
+function tapping(tap: (at: Point) => void) {
+  // A record, since every function that may run on the interface thread has its own copy of plain variables.
+  const touch = { fingers: 0 };
   return Gesture.Tap()
     .runOnJS(true)
     .maxDuration(HOLD_MS)
     .maxDistance(TAP_DISTANCE)
+    .onTouchesDown(({ numberOfTouches }) => {
+      touch.fingers = numberOfTouches;
+    })
     .onEnd((event, success) => {
-      if (success) tap(event);
+      // A pinch too small to be one looks like a tap.
+      if (success && touch.fingers < 2) tap(event);
     });
 }
 
@@ -90,11 +96,7 @@ function moving({ editor, frame }: Touches) {
     .onBegin((event) => grab(pointOn(frame, event)))
     .onUpdate(({ translationX, translationY }) => dragTo(translationX / frame.width, translationY / frame.height))
     .onFinalize(drop);
-  const tap = Gesture.Tap()
-    .runOnJS(true)
-    .onEnd((event, success) => {
-      if (success) selectAt(pointOn(frame, event));
-    });
+  const tap = tapping((at) => selectAt(pointOn(frame, at)));
   const pinch = Gesture.Pinch()
     .runOnJS(true)
     .onStart(({ focalX, focalY }) => beginResize(pointOn(frame, { x: focalX, y: focalY })))

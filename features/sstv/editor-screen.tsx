@@ -1,4 +1,4 @@
-import { useRouter } from 'expo-router';
+import { Stack, useRouter } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect, useRef, useState } from 'react';
 import { KeyboardAvoidingView, Text, View } from 'react-native';
@@ -29,7 +29,7 @@ import {
 } from '../../ui';
 import { EditorCanvas } from './editor-canvas';
 import { EditorOptions, EditorTools, StickerSheet } from './editor-controls';
-import { type EditorTool, PictureEditor, sceneOf } from './editor-session';
+import { colourShown, type EditorTool, PictureEditor, sceneOf } from './editor-session';
 import { pictureComposer, type SstvSource } from './picture-composer';
 import { useSendLook } from './use-send-look';
 
@@ -91,39 +91,45 @@ function Editor({ source }: { readonly source: SstvSource }) {
   }
 
   return (
-    <KeyboardAvoidingView
-      behavior="padding"
-      style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom + 6 }]}
-    >
+    <KeyboardAvoidingView behavior="padding" style={styles.screen}>
       <StatusBar style="light" />
-      <View style={styles.header}>
-        <CloseButton onPress={goBack} color="#ffffff" />
-        <Text role="heading" aria-level={1} numberOfLines={2} style={styles.title}>
-          {t('sstv.edit.title')}
-        </Text>
-        <Step icon={IconUndo} label={t('sstv.edit.undo')} steps={state.history.past.length} onPress={editor.undo} />
-        <Step icon={IconRedo} label={t('sstv.edit.redo')} steps={state.history.future.length} onPress={editor.redo} />
-        <Touchable role="button" onPress={done} style={styles.done}>
-          <Text style={styles.doneText}>{t('common.done')}</Text>
-        </Touchable>
-      </View>
-      <View style={[styles.body, isShort && styles.sideways]}>
-        <EditorCanvas
-          editor={editor}
-          state={state}
-          scene={sceneOf(state, stored)}
-          photo={photo}
-          cardColour={`#${look.cardColour.toString(16).padStart(6, '0')}`}
-        />
-        <View style={[styles.controls, isShort && styles.beside]}>
-          <Text numberOfLines={isShort ? 4 : 2} style={styles.hint}>
-            {t(hintFor(state.tool))}
+      {/* A stroke that begins at the edge of an iPhone must not lead back. */}
+      <Stack.Screen options={{ gestureEnabled: false }} />
+      <View style={[styles.body, { paddingTop: insets.top, paddingBottom: insets.bottom + 6 }]}>
+        <View style={styles.header}>
+          <CloseButton onPress={goBack} color="#ffffff" />
+          <Text role="heading" aria-level={1} numberOfLines={2} style={styles.title}>
+            {t('sstv.edit.title')}
           </Text>
-          <EditorOptions editor={editor} state={state} />
-          <EditorTools editor={editor} state={state} hasPhoto={photo !== null} />
+          <Step icon={IconUndo} label={t('sstv.edit.undo')} steps={state.history.past.length} onPress={editor.undo} />
+          <Step icon={IconRedo} label={t('sstv.edit.redo')} steps={state.history.future.length} onPress={editor.redo} />
+          <Touchable role="button" onPress={done} style={styles.done}>
+            <Text style={styles.doneText}>{t('common.done')}</Text>
+          </Touchable>
+        </View>
+        <View style={[styles.body, isShort && styles.sideways]}>
+          <EditorCanvas
+            editor={editor}
+            state={state}
+            scene={sceneOf(state, stored)}
+            photo={photo}
+            cardColour={`#${look.cardColour.toString(16).padStart(6, '0')}`}
+          />
+          <View style={[styles.controls, isShort && styles.beside]}>
+            <Text numberOfLines={isShort ? 4 : 2} style={styles.hint}>
+              {t(hintFor(state.tool))}
+            </Text>
+            <EditorOptions
+              editor={editor}
+              colour={colourShown(state)}
+              size={state.size}
+              canDelete={!state.typing && state.history.present.some(({ id }) => id === state.selected)}
+            />
+            <EditorTools editor={editor} tool={state.tool} hasPhoto={photo !== null} />
+          </View>
         </View>
       </View>
-      <StickerSheet editor={editor} state={state} />
+      <StickerSheet editor={editor} visible={state.isPickingSticker} />
     </KeyboardAvoidingView>
   );
 }
