@@ -1,10 +1,12 @@
 import { noteApp } from '../foundation/app-log';
 import { formatBytes } from '../foundation/file-kinds';
 import { noteLink } from '../foundation/link-journal';
+import { asError } from '../links/as-error';
 import type { RadioFilesRuntime, ReceivedFile } from './features/radio-files';
 import type { Holdings } from './holdings';
 
 const SWEEP_MS = 60_000;
+const SAVE_AGAIN_MS = 60_000;
 
 /** Lets files travel by radio and tells the operator of them. Answers how to end that; null where nothing can begin. */
 export function runRadioFiles(
@@ -24,11 +26,24 @@ export function runRadioFiles(
       engine.detach('files.offerDismiss', () => notifications.dismissFileOffer(id));
     }
   };
-  const receive = async (file: ReceivedFile, channelId: string) => {
+  const receive = (file: ReceivedFile, channelId: string) => {
     const receivedAt = engine.now();
     const savedId = `${receivedAt}-${file.id.replace(/[^A-Za-z0-9]/g, '')}`;
-    await feature.save({ ...file, savedId, receivedAt, channelId });
-    await notifications.notifyFileReceived(file.from, file.name, formatBytes(file.body.length), savedId);
+    const { from, name, body } = file;
+    // Its sender knows that it has arrived and won't send it again, so it waits here until there is room for it.
+    const save = async (isFirst: boolean) => {
+      try {
+        await feature.save({ ...file, savedId, receivedAt, channelId });
+      } catch (error) {
+        engine.after(SAVE_AGAIN_MS, () => engine.detach('files.save', () => save(false)));
+        if (!isFirst) return;
+        noteApp('files', `${name} from ${from} could not be saved, next try in a minute: ${asError(error).message}`);
+        await notifications.notifyFileUnsaved(from, name);
+        return;
+      }
+      await notifications.notifyFileReceived(from, name, formatBytes(body.length), savedId);
+    };
+    return save(true);
   };
 
   engine.detach('files.start', async () => {

@@ -4,6 +4,7 @@ import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../foundation/featu
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
 import type { GatewayRuntime, GatewaysFeature } from './features/gateways';
 import { NO_PACKET_TERMINAL, type PacketTerminal, type PacketTerminalDeps } from './features/packet-terminal';
+import type { RadioFilesDeps } from './features/radio-files';
 import { NO_NOTIFICATIONS } from './notifications/api';
 
 let station: DrivenStation;
@@ -95,6 +96,40 @@ test('a packet call is announced while nobody looks, and what is said in it is f
     { text: 'hello there', direction: 'in' },
     { text: 'hello', direction: 'out', state: 'acked' },
   ]);
+});
+
+test('a file that arrives while the disk is full is saved as soon as there is room', async () => {
+  followStationFlags({ get: () => ({ ...FLAG_DEFAULTS, files: true }), subscribe: () => () => {} });
+  let files: RadioFilesDeps | null = null;
+  let isFull = true;
+  const posted: string[] = [];
+  station = await startDrivenStation({
+    features: {
+      radioFiles: {
+        start: async (deps) => {
+          files = deps;
+          return { tick() {}, offersToDismiss: () => [], isMoving: () => false, stop() {} };
+        },
+        save: async () => {
+          if (isFull) throw new Error('no space left on device');
+        },
+      },
+    },
+    surroundings: {
+      notifications: {
+        ...NO_NOTIFICATIONS,
+        notifyFileUnsaved: async (_, name) => void posted.push(`no room for ${name}`),
+        notifyFileReceived: async (_, name) => void posted.push(`saved ${name}`),
+      },
+    },
+  });
+  await until(() => files !== null);
+  const file = { id: 'in:Q1ABC:1', from: 'Q1ABC', name: 'a.txt', mimeType: 'text/plain', toAll: false };
+  files!.onReceived({ ...file, body: Uint8Array.of(1) }, 'tnc');
+  await station.time.advance(150_000);
+  isFull = false;
+  await station.time.advance(150_000);
+  expect(posted).toEqual(['no room for a.txt', 'saved a.txt']);
 });
 
 const SILENT_TERMINAL: PacketTerminal = {

@@ -80,6 +80,8 @@ export interface Notifications {
   dismissFileOffer(transferId: string): Promise<void>;
   notifyFileReceived(from: string, name: string, size: string, fileId: string): Promise<void>;
   notifyFileReceiving(from: string, name: string): Promise<void>;
+  /** It has arrived, and there is no room for it. */
+  notifyFileUnsaved(from: string, name: string): Promise<void>;
   notifyFileSendOutcome(title: string, body: string): Promise<void>;
   notifyPacketCall(callId: number, from: string, radio: string): Promise<void>;
   dismissPacketCall(callId: number): Promise<void>;
@@ -119,6 +121,7 @@ export const NO_NOTIFICATIONS: Notifications = {
   dismissFileOffer: nothing,
   notifyFileReceived: nothing,
   notifyFileReceiving: nothing,
+  notifyFileUnsaved: nothing,
   notifyFileSendOutcome: nothing,
   notifyPacketCall: nothing,
   dismissPacketCall: nothing,

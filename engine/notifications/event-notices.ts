@@ -17,6 +17,7 @@ type EventNotices = Pick<
   | 'dismissFileOffer'
   | 'notifyFileReceived'
   | 'notifyFileReceiving'
+  | 'notifyFileUnsaved'
   | 'notifyFileSendOutcome'
   | 'notifyPacketCall'
   | 'dismissPacketCall'
@@ -83,6 +84,13 @@ export function eventNotices(poster: Poster): EventNotices {
         body: t('notify.fileReceiving.body', { name, from }),
         data: { route: screen('/files'), quiet: true },
         channel: 'radio-files-quiet',
+      }),
+    notifyFileUnsaved: (from, name) =>
+      poster.post({
+        title: t('notify.fileUnsaved.title'),
+        body: t('notify.fileUnsaved.body', { name, from }),
+        data: { route: screen('/files') },
+        channel: 'radio-files',
       }),
     notifyFileSendOutcome: (title, body) =>
       poster.post({ title, body, data: { route: screen('/files') }, channel: 'radio-files' }),

@@ -82,6 +82,11 @@ export class RadioFilesStore {
     this.updateRadioFilesState((state) => ({ ...state, sent: followed }));
   }
 
+  /** What was kept of the file on its way here is deleted first: the disk may have no room for both. */
+  saveReceivedBytes(id: string, bytes: Uint8Array): Promise<void> {
+    return this.inOrder(() => saveRadioFileBytes(id, bytes));
+  }
+
   /** Its bytes are stored by then. */
   addSavedRadioFile(file: ReceivedRadioFile): void {
     this.updateRadioFilesState((state) => ({ ...state, received: withFirst(file, state.received) }));
@@ -96,9 +101,9 @@ export class RadioFilesStore {
     const add = async () => {
       await saveRadioFileBytes(sentBytesKey(file.id), bytes);
       const sent = withFirst(file, this.radioFilesState().sent);
-      for (const { id } of sent.slice(SENT_KEPT)) await deleteRadioFileBytes(sentBytesKey(id));
       this.updateRadioFilesState((state) => ({ ...state, sent: sent.slice(0, SENT_KEPT) }));
       this.radioTransfersChanged();
+      for (const { id } of sent.slice(SENT_KEPT)) await deleteRadioFileBytes(sentBytesKey(id));
     };
     detached('files.keepSent', this.inOrder(add));
   }

@@ -2,7 +2,7 @@ import type { RadioFilesFeature } from '../../engine/features/radio-files';
 import { t } from '../../foundation/language';
 import type { ChannelTransfer } from './channel-transfer';
 import { packAhead, radioCodec } from './file-codec';
-import { radioFileUri, saveRadioFileBytes } from './file-storage';
+import { radioFileUri } from './file-storage';
 import { offersToDismiss } from './offer-sweep';
 import { MAX_UNPACKED } from './pacsat-timing';
 import { RadioFiles } from './radio-files-runtime';
@@ -64,7 +64,7 @@ export function radioFilesFeatureWith(store: RadioFilesStore): RadioFilesFeature
     },
 
     async save({ id: transferId, savedId: id, body, name, mimeType, from, toAll, receivedAt, channelId }) {
-      await saveRadioFileBytes(id, body);
+      await store.saveReceivedBytes(id, body);
       const { length: size } = body;
       store.addSavedRadioFile({ id, name, mimeType, size, from, toAll, receivedAt, channelId, transferId });
     },

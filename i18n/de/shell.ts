@@ -70,6 +70,9 @@ export const shell: MessageCatalog = {
   'notify.filePaused.radio': '{name} pausiert. Die Verbindung zum Funkgerät ist getrennt.',
   'notify.fileReceiving.title': 'Datei wird empfangen',
   'notify.fileReceiving.body': '{name} wird von {from} empfangen.',
+  'notify.fileUnsaved.title': 'Datei noch nicht gespeichert',
+  'notify.fileUnsaved.body':
+    '{name} von {from} ist angekommen, ließ sich aber nicht speichern. Geben Sie Speicherplatz frei und lassen Sie Quilvane geöffnet: Es wird jede Minute erneut versucht.',
   'more.radio': 'Funk',
   'more.archived': 'Archiviert',
   'more.settings': 'Einstellungen',

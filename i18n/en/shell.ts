@@ -65,6 +65,9 @@ export const shell = {
   'notify.filePaused.radio': '{name} is paused. The radio disconnected.',
   'notify.fileReceiving.title': 'Receiving file',
   'notify.fileReceiving.body': 'Receiving {name} from {from}.',
+  'notify.fileUnsaved.title': 'File not saved yet',
+  'notify.fileUnsaved.body':
+    '{name} from {from} has arrived but could not be saved. Free some storage space and keep Quilvane open: it tries again every minute.',
   'more.radio': 'Radio',
   'more.archived': 'Archived',
   'more.settings': 'Settings',

@@ -68,6 +68,9 @@ export const shell: MessageCatalog = {
   'notify.filePaused.radio': '{name} está en pausa. La radio se desconectó.',
   'notify.fileReceiving.title': 'Recibiendo archivo',
   'notify.fileReceiving.body': 'Recibiendo {name} de {from}.',
+  'notify.fileUnsaved.title': 'Archivo aún sin guardar',
+  'notify.fileUnsaved.body':
+    '{name} de {from} ha llegado, pero no se pudo guardar. Libere espacio y deje Quilvane abierto: se intenta de nuevo cada minuto.',
   'more.radio': 'Radio',
   'more.archived': 'Archivadas',
   'more.settings': 'Ajustes',
