@@ -2,6 +2,7 @@ import type { MessageCatalog } from './catalog';
 import { formats } from './pt-br/formats';
 import { links } from './pt-br/links';
 import { messaging } from './pt-br/messaging';
+import { position } from './pt-br/position';
 import { settings } from './pt-br/settings';
 import { shell } from './pt-br/shell';
 import { stations } from './pt-br/stations';
@@ -15,6 +16,7 @@ export const ptBR: MessageCatalog = {
   ...formats,
   ...links,
   ...messaging,
+  ...position,
   ...settings,
   ...shell,
   ...stations,

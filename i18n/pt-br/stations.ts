@@ -551,7 +551,7 @@ export const stations: MessageCatalog = {
     'Mensagens, configurações, estações fixadas, estações com que você tem conversa e seus próprios indicativos e objetos nunca são excluídos. TUDO guarda tudo até você limpar. Acima de 20.000 estações ouvidas ou 5.000 objetos, saem primeiro os ouvidos há mais tempo, seja qual for a escolha.',
   'filter.title': 'Filtro',
   'filter.appliesTo': 'vale para o mapa, as estações e os pacotes',
-  'filter.heardWithin': 'Ouvidas nas últimas',
+  'filter.heardWithin': 'Ouvidas há até',
   'filter.age.all': 'TUDO',
   'filter.heardVia': 'Ouvida via',
   'filter.origin.all': 'TUDO',
