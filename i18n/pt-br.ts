@@ -3,6 +3,7 @@ import { formats } from './pt-br/formats';
 import { links } from './pt-br/links';
 import { messaging } from './pt-br/messaging';
 import { position } from './pt-br/position';
+import { services } from './pt-br/services';
 import { settings } from './pt-br/settings';
 import { shell } from './pt-br/shell';
 import { stations } from './pt-br/stations';
@@ -17,6 +18,7 @@ export const ptBR: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...services,
   ...settings,
   ...shell,
   ...stations,
