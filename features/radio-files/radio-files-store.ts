@@ -100,10 +100,10 @@ export class RadioFilesStore {
   addSentRadioFile(file: SentRadioFile, bytes: Uint8Array): void {
     const add = async () => {
       await saveRadioFileBytes(sentBytesKey(file.id), bytes);
-      const sent = withFirst(file, this.radioFilesState().sent);
-      this.updateRadioFilesState((state) => ({ ...state, sent: sent.slice(0, SENT_KEPT) }));
+      const tooMany = withFirst(file, this.radioFilesState().sent).slice(SENT_KEPT);
+      for (const { id } of tooMany) await deleteRadioFileBytes(sentBytesKey(id));
+      this.updateRadioFilesState((state) => ({ ...state, sent: withFirst(file, state.sent).slice(0, SENT_KEPT) }));
       this.radioTransfersChanged();
-      for (const { id } of sent.slice(SENT_KEPT)) await deleteRadioFileBytes(sentBytesKey(id));
     };
     detached('files.keepSent', this.inOrder(add));
   }
