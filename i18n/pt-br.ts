@@ -3,6 +3,7 @@ import { formats } from './pt-br/formats';
 import { links } from './pt-br/links';
 import { messaging } from './pt-br/messaging';
 import { position } from './pt-br/position';
+import { radioModes } from './pt-br/radio-modes';
 import { services } from './pt-br/services';
 import { settings } from './pt-br/settings';
 import { shell } from './pt-br/shell';
@@ -18,6 +19,7 @@ export const ptBR: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...radioModes,
   ...services,
   ...settings,
   ...shell,
