@@ -169,6 +169,16 @@ test('a call rings on one radio, and not while a program answers for the callsig
   ]);
 });
 
+test('a device that leaves the air to another one of the station does not end the sessions of that one', async () => {
+  const idle = await station(SOUTH);
+  idle.hub.setTransmitHold('held elsewhere');
+  const { north, south } = await callRinging();
+  south.terminal.answer(1);
+  await time.advance(300_000);
+  expect(air.sent).not.toContain('DM');
+  expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);
+});
+
 type Station = Awaited<ReturnType<typeof station>>;
 interface Pair {
   readonly north: Station;
@@ -219,7 +229,7 @@ async function station(callsign: string, radios = 1) {
   });
   hub.onLinkFrame((frame, meta) => terminal.noteLinkFrame(frame, meta));
   terminal.configure({ takeCalls: true, callsign });
-  return { callsign, terminal, notes, chat, kept, held };
+  return { callsign, hub, terminal, notes, chat, kept, held };
 }
 
 /** Whatever one radio sends, all others hear. */

@@ -167,12 +167,14 @@ export class PacketTerminalRuntime implements PacketTerminal {
   }
 
   /** Whether a frame concerns this radio's links: two radios on one frequency both hear it. */
-  private isFor(channelId: string, { destination, source }: RawLinkFrame): boolean {
+  private isFor(channelId: string, { destination, source, type }: RawLinkFrame): boolean {
     const manager = this.managers.get(channelId);
     if (manager && hasLink(manager, destination, source)) return true;
     for (const other of this.managers.values()) if (hasLink(other, destination, source)) return false;
     const rung = this.findCall(pairKey(destination, source));
     if (rung && rung.call.channelId !== channelId) return false;
+    // Another device is on the air as this station. To what belongs to its sessions, this one would answer that there are none.
+    if (!rung && type !== 'SABM' && this.deps.hub.transmitHeld !== null) return false;
     const called = stationName(destination);
     if (!this.deps.heldByProgram(called)) {
       this.leftToProgram.delete(called);
