@@ -653,7 +653,7 @@ export const radioModes: MessageCatalog = {
   'cw.settings.listenPitch': 'Ler só um tom',
   'cw.settings.listenPitch.detail':
     'Lê até {window} Hz do tom abaixo e deixa de fora as outras estações. Desativado, lê o sinal mais forte em qualquer ponto.',
-  'cw.settings.listenAt': 'Tom de leitura',
+  'cw.settings.listenAt': 'Tom',
   'cw.settings.less': 'Diminuir {what}',
   'cw.settings.more': 'Aumentar {what}',
   'cw.macros.heading': 'Macros',
@@ -742,7 +742,7 @@ export const radioModes: MessageCatalog = {
   'packetExport.between': '{local} e {remote}',
   'packetExport.onRadio': 'em {radio}',
   'packetExport.via': 'via {path}',
-  'packetExport.span': 'das {from} às {to}',
+  'packetExport.span': '{from} a {to}',
   'packetExport.notDelivered': '(não entregue)',
   'packetCall.title': '{remote} está chamando',
   'packetCall.detail': 'Chamada por packet em {radio}',

@@ -24,7 +24,7 @@ export const settings: MessageCatalog = {
   'settings.thursday.remindNote': 'Uma notificação por semana, enquanto a rede está no ar.',
   'settings.thursday.remindNoteWeb':
     'Uma notificação por semana, enquanto a rede está no ar. No navegador, ela só vem com esta aba aberta.',
-  'settings.thursday.off': 'Desativado',
+  'settings.thursday.off': 'Não',
   'settings.thursday.nextAt': 'Próximo lembrete {when}',
   'settings.thursday.timeLabel': 'Hora do dia',
   'settings.thursday.timeNote':
@@ -54,7 +54,7 @@ export const settings: MessageCatalog = {
   'settings.clock.12a11y': 'Relógio de 12 horas',
   'settings.clock.24a11y': 'Relógio de 24 horas',
   'settings.keepScreenOn': 'Manter a tela ligada',
-  'settings.keepScreenOn.off': 'Desativado',
+  'settings.keepScreenOn.off': 'Não',
   'settings.keepScreenOn.offA11y': 'Deixar a tela apagar como de costume',
   'settings.keepScreenOn.offDetail': 'A tela apaga no tempo de costume',
   'settings.keepScreenOn.map': 'Mapa',
@@ -700,11 +700,11 @@ export const settings: MessageCatalog = {
   'sync.choose.title': 'Escolher o que sincronizar',
   'sync.choose.group': 'Neste dispositivo',
   'sync.choose.intro':
-    'Ambos: envia as configurações deste dispositivo e aceita mudanças dos outros. Enviar: mantém a conta atualizada, mas nunca muda este dispositivo. Receber: segue os seus outros dispositivos. Desativado: este dispositivo mantém as suas.',
+    'Ambos: envia as configurações deste dispositivo e aceita mudanças dos outros. Enviar: mantém a conta atualizada, mas nunca muda este dispositivo. Receber: segue os seus outros dispositivos. Não: este dispositivo mantém as suas.',
   'sync.mode.both': 'Ambos',
   'sync.mode.send': 'Enviar',
   'sync.mode.receive': 'Receber',
-  'sync.mode.off': 'Desativado',
+  'sync.mode.off': 'Não',
   'sync.cat.general': 'Geral',
   'sync.cat.general.detail':
     'Tela, mapa, configurações e modelos de mensagens, alertas e lembretes, e configurações do Quorvik.',

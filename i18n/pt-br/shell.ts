@@ -69,6 +69,9 @@ export const shell: MessageCatalog = {
   'notify.filePaused.radio': '{name} está em pausa. O rádio se desconectou.',
   'notify.fileReceiving.title': 'Recebendo arquivo',
   'notify.fileReceiving.body': 'Recebendo {name} de {from}.',
+  'notify.fileUnsaved.title': 'Arquivo ainda não salvo',
+  'notify.fileUnsaved.body':
+    '{name} de {from} chegou, mas não pôde ser salvo. Libere espaço e mantenha o Quilvane aberto: há uma nova tentativa a cada minuto.',
   'more.radio': 'Rádio',
   'more.archived': 'Arquivadas',
   'more.settings': 'Configurações',

@@ -13,7 +13,7 @@ export const stations: MessageCatalog = {
   'composer.saved.empty': 'Os pacotes que você salva aparecem aqui, cada um com sua repetição.',
   'composer.section.new': 'Começar um pacote',
   'composer.section.new.info':
-    'Escolha que tipo de pacote escrever. Cada um abre com seus próprios campos, preenchidos com a sua posição quando o app a conhece; Personalizado é o conteúdo inteiro como texto. A prévia mostra a linha completa e como um receptor a decodifica.',
+    'Escolha que tipo de pacote escrever. Cada um abre com seus próprios campos, preenchidos com a sua posição quando o app a conhece; Livre é o conteúdo inteiro como texto. A prévia mostra a linha completa e como um receptor a decodifica.',
   'composer.template.position': 'Posição',
   'composer.template.position.detail': 'Sua posição com um símbolo, como uma baliza',
   'composer.template.status': 'Status',
@@ -116,7 +116,7 @@ export const stations: MessageCatalog = {
   'composer.issue.decode': 'Um receptor não decodificaria isto por completo: {error}',
   'composer.template.definitions': 'Definições de telemetria',
   'composer.template.definitions.detail': 'PARM, UNIT, EQNS e BITS: nomes, unidades e escala da sua telemetria',
-  'composer.template.custom': 'Personalizado',
+  'composer.template.custom': 'Livre',
   'composer.template.custom.detail': 'O conteúdo inteiro como texto, para todo o resto',
   'composer.type.position': 'Posição',
   'composer.type.status': 'Status',
@@ -127,10 +127,10 @@ export const stations: MessageCatalog = {
   'composer.type.telemetry': 'Telemetria',
   'composer.type.definitions': 'Definições',
   'composer.type.query': 'Consulta',
-  'composer.type.custom': 'Personalizado',
+  'composer.type.custom': 'Livre',
   'composer.section.payload': 'Conteúdo',
   'composer.section.payload.info':
-    'Escolha que tipo de pacote é este e preencha os campos; o editor escreve o conteúdo com eles. Personalizado é o conteúdo como texto, para o que os outros tipos não cobrem. Mudar para Personalizado mantém o que o formulário montou, para mudar à mão.',
+    'Escolha que tipo de pacote é este e preencha os campos; o editor escreve o conteúdo com eles. Livre é o conteúdo como texto, para o que os outros tipos não cobrem. Mudar para Livre mantém o que o formulário montou, para mudar à mão.',
   'composer.field.type': 'Tipo',
   'composer.form.latitude': 'Latitude',
   'composer.form.longitude': 'Longitude',
@@ -276,7 +276,7 @@ export const stations: MessageCatalog = {
   'map.showCoverage': 'Cobertura de {name}',
   'map.showCoverage.off': 'Voltar à cobertura de todos',
   'map.showCoverage.hide': 'Ocultar cobertura',
-  'map.point.route.layerOff': 'Rotas por digi está desativado, então a rota deste relato não é desenhada.',
+  'map.point.route.layerOff': 'A camada Rotas por digi está desativada, então a rota deste relato não é desenhada.',
   'map.point.route.unnamed':
     'Um digipeater repetiu isto, mas não pôs o próprio indicativo no caminho — então não há até onde desenhar a rota.',
   'map.point.route.unplaced':
@@ -553,7 +553,7 @@ export const stations: MessageCatalog = {
   'filter.appliesTo': 'vale para o mapa, as estações e os pacotes',
   'filter.heardWithin': 'Ouvidas há até',
   'filter.age.all': 'TUDO',
-  'filter.heardVia': 'Ouvida via',
+  'filter.heardVia': 'Ouvidas via',
   'filter.origin.all': 'TUDO',
   'filter.origin.rf': 'SÓ RF',
   'filter.origin.is': 'SÓ INTERNET',
@@ -657,7 +657,7 @@ export const stations: MessageCatalog = {
     'Não disponível neste navegador. Uma região guardada é um arquivo grande, e este navegador não deixa uma página guardá-lo.',
   'offlineMaps.browser':
     'As regiões ficam neste navegador, só para este site. Mantenha esta aba aberta enquanto uma região é baixada. Limpar os dados do site no navegador as remove.',
-  'mapCache.option.off': 'Desativado',
+  'mapCache.option.off': 'Não',
   'mapCache.noModule':
     'Esta cópia do app não tem o módulo de mapa. Sua escolha fica salva e vale em uma versão completa.',
   'mapCache.title': 'Cache do mapa',
