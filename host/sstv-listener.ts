@@ -4,6 +4,7 @@ import { type FinishedPicture, SstvDecoder, type StartedPicture } from '../modem
 import type { SstvMode } from '../modem/sstv-mode';
 import { KEPT_FILES_ADDRESS, keptFiles } from '../native/kept-files/index.node';
 import type { SstvEvents } from '../native/link-modules/api';
+import { PictureIds } from './picture-ids';
 import { encodePng } from './png';
 import { SAMPLE_RATE } from './sound-card';
 import { wavFile } from './sound-recording';
@@ -31,6 +32,7 @@ const PREVIEW_EVERY_MS = 500;
 export class SstvListener {
   private readonly options: SstvListenerOptions;
   private readonly decoder: SstvDecoder;
+  private readonly ids: PictureIds;
   /** The name of the picture under way, without an ending. It begins with the time, by which unfinished files are known. */
   private name = '';
   private startedAt = 0;
@@ -50,6 +52,7 @@ export class SstvListener {
       onFinish: (picture) => this.finish(picture),
     });
     this.decoder.lock(lockedMode);
+    this.ids = new PictureIds((id) => this.tell(async () => options.emit('onSstvId', id)));
   }
 
   get level(): number {
@@ -57,7 +60,9 @@ export class SstvListener {
   }
 
   hear(samples: Int16Array): void {
-    this.decoder.push(Float32Array.from(samples, (sample) => sample / 32_768));
+    const sound = Float32Array.from(samples, (sample) => sample / 32_768);
+    this.decoder.push(sound);
+    this.ids.push(sound);
   }
 
   lock(mode: string): void {
@@ -67,15 +72,17 @@ export class SstvListener {
   /** Completes when the picture that was under way is kept. */
   async stop(): Promise<void> {
     this.decoder.stop();
+    this.ids.end();
     await this.telling;
   }
 
   private start({ mode, fromVis, mistuneHz, secondsAgo }: StartedPicture): void {
     this.startedAt = Math.round(Date.now() - secondsAgo * 1000);
     this.name = `${Date.now()}-${mode.name.toLowerCase().replaceAll(' ', '-')}`;
-    const picture = `${KEPT_FILES_ADDRESS}${FOLDER}/${this.name}.png`;
+    const picture = addressOf(`${this.name}.png`);
     const event = { mode: mode.name, fromVis, height: mode.height, picture, mistuneHz };
     this.tell(async () => this.options.emit('onSstvStarted', event));
+    this.ids.pictureBegan(picture, this.ids.now - secondsAgo);
   }
 
   private preview(linesDone: number, picture: RgbPicture): void {
@@ -100,17 +107,20 @@ export class SstvListener {
     const { mode, lines: linesDone, finish, fromVis, slantPpm, pixels, sound } = picture;
     const { width, height } = mode;
     const isKept = linesDone >= LEAST_LINES;
+    const uri = isKept ? addressOf(`${name}.png`) : '';
     this.tell(async () => {
-      const uri = isKept ? await keep(`${name}.png`, await encodePng({ width, height: linesDone, pixels })) : '';
+      if (isKept) await keep(`${name}.png`, await encodePng({ width, height: linesDone, pixels }));
       const times = { startedAt, finishedAt };
       const { emit, record } = this.options;
       emit('onSstvFinished', { uri, mode: mode.name, width, linesDone, height, finish, fromVis, slantPpm, ...times });
       await keptFiles.delete(`${LIVE_FOLDER}/${name}.png`);
       if (!isKept || !record) return;
       const file = wavFile([new Uint8Array(sound.buffer)], MEMORY_RATE);
-      const recording = await keep(`${name}.wav`, file);
+      await keep(`${name}.wav`, file);
+      const recording = addressOf(`${name}.wav`);
       emit('onSstvRecording', { picture: uri, recording, bytes: file.length, seconds: sound.length / MEMORY_RATE });
     });
+    this.ids.pictureEnded(uri, this.ids.now - picture.endedSecondsAgo);
   }
 
   private tell(what: () => Promise<void>): Promise<void> {
@@ -119,7 +129,10 @@ export class SstvListener {
   }
 }
 
-async function keep(name: string, bytes: Uint8Array): Promise<string> {
-  await keptFiles.write(`${FOLDER}/${name}`, bytes);
+function addressOf(name: string): string {
   return `${KEPT_FILES_ADDRESS}${FOLDER}/${name}`;
+}
+
+async function keep(name: string, bytes: Uint8Array): Promise<void> {
+  await keptFiles.write(`${FOLDER}/${name}`, bytes);
 }

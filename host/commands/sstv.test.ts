@@ -83,6 +83,7 @@ test.skipIf(!HAS_SOCAT)(
     takeTurn(valley);
     const [started, progress, finished] = [heardOf('started'), heardOf('progress'), heardOf('finished')];
     const [recorded, speaker] = [heardOf('recorded'), heardOf('speaker')];
+    const identified = heardOf('identified');
     bridge.setSstvSpeaker(true, 0.5, cardOf('Speakers'));
     expect(await bridge.startSstv(LISTENING)).toBe('sound-card');
 
@@ -112,6 +113,8 @@ test.skipIf(!HAS_SOCAT)(
     expect(finished).toMatchObject([{ uri: picture, finish: 'complete', linesDone: 240 }]);
     expect(recorded).toMatchObject([{ picture, recording: picture.replace('.png', '.wav') }]);
     expect(speaker).toMatchObject([{ part: 'receive', state: 'playing', detail: cardOf('Speakers').name }]);
+    await vi.waitFor(() => expect(identified.at(-1)?.final).toBe(true));
+    expect(identified.at(-1)).toMatchObject({ text: 'DE N0CALL', after: true, picture });
     const { pixels } = await decodePng((await keptFiles.fetch(picture))!);
     const error = pixels.reduce((sum, value, i) => sum + Math.abs(value - PICTURE.pixels[i]!), 0) / pixels.length;
     expect(error).toBeLessThan(2);
