@@ -485,7 +485,7 @@ export const links: MessageCatalog = {
   'radio.identity': 'Identidade da estação',
   'radio.beaconing': 'Balizas',
   'radio.beaconing.info':
-    'A chave geral de todas as balizas listadas abaixo. Cada baliza mantém seu próprio intervalo, caminho e canais; esta chave inicia e para todas.',
+    'A chave geral de todas as balizas listadas abaixo. Cada baliza mantém seu próprio intervalo, caminho e canais; esta chave liga e desliga todas.',
   'radio.beaconing.noCallsign': 'Defina antes o seu indicativo',
   'radio.beaconing.onBackground': 'Ativado · continua em segundo plano',
   'radio.beaconing.onForeground': 'Ativado com o app aberto',
@@ -494,7 +494,7 @@ export const links: MessageCatalog = {
   'radio.background.needsApk': 'Precisa de um APK novo',
   'radio.background.off': 'Desativado · só funciona com o app aberto',
   'radio.background.heldOpenFailed': 'Ativado · mas não pôde ser mantido',
-  'radio.iosAlways.title': 'O celular bloqueado para a baliza',
+  'radio.iosAlways.title': 'Com o celular bloqueado, a baliza para',
   'radio.iosAlways.body':
     'A localização do Quilvane está em “Durante o Uso do App”, então o iOS para de enviar posições quando o celular está bloqueado ou o app está em segundo plano. Escolha “Sempre” em Ajustes → Quilvane → Localização para continuar enviando balizas do bolso ou do suporte.',
   'radio.background.on': 'Ativado · continua recebendo e enviando balizas',

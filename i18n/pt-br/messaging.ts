@@ -119,7 +119,7 @@ export const messaging: MessageCatalog = {
   'thread.email.login': 'O Winlink está pedindo a sua senha.',
   'thread.email.openWinlink': 'Abrir Winlink',
   'thread.counter.left': 'restam {count}',
-  'thread.counter.bulletinOverflow': 'Longo demais — um boletim tem 10 espaços',
+  'thread.counter.bulletinOverflow': 'Longo demais — um boletim tem no máximo 10 partes',
   'thread.counter.split': '{count} mensagens, restam {free}',
   'thread.header.lastHeard': 'Ouvida {age}',
   'thread.header.bulletins': 'Boletins',
@@ -153,8 +153,8 @@ export const messaging: MessageCatalog = {
     'Espera {peer} ser ouvida no ar e transmite de novo. Até três tentativas em duas semanas.',
   'thread.menu.stopWaiting': 'Parar de esperar',
   'thread.menu.stopWaiting.detail': {
-    one: 'Para de esperar por {peer}. Restava uma tentativa.',
-    other: 'Para de esperar por {peer}. Restavam {count} tentativas.',
+    one: 'Deixa de esperar por {peer}. Restava uma tentativa.',
+    other: 'Deixa de esperar por {peer}. Restavam {count} tentativas.',
   },
   'thread.menu.copy': 'Copiar texto',
   'thread.menu.copy.detail': 'Só a mensagem, sem o indicativo nem a hora.',
@@ -171,12 +171,12 @@ export const messaging: MessageCatalog = {
     'Experimente também o fórum de usuários. Outros operadores podem responder lá, e a resposta fica para quem precisar depois.',
   'thread.header.group': 'Grupo · ouvido em todos os canais',
   'thread.header.groupNamed': { one: 'Grupo · ouvido em {count} canal', other: 'Grupo · ouvido em {count} canais' },
-  'thread.header.groupOff': 'Grupo · desligado, sem receber',
+  'thread.header.groupOff': 'Grupo · desativado, sem receber',
   'thread.composer.group': 'Mensagem para {group}',
-  'thread.groupOff.title': '{group} está desligado',
+  'thread.groupOff.title': '{group} está desativado',
   'thread.groupOff.removedTitle': '{group} não está nos seus grupos',
   'thread.groupOff.body': 'As mensagens novas para {group} não estão sendo recebidas.',
-  'thread.groupOff.since': 'Desligado {when}. As mensagens novas para {group} não estão sendo recebidas.',
+  'thread.groupOff.since': 'Desativado {when}. As mensagens novas para {group} não estão sendo recebidas.',
   'thread.groupOff.flag': 'As mensagens de grupo não estão disponíveis agora, então nada novo é recebido aqui.',
   'thread.groupOff.turnOn': 'Ativar',
   'thread.groupOff.add': 'Adicionar',
@@ -187,7 +187,7 @@ export const messaging: MessageCatalog = {
     other: 'Vai uma só vez para todos que escutam {group}, em {count} canais. Ninguém confirma uma mensagem de grupo.',
   },
   'thread.group.noticeOff':
-    'Você ainda pode enviar. As respostas para {group} não chegam a você enquanto ele estiver desligado.',
+    'Você ainda pode enviar. As respostas para {group} não chegam a você enquanto ele estiver desativado.',
   'thread.empty.group.title': 'Nada enviado para {group} ainda.',
   'thread.empty.group.body': 'As mensagens que alguém envia para {group} aparecem aqui, com o remetente de cada uma.',
   'thread.groupSettings': 'Configurações de {group}',
@@ -352,7 +352,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.noAckAsked.detail':
     'saiu sem número de mensagem, então {peer} não tem o que confirmar e ela foi enviada uma só vez. Se um digipeater a repetir, isso será registrado aqui.',
   'messageDetail.waiting': 'Em espera',
-  'messageDetail.waiting.forAck': 'que {peer} confirme',
+  'messageDetail.waiting.forAck': 'pela confirmação de {peer}',
   'messageDetail.waiting.attempt': 'tentativa {n} de {max}',
   'messageDetail.waiting.lastTry': 'última tentativa às {time}',
   'messageDetail.waiting.nextAnyMoment': 'próxima tentativa a qualquer momento',
@@ -360,9 +360,9 @@ export const messaging: MessageCatalog = {
   'messageDetail.waiting.noMore': 'nenhuma outra tentativa programada',
   'messageDetail.waiting.givesUpIn': 'sem mais tentativas, desiste em {countdown}',
   'messageDetail.stopSending': 'Parar o envio',
-  'messageDetail.stopHint.notSent': 'Nada saiu ainda, então isto para tudo.',
+  'messageDetail.stopHint.notSent': 'Nada saiu ainda, então isto interrompe tudo.',
   'messageDetail.stopHint.sent':
-    'Para as próximas cópias. O APRS não permite recolher — a cópia já enviada continua por aí e, se for confirmada, esta tela vai mostrar.',
+    'Impede novas cópias. O APRS não permite recolher — a cópia já enviada continua por aí e, se for confirmada, esta tela vai mostrar.',
   'messageDetail.transmitting': 'Transmitindo…',
   'messageDetail.retransmit': 'Retransmitir',
   'messageDetail.retryHint.answered':
@@ -402,7 +402,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.fromPeerViaQrx': 'de {peer}, guardada pelo QRX e entregue depois',
   'messageDetail.fromPeerViaServer': 'de {peer}, perdida na sua ausência e incluída pelo servidor',
   'messageDetail.openInspector': 'Abrir no inspetor de pacotes',
-  'messageDetail.watchWaiting.title': 'À espera de ser ouvidas',
+  'messageDetail.watchWaiting.title': 'À espera da estação',
   'messageDetail.watchWaiting': {
     one: 'Tenta de novo na próxima vez que {peer} for ouvida. Resta uma tentativa, até {date}.',
     other: 'Tenta de novo na próxima vez que {peer} for ouvida. Restam {count} tentativas, até {date}.',
@@ -709,7 +709,7 @@ export const messaging: MessageCatalog = {
   'delivery.stop.transmitted':
     'Você parou o envio, mas uma cópia já tinha saído — para o rádio, para o APRS-IS ou para os dois. Não se sabe se alguém a recebeu. Nenhuma outra cópia foi enviada.',
   'delivery.stop.inTime': 'Parada antes de qualquer envio. Nada foi ao ar.',
-  'waiting.title': 'À espera de ser ouvidas',
+  'waiting.title': 'À espera da estação',
   'waiting.intro':
     'Mensagens que esgotaram as tentativas e esperam a estação ser ouvida de novo. Cada uma tenta de novo na próxima escuta, até três vezes em duas semanas.',
   'waiting.empty': 'Nada em espera. Uma mensagem que falhou pode esperar por sua estação: segure-a para abrir o menu.',
@@ -746,7 +746,7 @@ export const messaging: MessageCatalog = {
   'nameThread.clear': 'LIMPAR',
   'nameThread.save': 'SALVAR',
   'commandPreview.yourCallsign': 'seu indicativo',
-  'commandPreview.willSendAs': 'ENVIA · COMO {who}',
+  'commandPreview.willSendAs': 'SERÁ ENVIADO · COMO {who}',
   'commandPreview.toggleAccessibilityLabel': 'Mostrar os comandos APRS por trás de cada ação',
   'commandPreview.cmdLabel': 'CMD',
   'sendStatus.deliveredNoReply': 'Entregue, sem resposta',
@@ -759,8 +759,5 @@ export const messaging: MessageCatalog = {
   'threadFilterBar.show': 'Mostrar',
   'threadFilterBar.default': 'PADRÃO',
   'threadFilterBar.all': 'TODAS',
-  'threads.waiting': {
-    one: '{count} mensagem à espera de ser ouvida',
-    other: '{count} mensagens à espera de ser ouvidas',
-  },
+  'threads.waiting': { one: '{count} mensagem à espera da estação', other: '{count} mensagens à espera da estação' },
 };

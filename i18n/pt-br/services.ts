@@ -622,7 +622,7 @@ export const services: MessageCatalog = {
   'nets.unavailable': 'Não foi possível acessar o diretório de redes. Tente de novo em um minuto.',
   'nets.unreachable': 'Não foi possível falar com o nosso servidor. Verifique a conexão.',
   'nets.cachedFrom': 'Mostrando a lista de {age}.',
-  'nets.retry': 'Tente novamente',
+  'nets.retry': 'Tente de novo',
   'nets.start': 'Você conduz uma rede? Crie uma no diretório de redes',
   'nets.net.notFound': 'O diretório de redes não lista esta rede.',
   'nets.net.runBy': 'Conduzida por {name}',

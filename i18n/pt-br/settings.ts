@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Idioma',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Seguir a configuração do sistema',
-  'settings.language.systemDetail': 'Como o seu celular, que agora está em {language}',
-  'settings.language.systemDetail.computer': 'Como o seu computador, que agora está em {language}',
+  'settings.language.systemDetail': 'Como no seu celular, agora em {language}',
+  'settings.language.systemDetail.computer': 'Como no seu computador, agora em {language}',
   'settings.language.note':
     'Os termos do APRS ficam em inglês, e tudo que é recebido pelo ar aparece como foi enviado. Nenhum falante nativo revisou estas traduções ainda — se uma palavra soar errada, avise pelo Feedback.',
   'settings.title': 'Configurações',
@@ -43,10 +43,10 @@ export const settings: MessageCatalog = {
   'settings.appearance.lightA11y': 'Sempre claro',
   'settings.appearance.dark': 'Escuro',
   'settings.appearance.darkA11y': 'Sempre escuro',
-  'settings.appearance.followingLight': 'Como o seu celular, que agora está claro',
-  'settings.appearance.followingDark': 'Como o seu celular, que agora está escuro',
-  'settings.appearance.followingLight.computer': 'Como o seu computador, que agora está claro',
-  'settings.appearance.followingDark.computer': 'Como o seu computador, que agora está escuro',
+  'settings.appearance.followingLight': 'Como no seu celular, agora no modo claro',
+  'settings.appearance.followingDark': 'Como no seu celular, agora no modo escuro',
+  'settings.appearance.followingLight.computer': 'Como no seu computador, agora no modo claro',
+  'settings.appearance.followingDark.computer': 'Como no seu computador, agora no modo escuro',
   'settings.appearance.alwaysLight': 'Sempre claro',
   'settings.appearance.alwaysDark': 'Sempre escuro',
   'settings.clock': 'Relógio',
@@ -73,7 +73,7 @@ export const settings: MessageCatalog = {
   'settings.animations': 'Animações',
   'settings.animations.on': 'Botões, listas e telas se movem',
   'settings.animations.off': 'Nada se move, o que pode ajudar em um dispositivo mais lento',
-  'settings.animations.system': 'Desativadas enquanto o dispositivo estiver em movimento reduzido',
+  'settings.animations.system': 'Desativadas enquanto o dispositivo reduz o movimento',
   'settings.haptics': 'Vibração',
   'settings.haptics.on': 'Uma vibração leve ao enviar, quando uma mensagem é entregue e nos interruptores',
   'settings.haptics.off': 'O app não vibra aos toques',
@@ -309,7 +309,7 @@ export const settings: MessageCatalog = {
   'dashboard.scope.device': 'Este dispositivo',
   'dashboard.scope.all': 'Todos os dispositivos',
   'dashboard.filter.label': 'Que tráfego contar',
-  'dashboard.filter.all': 'Todo',
+  'dashboard.filter.all': 'Tudo',
   'dashboard.filter.rf': 'RF',
   'dashboard.filter.is': 'IS',
   'dashboard.filter.all.spoken': 'Todo o tráfego',
@@ -789,7 +789,7 @@ export const settings: MessageCatalog = {
   'background.on':
     'A recepção e as balizas continuam quando o app sai da tela. Enquanto isso, uma notificação fixa mostra o que está em andamento.',
   'background.offBeaconWillStop':
-    'Desativado: sair do app para a recepção e as suas balizas. Sua estação some do mapa até você voltar.',
+    'Desativado: sair do app interrompe a recepção e as suas balizas. Sua estação some do mapa até você voltar.',
   'background.off':
     'Desativado: o app só recebe enquanto está aberto. Ative para manter as conexões com o APRS-IS e o TNC, e continuar enviando balizas, com o app em segundo plano.',
   'background.notRunning': 'Parado. Da última vez que o app foi para segundo plano, a conexão não pôde ser mantida:',
@@ -807,7 +807,7 @@ export const settings: MessageCatalog = {
   'background.cost.oem':
     'Alguns celulares congelam apps por conta própria, além do Android (a Samsung os chama de “apps em suspensão”). Se o registro de pacotes continuar mostrando marcas de recepção pausada com tudo acima ativado, exclua o Quilvane lá também.',
   'background.web':
-    'Não disponível no navegador: o app só funciona com esta aba aberta. Fechar a aba para a recepção e as balizas.',
+    'Não disponível no navegador: o app só funciona com esta aba aberta. Fechar a aba interrompe a recepção e as balizas.',
   'background.host':
     'Sempre ativado: a estação continua quando as janelas são fechadas, recebendo e enviando balizas. Para pará-la, pressione Ctrl-C no terminal em que foi iniciada ou digite “npm stop” na pasta do Quilvane.',
   'background.desktop':

@@ -26,8 +26,8 @@ export const shell: MessageCatalog = {
   'notify.netReminder.body': 'A rede está no ar agora. Anuncie-se e dê um alô.',
   'notify.toIdentity': '{peer} para {callsign}',
   'notify.deliveryFailed.title': 'Não entregue a {peer}',
-  'notify.deliveryFailed.body': '“{text}” — tentativas esgotadas. Toque para tentar novamente.',
-  'notify.deliveryFailed.body.computer': '“{text}” — tentativas esgotadas. Clique para tentar novamente.',
+  'notify.deliveryFailed.body': '“{text}” — tentativas esgotadas. Toque para tentar de novo.',
+  'notify.deliveryFailed.body.computer': '“{text}” — tentativas esgotadas. Clique para tentar de novo.',
   'notify.deliveryFailed.askBody':
     '“{text}” — tentativas esgotadas. Toque para tentar agora ou quando {peer} for ouvida de novo.',
   'notify.deliveryFailed.askBody.computer':
@@ -35,9 +35,9 @@ export const shell: MessageCatalog = {
   'notify.deliveryFailed.waitingBody':
     '“{text}” — tentativas esgotadas. Nova tentativa quando {peer} for ouvida de novo.',
   'notify.deliveryFailed.gaveUpBody':
-    '“{text}” — mais três tentativas quando {peer} foi ouvida. Toque para tentar novamente.',
+    '“{text}” — mais três tentativas quando {peer} foi ouvida. Toque para tentar de novo.',
   'notify.deliveryFailed.gaveUpBody.computer':
-    '“{text}” — mais três tentativas quando {peer} foi ouvida. Clique para tentar novamente.',
+    '“{text}” — mais três tentativas quando {peer} foi ouvida. Clique para tentar de novo.',
   'notify.action.retryNow': 'Tentar agora',
   'notify.action.retryWhenHeard': 'Tentar quando ouvida',
   'notify.action.stopWaiting': 'Parar de esperar',
@@ -106,7 +106,7 @@ export const shell: MessageCatalog = {
   'more.a11y.moved': '{label}, posição {position} de {total}',
   'more.tile.files': 'Arquivos',
   'more.archived.none': 'Nenhuma conversa arquivada',
-  'more.waiting': 'À espera de ser ouvidas',
+  'more.waiting': 'À espera da estação',
   'more.waiting.none': 'Nada em espera',
   'more.waiting.count': { one: '{count} mensagem em espera', other: '{count} mensagens em espera' },
   'more.archived.count': { one: '{count} conversa', other: '{count} conversas' },
@@ -122,7 +122,7 @@ export const shell: MessageCatalog = {
   'more.settings.detail': 'Aparência, mensagens, dados e conta',
   'common.cancel': 'Cancelar',
   'common.close': 'Fechar',
-  'common.done': 'Concluído',
+  'common.done': 'Concluir',
   'common.save': 'Salvar',
   'common.delete': 'Excluir',
   'common.remove': 'Remover',
@@ -142,7 +142,7 @@ export const shell: MessageCatalog = {
   'common.unknown': 'Desconhecido',
   'common.on': 'Ativado',
   'common.off': 'Desativado',
-  'common.tryAgain': 'Tente novamente',
+  'common.tryAgain': 'Tente de novo',
   'common.notNow': 'Agora não',
   'common.learnMore': 'Saiba mais',
   'common.openStationPage': 'Abrir a página da estação {callsign}',
