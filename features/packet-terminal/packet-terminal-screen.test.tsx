@@ -130,6 +130,19 @@ test.each([
   else expect(screen.getByRole('heading', { name: 'Q2BBS' })).toBeTruthy();
 });
 
+test('Escape leaves a session, unless a line has been begun', async () => {
+  const { answers } = show({ radios: [radio('vhf')], sessions: [SESSION] });
+  answers.push({ id: SESSION.id });
+  await typeInto('Connect to', 'q2bbs');
+  await press('Connect');
+  const pressEscape = () => act(async () => fireEvent.keyDown(screen.getByLabelText('Type a line'), { key: 'Escape' }));
+  await typeInto('Type a line', 'B');
+  await pressEscape();
+  await typeInto('Type a line', '');
+  await pressEscape();
+  expect(screen.getByRole('button', { name: 'Connect' })).toBeTruthy();
+});
+
 test('a call is announced over every screen until it is answered, and a closed one leaves room for the next', async () => {
   const next: PacketCall = { ...CALL, id: 2, remote: 'Q5CAL', path: ['Q8DIG', 'Q9DIG'] };
   const { done, change } = show({ calls: [CALL, next] }, <PacketCallPrompt />);

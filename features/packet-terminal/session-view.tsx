@@ -69,6 +69,10 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
               autoCorrect={false}
               returnKeyType="send"
               blurOnSubmit={false}
+              // The page hears of no key that a text field takes.
+              onKeyPress={({ nativeEvent: { key } }) => {
+                if (key === 'Escape' && text === '') onBack();
+              }}
               onSubmitEditing={() => detached('packet.send', send())}
               style={[shared.input, styles.field]}
             />
