@@ -4,7 +4,7 @@ import { clampCrop, type Placed, placeIn, type Size, type SstvCrop } from './cro
 import type { EditorTool, PictureEditor } from './editor-session';
 import type { Point } from './markup-edits';
 
-/** What a wheel turns and keys push is done when they rest so long. */
+/** What the wheel or the keys change is one step, which ends when they rest so long. */
 const REST_MS = 400;
 /** How far an arrow key moves something, as a share of the picture; with the shift key further. */
 const PUSH = 0.01;
@@ -21,12 +21,15 @@ interface Steered {
 
 /** The wheel and the keys move and zoom the photo, or what is selected. */
 export function useSteering({ editor, tool, frame, photo, crop }: Steered) {
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
+  const timers = useRef(new Map<() => void, ReturnType<typeof setTimeout>>());
+  useEffect(() => {
+    const { current } = timers;
+    return () => current.forEach(clearTimeout);
+  }, []);
 
-  function settleSoon() {
-    clearTimeout(rest.current);
-    rest.current = setTimeout(editor.settle, REST_MS);
+  function soon(end: () => void) {
+    clearTimeout(timers.current.get(end));
+    timers.current.set(end, setTimeout(end, REST_MS));
   }
 
   function changeCrop(change: Partial<SstvCrop>) {
@@ -38,7 +41,7 @@ export function useSteering({ editor, tool, frame, photo, crop }: Steered) {
     if (tool === 'photo') changeCrop({ zoom: crop.value.zoom * factor });
     if (tool !== 'move') return;
     editor.grow(factor, at);
-    settleSoon();
+    soon(editor.endResize);
   }
 
   function push(dx: number, dy: number) {
@@ -49,7 +52,7 @@ export function useSteering({ editor, tool, frame, photo, crop }: Steered) {
     }
     if (tool !== 'move') return;
     editor.push(dx, dy);
-    settleSoon();
+    soon(editor.drop);
   }
 
   function onKeyDown(event: KeyboardEvent) {
