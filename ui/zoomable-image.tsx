@@ -47,6 +47,8 @@ export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
   const panStart = useSharedValue({ x: 0, y: 0 });
   const pinching = useSharedValue(false);
   const panRestart = useSharedValue(false);
+  /** Two quick drags are no double tap. */
+  const hasMoved = useSharedValue(false);
 
   useEffect(() => {
     if (laidOut.width > 0) drawn.value = containedSize(size, laidOut);
@@ -108,6 +110,7 @@ export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
     .averageTouches(true)
     .onStart(() => {
       panStart.value = { x: x.value, y: y.value };
+      hasMoved.value = true;
     })
     .onUpdate(({ translationX, translationY }) => {
       if (pinching.value) return;
@@ -127,7 +130,11 @@ export function ZoomableImage({ uri, size, label }: ZoomableImageProps) {
 
   const doubleTap = Gesture.Tap()
     .numberOfTaps(2)
+    .onBegin(() => {
+      hasMoved.value = false;
+    })
     .onEnd((event) => {
+      if (hasMoved.value) return;
       if (scale.value > ZOOMED_IN) {
         move(scale, 1);
         move(x, 0);
