@@ -1,30 +1,15 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './tr/formats';
+import { shell } from './tr/shell';
+import { thisStation } from './tr/this-station';
 
+/**
+ * Says "siz" in sentences; buttons are plain imperatives ("Kaydet"). The terms of APRS stay English, and so does beacon, but
+ * a callsign is a çağrı işareti and a net a çevrim. A placeholder takes no suffix: a noun after it does. Templates for the
+ * air do without accents.
+ */
 export const tr: MessageCatalog = {
-  'time.justNow': 'az önce',
-  'time.minutesAgo': '{count} dk önce',
-  'time.hoursAgo': '{count} sa önce',
-  'time.now': 'şimdi',
-  'time.seconds': '{count} sn',
-  'time.minutes': '{count} dk',
-  'time.hours': '{count} sa',
-  'time.days': '{count} gün',
-  'time.minutesSeconds': '{minutes} dk {seconds} sn',
-  'time.hoursMinutes': '{hours} sa {minutes} dk',
-  'time.daysHours': '{days} gün {hours} sa',
-  'time.daysHoursMinutes': '{days} gün {hours} sa {minutes} dk',
-  'time.underMinute': '< 1 dk',
-  'time.offsetSeconds': '+{count} sn',
-  'time.offsetMinutes': '+{count} dk',
-  'time.today': 'BUGÜN',
-  'time.yesterday': 'DÜN',
-  'compass.n': 'K',
-  'compass.ne': 'KD',
-  'compass.e': 'D',
-  'compass.se': 'GD',
-  'compass.s': 'G',
-  'compass.sw': 'GB',
-  'compass.w': 'B',
-  'compass.nw': 'KB',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...shell,
+  ...thisStation,
 };
