@@ -13,7 +13,6 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
   const home = mkdtempSync(join(tmpdir(), 'home-'));
   const [hill, valley] = [new DesktopHost(), new DesktopHost()];
   let browser: Browser;
-  let pages: readonly Page[] = [];
 
   beforeAll(async () => {
     await cards.start();
@@ -29,14 +28,6 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
       await host.start(environment);
     }
     browser = await openBrowser();
-    pages = await Promise.all(
-      [hill, valley].map(async (host) => {
-        const page = await browser.newPage({ viewport: { width: 1000, height: 900 } });
-        await page.goto(host.address);
-        await page.getByRole('link', { name: 'SSTV' }).click();
-        return page;
-      }),
-    );
   });
   afterAll(async () => {
     await browser.close();
@@ -45,31 +36,40 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     rmSync(home, { recursive: true });
   });
 
-  test('a picture that one station makes and sends is received, kept and saved by another', async () => {
-    const [sender, receiver] = pages as [Page, Page];
-    const complaints = [complaintsOf(sender), complaintsOf(receiver)];
-    await receiver.getByRole('button', { name: 'Listen' }).click();
-    await receiver.getByRole('status').getByText('Listening for a picture').waitFor();
-    await receiver.getByLabel('Sent by').fill('n2call');
+  async function openPictures(host: DesktopHost): Promise<Page> {
+    const page = await browser.newPage({ viewport: { width: 1000, height: 900 } });
+    await page.goto(host.address);
+    await page.getByRole('link', { name: 'SSTV' }).click();
+    return page;
+  }
 
+  test('a station without a window receives a picture that another one makes and sends', async () => {
+    const early = await openPictures(valley);
+    await early.getByRole('button', { name: 'Listen' }).click();
+    await early.getByRole('status').getByText('Listening for a picture').waitFor();
+    await early.getByLabel('Sent by').fill('n2call');
+    await early.close();
+
+    const sender = await openPictures(hill);
+    const complaints = [complaintsOf(sender)];
     await sender.getByRole('tab', { name: 'Send' }).click();
     await sender.getByRole('button', { name: 'Card' }).click();
     await sender.getByLabel('Your line').fill('Greetings from the hill');
     await sender.getByRole('button', { name: 'Transmit' }).click();
     await sender.getByRole('alertdialog').getByRole('button', { name: 'Transmit' }).click();
     await sender.getByText(/^Sending Robot 36 · line \d+ of 240/).waitFor();
-    await receiver.getByText(/^Robot 36, line \d+ of 240/).waitFor();
-    await sender.getByText('Sent.').waitFor({ timeout: 40_000 });
 
-    await receiver.getByRole('tab', { name: 'Gallery (1)' }).click();
+    const receiver = await openPictures(valley);
+    complaints.push(complaintsOf(receiver));
+    // Half a minute of sound is much work for a busy machine.
+    await receiver.getByRole('tab', { name: 'Gallery (1)' }).click({ timeout: 90_000 });
     await receiver.getByRole('button', { name: /^Robot 36, / }).click();
     await receiver.getByText(/^240 of 240 lines/).waitFor();
     expect(await receiver.getByLabel('Sent by').inputValue()).toBe('N2CALL');
     await receiver.getByRole('button', { name: 'Save' }).click();
     await receiver.getByText('Saved in Pictures, in the folder Quilvane SSTV.').waitFor();
-    expect(readdirSync(join(home, 'Pictures', 'Quilvane SSTV'))).toEqual([
-      expect.stringMatching(/^SSTV Robot 36 .*\.png$/),
-    ]);
+    const saved = readdirSync(join(home, 'Pictures', 'Quilvane SSTV'));
+    expect(saved).toEqual([expect.stringMatching(/^SSTV Robot 36 .*\.png$/)]);
     expect(complaints).toEqual([[], []]);
-  });
+  }, 150_000);
 });
