@@ -179,6 +179,16 @@ test('a device that leaves the air to another one of the station does not end th
   expect(north.terminal.state).toMatchObject([{ status: { state: 'connected' } }]);
 });
 
+test('of many calls a few ring at a time', async () => {
+  const south = await station(SOUTH);
+  for (const letter of 'ABCDEFG') dial(await station(`Q3AA${letter}`), SOUTH);
+  await time.advance(1000);
+  expect(south.terminal.calls).toHaveLength(5);
+  south.terminal.decline(1);
+  await time.advance(20_000);
+  expect(south.terminal.calls.map(({ id }) => id)).toEqual([2, 3, 4, 5, 6]);
+});
+
 type Station = Awaited<ReturnType<typeof station>>;
 interface Pair {
   readonly north: Station;
@@ -193,8 +203,7 @@ async function callRinging(): Promise<Pair> {
   return pair;
 }
 
-function dial({ callsign, terminal }: Station) {
-  const remote = callsign === NORTH ? SOUTH : NORTH;
+function dial({ callsign, terminal }: Station, remote = callsign === NORTH ? SOUTH : NORTH) {
   return terminal.connect({ local: callsign, remote, path: '', channelId: 'radio 1' });
 }
 

@@ -24,6 +24,8 @@ interface RingingCall {
 }
 
 const NOT_LISTENING = 'off';
+/** Each call covers the screen, and anybody can call under any number of names. Who finds no room calls again. */
+const MOST_RINGING = 5;
 
 /**
  * The station's connected-mode sessions: those it dials, and the calls that ring until the operator has decided. Each
@@ -175,6 +177,7 @@ export class PacketTerminalRuntime implements PacketTerminal {
     if (rung && rung.call.channelId !== channelId) return false;
     // Another device is on the air as this station. To what belongs to its sessions, this one would answer that there are none.
     if (!rung && type !== 'SABM' && this.deps.hub.transmitHeld !== null) return false;
+    if (!rung && type === 'SABM' && this.ringing.size >= MOST_RINGING) return false;
     const called = stationName(destination);
     if (!this.deps.heldByProgram(called)) {
       this.leftToProgram.delete(called);
