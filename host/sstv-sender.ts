@@ -55,7 +55,10 @@ export class SstvSender {
       const { signal } = sending;
       const played = channel ? channel.sendSound(sound, transmission.seconds, signal) : play(output, sound, signal);
       played.then(
-        () => end({ result: 'sent' }),
+        () => {
+          end({ result: 'sent' });
+          begin();
+        },
         (error: Error) => {
           end(signal.aborted ? { result: 'stopped' } : { result: 'failed', reason: error.message });
           fail(error);

@@ -3,6 +3,7 @@ import type { RgbPicture } from '../modem/sstv-colour';
 import { sstvSeconds, sstvSound } from '../modem/sstv-encoder';
 import type { SstvMode } from '../modem/sstv-mode';
 import type { Arguments } from './command';
+import { decodePng } from './png';
 
 /** So that nobody takes the first dot for a part of the picture, and short enough for a VOX to hold. */
 const PAUSE_SECONDS = 0.3;
@@ -29,14 +30,17 @@ export class SstvTransmission {
     this.seconds = sstvSeconds(mode) + (this.keyer ? PAUSE_SECONDS + this.keyer.seconds : 0);
   }
 
+  /** The picture out of a PNG file, which has to be of the mode's size. */
+  async read(file: Uint8Array): Promise<RgbPicture> {
+    const { name, width, height } = this.mode;
+    const picture = await decodePng(file);
+    if (picture.width === width && picture.height === height) return picture;
+    throw new Error(`The picture is ${picture.width} × ${picture.height}, and ${name} takes ${width} × ${height}.`);
+  }
+
   /** A few pieces are asked for ahead of their time, so progress is told a second early. */
   *sound(picture: RgbPicture, sampleRate: number, progress: () => void = () => {}): Generator<Int16Array<ArrayBuffer>> {
     const { mode, keyer } = this;
-    if (picture.width !== mode.width || picture.height !== mode.height) {
-      throw new Error(
-        `The picture is ${picture.width} × ${picture.height}, and ${mode.name} takes ${mode.width} × ${mode.height}.`,
-      );
-    }
     let scans = -1;
     for (const piece of sstvSound(picture, mode, sampleRate)) {
       yield piece;

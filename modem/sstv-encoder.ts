@@ -12,7 +12,9 @@ import {
 } from './sstv-mode';
 import { ToneSound } from './tone-sound';
 
-const HEADER_MS = 2 * LEADER_MS + BREAK_MS + BITS * BIT_MS;
+/** A radio on VOX misses the beginning, so there is more of it than receivers need. */
+const VOX_MS = 400;
+const HEADER_MS = VOX_MS + 2 * LEADER_MS + BREAK_MS + BITS * BIT_MS;
 
 const HZ_PER_STEP = (WHITE_HZ - BLACK_HZ) / 255;
 
@@ -46,7 +48,7 @@ export function* sstvSound(
 function addHeader(sound: ToneSound, { vis, leadInMs = 0 }: SstvMode): void {
   const bits = Array.from({ length: 7 }, (_, i) => ((vis >> i) & 1) as 0 | 1);
   const parity = (bits.reduce<number>((sum, bit) => sum + bit, 0) % 2) as 0 | 1;
-  sound.add(LEADER_HZ, LEADER_MS);
+  sound.add(LEADER_HZ, VOX_MS + LEADER_MS);
   sound.add(START_HZ, BREAK_MS);
   sound.add(LEADER_HZ, LEADER_MS);
   sound.add(START_HZ, BIT_MS);

@@ -93,7 +93,7 @@ test.each(['Robot 36', 'Scottie 2', 'PD50'])(
     const mode = SSTV_MODES.find((one) => one.name === name)!;
     const scanSeconds = mode.layouts[0]!.reduce((sum, [, ms]) => sum + ms, 0) / 1000;
     const [missed, sent] = [5, 20];
-    const start = 0.91 + (mode.leadInMs ?? 0) / 1000 + (missed - 0.1) * scanSeconds;
+    const start = 1.31 + (mode.leadInMs ?? 0) / 1000 + (missed - 0.1) * scanSeconds;
     const cut = soundOf(mode, {}, 30, start, start + (sent + 0.1) * scanSeconds);
     const { started, finished } = hear(Int16Array.from([...cut, ...new Int16Array(11 * RATE)]));
     expect(started).toMatchObject([{ name, fromVis: false }]);
@@ -110,7 +110,7 @@ test('the next picture ends one that broke off, and a mode chosen by mistake cos
   const sound = Int16Array.from([...soundOf(mode, {}, 0, 0, 8), ...soundOf(mode)]);
   const { finished } = hear(sound, modes, { 15: 'Martin 1', 18: '' });
   const [brokenOff, ...others] = finished;
-  expect(brokenOff).toMatchObject({ finish: 'interrupted', lines: 48 });
+  expect(brokenOff).toMatchObject({ finish: 'interrupted', lines: 45 });
   expect(others.map(({ mode: { name }, finish, lines }) => [name, finish, lines])).toEqual([
     ['Robot 36', 'interrupted', 0],
     ['Martin 1', 'interrupted', 0],

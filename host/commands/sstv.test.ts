@@ -130,6 +130,8 @@ test.skipIf(!HAS_SOCAT)('sending can be stopped, and needs a sound card that is 
   await vi.waitFor(() => expect(sent).toMatchObject([{ result: 'stopped', height: 240 }]));
   expect(speaker).toMatchObject([{ part: 'send', state: 'on-speaker' }]);
 
+  const wrongSize = { ...(await sendingThrough(cardOf('Hill'))), mode: 'PD120' };
+  await expect(bridge.sendSstv(wrongSize)).rejects.toThrow('PD120 takes 640 × 496');
   const gone = await sendingThrough({ id: 'plughw:CARD=Gone,DEV=0', name: 'Gone' });
   await expect(bridge.sendSstv(gone)).rejects.toThrow('“Gone” is not connected');
 });

@@ -6,7 +6,6 @@ import { plainFileName } from '../../foundation/plain-file-name';
 import { MEMORY_RATE } from '../../modem/sound-memory';
 import { KEPT_FILES_ADDRESS, keptFilePath, keptFiles } from '../../native/kept-files/index.node';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
-import { decodePng } from '../png';
 import { areOnOneCard, DEFAULT_DEVICE, deviceOf, listenTo, listSoundDevices, playFile } from '../sound-card';
 import { wavFile } from '../sound-recording';
 import { type SpeakerChoice, SpeakerCopy, SYSTEM_CHOICE } from '../speaker-copy';
@@ -78,7 +77,7 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
 
   async function send(options: Arguments): Promise<string> {
     const transmission = new SstvTransmission(options);
-    const picture = await decodePng(await read(options.text('picture')));
+    const picture = await transmission.read(await read(options.text('picture')));
     const channel = options.value('channel') === null ? null : channels.get(options.integer('channel', 1, 1e9));
     if (channel === undefined) throw new Error('The audio channel is not running.');
     const { outputs } = await listSoundDevices();
@@ -132,9 +131,10 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
 }
 
 async function exportSound(options: Arguments, fileName: string): Promise<string> {
-  const picture = await decodePng(await read(options.text('picture')));
+  const transmission = new SstvTransmission(options);
+  const picture = await transmission.read(await read(options.text('picture')));
   const pieces: Uint8Array[] = [];
-  for (const { buffer } of new SstvTransmission(options).sound(picture, MEMORY_RATE)) {
+  for (const { buffer } of transmission.sound(picture, MEMORY_RATE)) {
     pieces.push(new Uint8Array(buffer));
     // Five minutes of sound are much work, and the links go on meanwhile.
     await nextTurn();
