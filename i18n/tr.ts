@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './tr/formats';
+import { messaging } from './tr/messaging';
 import { shell } from './tr/shell';
 import { thisStation } from './tr/this-station';
 
@@ -10,6 +11,7 @@ import { thisStation } from './tr/this-station';
  */
 export const tr: MessageCatalog = {
   ...formats,
+  ...messaging,
   ...shell,
   ...thisStation,
 };
