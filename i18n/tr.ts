@@ -1,6 +1,7 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './tr/formats';
 import { messaging } from './tr/messaging';
+import { settings } from './tr/settings';
 import { shell } from './tr/shell';
 import { thisStation } from './tr/this-station';
 
@@ -12,6 +13,7 @@ import { thisStation } from './tr/this-station';
 export const tr: MessageCatalog = {
   ...formats,
   ...messaging,
+  ...settings,
   ...shell,
   ...thisStation,
 };
