@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './tr/formats';
+import { links } from './tr/links';
 import { messaging } from './tr/messaging';
 import { settings } from './tr/settings';
 import { shell } from './tr/shell';
@@ -12,6 +13,7 @@ import { thisStation } from './tr/this-station';
  */
 export const tr: MessageCatalog = {
   ...formats,
+  ...links,
   ...messaging,
   ...settings,
   ...shell,
