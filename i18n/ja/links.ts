@@ -698,7 +698,7 @@ export const links: MessageCatalog = {
   'transport.state.pairing': 'ペアリング中',
   'transport.state.quiet': '接続中 · 静か',
   'transport.counters': '受信 {received} · 送信 {sent}',
-  'transport.counters.lastHeard': ' · 最終受信{age}前',
+  'transport.counters.lastHeard': ' · 最終受信 {age}前',
   'transport.counters.receiveOnly': ' · 受信のみ',
   'transport.counters.loginUnverified': ' · ログイン未確認',
   'transport.state.idle': '待機',

@@ -526,7 +526,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.join': ' と ',
   'messages.empty.sms.body':
     'SMS ゲートウェイ経由の SMS が、通常の会話としてここに表示されます。先に両方の番号をゲートウェイのサイトに登録する必要があります。',
-  'messages.searchPlaceholder': 'コールサインか本文を検索',
+  'messages.searchPlaceholder': '会話を検索',
   'messages.notDelivered': '未達 — タップで再送',
   'messages.notDelivered.mouse': '未達 — クリックで再送',
   'messages.notSent': '未送信',
