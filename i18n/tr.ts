@@ -4,6 +4,7 @@ import { links } from './tr/links';
 import { messaging } from './tr/messaging';
 import { settings } from './tr/settings';
 import { shell } from './tr/shell';
+import { stations } from './tr/stations';
 import { thisStation } from './tr/this-station';
 
 /**
@@ -17,5 +18,6 @@ export const tr: MessageCatalog = {
   ...messaging,
   ...settings,
   ...shell,
+  ...stations,
   ...thisStation,
 };
