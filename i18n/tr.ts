@@ -2,6 +2,7 @@ import type { MessageCatalog } from './catalog';
 import { formats } from './tr/formats';
 import { links } from './tr/links';
 import { messaging } from './tr/messaging';
+import { position } from './tr/position';
 import { settings } from './tr/settings';
 import { shell } from './tr/shell';
 import { stations } from './tr/stations';
@@ -16,6 +17,7 @@ export const tr: MessageCatalog = {
   ...formats,
   ...links,
   ...messaging,
+  ...position,
   ...settings,
   ...shell,
   ...stations,
