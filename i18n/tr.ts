@@ -3,6 +3,7 @@ import { formats } from './tr/formats';
 import { links } from './tr/links';
 import { messaging } from './tr/messaging';
 import { position } from './tr/position';
+import { services } from './tr/services';
 import { settings } from './tr/settings';
 import { shell } from './tr/shell';
 import { stations } from './tr/stations';
@@ -18,6 +19,7 @@ export const tr: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...services,
   ...settings,
   ...shell,
   ...stations,
