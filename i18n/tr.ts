@@ -3,6 +3,7 @@ import { formats } from './tr/formats';
 import { links } from './tr/links';
 import { messaging } from './tr/messaging';
 import { position } from './tr/position';
+import { radioModes } from './tr/radio-modes';
 import { services } from './tr/services';
 import { settings } from './tr/settings';
 import { shell } from './tr/shell';
@@ -19,6 +20,7 @@ export const tr: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...radioModes,
   ...services,
   ...settings,
   ...shell,
