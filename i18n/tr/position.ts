@@ -153,8 +153,8 @@ export const position: MessageCatalog = {
     'Bağlı hiçbir şey yayın yapamıyor. Şimdi etkinleştirirseniz bir telsiz veya yayın yapabilen APRS-IS bağlantısı kurulana kadar hiçbir şey gönderilmez — beacon her dakika denemeyi sürdürür.',
   'emergency.exactPosition':
     'Konum gizliliği ayarı dikkate alınmadan tam konumunuz gönderilir — acil durumun amacı bulunmanızdır.',
-  'emergency.hold': 'ETKİNLEŞTİRMEK İÇİN 3 sn BASILI TUTUN',
-  'emergency.holding': 'BASILI TUTMAYA DEVAM EDİN…',
+  'emergency.hold': '3 sn BASILI TUTUN',
+  'emergency.holding': 'BASILI TUTUN…',
   'emergency.hold.help': 'Üç saniye basılı tutun, sonra çıkan yayın düğmesine basın. Erken bırakmak iptal eder.',
   'emergency.armed': 'HAZIR — İPTAL İÇİN DOKUNUN',
   'emergency.start': 'ACİL DURUM YAYININI BAŞLAT',

@@ -107,7 +107,7 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.hint.move.computer':
     'Seçmek için bir şeye tıklayın. Taşımak için sürükleyin, boyutu için tekerleği çevirin. Her araçta basılı tutup sürükleyebilirsiniz.',
   'sstv.edit.hint.text': 'Metnin geleceği yere dokunup yazın. Değiştirmek için bir metne dokunun.',
-  'sstv.edit.hint.text.computer': 'Metnin geleceği yere dokunup yazın. Değiştirmek için bir metne tıklayın.',
+  'sstv.edit.hint.text.computer': 'Metnin geleceği yere tıklayıp yazın. Değiştirmek için bir metne tıklayın.',
   'sstv.edit.hint.draw': 'Parmağınızla çizin.',
   'sstv.edit.hint.draw.computer': 'Fareyle çizin.',
   'sstv.edit.hint.box': 'Resmin bir bölümüne kutu çizmek için sürükleyin.',

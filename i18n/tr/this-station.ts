@@ -1,8 +1,9 @@
 import type { MessageCatalog } from '../catalog';
 
 export const thisStation: MessageCatalog = {
-  "thisStation.awaited": "İstasyon aranıyor",
-  "thisStation.awaited.detail": "Yanıt vermiyor. Çalışıyor mu? İstasyon çalışır çalışmaz bu sayfa kendiliğinden devam eder.",
-  "thisStation.lost": "İstasyon yanıt vermiyor",
-  "thisStation.lost.detail": "Yanıt verir vermez bu pencere kendiliğinden devam eder.",
+  'thisStation.awaited': 'İstasyon aranıyor',
+  'thisStation.awaited.detail':
+    'Yanıt vermiyor. Çalışıyor mu? İstasyon çalışır çalışmaz bu sayfa kendiliğinden devam eder.',
+  'thisStation.lost': 'İstasyon yanıt vermiyor',
+  'thisStation.lost.detail': 'Yanıt verir vermez bu pencere kendiliğinden devam eder.',
 };
