@@ -1,30 +1,14 @@
 import type { MessageCatalog } from './catalog';
+import { formats } from './ms/formats';
+import { shell } from './ms/shell';
+import { thisStation } from './ms/this-station';
 
+/**
+ * Says "anda"; buttons are plain verbs ("Simpan"). The terms of APRS stay English, and so do beacon and net, but a callsign
+ * is an isyarat panggilan.
+ */
 export const ms: MessageCatalog = {
-  'time.justNow': 'baru sahaja',
-  'time.minutesAgo': '{count} min lalu',
-  'time.hoursAgo': '{count} jam lalu',
-  'time.now': 'kini',
-  'time.seconds': '{count} saat',
-  'time.minutes': '{count} min',
-  'time.hours': '{count} jam',
-  'time.days': '{count} hari',
-  'time.minutesSeconds': '{minutes} min {seconds} saat',
-  'time.hoursMinutes': '{hours} jam {minutes} min',
-  'time.daysHours': '{days} hari {hours} jam',
-  'time.daysHoursMinutes': '{days} hari {hours} jam {minutes} min',
-  'time.underMinute': '< 1 min',
-  'time.offsetSeconds': '+{count} saat',
-  'time.offsetMinutes': '+{count} min',
-  'time.today': 'HARI INI',
-  'time.yesterday': 'SEMALAM',
-  'compass.n': 'U',
-  'compass.ne': 'TL',
-  'compass.e': 'T',
-  'compass.se': 'TG',
-  'compass.s': 'S',
-  'compass.sw': 'BD',
-  'compass.w': 'B',
-  'compass.nw': 'BL',
-  'compass.range': '{distance} {bearing}',
+  ...formats,
+  ...shell,
+  ...thisStation,
 };
