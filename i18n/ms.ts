@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './ms/formats';
+import { messaging } from './ms/messaging';
 import { shell } from './ms/shell';
 import { thisStation } from './ms/this-station';
 
@@ -9,6 +10,7 @@ import { thisStation } from './ms/this-station';
  */
 export const ms: MessageCatalog = {
   ...formats,
+  ...messaging,
   ...shell,
   ...thisStation,
 };
