@@ -97,6 +97,23 @@ test('a file gives way to others on the frequency, until it is told to keep on',
   expect(receiver.received).toMatchObject([{ name: 'a.bin', from: 'Q1AAA', body: { length: 400_000 } }]);
 });
 
+test('others count also where the internet is faster than their way over a digipeater', async () => {
+  const frequency = new Frequency();
+  const sender = await frequency.join('Q1AAA');
+  await frequency.join('Q2BBB');
+  const internet = new LoopbackChannel();
+  const [here, server] = ['internet', 'server'].map((id) => internet.createTransport(id, { isLocalRF: false }));
+  sender.hub.add(here!);
+  await Promise.all([here!.connect(), server!.connect()]);
+  sender.send(400_000);
+  await frequency.time.advance(20_000);
+  for (const line of ['Q3CCC>APRS:>1', 'Q3CCC>APRS:>2']) {
+    await server!.send(frameOf(line));
+    await frequency.packet(line);
+  }
+  expect(sender.row()).toMatchObject({ pausedFor: 'traffic', busyWith: ['Q3CCC'] });
+});
+
 test.each([
   { away: 90_000, state: 'sending', pausedFor: undefined },
   { away: 150_000, state: 'paused', pausedFor: 'radio' },

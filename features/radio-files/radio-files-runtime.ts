@@ -4,7 +4,6 @@ import { systemTiming, type TimerHandle, type Timing } from '../../foundation/ti
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import type { Unsubscribe } from '../../links/listener-set';
 import type { FrameMeta } from '../../links/transport';
-import type { ReceivedFrame } from '../../links/transport-hub';
 import {
   ASSUMED_LINK,
   type ChannelLink,
@@ -89,7 +88,9 @@ export class RadioFiles {
     const { hub, note, dropPartial } = this.deps;
     this.subscriptions = [
       hub.onOtherFrame((frame, meta) => this.hear(frame, meta)),
-      hub.onFrame((received) => this.hearOther(received)),
+      hub.onFrame(({ frame, provenance: [meta] }) => meta && this.hearOther(frame, meta)),
+      // The internet may have brought it before the radio, or another radio.
+      hub.onProvenance(({ arrival: { frame, meta } }) => this.hearOther(frame, meta)),
     ];
     let [incoming, outgoing] = [0, 0];
     const now = this.now();
@@ -283,11 +284,11 @@ export class RadioFiles {
   }
 
   /** An APRS packet: somebody uses the frequency for something else. */
-  private hearOther({ frame: { source }, provenance: [first] }: ReceivedFrame): void {
-    const station = first?.isLocalRF ? this.stations.get(first.transportId) : undefined;
+  private hearOther({ source }: Frame, { isLocalRF, transportId: channelId }: FrameMeta): void {
+    const station = isLocalRF ? this.stations.get(channelId) : undefined;
     const own = parseCallsign(this.callsign);
-    if (!first || !station || (own && sameBaseCallsign(source, own))) return;
-    const hasPaused = this.pauses.heardOther({ station, channelId: first.transportId }, source, this.now());
+    if (!station || (own && sameBaseCallsign(source, own))) return;
+    const hasPaused = this.pauses.heardOther({ station, channelId }, source, this.now());
     if (hasPaused) this.deps.onChange();
   }
 
