@@ -1,6 +1,7 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './ms/formats';
 import { messaging } from './ms/messaging';
+import { settings } from './ms/settings';
 import { shell } from './ms/shell';
 import { thisStation } from './ms/this-station';
 
@@ -11,6 +12,7 @@ import { thisStation } from './ms/this-station';
 export const ms: MessageCatalog = {
   ...formats,
   ...messaging,
+  ...settings,
   ...shell,
   ...thisStation,
 };
