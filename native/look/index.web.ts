@@ -15,12 +15,14 @@ const BOLD_JAPANESE = 'Quilvane Japanese Bold';
  * drawing it again, so the page's sheet does.
  * The focus shows inside a control's edge, since cards cut off what is outside, and in two colours, since controls are
  * filled with the first one.
+ * Japanese has no blanks to break lines at: browsers would leave the last letter of a word alone on its own line.
  */
 const PAGE_STYLES = `
 @font-face {
   font-family: "${BOLD_JAPANESE}"; unicode-range: U+3000-30FF, U+3400-9FFF, U+FF00-FFEF;
   src: local("Hiragino Sans W6"), local("Yu Gothic Bold"), local("Noto Sans CJK JP Bold"), local("Noto Sans JP Bold");
 }
+:root:lang(ja) { word-break: auto-phrase; line-break: strict; }
 :root { background: var(--page-background); accent-color: var(--page-accent); scrollbar-color: var(--page-muted) transparent; }
 body { background: var(--page-background); overscroll-behavior: none; }
 :focus { outline: none; }
