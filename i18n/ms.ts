@@ -1,5 +1,6 @@
 import type { MessageCatalog } from './catalog';
 import { formats } from './ms/formats';
+import { links } from './ms/links';
 import { messaging } from './ms/messaging';
 import { settings } from './ms/settings';
 import { shell } from './ms/shell';
@@ -11,6 +12,7 @@ import { thisStation } from './ms/this-station';
  */
 export const ms: MessageCatalog = {
   ...formats,
+  ...links,
   ...messaging,
   ...settings,
   ...shell,
