@@ -4,6 +4,7 @@ import { links } from './ms/links';
 import { messaging } from './ms/messaging';
 import { settings } from './ms/settings';
 import { shell } from './ms/shell';
+import { stations } from './ms/stations';
 import { thisStation } from './ms/this-station';
 
 /**
@@ -16,5 +17,6 @@ export const ms: MessageCatalog = {
   ...messaging,
   ...settings,
   ...shell,
+  ...stations,
   ...thisStation,
 };
