@@ -2,6 +2,7 @@ import type { MessageCatalog } from './catalog';
 import { formats } from './ms/formats';
 import { links } from './ms/links';
 import { messaging } from './ms/messaging';
+import { position } from './ms/position';
 import { settings } from './ms/settings';
 import { shell } from './ms/shell';
 import { stations } from './ms/stations';
@@ -15,6 +16,7 @@ export const ms: MessageCatalog = {
   ...formats,
   ...links,
   ...messaging,
+  ...position,
   ...settings,
   ...shell,
   ...stations,
