@@ -3,6 +3,7 @@ import { formats } from './ms/formats';
 import { links } from './ms/links';
 import { messaging } from './ms/messaging';
 import { position } from './ms/position';
+import { services } from './ms/services';
 import { settings } from './ms/settings';
 import { shell } from './ms/shell';
 import { stations } from './ms/stations';
@@ -17,6 +18,7 @@ export const ms: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...services,
   ...settings,
   ...shell,
   ...stations,
