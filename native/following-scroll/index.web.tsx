@@ -9,7 +9,7 @@ import {
   ROOM_ABOVE,
 } from './api';
 
-/** Fonts and pictures change heights for a moment after the list has appeared. */
+/** Fonts and pictures change heights for a moment after the list has filled its window. */
 const SETTLES_MS = 500;
 
 const SCROLLER: CSSProperties = {
@@ -62,7 +62,8 @@ class Follower implements FollowingScrollHandle {
   private readonly scroller: HTMLElement;
   private readonly reader: Reader;
   private readonly sizes: ResizeObserver;
-  private readonly since = performance.now();
+  /** Null until there is more than its window shows: what it opens with may take a while to come. */
+  private filledAt: number | null = null;
   private following = true;
   private top = 0;
   private contentHeight = 0;
@@ -118,9 +119,12 @@ class Follower implements FollowingScrollHandle {
       if (!this.following) this.scroller.scrollTop = scrollHeight - this.keptFromEnd;
       this.keptFromEnd = null;
     }
+    const now = performance.now();
+    if (scrollHeight > clientHeight) this.filledAt ??= now;
     if (!this.following) return;
     const isNear = scrollHeight - scrollTop < 2 * clientHeight;
-    const glides = isLonger && isNear && this.reader.current.smooth && performance.now() - this.since > SETTLES_MS;
+    const isSettled = this.filledAt !== null && now - this.filledAt > SETTLES_MS;
+    const glides = isLonger && isNear && isSettled && this.reader.current.smooth;
     this.toEnd(glides ? 'smooth' : 'instant');
   };
 
