@@ -30,6 +30,11 @@ export class Retransmission {
     }
     if (!canRetransmit(message) || !parseCallsign(message.peer) || !parseCallsign(message.own)) return;
 
+    if (message.origin === 'relay') {
+      // A copy beside the request would go out twice, from here and from the device that it was left to.
+      await modules.relays.resendRelay(messageId);
+      return;
+    }
     const held = heldRoute(heldMessages, messageId);
     if (held) noteHeld(messageId, held);
     const copy = this.copyOptions(message);

@@ -82,6 +82,10 @@ test('a message that only the device on the air can carry is left to it', async 
     expect(origin).toBe('relay');
     expect(id).toMatch(/^out:.+:[0-9]+:relay:is:noack$/);
   }
+
+  // Sent again it is still one message, or it would go out from here as well.
+  await station.app.retry(relayed[0]!.id);
+  expect((await station.app.messagesFor('direct:Q1ABC')).map(({ origin }) => origin)).toEqual([null, 'relay', 'relay']);
 });
 
 test('a reply typed into a notification goes out like one from the conversation, or says why not', async () => {
