@@ -72,7 +72,7 @@ export function MessageDetailPage({ id, onClose }: MessageDetailPageProps) {
               <RawPacket message={message} packet={stored.packet} />
             </InboundDetail>
           ) : (
-            <OutboundDetail message={message}>
+            <OutboundDetail message={message} onClose={onClose ?? goBack}>
               <RawPacket message={message} packet={stored.packet} />
             </OutboundDetail>
           )}

@@ -18,7 +18,16 @@ const copy = (receivedAt: number, changes: Partial<StoredPacket> = {}) =>
 
 function road(message: Message, facts: Partial<OutboundFacts> = {}): readonly string[] {
   const rows = outboundTimeline(
-    { message, copies: [], delivery: null, watch: null, now: 60 * SECOND, clockSeconds: () => 'then', ...facts },
+    {
+      message,
+      copies: [],
+      delivery: null,
+      watch: null,
+      relay: null,
+      now: 60 * SECOND,
+      clockSeconds: () => 'then',
+      ...facts,
+    },
     english,
   );
   return rows.map(({ title, detail }) => `${title}: ${detail}`);
@@ -49,6 +58,12 @@ test.each<[string, Partial<Message>, Partial<OutboundFacts>, RegExp]>([
   ['stopped', { cancelledAt: 5 }, {}, /^Not retrying: stopped\. If N1PEER/],
   ['no number', { wireId: null }, {}, /^No acknowledgement asked for/],
   ['no number and repeated', { wireId: null, digipeatedAt: 5 }, {}, /^Digipeated/],
+  [
+    'left to another device',
+    { wireId: null },
+    { relay: { label: 'Waiting for Truck', line: null } },
+    /^Waiting for Truck/,
+  ],
   ['to everybody', { wireId: null, kind: 'bulletin' }, {}, /^Broadcast/],
   ['acknowledged', { state: 'acked', resolvedAt: 5, resolvedVia: 'is' }, {}, /^Delivered: .*over the internet/],
   ['given up', { state: 'failed', resolvedAt: 5, attempts: 0 }, {}, /sent 1 time\.$/],

@@ -5,6 +5,7 @@ import type { Translate } from '../../foundation/i18n-provider';
 import { canRetransmit, isResolved } from '../../messaging/delivery-status';
 import { describeWatch, type HeardWatch } from '../../messaging/watches';
 import { type DeliveryVia, isRestoredUnsent, type Message, type StoredPacket } from '../../storage';
+import type { Relay } from '../cloud/use-relay';
 import { deliveryStateLabel } from './delivery-texts';
 import { isUnnumbered } from './message-actions';
 
@@ -13,6 +14,7 @@ export interface TimelineRow {
   /** Null where nobody knows when. */
   readonly time: number | 'now' | null;
   readonly title: string;
+  /** Empty where the title says it all. */
   readonly detail: string;
   readonly tone?: 'muted' | 'repeated';
 }
@@ -25,6 +27,8 @@ export interface OutboundFacts {
   readonly delivery: DeliveryDetail | null;
   /** It waits for its station to be heard again. */
   readonly watch: HeardWatch | null;
+  /** Another of the user's devices is to send it. */
+  readonly relay: Pick<Relay, 'label' | 'line'> | null;
   readonly now: number;
   readonly clockSeconds: (time: number) => string;
 }
@@ -89,7 +93,7 @@ function stopRows({ cancelledAt, transmittedAt }: Message, t: Translate): readon
 
 /** How it ended, or what it waits for. */
 function closingRows(facts: OutboundFacts, t: Translate): readonly TimelineRow[] {
-  const { message } = facts;
+  const { message, relay } = facts;
   const { state, peer, kind, resolvedAt, cancelledAt, transmittedAt } = message;
   if (isResolved(state)) {
     return [{ time: resolvedAt, title: stateWord(state, t), detail: outcomeText(message, t) }];
@@ -101,6 +105,7 @@ function closingRows(facts: OutboundFacts, t: Translate): readonly TimelineRow[]
     const sent = transmittedAt === null ? 'notSent' : 'sent';
     return open(t('messageDetail.notRetrying'), t(`messageDetail.notRetrying.${sent}`, { peer }));
   }
+  if (relay) return open(relay.label, relay.line ?? '');
   if (!isUnnumbered(message)) return open(t('messageDetail.waiting'), waitingText(facts, t));
   if (message.digipeatedAt !== null) return [];
   return kind === 'bulletin' || kind === 'announcement'

@@ -8,6 +8,7 @@ import { canRetransmit, isResolved } from '../../messaging/delivery-status';
 import { watchFor } from '../../messaging/watches';
 import { isRestoredUnsent, type Message, type StoredPacket } from '../../storage';
 import { makeStyles, Touchable, useClock, useNow, useShared, useTheme } from '../../ui';
+import { useRelay } from '../cloud/use-relay';
 import { useDeliveryDetail } from './delivery-pips';
 import { DeliveryProgress } from './delivery-progress';
 import { stopOutcomeText } from './delivery-texts';
@@ -18,12 +19,14 @@ import { Timeline } from './timeline';
 
 interface OutboundDetailProps {
   readonly message: Message;
+  /** Closes the page, whose message may be replaced by another one. */
+  readonly onClose: () => void;
   /** Between the road of the message and what can be done about it. */
   readonly children: ReactNode;
 }
 
 /** How a message of ours travelled. */
-export function OutboundDetail({ message, children }: OutboundDetailProps) {
+export function OutboundDetail({ message, onClose, children }: OutboundDetailProps) {
   const styles = useStyles();
   const shared = useShared();
   const t = useT();
@@ -31,9 +34,10 @@ export function OutboundDetail({ message, children }: OutboundDetailProps) {
   const delivery = useDeliveryDetail(message);
   const copies = useCopies(message, delivery);
   const watch = useEngineValue(({ heardWatches }) => watchFor(heardWatches, message.id));
+  const relay = useRelay(message);
   const awaited = message.wireId !== null && !isResolved(message.state) && message.cancelledAt === null;
   const now = useNow(awaited, 1000);
-  const rows = outboundTimeline({ message, copies, delivery, watch, now, clockSeconds }, t);
+  const rows = outboundTimeline({ message, copies, delivery, watch, relay, now, clockSeconds }, t);
   return (
     <>
       <View style={[shared.block, styles.road]}>
@@ -45,7 +49,7 @@ export function OutboundDetail({ message, children }: OutboundDetailProps) {
       </View>
       {children}
       {canStopMessage(message) && <StopBlock message={message} />}
-      {canRetransmit(message) && <RetransmitBlock message={message} />}
+      {canRetransmit(message) && <RetransmitBlock message={message} onClose={onClose} />}
     </>
   );
 }
@@ -106,17 +110,19 @@ function StopBlock({ message }: { readonly message: Message }) {
   );
 }
 
-function RetransmitBlock({ message }: { readonly message: Message }) {
+function RetransmitBlock({ message, onClose }: Omit<OutboundDetailProps, 'children'>) {
   const t = useT();
   const retry = useEngineValue((engine) => engine.retry);
   const [retrying, setRetrying] = useState(false);
 
-  function retransmit() {
+  async function retransmit() {
     setRetrying(true);
-    detached(
-      'messageDetail.retry',
-      retry(message.id).finally(() => setRetrying(false)),
-    );
+    try {
+      await retry(message.id);
+      if (message.origin === 'relay') onClose();
+    } finally {
+      setRetrying(false);
+    }
   }
 
   return (
@@ -124,7 +130,7 @@ function RetransmitBlock({ message }: { readonly message: Message }) {
       label={t(retrying ? 'messageDetail.transmitting' : 'messageDetail.retransmit')}
       hint={t(`messageDetail.retryHint.${retryHint(message)}`, { peer: message.peer, wireId: message.wireId ?? '—' })}
       disabled={retrying}
-      onPress={retransmit}
+      onPress={() => detached('messageDetail.retry', retransmit())}
     />
   );
 }
