@@ -3,6 +3,7 @@ import { formats } from './ms/formats';
 import { links } from './ms/links';
 import { messaging } from './ms/messaging';
 import { position } from './ms/position';
+import { radioModes } from './ms/radio-modes';
 import { services } from './ms/services';
 import { settings } from './ms/settings';
 import { shell } from './ms/shell';
@@ -18,6 +19,7 @@ export const ms: MessageCatalog = {
   ...links,
   ...messaging,
   ...position,
+  ...radioModes,
   ...services,
   ...settings,
   ...shell,
