@@ -29,7 +29,7 @@ export const LANGUAGE_CODES = Object.keys(LANGUAGE_NAMES) as readonly LanguageCo
  * The languages that are offered. The catalogs of the others have little more than dates and distances yet, and would mix
  * two languages on every screen.
  */
-const TRANSLATED: ReadonlySet<LanguageCode> = new Set(['en', 'de', 'es', 'fr', 'it', 'ja', 'pt-BR', 'tr']);
+const TRANSLATED: ReadonlySet<LanguageCode> = new Set(['en', 'de', 'es', 'fr', 'it', 'ja', 'pt-BR', 'tr', 'ms']);
 
 let current: LanguageCode = 'en';
 /** What was last asked for; on a page its texts may still be on their way. */

@@ -98,7 +98,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Fail melalui radio',
-        body: 'Hantar foto atau sebarang fail kepada satu stesen, atau semua yang mendengar, tanpa internet: di “Files”. Bahagian yang hilang dihantar semula sehingga fail lengkap.',
+        body: 'Hantar foto atau sebarang fail kepada satu stesen, atau semua yang mendengar, tanpa internet: di “Fail”. Bahagian yang hilang dihantar semula sehingga fail lengkap.',
       },
       'pt-BR': {
         title: 'Arquivos por rádio',
@@ -106,7 +106,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       tr: {
         title: 'Telsizle dosya',
-        body: 'Bir fotoğrafı ya da başka bir dosyayı internet olmadan tek bir istasyona veya dinleyen herkese gönderin: “Files” altında. Kaybolan parçalar, dosya tamamlanana kadar yeniden gönderilir.',
+        body: 'Bir fotoğrafı ya da başka bir dosyayı internet olmadan tek bir istasyona veya dinleyen herkese gönderin: “Dosyalar” altında. Kaybolan parçalar, dosya tamamlanana kadar yeniden gönderilir.',
       },
     },
   },
@@ -141,7 +141,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Terminal paket',
-        body: 'Sambung ke peti mel, nod dan stesen lain melalui radio, baris demi baris, di “Packet”. Apabila ada yang memanggil anda, apl bertanya sebelum menjawab.',
+        body: 'Sambung ke peti mel, nod dan stesen lain melalui radio, baris demi baris, di “Paket”. Apabila ada yang memanggil anda, apl bertanya sebelum menjawab.',
       },
       'pt-BR': {
         title: 'Terminal de packet',
@@ -149,7 +149,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       tr: {
         title: 'Paket terminali',
-        body: '“Packet” altında posta kutularına, düğümlere ve diğer istasyonlara telsizle satır satır bağlanın. Biri sizi çağırdığında uygulama yanıtlamadan önce sorar.',
+        body: '“Paket” altında posta kutularına, düğümlere ve diğer istasyonlara telsizle satır satır bağlanın. Biri sizi çağırdığında uygulama yanıtlamadan önce sorar.',
       },
     },
   },
@@ -184,7 +184,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Bermula bersama komputer',
-        body: 'Stesen boleh berjalan sebaik sahaja anda log masuk. Hidupkannya di “Radio”, “Run in the background”.',
+        body: 'Stesen boleh berjalan sebaik sahaja anda log masuk. Hidupkannya di “Radio”, “Berjalan di latar belakang”.',
       },
       'pt-BR': {
         title: 'Inicia com o computador',
@@ -192,7 +192,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       tr: {
         title: 'Bilgisayarla birlikte başlar',
-        body: 'Oturum açtığınız anda istasyon çalışabilir. “Radio” altındaki “Run in the background” sayfasından açın.',
+        body: 'Oturum açtığınız anda istasyon çalışabilir. “Telsiz” altındaki “Arka planda çalışma” sayfasından açın.',
       },
     },
   },
@@ -310,7 +310,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Paket anda sendiri',
-        body: 'Penyunting paket mempunyai borang untuk setiap jenis paket, menyemaknya semasa anda menaip, dan menghantarnya sekali atau berulang kali.',
+        body: 'Penggubah paket mempunyai borang untuk setiap jenis paket, menyemaknya semasa anda menaip, dan menghantarnya sekali atau berulang kali.',
       },
       'pt-BR': {
         title: 'Seus próprios pacotes',
@@ -318,7 +318,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       tr: {
         title: 'Kendi paketleriniz',
-        body: 'Paket düzenleyicide her paket türü için bir form vardır; siz yazarken denetler, bir kez ya da tekrar tekrar gönderir.',
+        body: 'Paket oluşturucuda her paket türü için bir form vardır; siz yazarken denetler, bir kez ya da tekrar tekrar gönderir.',
       },
     },
   },

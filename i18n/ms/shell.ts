@@ -10,7 +10,7 @@ export const shell: MessageCatalog = {
   'notify.channel.messageParts': 'Bahagian mesej yang menyusul',
   'notify.channel.emergency': 'Kecemasan Mic-E',
   'notify.channel.mobileAlerts': 'Stesen bergerak berdekatan',
-  'notify.channel.issPasses': 'Laluan ISS',
+  'notify.channel.issPasses': 'Lintasan ISS',
   'notify.channel.netReminder': 'Peringatan net',
   'notify.channel.tncBattery': 'Bateri TNC',
   'notify.tncBattery.title': 'Bateri {channel} lemah',

@@ -581,7 +581,7 @@ export const stations: MessageCatalog = {
   'filter.kind.digi': 'DIGI',
   'filter.kind.digi.summary': 'Digi',
   'filter.kind.igate': 'IGATE',
-  'filter.kind.igate.summary': 'IGates',
+  'filter.kind.igate.summary': 'IGate',
   'filter.kind.weather': 'CUACA',
   'filter.kind.weather.summary': 'Cuaca',
   'filter.kind.mobile': 'BERGERAK',

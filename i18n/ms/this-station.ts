@@ -1,8 +1,9 @@
 import type { MessageCatalog } from '../catalog';
 
 export const thisStation: MessageCatalog = {
-  "thisStation.awaited": "Mencari stesen",
-  "thisStation.awaited.detail": "Stesen tidak menjawab. Adakah ia sedang berjalan? Halaman ini akan bersambung sendiri sebaik sahaja ia menjawab.",
-  "thisStation.lost": "Stesen tidak menjawab",
-  "thisStation.lost.detail": "Tetingkap ini akan bersambung sendiri sebaik sahaja stesen menjawab.",
+  'thisStation.awaited': 'Mencari stesen',
+  'thisStation.awaited.detail':
+    'Stesen tidak menjawab. Adakah ia sedang berjalan? Halaman ini akan bersambung sendiri sebaik sahaja ia menjawab.',
+  'thisStation.lost': 'Stesen tidak menjawab',
+  'thisStation.lost.detail': 'Tetingkap ini akan bersambung sendiri sebaik sahaja stesen menjawab.',
 };
