@@ -74,6 +74,11 @@ test('a command becomes the text that its service understands', () => {
     remaining: -1,
     errors: [{ field: '', message: 'Message is 68 characters; the APRS limit is 67.' }],
   });
+  expect(renderCommand(command, { message: 'ü'.repeat(31) })).toMatchObject({
+    ok: false,
+    tooLong: true,
+    remaining: -2,
+  });
   expect(renderCommand(command, {}).errors).toEqual([{ field: 'message', message: 'Message is required.' }]);
 });
 

@@ -1,4 +1,4 @@
-import { MAX_MESSAGE_TEXT, sanitizeMessageText } from '../../core';
+import { MAX_MESSAGE_TEXT, sanitizeMessageText, utf8Length } from '../../core';
 import type { ServiceCommand, ServiceField, ServiceManifest } from '../../engine/features/services';
 import { matchesPattern } from './field-pattern';
 
@@ -31,10 +31,12 @@ export function renderCommand(
     const problem = fieldProblem(field, value);
     return problem === null ? [] : [{ field: field.name, message: problem }];
   });
-  const remaining = MAX_MESSAGE_TEXT - text.length;
+  // A letter with an accent takes two. What is over the limit would leave in parts, which no service puts together.
+  const length = utf8Length(text);
+  const remaining = MAX_MESSAGE_TEXT - length;
   const tooLong = remaining < 0;
   if (tooLong) {
-    errors.push({ field: '', message: `Message is ${text.length} characters; the APRS limit is ${MAX_MESSAGE_TEXT}.` });
+    errors.push({ field: '', message: `Message is ${length} characters; the APRS limit is ${MAX_MESSAGE_TEXT}.` });
   }
   return { ok: errors.length === 0, text, errors, tooLong, remaining };
 }
