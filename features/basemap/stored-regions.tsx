@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
+import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { OfflineRegion } from '../../native/map-regions/api';
@@ -72,7 +73,9 @@ function StoredRow({ region, catalogue, isArmed, onArm }: StoredRowProps) {
 
   function press() {
     onArm(isArmed ? null : id);
-    if (isArmed) detached('offlineMaps.delete', deleteRegion(id));
+    if (!isArmed) return;
+    trackEvent('offlineMaps', 'deleted');
+    detached('offlineMaps.delete', deleteRegion(id));
   }
 
   return (
