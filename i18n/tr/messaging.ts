@@ -571,7 +571,7 @@ export const messaging: MessageCatalog = {
   'threadAction.archive': 'Arşivle',
   'threadAction.unarchive.detail': 'Ana listeye döner.',
   'threadAction.archive.detail': 'Ana listeden gizlenir, eksiksiz saklanır. Yeni bir mesaj geri getirir.',
-  'threadAction.block': '{callsign} engelle',
+  'threadAction.block': '{callsign} istasyonunu engelle',
   'threadAction.block.detail':
     'Ondan artık mesaj, bildirim veya onay gelmez. Paket günlüğünde ve haritada kalır — hâlâ havadadır.',
   'threadAction.block.title': '{callsign} engellensin mi?',

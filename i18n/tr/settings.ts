@@ -129,7 +129,7 @@ export const settings: MessageCatalog = {
   'settings.deviceIds.count': { one: '{count} cihaz', other: '{count} cihaz' },
   'settings.blocked': 'Engellenenler',
   'settings.blocked.none': 'Kimse engellenmiş değil',
-  'settings.blocked.count': { one: '{count} engelli', other: '{count} engelli' },
+  'settings.blocked.count': { one: '{count} engellenen', other: '{count} engellenen' },
   'settings.serviceDir': 'Servis dizini',
   'settings.serviceDir.none': 'Kendiniz servis ekleyin veya düzeltin',
   'settings.serviceDir.count': {
@@ -534,7 +534,7 @@ export const settings: MessageCatalog = {
   'backup.summary.settings': { one: '{count} ayar', other: '{count} ayar' },
   'backup.summary.messages': { one: '{count} mesaj', other: '{count} mesaj' },
   'backup.summary.threads': { one: '{count} konuşma', other: '{count} konuşma' },
-  'backup.summary.blocked': { one: '{count} engelli', other: '{count} engelli' },
+  'backup.summary.blocked': { one: '{count} engellenen', other: '{count} engellenen' },
   'backup.willSkip': { one: '{count} kayıt atlanacak', other: '{count} kayıt atlanacak' },
   'backup.moreIssues': '…ve {count} tane daha.',
   'backup.howToApply': 'Nasıl uygulansın',
