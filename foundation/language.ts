@@ -25,12 +25,6 @@ export const LANGUAGE_NAMES: Readonly<Record<LanguageCode, { readonly native: st
 
 export const LANGUAGE_CODES = Object.keys(LANGUAGE_NAMES) as readonly LanguageCode[];
 
-/**
- * The languages that are offered. The catalogs of the others have little more than dates and distances yet, and would mix
- * two languages on every screen.
- */
-const TRANSLATED: ReadonlySet<LanguageCode> = new Set(['en', 'de', 'es', 'fr', 'it', 'ja', 'pt-BR', 'tr', 'ms']);
-
 let current: LanguageCode = 'en';
 /** What was last asked for; on a page its texts may still be on their way. */
 let wanted: LanguageCode = current;
@@ -111,15 +105,10 @@ export function labelCase(language: string): 'none' | 'uppercase' {
 
 export function deviceLanguage(): LanguageCode {
   try {
-    const language = matchLanguage(localeFacts.preferredLocales().map((locale) => locale.tag));
-    return isTranslated(language) ? language : 'en';
+    return matchLanguage(localeFacts.preferredLocales().map((locale) => locale.tag));
   } catch {
     return 'en';
   }
-}
-
-export function isTranslated(language: LanguageCode): boolean {
-  return TRANSLATED.has(language);
 }
 
 export function languageName(code: LanguageCode): string {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isTranslated, LANGUAGE_CODES } from '../foundation/language';
+import { LANGUAGE_CODES } from '../foundation/language';
 import type { CatalogEntry, LanguageCode } from './catalog';
 import { catalogs } from './catalogs';
 import { en } from './en';
@@ -11,8 +11,8 @@ test.each(LANGUAGE_CODES)('%s fits into the places that English was written for'
   expect(unlike).toEqual([]);
 });
 
-test.each(LANGUAGE_CODES)('%s is offered once most of it is written', (language) => {
-  expect(isTranslated(language)).toBe(textsOf(language).length > ENGLISH.size * 0.9);
+test.each(LANGUAGE_CODES)('%s has most of the texts', (language) => {
+  expect(textsOf(language).length).toBeGreaterThan(ENGLISH.size * 0.9);
 });
 
 function textsOf(language: LanguageCode): [string, CatalogEntry][] {

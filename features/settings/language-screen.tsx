@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
-import { deviceLanguage, isTranslated, LANGUAGE_CODES, LANGUAGE_NAMES, languageName } from '../../foundation/language';
+import { deviceLanguage, LANGUAGE_CODES, LANGUAGE_NAMES, languageName } from '../../foundation/language';
 import { IconCheck, onComputer, SettingsGroup, SettingsPage, Touchable, useShared, useTheme } from '../../ui';
 import { useSaveSetting } from './save-setting';
 import { followedLanguage } from './settings-list';
@@ -13,11 +13,10 @@ export function LanguageScreen() {
   const t = useT();
   const save = useSaveSetting();
   const chosen = useEngineValue(({ config }) => config.language);
-  const offered = LANGUAGE_CODES.filter((code) => isTranslated(code) || code === chosen);
   return (
     <SettingsPage title={t('settings.language.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        <SettingsGroup detail={offered.length > 1 ? t('settings.language.note') : undefined}>
+        <SettingsGroup detail={t('settings.language.note')}>
           <View role="radiogroup" aria-label={t('settings.language.title')}>
             <LanguageRow
               title={t('settings.language.system')}
@@ -26,7 +25,7 @@ export function LanguageScreen() {
               chosen={chosen === 'system'}
               onPress={() => save('language', 'system')}
             />
-            {offered.map((code) => {
+            {LANGUAGE_CODES.map((code) => {
               const { native, english } = LANGUAGE_NAMES[code];
               return (
                 <Fragment key={code}>
