@@ -1,3 +1,4 @@
+import { truncateUtf8 } from '../../core';
 import type { Message } from '../../storage';
 
 /** E-mail is stored as one text, whose first line is the subject. */
@@ -8,6 +9,8 @@ interface EmailText {
 
 /** Winlink takes no longer ones. */
 const SUBJECT_MAX = 30;
+/** What the longest address leaves of the message that opens a mail. */
+const SUBJECT_BYTES = 33;
 
 export function emailText(subject: string, body: string): string {
   return `${subject.trim()}\n${body.trim()}`;
@@ -28,7 +31,7 @@ export function emailPreview(subject: string, body: string): string {
 export function replySubject(subject: string): string {
   const trimmed = subject.trim();
   const reply = /^re:/i.test(trimmed) ? trimmed : `Re: ${trimmed}`;
-  return reply.slice(0, SUBJECT_MAX).trim();
+  return truncateUtf8(reply.slice(0, SUBJECT_MAX), SUBJECT_BYTES).trim();
 }
 
 /** What a conversation by e-mail was about last; null where no mail says. */
