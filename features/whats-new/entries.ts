@@ -94,7 +94,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ja: {
         title: '無線でファイル送信',
-        body: '「Files」から、写真などのファイルを、特定の局または受信中の全員へインターネットなしで送れます。届かなかった部分は、ファイルが揃うまで送り直されます。',
+        body: '「ファイル」から、写真などのファイルを、特定の局または受信中の全員へインターネットなしで送れます。届かなかった部分は、ファイルが揃うまで送り直されます。',
       },
       ms: {
         title: 'Fail melalui radio',
@@ -137,7 +137,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ja: {
         title: 'パケット端末',
-        body: '「Packet」から、メールボックスやノード、ほかの局へ無線で接続し、一行ずつやり取りできます。呼び出しを受けると、応答する前にアプリが確認します。',
+        body: '「パケット通信」から、メールボックスやノード、ほかの局へ無線で接続し、一行ずつやり取りできます。呼び出しを受けると、応答する前にアプリが確認します。',
       },
       ms: {
         title: 'Terminal paket',
@@ -180,7 +180,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ja: {
         title: 'コンピューターと一緒に起動',
-        body: 'サインインするとすぐに局を動かせます。「Radio」の「Run in the background」で有効にできます。',
+        body: 'サインインするとすぐに局を動かせます。「無線」の「バックグラウンドで動かす」で有効にできます。',
       },
       ms: {
         title: 'Bermula bersama komputer',

@@ -305,7 +305,7 @@ export const links: MessageCatalog = {
   'audio.effort.maximum.help':
     'モデムのすべての復号器を使い、最も弱く歪んだパケットも復号します。受信中、CPU とバッテリーを多く使います。',
   'audio.effort.balanced.help':
-    '復号器を減らし、CPU の使用を約 4分の 1 にします。混んだチャンネルでは、「最大」より約 100 件に 1 件少なくなります。',
+    '復号器を減らし、CPU の使用を約 25% に抑えます。混んだチャンネルでは、「最大」より約 100 件に 1 件少なくなります。',
   'audio.mode': 'モデム',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
@@ -669,7 +669,7 @@ export const links: MessageCatalog = {
   'isFilter.customKm': 'カスタム',
   'isFilter.watch': '見守るコールサイン',
   'isFilter.watch.note':
-    'カンマ区切り。ワイルドカードも使えます — N0CALL*は全 SSID を表します。どれほど遠くても受信します。',
+    'カンマ区切り。ワイルドカードも使えます — N0CALL* は全 SSID を表します。どれほど遠くても受信します。',
   'isFilter.watch.placeholder': '例：N0CALL*、N0CALL-12',
   'isFilter.prefixes': 'コールサインの先頭',
   'isFilter.prefixes.note':
@@ -694,7 +694,7 @@ export const links: MessageCatalog = {
   'isFilter.reconnects': '適用すると、新しいフィルターで APRS-IS に再接続します。',
   'isFilter.warn.empty': '空欄 — 自動フィルター（ご自分のコールサインと周囲 150 km）を使います。',
   'isFilter.warn.noOwnCallsign':
-    'ご自分のコールサインの b/の項目がありません — 中継されたご自分のパケットや届く ack が APRS-IS から見えず、送達状態は RF だけに頼ることになります。',
+    'ご自分のコールサインの b/ の項目がありません — 中継されたご自分のパケットや届く ack が APRS-IS から見えず、送達状態は RF だけに頼ることになります。',
   'transport.state.pairing': 'ペアリング中',
   'transport.state.quiet': '接続中 · 静か',
   'transport.counters': '受信 {received} · 送信 {sent}',

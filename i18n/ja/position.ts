@@ -144,7 +144,7 @@ export const position: MessageCatalog = {
     '動作：APRS の緊急信号として、コールサインと正確な位置を、約 3分ごとに、接続中の全経路で送信します。圏内の無線機、アプリ、ウェブサイトで警報が出る印が付きます。届くのはその時に聞いている人で、誰かが聞いている保証はありません。解除するまで、バックグラウンドでも再起動後でも送信を続けます。',
   'emergency.falseAlarm': 'アマチュア無線での虚偽の緊急信号は重大な問題です。助けが必要なときだけ使ってください。',
   'emergency.message': '毎回のビーコンに付けるメッセージ（省略可）',
-  'emergency.message.placeholder': '例：2 mei, kega nin ari',
+  'emergency.message.placeholder': '例：2 mei, kega ari',
   'emergency.carriers': '今、送信に使えるもの',
   'emergency.carriers.none':
     '送信できる接続がありません。今始めても、無線機か送信できる APRS-IS がつながるまで何も送信されません — 1分ごとに再試行を続けます。',

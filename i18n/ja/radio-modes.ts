@@ -545,7 +545,7 @@ export const radioModes: MessageCatalog = {
   'iss.passAlerts.until': '終了',
   'iss.passAlerts.window.detail': '現地時刻。両方が同じなら、終日になります。',
   'iss.beacon.heading': 'ビーコン',
-  'iss.beacon.body': '{frequency} MHz、1200 ボー、パス {path}。パス中は 1分に 1 回。',
+  'iss.beacon.body': '{frequency} MHz、1200 ボー、パス {path}。上空を通過中、1分ごとに送信します。',
   'iss.beacon.add': 'ISS ビーコンを追加',
   'iss.beacon.add.detail': 'パスと間隔は設定済み、パスまではオフです',
   'iss.beaconWhenHeard': 'パス中に送信',

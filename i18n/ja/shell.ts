@@ -51,6 +51,9 @@ export const shell: MessageCatalog = {
   'notify.fileOffer.body': '{name}、{size}。「ファイル」を開いて受け取るか断るか選んでください。',
   'notify.fileReceived.title': '{from} からファイルを受信しました',
   'notify.fileReceived.body': '{name} ({size})',
+  'notify.fileUnsaved.title': 'ファイルはまだ保存されていません',
+  'notify.fileUnsaved.body':
+    '{from} から {name} が届きましたが、保存できませんでした。空き容量を増やし、Quilvane を開いたままにしてください。1分ごとに再試行します。',
   'notify.channel.radioFilesQuiet': '自動で受け取ったファイル',
   'notify.fileSent.title': 'ファイルを送信しました',
   'notify.fileSent.body': '{name} を {who} に送信しました。',

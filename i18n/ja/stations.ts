@@ -4,7 +4,7 @@ export const stations: MessageCatalog = {
   'composer.section.repeat.info':
     '繰り返すと、アプリが動いている間、選んだ間隔でパケットを自動送信します。画面が消えている間は「バックグラウンドで動かす」がオンのときだけ続きます。他のデバイスが局を使っている間は止まります。',
   'composer.issue.micE':
-    "Mic-E パケット（`または'で始まるもの）は位置の一部を宛先に含みますが、ここでは宛先を変更しません。",
+    "Mic-E パケット（` または ' で始まるもの）は位置の一部を宛先に含みますが、ここでは宛先を変更しません。",
   'composer.title': 'パケット作成',
   'composer.intro': 'APRS パケットを手で書き、どう復号されるかを確かめて、今すぐ送るか、保存して繰り返し使えます。',
   'composer.section.saved': '保存したパケット',
@@ -107,7 +107,7 @@ export const stations: MessageCatalog = {
   'composer.issue.payloadControl': 'ペイロードに改行などの制御文字があります。パケットは 1 行です。',
   'composer.issue.payloadLong': 'ペイロードは {bytes} バイトです。1 パケットは {max} バイトまでです。',
   'composer.issue.thirdParty':
-    'サードパーティーパケット（}で始まるもの）は他局のパケットを含むため、ここからは送りません。',
+    'サードパーティーパケット（} で始まるもの）は他局のパケットを含むため、ここからは送りません。',
   'composer.issue.placeholder': '送信前に、DDMM.mm と DDDMM.mm を位置に置き換えてください。',
   'composer.issue.widePath': 'このパスは {hops} ホップを求めます。送信前に確認します。',
   'composer.issue.messageOnce': '再送なしで 1 回だけ送信します。「メッセージ」には表示されません。',
@@ -136,7 +136,7 @@ export const stations: MessageCatalog = {
   'composer.form.symbol': 'シンボル',
   'composer.form.comment': 'コメント',
   'composer.form.messaging': 'メッセージ受信可',
-  'composer.form.messaging.detail': 'この局がメッセージを受信できることを示します（=）。オフなら!を送ります。',
+  'composer.form.messaging.detail': 'この局がメッセージを受信できることを示します（=）。オフなら ! を送ります。',
   'composer.form.name': '名前',
   'composer.form.name.object': '9 文字まで。同じ名前でもう一度送ると、オブジェクトが移動します。',
   'composer.form.name.item': '!と_を除く 3〜9 文字。同じ名前でもう一度送ると、アイテムが移動します。',
@@ -816,7 +816,7 @@ export const stations: MessageCatalog = {
   'mobileAlerts.row.detail': '{state} · {where} · {speed}',
   'mobileAlerts.enable.web': 'このページを開いている間、知らせます。',
   'deviceIds.source.note':
-    '`tocalls.dense.json`形式の公式データベースです。ミラーやご自分のコピーも使えます。解釈できないファイルは受け付けません。',
+    '`tocalls.dense.json` 形式の公式データベースです。ミラーやご自分のコピーも使えます。解釈できないファイルは受け付けません。',
   'deviceIds.attribution':
     '機種データ：APRS Foundation が公開し、担当者が管理する APRS デバイス識別データベース。ライセンス CC BY-SA 2.0。',
   'deviceIds.title': 'デバイス ID',
