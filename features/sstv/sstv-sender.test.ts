@@ -10,6 +10,7 @@ const OPTIONS: SstvSendOptions = {
   cwPitchHz: 800,
   cwHold: false,
 };
+const prepare = async () => OPTIONS;
 const SENT = { result: 'sent', mode: 'Robot 36', linesSent: 240, height: 240 };
 
 function senderOnModem() {
@@ -33,8 +34,8 @@ function senderOnModem() {
 test('one picture goes out at a time, and tells how far it is and how it ended', async () => {
   const { sender, modem, state, tells } = senderOnModem();
   const copy = { on: true, volume: 50, output: { id: 'hw:1', name: 'Speakers' } };
-  await Promise.all([sender.send(OPTIONS, 240, copy), sender.send(OPTIONS, 240)]);
-  await sender.send(OPTIONS, 240);
+  await Promise.all([sender.send(prepare, 240, copy), sender.send(prepare, 240)]);
+  await sender.send(prepare, 240);
   expect(modem.sendSstv).toHaveBeenCalledOnce();
   expect(modem.setSstvSendSpeaker).toHaveBeenCalledWith(true, 0.25, copy.output);
   expect(state().sending).toEqual({
@@ -60,13 +61,26 @@ test('a picture that is out before the modem has answered is not shown as being 
     tells().sendFinished?.(SENT);
     return 'device';
   });
-  await sender.send(OPTIONS, 240);
+  await sender.send(prepare, 240);
   expect(state()).toMatchObject({ sending: null, last: { result: 'sent' }, problem: null });
 
   modem.sendSstv.mockRejectedValueOnce(new Error('no output'));
-  await sender.send(OPTIONS, 240);
+  await sender.send(prepare, 240);
   expect(state()).toMatchObject({ sending: null, last: null, problem: 'no output' });
-  modem.exportSstvSound.mockRejectedValueOnce(new Error('disk full'));
-  expect(await sender.soundFile(OPTIONS, 'a')).toBeNull();
-  expect(state().problem).toBe('disk full');
+  modem.exportSstvSound.mockRejectedValueOnce(new Error('no such mode'));
+  expect(await sender.soundFile(prepare, 'a')).toBeNull();
+  expect(state().problem).toBe('no such mode');
+});
+
+test('a picture that can’t be kept for the modem is told of, and the next one may go out', async () => {
+  const { sender, modem, state } = senderOnModem();
+  const fail = async () => {
+    throw new Error('disk full');
+  };
+  await sender.send(fail, 240);
+  expect(state()).toMatchObject({ sending: null, problem: 'disk full' });
+  sender.forgetOutcome();
+  expect([await sender.soundFile(fail, 'a'), state().problem]).toEqual([null, 'disk full']);
+  await sender.send(prepare, 240);
+  expect(modem.sendSstv).toHaveBeenCalledOnce();
 });

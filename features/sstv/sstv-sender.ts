@@ -12,6 +12,9 @@ import { NOTHING_SENT, type SstvTransmission } from './sstv-state';
 /** One picture as it goes out. */
 export type SstvSendOptions = audioModem.SstvSending;
 
+/** Keeps the picture where the modem finds it, which may fail like everything else about a transmission. */
+type Preparing = () => Promise<SstvSendOptions>;
+
 /** Whether and how what is sent also plays on the speaker. */
 export interface SpeakerCopy {
   readonly on: boolean;
@@ -41,14 +44,15 @@ export class SstvSender {
     this.modem = modem;
   }
 
-  async send(options: SstvSendOptions, height: number, copy?: SpeakerCopy): Promise<void> {
+  async send(prepare: Preparing, height: number, copy?: SpeakerCopy): Promise<void> {
     if (this.isStarting || this.transmission.get().sending) return;
     this.isStarting = true;
     this.follow();
     this.change({ problem: null, last: null, speaker: 'off' });
     if (copy) this.modem.setSstvSendSpeaker(copy.on, sstvSpeakerGain(copy.volume), copy.output);
-    const { mode } = options;
     try {
+      const options = await prepare();
+      const { mode } = options;
       const via = await this.modem.sendSstv(options);
       const seconds = Math.round(await this.sendSeconds(options));
       const output = via === 'audio-channel' ? 'the audio channel' : "the phone's output";
@@ -83,9 +87,9 @@ export class SstvSender {
   }
 
   /** The address of a file with the sound of the whole transmission; null when it could not be made. */
-  async soundFile(options: SstvSendOptions, name: string): Promise<string | null> {
+  async soundFile(prepare: Preparing, name: string): Promise<string | null> {
     try {
-      return await this.modem.exportSstvSound(options, name);
+      return await this.modem.exportSstvSound(await prepare(), name);
     } catch (error) {
       this.fail('sound not made', error);
       return null;

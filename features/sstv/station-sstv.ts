@@ -66,10 +66,10 @@ export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvServi
 
     isAudioChannelRunning: async () => audioModem.isAudioChannelRunning(),
     sendSeconds: (picture) => sender.sendSeconds({ ...picture, picture: '' }),
-    send: async (picture, png, height, copy) => sender.send(await withPicture(picture, png), height, copy),
+    send: (picture, png, height, copy) => sender.send(() => withPicture(picture, png), height, copy),
     stopSending: async () => sender.stopSending(),
     forgetOutcome: async () => sender.forgetOutcome(),
-    soundFile: async (picture, png, name) => sender.soundFile(await withPicture(picture, png), name),
+    soundFile: (picture, png, name) => sender.soundFile(() => withPicture(picture, png), name),
     saveSoundFile: (uri, name) => sender.saveSoundFile(uri, name),
   };
   return (gone) => ({ ...common, attend: async () => attend(gone) });
