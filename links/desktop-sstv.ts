@@ -37,6 +37,7 @@ export const desktopSstv: SstvModule = {
     await invoke('sstv_save_recording', { recording, name });
   },
   async sstvPlay(recording) {
+    playingSince = null;
     await invoke('sstv_play', { recording });
     playingSince = Date.now();
   },

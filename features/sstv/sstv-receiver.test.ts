@@ -170,9 +170,17 @@ test('a recording plays until it ends, or its picture is deleted', async () => {
   expect(state().playing).toBe('5-e.png');
   tell('playbackEnded', '5-e.wav');
   expect(state().playing).toBeNull();
+  // Players that are stopped at once say that they have failed.
+  modem.playSstvRecording.mockImplementationOnce(async () => {
+    receiver.stopPlayback();
+    throw new Error('stopped');
+  });
+  expect(await receiver.playRecording('5-e.png')).toBe(true);
+  modem.playSstvRecording.mockRejectedValueOnce(new Error('no speaker'));
+  expect(await receiver.playRecording('5-e.png')).toBe(false);
   await receiver.playRecording('5-e.png');
   await receiver.deletePicture('5-e.png');
-  expect(modem.stopSstvPlayback).toHaveBeenCalledOnce();
+  expect(modem.stopSstvPlayback).toHaveBeenCalledTimes(2);
   expect(state().playing).toBeNull();
   expect(state().pictures.some(({ id }) => id === '5-e.png')).toBe(false);
 });

@@ -75,6 +75,8 @@ export class SstvReceiver {
   private isFollowing = false;
   private options: SstvListenOptions | null = null;
   private speakerOn = false;
+  /** Counts what is played and stopped. */
+  private playbacks = 0;
   /** Why it shall stop as soon as it has started. */
   private stopReason: string | null = null;
 
@@ -192,11 +194,14 @@ export class SstvReceiver {
     const recording = this.picture(id)?.recording;
     if (!recording) return false;
     this.follow();
+    const playback = ++this.playbacks;
     this.change({ playing: id });
     try {
       await this.deps.modem.playSstvRecording(recording);
       return true;
     } catch (error) {
+      // Stopped before it could be heard, or followed by another one.
+      if (playback !== this.playbacks) return true;
       noteApp('sstv', `recording not played: ${asError(error).message}`);
       this.change({ playing: null });
       return false;
@@ -205,6 +210,7 @@ export class SstvReceiver {
 
   stopPlayback(): void {
     if (this.state.get().playing === null) return;
+    this.playbacks++;
     this.deps.modem.stopSstvPlayback();
     this.change({ playing: null });
   }
