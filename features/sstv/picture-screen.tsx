@@ -43,12 +43,14 @@ export function SstvPictureScreen() {
   const { sstv } = useStation();
   const params = useLocalSearchParams();
   const group = groupFromKey(routeParam(params.group));
-  const [shown, setShown] = useState({ id: routeParam(params.id), index: 0 });
+  // Below 0 while none has been shown yet.
+  const [shown, setShown] = useState({ id: routeParam(params.id), index: -1 });
   // One whose sender is being changed stays until another one shows.
-  const pictures = useSstv().pictures.filter((picture) => inGroup(picture, group) || picture.id === shown.id);
+  const isKept = ({ id }: SstvPicture) => shown.index >= 0 && id === shown.id;
+  const pictures = useSstv().pictures.filter((picture) => inGroup(picture, group) || isKept(picture));
   const found = pictures.findIndex(({ id }) => id === shown.id);
   // The next one moves up to the place of a picture that is gone.
-  const index = found < 0 ? Math.min(shown.index, Math.max(0, pictures.length - 1)) : found;
+  const index = found < 0 ? Math.max(0, Math.min(shown.index, pictures.length - 1)) : found;
   const show = (page: number) => setShown({ id: pictures[page]!.id, index: page });
   if (pictures.length > 0 && (found < 0 || index !== shown.index)) show(index);
   useEffect(() => {
