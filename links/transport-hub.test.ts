@@ -126,6 +126,16 @@ describe('a packet is sent', () => {
     const failed = [{ transportId: 'broken', error: new Error('out of paper') }];
     expect(await settled).toEqual({ accepted: ['quick', 'slow'], failed });
   });
+
+  test('and a link that has hung holds up nobody for more than a minute', async () => {
+    const { hub, links } = hubWith({ hung: {}, quick: {} });
+    links.hung.takes = () => new Promise(() => {});
+    const sending = hub.send(frameOf(OWN));
+    await time.advance(60_000);
+    const failed = [{ transportId: 'hung', error: new Error('The link did not take the packet.') }];
+    expect(await sending).toEqual({ accepted: ['quick'], failed });
+    expect(time.waits).toEqual([]);
+  });
 });
 
 /** A link in the hands of a test. */

@@ -1,5 +1,5 @@
 import { type Callsign, type Frame, formatCallsign, formatTnc2, frameBlocksInternet, type RawLinkFrame } from '../core';
-import { systemTiming, type Timing } from '../foundation/timing';
+import { systemTiming, type TimerHandle, type Timing } from '../foundation/timing';
 import { asError } from './as-error';
 import { ListenerSet, type Unsubscribe } from './listener-set';
 import {
@@ -81,6 +81,7 @@ export interface TransportHubOptions {
 
 /** How often outdated packets are thrown away. Whether one is outdated is decided at each look. */
 const PRUNE_EVERY_MS = 1000;
+const LONGEST_SEND_MS = 60_000;
 
 /** Where all links meet: copies of one packet become one, and every transmission finds its links. */
 export class TransportHub {
@@ -216,9 +217,12 @@ export class TransportHub {
     const sendOn = async (link: Transport): Promise<void> => {
       try {
         const sent = options.pathAsWritten ? frame : this.frameOn(frame, link.id);
-        await link.send(sent);
-        accepted.push(link.id);
-        recordSent(link.id, sent);
+        const take = async () => {
+          await link.send(sent);
+          accepted.push(link.id);
+          recordSent(link.id, sent);
+        };
+        await this.inTime(take());
       } catch (error) {
         failed.push({ transportId: link.id, error: asError(error) });
         throw error;
@@ -235,6 +239,15 @@ export class TransportHub {
     const firstAccepted = Promise.any(sends).catch(() => settled);
     await (options.until === 'first' ? firstAccepted : settled);
     return outcome();
+  }
+
+  /** A device that has hung leaves a write without an answer, and must not hold up what the other links have taken. */
+  private async inTime(taken: Promise<void>): Promise<void> {
+    let timer: TimerHandle;
+    const tooLate = new Promise<never>((_, reject) => {
+      timer = this.timing.setTimeout(() => reject(new Error('The link did not take the packet.')), LONGEST_SEND_MS);
+    });
+    await Promise.race([taken, tooLate]).finally(() => this.timing.clearTimeout(timer));
   }
 
   onFrame(listener: (received: ReceivedFrame) => void): Unsubscribe {
