@@ -105,9 +105,11 @@ test('a GPS that goes quiet leaves a parked station on the air, and a moving one
   // The next is sent as stopped; then nobody knows where it is.
   expect(await sentIn(150)).toEqual([expect.not.stringContaining('/029')]);
   expect(await sentIn(600)).toEqual([]);
-  phone.moveTo(fixAt(station.time.now() - 5000, 48.1, 16));
-  phone.moveTo(fixAt(station.time.now(), 48.1, 16));
-  expect(await sentIn(1190)).toHaveLength(10);
+  // Two fixes at once make one beacon, and an iPhone that doesn't know its heading says -1.
+  phone.moveTo(fixAt(station.time.now() - 5000, 48.1, 16, { heading: -1 }));
+  phone.moveTo(fixAt(station.time.now(), 48.1, 16, { heading: -1 }));
+  expect(await sentIn(10)).toEqual([expect.stringContaining('/01600.00E>via ')]);
+  expect(await sentIn(1180)).toHaveLength(8);
 });
 
 test.each(['', 'N0CALL', 'N0CALL-7'])('the callsign "%s" never goes on the air', async (callsign) => {
@@ -126,11 +128,38 @@ test('an emergency is called every minute and taken back once', async () => {
   expect(parseLine(call!)).toMatchObject({ micEStatus: 'Emergency', comment: 'EMERGENCY 2 aboard^A' });
   expect(await sentIn(45)).toEqual([]);
   expect(await sentIn(130)).toHaveLength(2);
+  // The ordinary beacons are switched off.
+  expect(station.radio.packets.filter((packet) => packet.endsWith('at home'))).toEqual([]);
 
+  await Promise.all([station.app.deactivateEmergency(), station.app.deactivateEmergency()]);
+  await quiet();
+  expect(station.radio.packets.filter((packet) => packet.endsWith('EMERGENCY CANCELLED'))).toEqual([
+    expect.stringContaining(':=4812.00N/01622.20E>'),
+  ]);
+  expect(await sentIn(600)).toEqual([]);
+});
+
+test('an emergency goes out by itself once the phone may tell where it is', async () => {
+  const phone = new FakeLocation();
+  phone.granted = false;
+  await startBeaconing({}, phone);
+  expect(await station.app.activateEmergency('')).toMatch(/^Location permission is needed/);
+  expect(await sentIn(120)).toEqual([]);
+  phone.granted = true;
+  phone.next = fixAt(station.time.now(), 48, 16);
+  expect(await sentIn(65)).toHaveLength(1);
+});
+
+test.each([
+  ['a laptop with a GPS', 5, /:=4700.00N\/01500.00E/],
+  ['a computer that knows only its provider’s town', 20_000, /:=4812.00N\/01622.20E/],
+])('%s takes its call for help back where it stands', async (_, accuracy, place) => {
+  await startBeaconing({});
+  await station.app.activateEmergency('');
+  await station.engine.holdings.beacons?.processFix(fixAt(station.time.now(), 47, 15, { accuracy }));
   await station.app.deactivateEmergency();
   await quiet();
-  expect(station.radio.packets.at(-1)).toMatch(/:=4812\.00N\/01622\.20E>EMERGENCY CANCELLED$/);
-  expect(await sentIn(600)).toEqual([]);
+  expect(station.radio.packets.at(-1)).toMatch(place);
 });
 
 test('a beacon that is asked for says why it wasn’t sent', async () => {

@@ -15,9 +15,9 @@ import { asError } from '../../links/as-error';
 import type { LocationFix } from '../../native/location/api';
 import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
-import { activeBeaconProfiles, type BeaconProfile, beaconConflict, beaconProfileProblem } from './beacon-profile';
+import { activeBeaconProfiles, type BeaconProfile } from './beacon-profile';
 import { describeFailure, sendVia } from './beacon-sending';
-import { type BeaconRunState, intervalAt, runningStatus, UNSENT } from './beacon-status';
+import { type BeaconRunState, intervalAt, profileTrouble, runningStatus, UNSENT } from './beacon-status';
 import { EmergencyBeacon } from './emergency-beacon';
 import { InFlight } from './in-flight';
 import { shouldBeacon } from './smart-beaconing';
@@ -103,7 +103,7 @@ export class BeaconController implements EngineBeacons {
     this.gps.publish(fix);
     if (!this.running || !this.station()) return;
     const point = this.gps.take(fix);
-    for (const profile of this.enabledProfiles()) {
+    for (const profile of this.scheduledProfiles()) {
       if (profile.source === 'gps') await this.evaluate(profile, point);
     }
     if (this.running) this.report();
@@ -113,7 +113,7 @@ export class BeaconController implements EngineBeacons {
   async tick(): Promise<void> {
     if (!this.running || !this.station()) return;
     if (this.emergency.isOn) await this.emergency.evaluate();
-    for (const profile of this.enabledProfiles()) {
+    for (const profile of this.scheduledProfiles()) {
       const point = await this.duePoint(profile);
       if (point) await this.evaluate(profile, point);
     }
@@ -177,6 +177,11 @@ export class BeaconController implements EngineBeacons {
     return activeBeaconProfiles(this.deps.config().beacons);
   }
 
+  /** An emergency keeps a station running whose beaconing is switched off. */
+  private scheduledProfiles(): readonly BeaconProfile[] {
+    return this.deps.config().beaconing ? this.enabledProfiles() : [];
+  }
+
   private needsGps(): boolean {
     return this.deps.config().emergencyActive || this.enabledProfiles().some(({ source }) => source === 'gps');
   }
@@ -192,11 +197,12 @@ export class BeaconController implements EngineBeacons {
       deps.onStatus({ kind: 'no-permission' });
       return false;
     }
+    const canOpen = mayAsk || (await gps.isSwitchedOn());
     if (!isWanted()) return false;
     // Fixes count from now on, also the first one.
     this.running = true;
-    if (!gps.lastFix) deps.onStatus({ kind: 'no-fix' });
-    const isOpen = await gps.open((fix) => detached('beacon.fix', this.processFix(fix)), isWanted);
+    if (canOpen && !gps.lastFix) deps.onStatus({ kind: 'no-fix' });
+    const isOpen = canOpen && (await gps.open((fix) => detached('beacon.fix', this.processFix(fix)), isWanted));
     if (!isWanted()) return false;
     if (isOpen) {
       if (wasRunning) this.noteGpsLater('position watching started');
@@ -256,14 +262,9 @@ export class BeaconController implements EngineBeacons {
   private async evaluate(profile: BeaconProfile, point: BeaconPoint, byHand?: BeaconNowOptions): Promise<boolean> {
     const { id } = profile;
     if (this.sending.has(id) && !byHand) return false;
-    await this.sending.free(id);
+    while (this.sending.has(id)) await this.sending.ended(id);
     const station = this.station();
-    if (!station) return false;
-    const error = beaconProfileProblem(profile) ?? this.conflict(profile);
-    if (error !== null) {
-      this.remember(id, { error });
-      return false;
-    }
+    if (!station || profileTrouble(profile, this.deps.config()) !== null) return false;
     // Beaconing may have been switched off while the position was being found.
     if (!byHand && !(this.running && this.isDue(profile, point))) return false;
     let wasSent = false;
@@ -306,14 +307,6 @@ export class BeaconController implements EngineBeacons {
       ...(isObject && { object: true }),
     });
     return true;
-  }
-
-  /** Of several beacons with one identity, only the first goes on the air. */
-  private conflict(profile: BeaconProfile): string | null {
-    const { beacons, callsign } = this.deps.config();
-    const other = beaconConflict(profile, beacons, callsign);
-    if (!other || beacons.indexOf(other) > beacons.findIndex(({ id }) => id === profile.id)) return null;
-    return t('beacon.error.conflict', { name: other.name });
   }
 
   private fail(id: string, error: string): false {

@@ -12,6 +12,7 @@ export interface BeaconLocation {
   readonly locator: Pick<
     Locator,
     | 'getForegroundPermissionsAsync'
+    | 'hasServicesEnabledAsync'
     | 'requestForegroundPermissionsAsync'
     | 'getCurrentPositionAsync'
     | 'watchPositionAsync'
@@ -38,6 +39,8 @@ const FIX_REQUEST_TIMEOUT_MS = 10_000;
 /** Whoever asks for a beacon wants to see where they are, not where they were. */
 const MANUAL_FIX_FRESH_MS = 15_000;
 const STALE_HOLD_MIN_MS = 30_000;
+/** What a browser guesses from its network is further off than this. */
+const CLOSE_METRES = 100;
 
 /** Knows from where the next beacon goes out, and copes with a receiver that has gone quiet. */
 export class BeaconGps {
@@ -68,6 +71,11 @@ export class BeaconGps {
     } catch {
       return false;
     }
+  }
+
+  /** While it is off, phones answer every request for a position with a question to the user. */
+  async isSwitchedOn(): Promise<boolean> {
+    return this.location.locator.hasServicesEnabledAsync().catch(() => true);
   }
 
   /** False when the device doesn't let anybody watch its position. */
@@ -158,8 +166,14 @@ export class BeaconGps {
   }
 
   async emergencyFix(forced: boolean): Promise<BeaconPoint | null> {
+    const found = await this.emergencyPoint(forced);
     const stands = this.location.standsAt();
-    if (stands) return standingAt(stands);
+    // A laptop may be far from the place that it was set up for.
+    const isMeasured = (this.lastFix?.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
+    return stands && !isMeasured ? standingAt(stands) : found;
+  }
+
+  private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {
     const freshMs = forced ? MANUAL_FIX_FRESH_MS : FIX_STALE_AFTER_MS;
     if (this.lastFix && this.age(this.lastFix) <= freshMs) return this.lastPoint();
     const fresh = this.isBlocked ? null : await this.refresh();
@@ -167,7 +181,8 @@ export class BeaconGps {
   }
 
   private async refresh(): Promise<BeaconPoint | null> {
-    const fix = (await this.isAllowed(false)) ? await this.request() : null;
+    const canAsk = (await this.isAllowed(false)) && (await this.isSwitchedOn());
+    const fix = canAsk ? await this.request() : null;
     if (!fix) return null;
     const point = this.take(fix);
     this.publish(fix);
@@ -240,7 +255,8 @@ function asStopped(fix: LocationFix): BeaconPoint {
 
 function pointOf(fix: LocationFix, speedKnots = ownSpeed(fix)): BeaconPoint {
   const { latitude, longitude, heading, altitude } = fix.coords;
-  return { latitude, longitude, speedKnots, heading, altitude };
+  // Some phones say -1 for a heading that they don't know.
+  return { latitude, longitude, speedKnots, heading: heading !== null && heading >= 0 ? heading : null, altitude };
 }
 
 function speedFor(previous: LocationFix | null, next: LocationFix): number {

@@ -1,7 +1,8 @@
 import type { AppConfig } from '../../config/app-config';
 import type { RunningBeacon } from '../../engine/features/beaconing';
 import type { LatLon } from '../../foundation/great-circle';
-import { activeBeaconProfiles, type BeaconProfile, beaconProfileProblem } from './beacon-profile';
+import { t } from '../../foundation/language';
+import { activeBeaconProfiles, type BeaconProfile, beaconConflict, beaconProfileProblem } from './beacon-profile';
 import type { EmergencyBeaconState } from './emergency-beacon';
 import { type BeaconDecision, beaconInterval } from './smart-beaconing';
 
@@ -31,9 +32,10 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
   const { beacons, emergencyActive } = config;
   const enabled = activeBeaconProfiles(beacons);
   const profiles = beacons.map((profile) => {
-    const { lastBeaconAt, count, error: problem } = stateOf(profile.id);
+    const { lastBeaconAt, count, error } = stateOf(profile.id);
     const { id, name, enabled } = profile;
-    return { id, name, enabled, lastBeaconAt, beaconCount: count, problem: problem ?? beaconProfileProblem(profile) };
+    const problem = profileTrouble(profile, config) ?? error;
+    return { id, name, enabled, lastBeaconAt, beaconCount: count, problem };
   });
   const sentAt = profiles.flatMap(({ lastBeaconAt }) => lastBeaconAt ?? []);
   const [next = { intervalSeconds: 0, secondsUntilDue: 0 }] = enabled
@@ -56,6 +58,14 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
     error,
     profiles,
   };
+}
+
+/** What keeps a beacon from being sent, as it is set up now. Of several with one identity only the first goes out. */
+export function profileTrouble(profile: BeaconProfile, { beacons, callsign }: AppConfig): string | null {
+  const problem = beaconProfileProblem(profile);
+  const other = problem === null && beaconConflict(profile, beacons, callsign);
+  if (!other || beacons.indexOf(other) > beacons.findIndex(({ id }) => id === profile.id)) return problem;
+  return t('beacon.error.conflict', { name: other.name });
 }
 
 /** Seconds between two beacons of a profile at a speed. */

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -109,6 +110,8 @@ function StandDown({ isBlocked }: { readonly isBlocked: boolean }) {
   const { type } = useTheme();
   const t = useT();
   const deactivateEmergency = useEngineValue((engine) => engine.deactivateEmergency);
+  // The all-clear may have to wait for a position.
+  const [isEnding, setEnding] = useState(false);
 
   async function standDown() {
     const confirmed = await confirmDialog({
@@ -117,15 +120,18 @@ function StandDown({ isBlocked }: { readonly isBlocked: boolean }) {
       cancelText: t('emergency.standDown.keep'),
       confirmText: t('emergency.standDown.confirmAction'),
     });
-    if (confirmed) await deactivateEmergency();
+    if (!confirmed) return;
+    setEnding(true);
+    await deactivateEmergency().finally(() => setEnding(false));
   }
 
   return (
     <View style={styles.standDown}>
       <Touchable
         role="button"
+        disabled={isEnding}
         onPress={() => detached('emergency.deactivate', standDown())}
-        style={[shared.wideButton, styles.button]}
+        style={[shared.wideButton, styles.button, isEnding && styles.ending]}
       >
         <Text style={shared.wideButtonText}>{t('emergency.standDown')}</Text>
       </Touchable>
@@ -149,4 +155,5 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   rowLabel: { width: 104 },
   standDown: { marginHorizontal: 14, marginTop: 12, gap: 10 },
   button: { height: 52 },
+  ending: { opacity: 0.45 },
 }));

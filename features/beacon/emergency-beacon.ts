@@ -30,6 +30,7 @@ export class EmergencyBeacon {
   private readonly sending = new InFlight();
   /** When the emergency began that is being stood down. It identifies it: a newer one goes on. */
   private stoodDownFrom: number | null = null;
+  private standingDown: Promise<void> | null = null;
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
@@ -47,7 +48,7 @@ export class EmergencyBeacon {
   /** Sends one that is due; a forced one always is. Answers whether it went out. */
   async evaluate(forced = false): Promise<boolean> {
     if (this.sending.isBusy && !forced) return false;
-    await this.sending.free('beacon');
+    while (this.sending.isBusy) await this.sending.ended('beacon');
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
     const { lastBeaconAt } = this.state;
@@ -62,20 +63,23 @@ export class EmergencyBeacon {
     return wasSent;
   }
 
-  async standDown(): Promise<void> {
+  /** Whoever asks for it twice, since finding a position takes a while, takes the call back once. */
+  standDown(): Promise<void> {
     const { emergencyStartedAt } = this.deps.config();
+    if (this.standingDown && this.stoodDownFrom === emergencyStartedAt) return this.standingDown;
     this.stoodDownFrom = emergencyStartedAt;
-    try {
-      await this.transmitAllClear(emergencyStartedAt);
-    } catch (error) {
+    this.standingDown = this.transmitAllClear(emergencyStartedAt).catch((error) => {
       this.stoodDownFrom = null;
+      this.standingDown = null;
       throw error;
-    }
+    });
+    return this.standingDown;
   }
 
   clear(): void {
     this.state = NOTHING_SENT;
     this.stoodDownFrom = null;
+    this.standingDown = null;
   }
 
   private async transmit(sender: EmergencySender, now: number, forced: boolean): Promise<boolean> {
@@ -100,7 +104,7 @@ export class EmergencyBeacon {
     const sender = this.sender();
     if (!sender) return noteNoAllClear('no callsign to send it under');
     const point = await gps.emergencyFix(true);
-    await this.sending.free('beacon');
+    while (this.sending.isBusy) await this.sending.ended('beacon');
     if (config().emergencyStartedAt !== startedAt) {
       return noteNoAllClear('another emergency was started while it waited');
     }

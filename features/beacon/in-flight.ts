@@ -10,9 +10,9 @@ export class InFlight {
     return this.tasks.has(name);
   }
 
-  /** Resolves once nothing of this name is under way. */
-  async free(name: string): Promise<void> {
-    while (this.tasks.has(name)) await this.tasks.get(name);
+  /** Resolves when the one under way has ended. Others may have waited too: look again whether the name is free. */
+  async ended(name: string): Promise<void> {
+    await this.tasks.get(name);
   }
 
   /** The name must be free. */
