@@ -58,6 +58,8 @@ export class AppState implements AppStateModule {
     this.glance ??= { since: engine.now(), end: engine.after(GLANCE_MS, () => this.stay()) };
     if (!engine.windowless && keepServiceInFront(background, config)) this.stateReasons(true);
     beacons?.noteGpsBlocked(false);
+    // The user may come from the phone's settings, where the location is allowed and switched on.
+    modules.beaconing.resume();
     modules.receiveHealth.check();
     engine.detach('feedback.flush', () => modules.installAccount.flushFeedback());
     engine.detach('appMail.sync', () => modules.threads.syncAppMail('foreground'));

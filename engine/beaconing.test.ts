@@ -12,6 +12,7 @@ class FakeBeacons {
   canStart = true;
   emergencyProblem: string | null = null;
   allClearFails = false;
+  duringAllClear = async (): Promise<unknown> => null;
   readonly calls: string[] = [];
 
   async start(config: Partial<AppConfig> = {}): Promise<void> {
@@ -32,6 +33,7 @@ class FakeBeacons {
           },
           emergencyStandDown: async () => {
             if (this.allClearFails) throw new Error('no link');
+            await this.duringAllClear();
             this.calls.push('all clear');
           },
           clearEmergency: () => void this.calls.push('clear'),
@@ -57,6 +59,18 @@ test('an emergency goes out over beaconing that is switched off, and ends with t
   await station.app.deactivateEmergency();
   expect(station.app.config.emergencyActive).toBe(false);
   expect(beacons.calls.slice(3)).toEqual(['all clear', 'clear', 'stop']);
+});
+
+test('standing down leaves an emergency alone that began meanwhile', async () => {
+  const beacons = new FakeBeacons();
+  await beacons.start();
+  await station.app.activateEmergency('broken leg');
+  beacons.duringAllClear = async () => {
+    await station.time.advance(1000);
+    await station.app.activateEmergency('and a fire');
+  };
+  await station.app.deactivateEmergency();
+  expect(station.app.config).toMatchObject({ emergencyActive: true, emergencyText: 'and a fire' });
 });
 
 test.each([

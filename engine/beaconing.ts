@@ -8,6 +8,8 @@ import type { BeaconNowOptions } from './features/beaconing';
 import type { Holdings } from './holdings';
 import type { BeaconingModule } from './modules';
 
+const RETRY_MS = 60_000;
+
 /** Switches beaconing, the emergency and running behind the screen on and off. */
 export class Beaconing implements BeaconingModule {
   private readonly engine: Holdings;
@@ -18,6 +20,10 @@ export class Beaconing implements BeaconingModule {
   }
 
   start(): void {
+    // Nobody may be there to see that the location is to be had again.
+    this.engine.every(RETRY_MS, 'engine.retryBeaconing', () => {
+      if (!this.engine.beacons?.isRunning) this.resume();
+    });
     if (this.engine.windowless) return;
     this.engine.follow(
       ({ config }) => [config.emergencyActive, config.backgroundRunning, config.beaconing],
@@ -63,7 +69,10 @@ export class Beaconing implements BeaconingModule {
   /** An all-clear that can't be sent leaves the emergency on: others would go on searching. */
   async deactivateEmergency(): Promise<void> {
     const { beacons } = this.engine;
+    const { emergencyStartedAt } = this.engine.config;
     await beacons?.emergencyStandDown();
+    // Another one may have begun meanwhile.
+    if (this.engine.config.emergencyStartedAt !== emergencyStartedAt) return;
     await this.change({ emergencyActive: false }, async () => {
       beacons?.clearEmergency();
       if (!this.engine.config.beaconing) await this.endBeacons();
