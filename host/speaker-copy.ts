@@ -28,6 +28,7 @@ export class SpeakerCopy {
   private readonly tell: (state: SpeakerState, detail: string) => void;
   private obstacleTo: ((output: DesktopAudioDevice) => SpeakerState | null) | null = null;
   private played: PlayedSound | null = null;
+  private attempts = 0;
 
   /** `tell` learns what became of it, with the output's name or what went wrong. */
   constructor(tell: (state: SpeakerState, detail: string) => void) {
@@ -59,20 +60,26 @@ export class SpeakerCopy {
   /** What has been pushed is played to its end. */
   stop(): void {
     this.obstacleTo = null;
-    this.played?.controller.close();
+    try {
+      this.played?.controller.close();
+    } catch {
+      // The player has ended by itself.
+    }
     this.played = null;
   }
 
   private async open(): Promise<void> {
-    const { choice } = this;
-    if (!choice.on) {
+    const { on, output: chosen } = this.choice;
+    const attempt = ++this.attempts;
+    if (!on) {
       this.tell('off', '');
       return;
     }
     try {
       const { outputs } = await listSoundDevices();
-      const output = deviceOf(outputs, choice.output.id, choice.output.name);
-      if (!this.obstacleTo || this.choice !== choice || this.played) return;
+      const output = deviceOf(outputs, chosen.id, chosen.name);
+      // It may have been switched off, or to another output, meanwhile.
+      if (!this.obstacleTo || attempt !== this.attempts) return;
       const obstacle = this.obstacleTo(onlyChoice(output, outputs));
       if (obstacle) this.tell(obstacle, onlyChoice(output, outputs).name);
       else void this.playOn(output);

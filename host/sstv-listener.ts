@@ -124,7 +124,9 @@ export class SstvListener {
   }
 
   private tell(what: () => Promise<void>): Promise<void> {
-    this.telling = this.telling.then(what).catch(this.options.onFailure);
+    this.telling = this.telling.then(what).catch(({ message }: Error) => {
+      this.options.onFailure(new Error(`Pictures can’t be kept: ${message}`));
+    });
     return this.telling;
   }
 }
