@@ -36,7 +36,11 @@ function serviceOf(updates: typeof import('expo-updates') | null): ScriptUpdates
         checkedAt: state.lastCheckForUpdateTimeSinceRestart?.getTime() ?? null,
       };
     },
-    check: async () => (await updates.checkForUpdateAsync()).isAvailable,
+    async check() {
+      const { isAvailable, isRollBackToEmbedded } = await updates.checkForUpdateAsync();
+      // The way back to the built-in scripts isn't counted as available, but is fetched like any others.
+      return isAvailable || isRollBackToEmbedded;
+    },
     fetch: async () => void (await updates.fetchUpdateAsync()),
     reload: () => updates.reloadAsync(),
   };
