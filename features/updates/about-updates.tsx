@@ -16,7 +16,7 @@ import { reloadPage } from './page-updates';
 import { RestartControls } from './restart-controls';
 import { sideload } from './sideload/sideload';
 import { SideloadAboutSection } from './sideload/sideload-section';
-import { canCheck, percentOf } from './update-words';
+import { percentOf } from './update-words';
 import { useDesktopBundle, useDesktopUpdate, useScriptUpdate, useWebUpdate } from './use-updates';
 
 /** How this copy gets newer, and what it would get now. */
@@ -182,8 +182,8 @@ function ScriptUpdateSection() {
         details={[description.detail]}
         checkedAt={description.stage === 'current' ? checkedAt : null}
       >
-        {canCheck(description) && <WideButton label={t('about.check')} busy={checking} onPress={() => void check()} />}
-        {description.stage === 'ready' && (
+        {description.canCheck && <WideButton label={t('about.check')} busy={checking} onPress={() => void check()} />}
+        {description.canRestart && (
           <RestartControls
             cancel="about.restart.cancel"
             restart={counted(['update', 'applied'], 'reload', updates.applyScripts)}

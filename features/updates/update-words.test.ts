@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Translate } from '../../foundation/i18n-provider';
 import { t } from '../../foundation/language';
 import { NOTHING } from '../../native/script-updates/none';
-import { canCheck, describeUpdate, shortUpdateId, type UpdateInput } from './update-words';
+import { describeUpdate, shortUpdateId, type UpdateInput } from './update-words';
 
 const ENABLED: UpdateInput = { ...NOTHING, isDev: false, isEnabled: true, isWaiting: false, isFromStore: true };
 
@@ -19,8 +19,8 @@ test.each<[Partial<UpdateInput>, string, string, boolean]>([
   [{}, 'idle', 'Not checked yet', true],
   [{ isEnabled: false, isWaiting: true }, 'unsupported', 'This build cannot be updated', false],
 ])('%o is told as %s', (state, stage, headline, mayCheck) => {
-  const description = describeUpdate({ ...ENABLED, ...state }, t as Translate);
-  expect([description.stage, description.headline, canCheck(description)]).toEqual([stage, headline, mayCheck]);
+  const { stage: told, headline: words, canCheck } = describeUpdate({ ...ENABLED, ...state }, t as Translate);
+  expect([told, words, canCheck]).toEqual([stage, headline, mayCheck]);
 });
 
 test.each([

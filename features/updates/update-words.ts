@@ -17,17 +17,20 @@ export interface UpdateDescription {
   readonly stage: UpdateStage;
   readonly headline: string;
   readonly detail: string;
+  /** What the user may do about it now. */
+  readonly canCheck: boolean;
+  readonly canRestart: boolean;
 }
 
 const MAY_CHECK: ReadonlySet<UpdateStage> = new Set(['failed', 'available', 'current', 'idle']);
 
-/** Whether the user may ask for a check now. */
-export function canCheck({ stage }: UpdateDescription): boolean {
-  return MAY_CHECK.has(stage);
-}
-
 /** How the scripts of a phone stand to the newest ones, in words. */
 export function describeUpdate(update: UpdateInput, t: Translate): UpdateDescription {
+  const told = tell(update, t);
+  return { ...told, canCheck: MAY_CHECK.has(told.stage), canRestart: told.stage === 'ready' };
+}
+
+function tell(update: UpdateInput, t: Translate): Pick<UpdateDescription, 'stage' | 'headline' | 'detail'> {
   const { progress, downloadError, checkError } = update;
   if (update.isDev) return { stage: 'dev', headline: t('update.dev'), detail: t('update.dev.detail') };
   if (!update.isEnabled) {
@@ -57,6 +60,20 @@ export function describeUpdate(update: UpdateInput, t: Translate): UpdateDescrip
   return update.checkedAt === null
     ? { stage: 'idle', headline: t('update.idle'), detail: t('update.idle.detail') }
     : { stage: 'current', headline: t('update.current'), detail: t('update.current.detail') };
+}
+
+/** The same in one line, for a row that leads to it. */
+export function updateRowStatus({ stage }: UpdateDescription, version: string, t: Translate): string {
+  switch (stage) {
+    case 'ready':
+    case 'downloading':
+    case 'available':
+      return t(`update.row.${stage}`);
+    case 'unsupported':
+      return t('update.row.unsupported', { version });
+    default:
+      return t('update.row.version', { version });
+  }
 }
 
 export function percentOf(share: number): number {
