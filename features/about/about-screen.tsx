@@ -95,8 +95,8 @@ function ThisBuild() {
   const lines = [
     t('about.version', { version: appVersion() }),
     host && t('about.desktopVersion', { version: host.version }),
-    runtimeVersion && t('about.build.runtime', { runtime: runtimeVersion }),
-    channel && t('about.build.channel', { channel }),
+    t('about.build.runtime', { runtime: runtimeVersion ?? t('common.unknown') }),
+    t('about.build.channel', { channel: channel ?? t('common.none') }),
     location && t(location),
     id === null ? t('about.runningEmbedded') : t('about.runningUpdate', { id }),
     createdAt === null ? null : t('about.published', { when: dateTimeFull(createdAt, twelveHour) }),
