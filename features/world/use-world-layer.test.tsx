@@ -102,6 +102,24 @@ test('what was heard here hides its double; a saved copy is faded and dated', as
   expect([...other.result.current.hideLocal]).toEqual([point.id]);
 });
 
+test('who has gone is drawn again once the tiles have a newer report', async () => {
+  const answers: (WorldChanges | null)[] = [];
+  fakeFeed({ changes: async () => answers.shift() ?? null });
+  const { result, rerender } = await show({ live: true });
+  const { id } = result.current.data!.points[0]!;
+  const isDrawn = () => result.current.data!.points.some((point) => point.id === id);
+  answers.push({ status: 'ok', t: Date.now(), points: [], gone: [id] });
+  await pass(400);
+  expect(isDrawn()).toBe(false);
+
+  const { standIns } = feed.world!;
+  const newer = (tile: WorldTile) => ({ ...tile, points: tile.points.map((point) => pointAt(point.id, 8)) });
+  feed.world = { ...feed.world!, version: 1, standIns: async (addresses) => (await standIns(addresses)).map(newer) };
+  rerender({ live: true });
+  await pass(400);
+  expect(isDrawn()).toBe(true);
+});
+
 test('closed in, what moves is played over the next half minute; further out only rings are', async () => {
   const answers: (WorldChanges | null)[] = [];
   const asked = fakeFeed({ changes: async () => answers.shift() ?? null });

@@ -73,7 +73,8 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
   const { rings, version } = useDeferredValue(useSnapshot(play.state));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for what has moved
   const moved = useMemo(
-    () => laidOut && applyLive(laidOut.layout, play.live, play.gone, Date.now(), { maxAgeMs, ownCall }),
+    () =>
+      laidOut && applyLive(laidOut.layout, play.live, play.goneFrom(laidOut.layout), Date.now(), { maxAgeMs, ownCall }),
     [laidOut, play, version, maxAgeMs, ownCall],
   );
   useEffect(() => play.forget(moved?.superseded ?? []), [play, moved]);

@@ -171,18 +171,17 @@ export function applyLive(
     } else extraDots.push(dotOf(point, now - reportedAt));
   }
 
-  const left = new Set(gone);
-  const icons = left.size === 0 ? layout.icons : layout.icons.filter(({ id }) => !left.has(id));
+  const icons = gone.size === 0 ? layout.icons : layout.icons.filter(({ id }) => !gone.has(id));
   return {
     layout: {
       ...layout,
       icons: [...icons.map((icon) => moved.get(icon.id) ?? icon), ...newIcons.values()],
       // Tens of thousands stay as they are, and this is done every two seconds.
       byId: {
-        get: (id) => (left.has(id) ? undefined : (changed.get(id) ?? layout.byId.get(id))),
-        has: (id) => !left.has(id) && (changed.has(id) || layout.byId.has(id)),
+        get: (id) => (gone.has(id) ? undefined : (changed.get(id) ?? layout.byId.get(id))),
+        has: (id) => !gone.has(id) && (changed.has(id) || layout.byId.has(id)),
       },
-      iconIds: { has: (id) => !left.has(id) && (newIcons.has(id) || layout.iconIds.has(id)) },
+      iconIds: { has: (id) => !gone.has(id) && (newIcons.has(id) || layout.iconIds.has(id)) },
     },
     extraDots,
     superseded,

@@ -3,6 +3,7 @@ import { Published } from '../../seam/service';
 import type { TileAddress, WorldPoint, WorldTile } from '../../storage';
 import type { SettledView } from '../map/map-camera';
 import type { WorldFeed } from './world-feed';
+import type { WorldLayout } from './world-layout';
 import {
   inViewBox,
   LIVE_MAX,
@@ -42,7 +43,8 @@ export class WorldPlay {
   readonly state = new Published<PlayState>({ rings: [], version: 0 });
   /** What the tiles don't know yet, the latest last. */
   readonly live = new Map<string, WorldPoint>();
-  readonly gone = new Set<string>();
+  /** By id, when the server said that they had gone. */
+  private readonly gone = new Map<string, number>();
   private queue: readonly WorldPlayItem[] = [];
   private stage: PlayStage = { isVisible: false, ringsIn: null };
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -78,7 +80,7 @@ export class WorldPlay {
       cursor = answer.t;
       for (const id of answer.gone) {
         this.live.delete(id);
-        this.gone.add(id);
+        this.gone.set(id, answer.t);
       }
       if (answer.gone.length > 0) this.raiseVersion();
       this.enqueue(playChanges(answer.points, Date.now(), LIVE_POLL_MS));
@@ -98,6 +100,12 @@ export class WorldPlay {
       stop();
       this.queue = this.queue.filter(({ point }) => point !== null);
     };
+  }
+
+  /** Who is to be taken out of a layout. Newer tiles may know somebody again who had gone. */
+  goneFrom({ byId }: Pick<WorldLayout, 'byId'>): ReadonlySet<string> {
+    const gone = [...this.gone].filter(([id, at]) => (byId.get(id)?.reportedAt ?? 0) <= at);
+    return new Set(gone.map(([id]) => id));
   }
 
   /** The tiles have caught up with these. */
