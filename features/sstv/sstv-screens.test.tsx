@@ -1,7 +1,9 @@
 import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
+import { ATTACHED } from '../../engine/window-engine';
 import type { LongListProps } from '../../native/long-list/api';
+import type { StationLink } from '../../seam/attach';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place, visits } from '../../test/screen-router';
@@ -63,7 +65,7 @@ async function show(content: React.ReactNode, pictures: readonly SstvPicture[] =
     ...stillDevices.sstv,
     receiving,
     transmission,
-    attend: async () => left,
+    attend: vi.fn(async () => left),
     startListening: vi.fn(async () => receiving.update((state) => ({ ...state, listening: true }))),
     setTypedSender: vi.fn(async () => {}),
     setPictureSender: vi.fn(async (id: string, sender: string) =>
@@ -123,6 +125,15 @@ test('a picture comes in line by line, and listening ends with whoever looks', a
   expect(left).not.toHaveBeenCalled();
   await station.leave();
   expect(left).toHaveBeenCalledOnce();
+});
+
+test('a window that lost its station for a while is known to look again', async () => {
+  const link = ATTACHED as Published<StationLink>;
+  const { sstv } = await show(<SstvScreen />);
+  await act(async () => link.set({ kind: 'lost', since: NOON }));
+  expect(sstv.attend).toHaveBeenCalledOnce();
+  await act(async () => link.set({ kind: 'attached' }));
+  expect(sstv.attend).toHaveBeenCalledTimes(2);
 });
 
 test('the gallery shows one sender, until their last picture is gone', async () => {

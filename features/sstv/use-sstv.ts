@@ -1,5 +1,6 @@
 import { type Href, useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useRef } from 'react';
+import { useStationLost } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useSnapshot } from '../../seam/use-snapshot';
@@ -35,6 +36,15 @@ export function useAttendance(): (page: Href) => void {
     }, [sstv, leave]),
   );
   useEffect(() => leave, [leave]);
+
+  // A station forgets whoever it loses, such as a tablet that sleeps for a while.
+  const isLost = useStationLost();
+  const wasLost = useRef(isLost);
+  useEffect(() => {
+    const isBack = wasLost.current && !isLost;
+    wasLost.current = isLost;
+    if (isBack && leaving.current) leaving.current = sstv.attend();
+  }, [sstv, isLost]);
 
   return (page) => {
     opensOwnPage.current = true;
