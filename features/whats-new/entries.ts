@@ -47,7 +47,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       it: {
         title: 'Immagini via radio',
-        body: 'Ricevi la televisione a scansione lenta, anche dalla stazione spaziale, in “SSTV”: ogni immagine resta con il mittente e il suono. Invia le tue, da una foto o da una scheda.',
+        body: 'Riceva la televisione a scansione lenta, anche dalla stazione spaziale, in “SSTV”: ogni immagine resta con il mittente e il suono. Invii le Sue, da una foto o da una scheda.',
       },
       ja: {
         title: '無線で画像',
@@ -86,11 +86,11 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Fichiers par radio',
-        body: 'Envoyez une photo ou tout autre fichier à une station, ou à tous ceux qui écoutent, sans internet : sous « Files ». Les morceaux perdus sont renvoyés jusqu’à ce que le fichier soit complet.',
+        body: 'Envoyez une photo ou tout autre fichier à une station, ou à tous ceux qui écoutent, sans internet : sous « Fichiers ». Les morceaux perdus sont renvoyés jusqu’à ce que le fichier soit complet.',
       },
       it: {
         title: 'File via radio',
-        body: 'Invia una foto o qualsiasi altro file a una stazione, o a tutti quelli in ascolto, senza internet: in “Files”. I pezzi persi vengono ripetuti finché il file è completo.',
+        body: 'Invii una foto o qualsiasi altro file a una stazione, o a tutti quelli in ascolto, senza internet: in “File”. I pezzi persi vengono ripetuti finché il file è completo.',
       },
       ja: {
         title: '無線でファイル送信',
@@ -102,7 +102,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       'pt-BR': {
         title: 'Arquivos por rádio',
-        body: 'Envie uma foto ou qualquer outro arquivo a uma estação, ou a todos que estão ouvindo, sem internet: em “Files”. As partes perdidas são reenviadas até o arquivo ficar completo.',
+        body: 'Envie uma foto ou qualquer outro arquivo a uma estação, ou a todos que estão ouvindo, sem internet: em “Arquivos”. As partes perdidas são reenviadas até o arquivo ficar completo.',
       },
       tr: {
         title: 'Telsizle dosya',
@@ -133,7 +133,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       it: {
         title: 'Terminale packet',
-        body: 'Collegati via radio a mailbox, nodi e altre stazioni, riga per riga, in “Packet”. Se qualcuno ti chiama, l’app chiede prima di rispondere.',
+        body: 'Si colleghi via radio a mailbox, nodi e altre stazioni, riga per riga, in “Packet”. Se qualcuno La chiama, l’app chiede prima di rispondere.',
       },
       ja: {
         title: 'パケット端末',
@@ -172,11 +172,11 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Démarre avec l’ordinateur',
-        body: 'La station peut fonctionner dès l’ouverture de session. Activez-le sous « Radio », « Run in the background ».',
+        body: 'La station peut fonctionner dès l’ouverture de session. Activez-le sous « Radio », « Fonctionner en arrière-plan ».',
       },
       it: {
         title: 'Si avvia con il computer',
-        body: 'La stazione può funzionare appena accedi. Si attiva in “Radio”, “Run in the background”.',
+        body: 'La stazione può funzionare appena accede al computer. Si attiva in “Radio”, “Esegui in background”.',
       },
       ja: {
         title: 'コンピューターと一緒に起動',
@@ -188,7 +188,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       'pt-BR': {
         title: 'Inicia com o computador',
-        body: 'A estação pode funcionar assim que você entra na sua conta. Ative em “Radio”, “Run in the background”.',
+        body: 'A estação pode funcionar assim que você entra na sua conta. Ative em “Rádio”, “Executar em segundo plano”.',
       },
       tr: {
         title: 'Bilgisayarla birlikte başlar',
@@ -260,7 +260,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       it: {
         title: 'Quando passa la ISS',
-        body: 'La pagina ISS elenca i passaggi sopra la tua stazione, te li ricorda e mostra chi è stato ascoltato tramite essa.',
+        body: 'La pagina ISS elenca i passaggi sopra la Sua stazione, glieli ricorda e mostra chi è stato ascoltato tramite essa.',
       },
       ja: {
         title: 'ISSが上空を通るとき',
@@ -301,8 +301,8 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
         body: 'L’éditeur de paquets a un formulaire pour chaque type, le vérifie pendant la saisie et l’envoie une fois ou régulièrement.',
       },
       it: {
-        title: 'Pacchetti tuoi',
-        body: 'L’editor di pacchetti ha un modulo per ogni tipo, lo controlla mentre scrivi e lo invia una volta o ripetutamente.',
+        title: 'Pacchetti su misura',
+        body: 'L’editor di pacchetti ha un modulo per ogni tipo, lo controlla mentre scrive e lo invia una volta o ripetutamente.',
       },
       ja: {
         title: '自分でパケットを作成',

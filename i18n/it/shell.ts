@@ -68,6 +68,9 @@ export const shell: MessageCatalog = {
   'notify.filePaused.radio': '{name} è in pausa. La radio si è scollegata.',
   'notify.fileReceiving.title': 'Ricezione di un file',
   'notify.fileReceiving.body': 'Ricezione di {name} da {from}.',
+  'notify.fileUnsaved.title': 'File non ancora salvato',
+  'notify.fileUnsaved.body':
+    '{name} da {from} è arrivato, ma non è stato possibile salvarlo. Liberi spazio e lasci Quilvane aperto: riprova ogni minuto.',
   'more.radio': 'Radio',
   'more.archived': 'Archiviate',
   'more.settings': 'Impostazioni',
