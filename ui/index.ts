@@ -12,6 +12,7 @@ export { CopyButton } from './copy-button';
 export { type ConfirmOptions, confirmDialog, noticeDialog } from './dialogs';
 export { appVersion, docsUrl } from './docs-url';
 export { useDraft } from './draft';
+export { EngineGate } from './engine-gate';
 export { ExternalLabel } from './external-label';
 export { openExternal } from './external-links';
 export { type ClockFormatters, useClock, useUnits } from './formats';
@@ -80,6 +81,7 @@ export {
   useSidebarNav,
 } from './screen-hooks';
 export { screenRotationAvailable } from './screen-rotation';
+export { SearchBox } from './search-box';
 export { SecretInput } from './secret-input';
 export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';

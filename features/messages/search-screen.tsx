@@ -9,8 +9,18 @@ import { useT } from '../../foundation/i18n-provider';
 import { threadRowRoute } from '../../messaging/thread-routes';
 import { look } from '../../native/look';
 import type { FoundMessage, Message } from '../../storage';
-import { BackButton, Callsign, goBack, LongList, makeStyles, Panel, pushRow, Touchable, useTheme } from '../../ui';
-import { SearchBox } from './search-box';
+import {
+  BackButton,
+  Callsign,
+  goBack,
+  LongList,
+  makeStyles,
+  Panel,
+  pushRow,
+  SearchBox,
+  Touchable,
+  useTheme,
+} from '../../ui';
 
 const SHORTEST_QUERY = 2;
 const TYPING_PAUSE_MS = 220;

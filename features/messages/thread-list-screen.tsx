@@ -8,6 +8,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { keepUnchanged } from '../../seam/keep-unchanged';
 import type { ThreadKind } from '../../storage';
 import {
+  EngineGate,
   IconArchive,
   IconChevron,
   IconClock,
@@ -20,6 +21,7 @@ import {
   type RowSelection,
   radius,
   rowSelection,
+  SearchBox,
   SHORT_HEADER,
   TabTitle,
   Touchable,
@@ -32,10 +34,8 @@ import {
 import { ConnectionStatus } from '../radio/connection-status';
 import { BatteryNotice, BeaconNotice, NoLinkNotice } from '../radio/notices';
 import { EmptyState } from './empty-thread-list';
-import { EngineGate } from './engine-gate';
 import { useLeftNets } from './left-nets';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
-import { SearchBox } from './search-box';
 import { ThreadFilterBar } from './thread-filter-bar';
 import { deriveThreadKindOptions } from './thread-kinds';
 import { ThreadMenu } from './thread-menu';

@@ -8,6 +8,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { hasRadioChannel } from '../../links/channel';
 import type { StoredPacket } from '../../storage';
 import {
+  EngineGate,
   IconArrowDown,
   LongList,
   type LongListHandle,
@@ -16,14 +17,13 @@ import {
   pushRow,
   radius,
   type ScrollPosition,
+  SearchBox,
   Touchable,
   useAnnounce,
   useClock,
   useScreenFocused,
   useShortWindow,
 } from '../../ui';
-import { EngineGate } from '../messages/engine-gate';
-import { SearchBox } from '../messages/search-box';
 import { GapRow } from './gap-row';
 import { type ListItem, QUICK_FILTERS, type QuickFilter, quickFilterChoice } from './listed-packets';
 import { ComposeButton, ExportButton, PacketsHeader, QuickFilterChips } from './packet-list-tools';

@@ -9,6 +9,7 @@ import { defaultFilter } from '../../links/aprs-is-filter';
 import { type Channel, channelById, patchChannel } from '../../links/channel';
 import {
   ChipChoice,
+  EngineGate,
   GroupBody,
   makeStyles,
   radius,
@@ -21,7 +22,6 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { EngineGate } from '../messages/engine-gate';
 import { useChannelWriter } from './channel-editor';
 import { useFlash } from './flash';
 import {

@@ -12,6 +12,7 @@ import {
   NothingSelected,
   pushRow,
   routeParam,
+  SearchBox,
   SectionHeading,
   SHORT_HEADER,
   space,
@@ -22,7 +23,6 @@ import {
   useSplitLayout,
 } from '../../ui';
 import { isWithin } from '../../ui/navigation/sections';
-import { SearchBox } from '../messages/search-box';
 import { BUILT_BOT_SCREENS, isOpen, listServices, NOTHING_OPEN, type OpenService } from './service-list';
 import { ServiceRow } from './service-row';
 import { winlinkAddress } from './winlink-address';

@@ -9,6 +9,7 @@ import type { LatLon } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
 import {
   Chip,
+  EngineGate,
   LongList,
   type LongListHandle,
   makeStyles,
@@ -17,6 +18,7 @@ import {
   pushRow,
   routeParam,
   type ScrollPosition,
+  SearchBox,
   SectionHeading,
   SHORT_HEADER,
   SmallButton,
@@ -27,8 +29,6 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { EngineGate } from '../messages/engine-gate';
-import { SearchBox } from '../messages/search-box';
 import { HeaderTools } from '../packets/header-tools';
 import { isWorldObject, worldName } from '../world/world-names';
 import { EntryRow } from './entry-row';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, useTheme } from '../../ui';
+import { useT } from '../foundation/i18n-provider';
+import { makeStyles, useTheme } from './theme';
 
 interface EngineGateProps {
   readonly ready: boolean;

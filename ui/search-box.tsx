@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { TextInput, type TextInputProps, View } from 'react-native';
-import { IconSearch, makeStyles, radius } from '../../ui';
+import { IconSearch } from './icons';
+import { makeStyles, radius } from './theme';
 
 interface SearchBoxProps {
   readonly value: string;
@@ -25,6 +26,7 @@ export function SearchBox({
   children,
 }: SearchBoxProps) {
   const styles = useStyles();
+  const [endWidth, setEndWidth] = useState(0);
   return (
     <View style={styles.box}>
       <TextInput
@@ -35,17 +37,20 @@ export function SearchBox({
         autoFocus={autoFocus}
         autoCapitalize={autoCapitalize}
         autoCorrect={false}
-        style={[styles.input, children !== undefined && styles.shorter]}
+        style={[styles.input, endWidth > 0 && { paddingRight: END_INSET + endWidth + 6 }]}
       />
       <View style={styles.icon}>
         <IconSearch />
       </View>
-      <View style={styles.end}>{children}</View>
+      <View style={styles.end} onLayout={({ nativeEvent }) => setEndWidth(nativeEvent.layout.width)}>
+        {children}
+      </View>
     </View>
   );
 }
 
 const HEIGHT = 38;
+const END_INSET = 14;
 
 const useStyles = makeStyles(({ colors, type }) => ({
   box: { flex: 1, minWidth: 150, height: HEIGHT, justifyContent: 'center' },
@@ -58,7 +63,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
     borderRadius: radius.pill,
     backgroundColor: colors.surfaceRaised,
   },
-  shorter: { paddingRight: 48 },
   icon: { position: 'absolute', left: 12, pointerEvents: 'none' },
-  end: { position: 'absolute', right: 14 },
+  end: { position: 'absolute', right: END_INSET },
 }));
