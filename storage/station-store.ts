@@ -1,6 +1,7 @@
 import { type Callsign, formatCallsign, type MapSymbol, type Packet, type Position } from '../core';
 import { deleteInBatches } from './batched-deletes';
 import { type CopyMeta, onInternet, type Provenance, provenanceOf } from './packet-log';
+import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import {
   addHeardOn,
@@ -166,9 +167,6 @@ export class StationStore {
     if (options.weatherOnly) conditions.push('is_weather = 1');
     const rest = `WHERE ${conditions.join(' AND ')} ORDER BY last_heard_at DESC LIMIT ? OFFSET ?`;
     params.push(options.limit ?? 500, options.offset ?? 0);
-    if (this.known.size === 0) {
-      return [...(await this.selectAndKeep(rest, params)).values()].map(({ station }) => station);
-    }
 
     const row = await queryOne(
       this.database,
@@ -178,9 +176,14 @@ export class StationStore {
     );
     const listed: readonly ListedStation[] = JSON.parse(textOf(row?.list));
     const unchanged = listed.map((station) => this.unchanged(station));
-    const changed = JSON.stringify(listed.flatMap(([id], index) => (unchanged[index] ? [] : id)));
-    const read = await this.selectAndKeep('WHERE rowid IN (SELECT value FROM json_each(?))', [changed]);
-    return listed.flatMap(([id], index) => unchanged[index] ?? read.get(id)?.station ?? []);
+    const changed = listed.flatMap(([id], index) => (unchanged[index] ? [] : id));
+    const read = new Map<number, Station>();
+    // After a start that is all of them. Where SQLite runs in the station's own thread, links have their turn in between.
+    for (const ids of slices(changed, STATIONS_PER_STATEMENT)) {
+      const found = await this.selectAndKeep('WHERE rowid IN (SELECT value FROM json_each(?))', [JSON.stringify(ids)]);
+      for (const [id, { station }] of found) read.set(id, station);
+    }
+    return listed.flatMap(([id], index) => unchanged[index] ?? read.get(id) ?? []);
   }
 
   /** A station's newest positions, oldest first. */
