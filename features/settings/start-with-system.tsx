@@ -1,13 +1,18 @@
 import { useEffect, useState } from 'react';
+import { useStation } from '../../engine/use-station';
 import { desktopOsName, invoke } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { useSnapshot } from '../../seam/use-snapshot';
 import { ToggleRow } from '../../ui';
 
 /** Whether the computer starts the station when its user signs in. */
 export function StartWithSystem() {
   const t = useT();
   const [enabled, setEnabled] = useState<boolean | null>(null);
+  // Such a copy may be somewhere else the next time, but what it has switched on can still be switched off.
+  const isBlocked = useSnapshot(useStation().updates.runsFromDownload) && enabled !== true;
+  const detail = isBlocked ? 'macMove' : enabled === false ? 'off' : 'host';
 
   useEffect(() => {
     let isShown = true;
@@ -33,9 +38,9 @@ export function StartWithSystem() {
   return (
     <ToggleRow
       title={t('background.startWithOs', { os: desktopOsName() ?? '' })}
-      detail={t(enabled === false ? 'background.startWithOs.off' : 'background.startWithOs.host')}
+      detail={t(`background.startWithOs.${detail}`)}
       value={enabled === true}
-      disabled={enabled === null}
+      disabled={enabled === null || isBlocked}
       onChange={(next) => detached('background.autostart', change(next))}
     />
   );
