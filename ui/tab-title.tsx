@@ -1,11 +1,13 @@
 import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { Text, useWindowDimensions, View } from 'react-native';
 import { useShortWindow } from './screen-hooks';
 import { makeStyles, space, useTheme } from './theme';
 
 /** What a tab's header takes on short windows instead of its own. */
 export const SHORT_HEADER = { paddingTop: space[1], paddingBottom: space[1] } as const;
 export const SHORT_TITLE_SIZE = 20;
+/** Below this width, a title like "Dashboard" would break in the middle of the word. */
+const NARROW = 360;
 
 export interface TabTitleProps {
   readonly title: string;
@@ -17,13 +19,14 @@ export function TabTitle({ title, meta }: TabTitleProps) {
   const { type } = useTheme();
   const styles = useStyles();
   const short = useShortWindow();
+  const narrow = useWindowDimensions().width < NARROW;
   return (
     <View style={[styles.block, short && styles.short]}>
       <Text
         role="heading"
         aria-level={1}
         numberOfLines={short ? 1 : undefined}
-        style={[type.screenTitle, short && styles.shortTitle]}
+        style={[type.screenTitle, (short || narrow) && styles.smallTitle]}
       >
         {title}
       </Text>
@@ -35,6 +38,6 @@ export function TabTitle({ title, meta }: TabTitleProps) {
 const useStyles = makeStyles(() => ({
   block: { flex: 1, minWidth: 0 },
   short: { flexDirection: 'row', alignItems: 'baseline', gap: 12 },
-  shortTitle: { fontSize: SHORT_TITLE_SIZE, flexShrink: 1 },
+  smallTitle: { fontSize: SHORT_TITLE_SIZE, flexShrink: 1 },
   shortMeta: { flexShrink: 1 },
 }));

@@ -11,7 +11,7 @@ export const position: MessageCatalog = {
   'beacon.chip.station': 'STATION',
   'beacon.chip.object': 'OBJET',
   'beacon.objectPlaceholder': 'Nom de l’objet (1 à 9 car., p. ex. F4 RESEAU)',
-  'beacon.symbolHint': 'Symbole sur la carte. Touchez pour changer.',
+  'beacon.symbolHint': 'Symbole. Touchez pour changer.',
   'beacon.overlay': 'Surimpression',
   'beacon.overlay.info':
     'Une lettre ou un chiffre dessiné sur le symbole, comme 1 sur un digipeater pour un digi fill-in ou E sur une voiture électrique. Certains symboles prennent leur image propre quand vous en saisissez un, et la quittent quand vous l’effacez.',

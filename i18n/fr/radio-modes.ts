@@ -690,7 +690,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'Une session connectée avec une station packet, comme une boîte, un nœud ou un autre opérateur. Chaque ligne est confirmée : rien ne se perd en route.',
   'packetTerminal.remote': 'Se connecter à',
-  'packetTerminal.remote.placeholder': 'Indicatif, comme N0CALL-1',
+  'packetTerminal.remote.placeholder': 'p. ex. N0CALL-1',
   'packetTerminal.via': 'Via',
   'packetTerminal.via.placeholder': 'Répéteurs, s’il y en a',
   'packetTerminal.radio.none':

@@ -541,7 +541,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.join': ' e ',
   'messages.empty.sms.body':
     'Gli SMS inviati tramite il gateway SMS appaiono qui come normali conversazioni. Prima vanno registrati entrambi i numeri sul sito del gateway.',
-  'messages.searchPlaceholder': 'Cerca nominativo o testo',
+  'messages.searchPlaceholder': 'Nominativo o testo',
   'messages.notDelivered': 'Non consegnato — tocchi per riprovare',
   'messages.notDelivered.mouse': 'Non consegnato — faccia clic per riprovare',
   'messages.notSent': 'Non inviato',

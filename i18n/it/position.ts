@@ -11,7 +11,7 @@ export const position: MessageCatalog = {
   'beacon.chip.station': 'STAZIONE',
   'beacon.chip.object': 'OGGETTO',
   'beacon.objectPlaceholder': 'Nome dell’oggetto (1–9 caratteri, es. IQ0 NET)',
-  'beacon.symbolHint': 'Simbolo sulla mappa. Tocchi per cambiarlo.',
+  'beacon.symbolHint': 'Simbolo. Tocchi per cambiarlo.',
   'beacon.overlay': 'Overlay',
   'beacon.overlay.info':
     'Una lettera o cifra disegnata sul simbolo, come 1 su un digipeater per un fill-in o E su un’auto elettrica. Alcuni simboli passano alla loro immagine con overlay quando ne scrive una, e tornano indietro quando la cancella.',

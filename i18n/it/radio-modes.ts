@@ -684,7 +684,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'Una sessione connessa con una stazione packet, come una mailbox, un nodo o un altro operatore. Ogni riga viene confermata, quindi nulla si perde per strada.',
   'packetTerminal.remote': 'Collegati a',
-  'packetTerminal.remote.placeholder': 'Nominativo, come N0CALL-1',
+  'packetTerminal.remote.placeholder': 'es. N0CALL-1',
   'packetTerminal.via': 'Via',
   'packetTerminal.via.placeholder': 'Ripetitori, se servono',
   'packetTerminal.radio.none': 'Colleghi prima una radio. Il packet connesso va via radio, non via APRS-IS.',

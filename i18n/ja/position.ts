@@ -11,7 +11,7 @@ export const position: MessageCatalog = {
   'beacon.chip.station': '局',
   'beacon.chip.object': 'オブジェクト',
   'beacon.objectPlaceholder': 'オブジェクト名（1〜9 文字、例：JA1 NET）',
-  'beacon.symbolHint': '地図のシンボル。タップで変更します。',
+  'beacon.symbolHint': 'シンボル。タップで変更します。',
   'beacon.overlay': 'オーバーレイ',
   'beacon.overlay.info':
     'シンボルの上に描く英字 1 文字か数字 1 桁です。デジピーターの 1 はフィルイン、車の E は電気自動車を表します。入力するとオーバーレイ用の絵に変わるシンボルもあり、消すと元に戻ります。',

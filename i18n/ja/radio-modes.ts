@@ -665,7 +665,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'メールボックス、ノード、他の運用者などのパケット局との接続です。1 行ごとに確認されるため、途中で失われません。',
   'packetTerminal.remote': '接続先',
-  'packetTerminal.remote.placeholder': 'N0CALL-1 のようなコールサイン',
+  'packetTerminal.remote.placeholder': '例：N0CALL-1',
   'packetTerminal.via': '経由',
   'packetTerminal.via.placeholder': '中継局（あれば）',
   'packetTerminal.radio.none': '先に無線機に接続してください。接続型のパケット通信は、APRS-IS ではなく無線を使います。',

@@ -542,7 +542,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.join': ' dan ',
   'messages.empty.sms.body':
     'Teks yang dihantar melalui get laluan SMS muncul di sini sebagai perbualan biasa. Kedua-dua nombor perlu didaftarkan di laman web get laluan dahulu.',
-  'messages.searchPlaceholder': 'Cari isyarat panggilan atau teks',
+  'messages.searchPlaceholder': 'Isyarat panggilan, teks',
   'messages.notDelivered': 'Tidak sampai — ketik untuk cuba lagi',
   'messages.notDelivered.mouse': 'Tidak sampai — klik untuk cuba lagi',
   'messages.notSent': 'Tidak dihantar',

@@ -11,7 +11,7 @@ export const position: MessageCatalog = {
   'beacon.chip.station': 'STESEN',
   'beacon.chip.object': 'OBJEK',
   'beacon.objectPlaceholder': 'Nama objek (1–9 aksara, cth. 9M NET)',
-  'beacon.symbolHint': 'Simbol pada peta. Ketik untuk menukar.',
+  'beacon.symbolHint': 'Simbol. Ketik untuk menukar.',
   'beacon.overlay': 'Tindanan',
   'beacon.overlay.info':
     'Huruf atau digit yang dilukis pada simbol, seperti 1 pada digipeater untuk digi pengisi ruang atau E pada kereta untuk kereta elektrik. Sesetengah simbol bertukar kepada gambar tindanannya apabila anda menaipnya, dan kembali apabila anda mengosongkannya.',

@@ -683,7 +683,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'Sesi bersambung dengan stesen paket, seperti peti mel, nod atau pengendali lain. Setiap baris disahkan, jadi tiada yang hilang dalam perjalanan.',
   'packetTerminal.remote': 'Sambung ke',
-  'packetTerminal.remote.placeholder': 'Isyarat panggilan, seperti N0CALL-1',
+  'packetTerminal.remote.placeholder': 'cth. N0CALL-1',
   'packetTerminal.via': 'Melalui',
   'packetTerminal.via.placeholder': 'Pengulang, jika ada',
   'packetTerminal.radio.none': 'Sambung radio dahulu. Paket mod bersambung melalui radio, bukan APRS-IS.',

@@ -238,7 +238,7 @@ export const shell: MessageCatalog = {
   'nav.tab.messages': 'Mesej',
   'nav.tab.map': 'Peta',
   'nav.tab.stations': 'Stesen',
-  'nav.tab.services': 'Perkhidmatan',
+  'nav.tab.services': 'Khidmat',
   'nav.tab.packets': 'Paket',
   'nav.tab.dashboard': 'Papan',
   'nav.new': 'Baharu',

@@ -11,7 +11,7 @@ export const position: MessageCatalog = {
   'beacon.chip.station': 'ESTAÇÃO',
   'beacon.chip.object': 'OBJETO',
   'beacon.objectPlaceholder': 'Nome do objeto (1–9 caracteres, ex.: REDE PY2)',
-  'beacon.symbolHint': 'Símbolo no mapa. Toque para mudar.',
+  'beacon.symbolHint': 'Símbolo. Toque para mudar.',
   'beacon.overlay': 'Sobreposição',
   'beacon.overlay.info':
     'Uma letra ou um dígito desenhado sobre o símbolo, como 1 em um digipeater para um digi complementar ou E em um carro para um elétrico. Alguns símbolos mudam de imagem quando você digita uma, e voltam quando você a apaga.',

@@ -675,7 +675,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'Uma sessão conectada com uma estação de packet, como uma caixa de correio, um nó ou outro operador. Cada linha é confirmada, então nada se perde no caminho.',
   'packetTerminal.remote': 'Conectar a',
-  'packetTerminal.remote.placeholder': 'Indicativo, como N0CALL-1',
+  'packetTerminal.remote.placeholder': 'ex.: N0CALL-1',
   'packetTerminal.via': 'Via',
   'packetTerminal.via.placeholder': 'Repetidores, se houver',
   'packetTerminal.radio.none': 'Conecte antes um rádio. O packet em modo conectado vai por rádio, não pelo APRS-IS.',

@@ -533,7 +533,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.hidden.join': ' ve ',
   'messages.empty.sms.body':
     'SMS ağ geçidinden gönderilen mesajlar burada sıradan konuşmalar olarak görünür. Önce iki numaranın da ağ geçidinin web sitesinde kaydedilmesi gerekir.',
-  'messages.searchPlaceholder': 'Çağrı işareti veya metin ara',
+  'messages.searchPlaceholder': 'Çağrı işareti, metin',
   'messages.notDelivered': 'İletilemedi — yeniden denemek için dokunun',
   'messages.notDelivered.mouse': 'İletilemedi — yeniden denemek için tıklayın',
   'messages.notSent': 'Gönderilmedi',

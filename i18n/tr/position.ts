@@ -11,7 +11,7 @@ export const position: MessageCatalog = {
   'beacon.chip.station': 'İSTASYON',
   'beacon.chip.object': 'NESNE',
   'beacon.objectPlaceholder': 'Nesne adı (1–9 karakter, örn. TA NET)',
-  'beacon.symbolHint': 'Haritadaki sembol. Değiştirmek için dokunun.',
+  'beacon.symbolHint': 'Sembol. Değiştirmek için dokunun.',
   'beacon.overlay': 'Bindirme',
   'beacon.overlay.info':
     'Sembolün üzerine çizilen harf veya rakam; örneğin digipeater’da boşluk doldurucu için 1, arabada elektrikli için E. Bazı semboller bunu yazınca bindirmeli resimlerine geçer, silince geri döner.',

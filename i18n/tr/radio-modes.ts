@@ -673,7 +673,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'Posta kutusu, düğüm veya başka bir operatör gibi bir paket istasyonuyla bağlantılı oturum. Her satır onaylanır; yolda hiçbir şey kaybolmaz.',
   'packetTerminal.remote': 'Bağlanılacak istasyon',
-  'packetTerminal.remote.placeholder': 'Çağrı işareti, örneğin N0CALL-1',
+  'packetTerminal.remote.placeholder': 'ör. N0CALL-1',
   'packetTerminal.via': 'Aracılığıyla',
   'packetTerminal.via.placeholder': 'Varsa tekrarlayıcılar',
   'packetTerminal.radio.none': 'Önce bir telsiz bağlayın. Bağlantılı paket APRS-IS’ten değil, telsizden gider.',

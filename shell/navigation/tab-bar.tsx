@@ -225,8 +225,8 @@ const useStyles = makeStyles(({ colors, shadowMd }) => ({
   },
   railSlots: { flex: 1 },
   place: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 1 },
-  // A line as high as the letters would cut the dots off "Übersicht".
-  placeLabel: { lineHeight: 13, marginVertical: -1 },
+  // A line as high as the letters would cut the dots off "Übersicht". A long name reaches into the gaps beside its place.
+  placeLabel: { lineHeight: 13, marginVertical: -1, marginHorizontal: -4, maxWidth: '117%' },
   iconBox: { width: 54, height: 30, alignItems: 'center', justifyContent: 'center' },
   highlightSlot: { position: 'absolute', top: 0, left: 0, alignItems: 'center', justifyContent: 'center' },
   highlight: { width: 54, height: 30, marginBottom: 15, borderRadius: radius.pill, backgroundColor: colors.brand100 },
