@@ -8,7 +8,7 @@ import { withBenshiControl } from './benshi-radio';
 import { advertisedCompany, looksLikeRadtel, looksLikeTidradio } from './ble';
 import type { StreamNote } from './byte-stream';
 import { type Channel, resolveChannelFilter } from './channel';
-import { kissPortFor } from './channel-helpers';
+import { kissPortFor } from './kiss-port';
 import { DEFAULT_TNC_CONFIG, KissTransport, type KissTransportOptions, type TncConfig } from './kiss-transport';
 
 import { withLinkFacts } from './radio-identity';

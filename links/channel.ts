@@ -19,16 +19,9 @@ import {
   type PttLine,
   type PttMode,
 } from './audio-channel';
-import {
-  AUDIO_TX_DELAY,
-  DEFAULT_KISS_PORT,
-  DEFAULT_KISS_TCP_PORT,
-  formatHostPort,
-  kissPortFor,
-  normalizeKissPort,
-  normalizeTxDelay,
-  TNC_TX_DELAY,
-} from './channel-helpers';
+import { DEFAULT_KISS_TCP_PORT, formatHostPort } from './host-port';
+import { DEFAULT_KISS_PORT, kissPortFor, normalizeKissPort } from './kiss-port';
+import { AUDIO_TX_DELAY, normalizeTxDelay, TNC_TX_DELAY } from './tx-delay';
 import { DEFAULT_USB_BAUD, normalizeBaud, type UsbDtrChoices, usbDtrFor } from './usb-devices';
 
 /**

@@ -11,7 +11,7 @@ import {
   regionForHost,
 } from '../../links/aprs-is-servers';
 import { resolveChannelFilter } from '../../links/channel';
-import { formatHostPort } from '../../links/channel-helpers';
+import { formatHostPort } from '../../links/host-port';
 import type { Buddy } from '../../messaging/buddies';
 import {
   Callsign,

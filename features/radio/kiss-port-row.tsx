@@ -1,7 +1,7 @@
 import { Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
-import { kissPortFor, kissPortHint, parseKissPortInput } from '../../links/channel-helpers';
+import { kissPortFor, kissPortHint, parseKissPortInput } from '../../links/kiss-port';
 import {
   endEditing,
   FieldHeading,

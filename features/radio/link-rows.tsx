@@ -6,8 +6,8 @@ import { useStation } from '../../engine/use-station';
 import { silenceLabel } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { type Channel, describeChannel } from '../../links/channel';
-import { kissPortHint } from '../../links/channel-helpers';
 import { channelNameFor } from '../../links/channel-path';
+import { kissPortHint } from '../../links/kiss-port';
 import { useSnapshot } from '../../seam/use-snapshot';
 import {
   IconChevron,

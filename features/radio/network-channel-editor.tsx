@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { DEFAULT_KISS_TCP_PORT, formatHostPort, parseHostPort } from '../../links/channel-helpers';
+import { DEFAULT_KISS_TCP_PORT, formatHostPort, parseHostPort } from '../../links/host-port';
 import { ChipField, GroupBody, SettingsGroup, ToggleRow, useTheme } from '../../ui';
 import { AddressFields, type TypedAddress } from './address-fields';
 import type { ChannelEditorProps } from './channel-editor';

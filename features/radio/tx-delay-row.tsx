@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { describeTxDelay, TX_DELAY_CHOICES } from '../../links/channel-helpers';
+import { describeTxDelay, TX_DELAY_CHOICES } from '../../links/tx-delay';
 import { ChipChoice, FieldHeading, GroupBody, makeStyles, ToggleRow, useShared, useTheme } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
 
