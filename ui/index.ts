@@ -89,7 +89,7 @@ export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsIn
 export { SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';
-export { SmallButton } from './settings/small-button';
+export { SmallButton, type SmallButtonProps } from './settings/small-button';
 export { WideButton } from './settings/wide-button';
 export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
 export { useShownNavOrder } from './shown-nav-order';

@@ -97,11 +97,7 @@ function SmartRate({ profile, save }: BeaconSectionProps) {
           />
         );
       })}
-      <SmallButton
-        label={t('beacon.resetDefaults')}
-        onPress={() => save({ smart: DEFAULT_SMART_BEACON })}
-        style={{ alignSelf: 'flex-start' }}
-      />
+      <SmallButton ownLine label={t('beacon.resetDefaults')} onPress={() => save({ smart: DEFAULT_SMART_BEACON })} />
     </>
   );
 }

@@ -12,13 +12,14 @@ import {
   onComputer,
   SettingsGroup,
   SettingsPage,
+  SmallButton,
   Touchable,
   useShared,
   useTheme,
   useUnits,
 } from '../../ui';
 import { AddressFields, type TypedAddress } from '../radio/address-fields';
-import { DeviceIcon, SmallButton } from '../radio/device-parts';
+import { DeviceIcon } from '../radio/device-parts';
 import { useListing } from '../radio/use-listing';
 import { hasLineSpeed } from './gps-log';
 import { gpsPortLabel, gpsPortName, isPortOf, settingForGpsd, settingForPort } from './gps-ports';

@@ -34,11 +34,7 @@ export function ExpiredOffer({ offer: { id, from }, runtime }: Omit<OfferProps, 
   return (
     <>
       <Text style={type.secondary}>{t('files.offer.expired', { from })}</Text>
-      <SmallButton
-        label={t('files.remove')}
-        onPress={() => detached('files.forget', runtime?.forget(id))}
-        style={styles.remove}
-      />
+      <SmallButton ownLine label={t('files.remove')} onPress={() => detached('files.forget', runtime?.forget(id))} />
     </>
   );
 }
@@ -62,7 +58,6 @@ export function OfferButtons({ offer: { id }, runtime }: Omit<OfferProps, 'chann
 }
 
 const styles = {
-  remove: { alignSelf: 'flex-start' },
   buttons: { flexDirection: 'row', gap: 10 },
   button: { flex: 1 },
 } as const;

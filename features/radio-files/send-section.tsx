@@ -50,7 +50,6 @@ export function SendSection({ sending }: SendingProps) {
 }
 
 function NoRadio() {
-  const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const router = useRouter();
@@ -59,12 +58,7 @@ function NoRadio() {
     <>
       <Text style={type.body}>{t('files.noChannel')}</Text>
       {hasTextLink && <Text style={type.body}>{t('files.textOnly')}</Text>}
-      <SmallButton
-        role="link"
-        label={t('files.openRadio')}
-        onPress={() => router.push('/radio')}
-        style={styles.start}
-      />
+      <SmallButton ownLine role="link" label={t('files.openRadio')} onPress={() => router.push('/radio')} />
     </>
   );
 }
@@ -178,7 +172,6 @@ function Recipient({ sending: { recipient, setRecipient, channelId } }: SendingP
 }
 
 const useStyles = makeStyles(() => ({
-  start: { alignSelf: 'flex-start' },
   field: { gap: 8 },
   error: { marginHorizontal: 20, marginTop: 4, marginBottom: 6 },
 }));

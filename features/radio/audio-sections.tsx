@@ -22,12 +22,13 @@ import {
   GroupBody,
   optionsHelp,
   SettingsGroup,
+  SmallButton,
   ToggleRow,
   useShared,
   useTheme,
 } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
-import { AccentNote, SmallButton } from './device-parts';
+import { AccentNote } from './device-parts';
 import { useModemReadings } from './use-modem-readings';
 
 // What the audio modem's settings are made of on every platform. All but the first stand in a settings group.
@@ -241,7 +242,7 @@ export function RecordSection({ help, lines }: RecordSectionProps) {
     <GroupBody>
       <View>
         <FieldHeading strong label={t('audio.record')} info={{ placement: 'audio.record', text: help }} />
-        <SmallButton label={t('audio.record.button')} onPress={record} />
+        <SmallButton ownLine label={t('audio.record.button')} onPress={record} />
       </View>
       {answer !== null && (
         <Text role="status" selectable numberOfLines={lines} style={shared.mono}>

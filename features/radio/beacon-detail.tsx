@@ -6,11 +6,10 @@ import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { LocationPermission } from '../../native/location/api';
-import { openAppSettings, openLocationSettings, systemSettingsOpen, useShared, useTheme } from '../../ui';
+import { openAppSettings, openLocationSettings, SmallButton, systemSettingsOpen, useShared, useTheme } from '../../ui';
 import { useGpsReceiver } from '../location/use-gps-receiver';
 import { beaconingKind } from './beaconing';
 import { ComputerPositionNotice, SetUpReceiver } from './computer-position-notice';
-import { SmallButton } from './device-parts';
 
 /** Why the beacons that should go out don't. */
 export function BeaconDetail() {
@@ -87,6 +86,7 @@ function NoPermission() {
     <Explanation title={t('beaconDetail.noPermission')} body={body()}>
       {step !== 'granted' && canAsk && (
         <SmallButton
+          ownLine
           label={t('common.continue')}
           disabled={step === 'asking'}
           onPress={() => detached('radio.askForLocation', ask())}
@@ -148,5 +148,5 @@ function Explanation({ title, body, children }: ExplanationProps) {
 function SettingsButton({ place, open }: { readonly place: string; readonly open: () => Promise<void> }) {
   const t = useT();
   if (!systemSettingsOpen) return null;
-  return <SmallButton label={t('common.openSettings')} onPress={() => detached(place, open())} />;
+  return <SmallButton ownLine label={t('common.openSettings')} onPress={() => detached(place, open())} />;
 }

@@ -4,10 +4,9 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { isSupported, remembersPicked, requestDevice } from '../../links/ble';
 import type { Channel } from '../../links/channel';
-import { SectionHeading, useShared, useTheme } from '../../ui';
+import { SectionHeading, SmallButton, useShared, useTheme } from '../../ui';
 import { useChannelWriter } from './channel-editor';
 import { chooseDevice } from './choose-device';
-import { SmallButton } from './device-parts';
 
 /** The device of a Bluetooth LE channel in a browser, which lets no page scan and has a chooser of its own. */
 export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
@@ -45,7 +44,11 @@ export function BleDevicePicker({ channel }: { readonly channel: Channel }) {
             {t('channel.ble.web.choosing')}
           </Text>
         ) : (
-          <SmallButton label={t('channel.ble.web.choose')} onPress={() => detached('channel.bleSelect', pick())} />
+          <SmallButton
+            ownLine
+            label={t('channel.ble.web.choose')}
+            onPress={() => detached('channel.bleSelect', pick())}
+          />
         )}
       </>
     );

@@ -5,10 +5,10 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { CM108_PINS, chosenCm108Device, cm108DeviceLabel } from '../../links/audio-channel';
 import type { Cm108Device } from '../../links/audio-modem';
-import { ChipChoice, FieldHeading, GroupBody, useShared } from '../../ui';
+import { ChipChoice, FieldHeading, GroupBody, SmallButton, useShared } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
 import { DeviceField, ListedChips } from './device-chips';
-import { AccentNote, SmallButton } from './device-parts';
+import { AccentNote } from './device-parts';
 import { useListing } from './use-listing';
 
 const GUIDE = 'afsk-audio-modem';

@@ -6,7 +6,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { chosenPttPort, pttChoiceFor } from '../../links/audio-channel';
 import type { DesktopAudioDevices } from '../../links/desktop-modem';
 import { type DesktopSerialEntry, serialPortLabel } from '../../links/desktop-serial';
-import { GroupBody, SettingsGroup, useTheme } from '../../ui';
+import { GroupBody, SettingsGroup, SmallButton, useTheme } from '../../ui';
 import {
   EffortSection,
   Fx25Section,
@@ -19,7 +19,7 @@ import {
 import type { ChannelEditorProps } from './channel-editor';
 import { Cm108PttSettings } from './cm108-ptt-settings';
 import { DeviceChips, DeviceField, ListedChips } from './device-chips';
-import { AccentNote, SmallButton, TextBlock } from './device-parts';
+import { AccentNote, TextBlock } from './device-parts';
 import { TxDelayRow } from './tx-delay-row';
 import { useListing } from './use-listing';
 import { useModemReadings } from './use-modem-readings';
@@ -109,7 +109,7 @@ function SoundDevices({ channel, update, devices, readings, onRescan }: SoundDev
         </DeviceField>
         <Text style={type.caption}>{t('audio.desktop.outputHelp')}</Text>
         <InUse name={readings?.outputName} />
-        <SmallButton label={t('channel.rescan')} onPress={onRescan} />
+        <SmallButton ownLine label={t('channel.rescan')} onPress={onRescan} />
       </GroupBody>
       {Boolean(readings?.overruns) && (
         <GroupBody>
@@ -161,7 +161,7 @@ function KeyingPort({ channel, update }: ChannelEditorProps) {
           onPick={pick}
         />
       </DeviceField>
-      <SmallButton label={t('channel.rescan')} onPress={() => void reread()} />
+      <SmallButton ownLine label={t('channel.rescan')} onPress={() => void reread()} />
     </GroupBody>
   );
 }

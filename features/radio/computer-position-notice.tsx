@@ -7,13 +7,12 @@ import { useStation } from '../../engine/use-station';
 import { desktopOsName, isDesktop } from '../../foundation/desktop';
 import { useT } from '../../foundation/i18n-provider';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { useShared, useTheme } from '../../ui';
+import { SmallButton, useShared, useTheme } from '../../ui';
 import { isPrimaryBeacon, PRIMARY_BEACON_ID } from '../beacon/beacon-profile';
 import type { GpsReceiverStatus } from '../location/gps-setting';
 import { gpsStatusLine } from '../location/gps-wording';
 import { useGpsReceiver } from '../location/use-gps-receiver';
 import { beaconingKind } from './beaconing';
-import { SmallButton } from './device-parts';
 
 /** Most browsers and receivers know by then where they are, so that nobody is told of a trouble that has passed. */
 const LOCATED_MS = 3000;
@@ -94,7 +93,7 @@ export function SetUpReceiver() {
 
 function ReceiverButton() {
   const t = useT();
-  return <SmallButton label={t('gps.action.receiver')} onPress={() => router.push('/radio/gps')} />;
+  return <SmallButton ownLine label={t('gps.action.receiver')} onPress={() => router.push('/radio/gps')} />;
 }
 
 function isWithoutPosition(engine: AppEngine): boolean {

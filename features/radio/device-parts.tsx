@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
-import { IconRadio, makeStyles, radius, Touchable, useShared, useTheme } from '../../ui';
+import { IconRadio, makeStyles, radius, SmallButton, type SmallButtonProps, useShared, useTheme } from '../../ui';
 
 /** Stands before the name of a device; marked while it is the one in use. */
 export function DeviceIcon({ marked }: { readonly marked: boolean }) {
@@ -35,27 +35,6 @@ export function LikelyTnc() {
   );
 }
 
-export interface SmallButtonProps {
-  readonly label: string;
-  readonly disabled?: boolean;
-  readonly onPress: () => void;
-}
-
-export function SmallButton({ label, disabled = false, onPress }: SmallButtonProps) {
-  const shared = useShared();
-  const styles = useStyles();
-  return (
-    <Touchable
-      role="button"
-      disabled={disabled}
-      onPress={onPress}
-      style={[shared.smallButton, styles.button, disabled && styles.disabled]}
-    >
-      <Text style={shared.smallButtonText}>{label}</Text>
-    </Touchable>
-  );
-}
-
 export interface AdviceProps {
   readonly text: string;
   readonly button?: SmallButtonProps | null;
@@ -70,7 +49,7 @@ export function Advice({ text, button }: AdviceProps) {
       <Text selectable style={type.secondary}>
         {text}
       </Text>
-      {button && <SmallButton {...button} />}
+      {button && <SmallButton ownLine {...button} />}
     </View>
   );
 }
@@ -98,8 +77,6 @@ export function AccentNote({ text }: { readonly text: string }) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  button: { alignSelf: 'flex-start' },
-  disabled: { opacity: 0.45 },
   advice: { gap: 12 },
   accented: {
     paddingVertical: 8,

@@ -15,10 +15,10 @@ import {
   usbDeviceLabel,
   usbDeviceStoredName,
 } from '../../links/usb-serial';
-import { makeStyles, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
+import { makeStyles, SectionHeading, SmallButton, Touchable, useShared, useTheme } from '../../ui';
 import { useChannelWriter } from './channel-editor';
 import { chooseDevice } from './choose-device';
-import { Advice, DeviceIcon, DeviceName, LikelyTnc, SmallButton } from './device-parts';
+import { Advice, DeviceIcon, DeviceName, LikelyTnc } from './device-parts';
 import { switchChannel } from './switch-channel';
 import { useLink } from './use-link';
 import { useListing } from './use-listing';
@@ -102,7 +102,11 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
       ))}
       {devices.length > 0 && needsPicker() && (
         <View style={styles.another}>
-          <SmallButton label={t('channel.usb.chooseAnotherWeb')} onPress={() => detached('channel.usbPick', pick())} />
+          <SmallButton
+            ownLine
+            label={t('channel.usb.chooseAnotherWeb')}
+            onPress={() => detached('channel.usbPick', pick())}
+          />
         </View>
       )}
       {isMissing && (

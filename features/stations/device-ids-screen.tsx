@@ -66,11 +66,7 @@ export function DeviceIdsScreen() {
               style={shared.input}
             />
             {!isOfficial && (
-              <SmallButton
-                label={t('deviceIds.restore')}
-                onPress={() => changeUrl(DEFAULT_DEVICE_ID_URL)}
-                style={styles.button}
-              />
+              <SmallButton ownLine label={t('deviceIds.restore')} onPress={() => changeUrl(DEFAULT_DEVICE_ID_URL)} />
             )}
           </GroupBody>
         </SettingsGroup>
@@ -119,10 +115,10 @@ function Database({ url }: { readonly url: string }) {
       <Text style={type.caption}>{age + published}</Text>
       <Text style={type.caption}>{t('deviceIds.weeklyNote')}</Text>
       <SmallButton
+        ownLine
         label={t(updating ? 'deviceIds.updating' : 'deviceIds.updateNow')}
         disabled={updating}
         onPress={() => detached('deviceIds.updateNow', update())}
-        style={styles.button}
       />
       {shownProblem !== null && (
         <Text role="alert" style={styles.problem}>
@@ -135,6 +131,5 @@ function Database({ url }: { readonly url: string }) {
 
 const useStyles = makeStyles(({ stateColors, type }) => ({
   attribution: { ...type.caption, marginHorizontal: 20, marginTop: 8 },
-  button: { alignSelf: 'flex-start' },
   problem: { ...type.secondary, color: stateColors.failed },
 }));

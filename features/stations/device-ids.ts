@@ -16,6 +16,7 @@ import {
 } from '../../core';
 import type { DeviceIdFeature, DeviceIdService, DeviceIdStatus, MicEDeviceMatch } from '../../engine/features/stations';
 import { t } from '../../foundation/language';
+import { within } from '../../foundation/within';
 import { QUILVANE_MICE_SUFFIXES } from '../../messaging/mic-e-suffix';
 import type { SettingsStore } from '../../storage';
 import { OWN_VENDOR } from './device-label';
@@ -95,19 +96,17 @@ export class DeviceIds implements DeviceIdService {
   }
 }
 
-async function fetchText(url: string): Promise<{ readonly text: string } | { readonly problem: string }> {
-  const canceller = new AbortController();
-  const timer = setTimeout(() => canceller.abort(), DOWNLOAD_TIMEOUT_MS);
-  try {
-    const response = await fetch(url, { signal: canceller.signal });
-    if (!response.ok) return { problem: t('engine.fetch.status', { status: response.status }) };
-    return { text: await response.text() };
-  } catch (error) {
-    if (canceller.signal.aborted) return { problem: t('deviceIds.error.timeout') };
-    throw error;
-  } finally {
-    clearTimeout(timer);
-  }
+function fetchText(url: string): Promise<{ readonly text: string } | { readonly problem: string }> {
+  return within(DOWNLOAD_TIMEOUT_MS, async (signal) => {
+    try {
+      const response = await fetch(url, { signal });
+      if (!response.ok) return { problem: t('engine.fetch.status', { status: response.status }) };
+      return { text: await response.text() };
+    } catch (error) {
+      if (signal.aborted) return { problem: t('deviceIds.error.timeout') };
+      throw error;
+    }
+  });
 }
 
 function readDatabase(file: string): DeviceIdDatabase | null {

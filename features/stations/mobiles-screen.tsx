@@ -68,10 +68,10 @@ function Approaching({ selected, open }: Omit<MobilesListProps, 'pane'>) {
       <View style={shared.block}>
         <Text style={type.secondary}>{t('mobileAlerts.list.intro')}</Text>
         <SmallButton
+          ownLine
           label={t('mobileAlerts.openSettings')}
           role="link"
           onPress={() => router.push('/settings/mobile-alerts')}
-          style={{ alignSelf: 'flex-start' }}
         />
       </View>
       {approaching.length === 0 ? (

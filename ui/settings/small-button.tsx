@@ -3,7 +3,7 @@ import { makeStyles } from '../theme';
 import { Touchable } from '../touchable';
 import { useShared } from './shared';
 
-interface SmallButtonProps {
+export interface SmallButtonProps {
   readonly label: string;
   /** For screen readers, where the label alone doesn't tell what it is for. */
   readonly spoken?: string;
@@ -12,6 +12,8 @@ interface SmallButtonProps {
   readonly disabled?: boolean;
   /** "danger" for what can't be taken back. */
   readonly tone?: 'normal' | 'danger';
+  /** It has a line to itself, and leaves the rest of it empty. */
+  readonly ownLine?: boolean;
   readonly onPress: () => void;
   /** Where it stands. */
   readonly style?: StyleProp<ViewStyle>;
@@ -24,6 +26,7 @@ export function SmallButton({
   role = 'button',
   disabled = false,
   tone = 'normal',
+  ownLine = false,
   onPress,
   style,
 }: SmallButtonProps) {
@@ -36,7 +39,13 @@ export function SmallButton({
       aria-label={spoken}
       disabled={disabled}
       onPress={onPress}
-      style={[shared.smallButton, isDanger && styles.danger, disabled && styles.disabled, style]}
+      style={[
+        shared.smallButton,
+        ownLine && styles.ownLine,
+        isDanger && styles.danger,
+        disabled && styles.disabled,
+        style,
+      ]}
     >
       <Text style={[shared.smallButtonText, isDanger && styles.dangerText]}>{label}</Text>
     </Touchable>
@@ -44,6 +53,7 @@ export function SmallButton({
 }
 
 const useStyles = makeStyles(({ stateColors }) => ({
+  ownLine: { alignSelf: 'flex-start' },
   disabled: { opacity: 0.45 },
   danger: { backgroundColor: stateColors.failedSubtle, borderColor: stateColors.failed },
   dangerText: { color: stateColors.failed },
