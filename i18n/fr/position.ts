@@ -148,7 +148,7 @@ export const position: MessageCatalog = {
   'emergency.falseAlarm':
     'Une fausse urgence sur les bandes amateur est une affaire sérieuse. N’activez que si vous avez besoin d’aide.',
   'emergency.message': 'Message envoyé avec chaque balise (facultatif)',
-  'emergency.message.placeholder': 'p. ex. 2 a bord, besoin de soins',
+  'emergency.message.placeholder': 'p. ex. 2 a bord, blesse',
   'emergency.carriers': 'Ce qui la porterait en ce moment',
   'emergency.carriers.none':
     'Rien de connecté ne peut émettre. L’activer maintenant n’envoie rien tant qu’une radio ou un APRS-IS capable d’émettre n’est pas connecté — la balise réessaiera chaque minute.',

@@ -732,7 +732,7 @@ export const stations: MessageCatalog = {
   'stations.noPosition': 'pas de position',
   'stations.pinned': 'Épinglées',
   'stations.title': 'Stations',
-  'stations.meta': '{shown} affichées · {heard} entendues',
+  'stations.meta': '{shown} visibles · {heard} reçues',
   'stations.byOwner': 'par {owner}',
   'stations.kind.all': 'TOUT',
   'stations.kind.stations': 'STATIONS',

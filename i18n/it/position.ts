@@ -149,7 +149,7 @@ export const position: MessageCatalog = {
     'Che cosa fa: trasmette un’emergenza APRS — il Suo nominativo e la posizione esatta, circa ogni tre minuti, su ogni collegamento aperto — segnalata in modo che radio, app e siti a portata diano l’allarme. Raggiunge chi si trova in ascolto, e non è garantito che ci sia qualcuno. Continua a trasmettere in background e dopo i riavvii finché non la termina.',
   'emergency.falseAlarm': 'Una falsa emergenza in radio è una cosa seria. La attivi solo se ha bisogno di aiuto.',
   'emergency.message': 'Messaggio inviato con ogni beacon (facoltativo)',
-  'emergency.message.placeholder': 'es. in 2 a bordo, serve un medico',
+  'emergency.message.placeholder': 'es. 2 a bordo, un ferito',
   'emergency.carriers': 'Che cosa lo porterebbe ora',
   'emergency.carriers.none':
     'Nulla di collegato può trasmettere. Se la attiva ora non parte nulla finché non si apre una radio o un collegamento APRS-IS che possa trasmettere — il beacon riprova ogni minuto.',

@@ -728,7 +728,7 @@ export const stations: MessageCatalog = {
   'stations.noPosition': 'tiada kedudukan',
   'stations.pinned': 'Disematkan',
   'stations.title': 'Stesen',
-  'stations.meta': '{shown} ditunjukkan · {heard} didengar',
+  'stations.meta': '{shown} dipapar · {heard} didengar',
   'stations.byOwner': 'oleh {owner}',
   'stations.kind.all': 'SEMUA',
   'stations.kind.stations': 'STESEN',

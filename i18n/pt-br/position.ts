@@ -146,7 +146,7 @@ export const position: MessageCatalog = {
     'O que faz: transmite uma emergência APRS — seu indicativo e sua posição exata, a cada três minutos mais ou menos, por todas as conexões — marcada para que rádios, apps e sites ao alcance disparem um alarme. Ela chega a quem estiver escutando, e ninguém garante que haja alguém. Continua em segundo plano e depois de reiniciar, até você encerrar.',
   'emergency.falseAlarm': 'Uma emergência falsa no radioamadorismo é coisa séria. Ative só se precisar de ajuda.',
   'emergency.message': 'Mensagem enviada com cada baliza (opcional)',
-  'emergency.message.placeholder': 'ex.: 2 a bordo, preciso de medico',
+  'emergency.message.placeholder': 'ex.: 2 a bordo, ferido',
   'emergency.carriers': 'O que a levaria agora',
   'emergency.carriers.none':
     'Nada do que está conectado pode transmitir. Ativar agora não envia nada até haver um rádio ou uma conexão APRS-IS que transmita — a baliza continua tentando a cada minuto.',

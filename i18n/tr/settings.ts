@@ -60,7 +60,7 @@ export const settings: MessageCatalog = {
   'settings.keepScreenOn.map': 'Harita',
   'settings.keepScreenOn.mapA11y': 'Harita açıkken ekranı açık tut',
   'settings.keepScreenOn.mapDetail': 'Harita açıkken ekran kapanmaz',
-  'settings.keepScreenOn.always': 'Her zaman',
+  'settings.keepScreenOn.always': 'Sürekli',
   'settings.keepScreenOn.alwaysA11y': 'Uygulamanın her yerinde ekranı açık tut',
   'settings.keepScreenOn.alwaysDetail': 'Uygulamanın hiçbir yerinde ekran kapanmaz',
   'settings.screenRotation': 'Ekran döndürme',

@@ -712,7 +712,7 @@ export const stations: MessageCatalog = {
   'stations.noPosition': 'konum yok',
   'stations.pinned': 'Sabitlenen',
   'stations.title': 'İstasyonlar',
-  'stations.meta': '{shown} gösteriliyor · {heard} duyuldu',
+  'stations.meta': '{shown} görünen · {heard} duyulan',
   'stations.byOwner': 'yerleştiren {owner}',
   'stations.kind.all': 'TÜMÜ',
   'stations.kind.stations': 'İSTASYONLAR',
