@@ -46,6 +46,7 @@ import type { AccountAnswer, AuthHeaders, LeaseStatus, SyncChoice, SyncChoices, 
 import type { ComposedSendResult, RepeatStatus } from './features/composed-packets';
 import type { DigipeaterState, IgateState } from './features/gateways';
 import type { SocialLink } from './features/link-lists';
+import type { IosLocationAccess } from './features/location';
 import type {
   PacketCall,
   PacketConnectOptions,
@@ -79,8 +80,8 @@ export interface EngineState {
   readonly lease: LeaseStatus;
   readonly beacon: BeaconStatus;
   readonly backgroundLinkError: string | null;
-  /** Only another platform's build has it. */
-  readonly iosLocation: null;
+  /** Null on every other system. */
+  readonly iosLocation: IosLocationAccess | null;
   readonly sendError: SendError | null;
   readonly viewFilter: ViewFilter;
   readonly threadKinds: ReadonlySet<ThreadKind>;

@@ -6,6 +6,7 @@ import { settled } from '../test/driven-time';
 import { FakeBackgroundService } from '../test/fake-background-service';
 import { backgroundLinkOf } from './background/background-link';
 import { noBeacons } from './features/beaconing';
+import { fixedLocation, type IosLocationAccess } from './features/location';
 
 let station: DrivenStation;
 afterEach(() => station.stop());
@@ -81,6 +82,17 @@ test('a phone that may not run behind the screen says why its beacons stop', asy
   service.refusals.push('start', 'start', 'start');
   await look(false);
   await until(() => station.app.backgroundLinkError === 'no start while behind');
+});
+
+test('what an iPhone allows is asked again once the user may have changed it', async () => {
+  let access: IosLocationAccess = 'while-using';
+  station = await startDrivenStation({ features: { location: { ...fixedLocation(), iosAccess: async () => access } } });
+  station.front.hostSays(true);
+  await until(() => station.app.iosLocation === 'while-using');
+  station.front.hostSays(false);
+  access = 'always';
+  station.front.hostSays(true);
+  await until(() => station.app.iosLocation === 'always');
 });
 
 test('a computer’s station goes on without a window as it did with one', async () => {

@@ -107,6 +107,13 @@ export class AppState implements AppStateModule {
     const text = this.noted === 'behind' ? returnText(background.state(), background.startError()) : null;
     if (text !== null) noteApp('app', text);
     this.note('in front');
+    this.engine.detach('location.iosAccess', () => this.readIosLocation());
+  }
+
+  /** It changes in the phone's settings, so while the app is not in front. */
+  private async readIosLocation(): Promise<void> {
+    const iosLocation = await this.engine.features.location.iosAccess();
+    if (iosLocation !== this.engine.state.get().iosLocation) this.engine.publish({ iosLocation });
   }
 
   private noteBehind(): void {

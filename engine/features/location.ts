@@ -18,12 +18,17 @@ export interface CachedFix extends GeoPoint {
   readonly fresh: boolean;
 }
 
+/** How far an iPhone lets the app know where it is. */
+export type IosLocationAccess = 'always' | 'while-using' | 'not-allowed';
+
 /** Where the station is. */
 export interface LocationFeature {
   /** Listens to the GPS receiver of a desktop host or a browser until the station has stopped. */
   startDesktopGps(stopped: AbortSignal): void;
   /** Checks the permission and asks for one current position; a second call joins the first. */
   warmLocation(): Promise<void>;
+  /** Null on every other system. */
+  iosAccess(): Promise<IosLocationAccess | null>;
   cachedFix(): CachedFix | null;
   latestPosition(): OwnPosition | null;
   /** Who feeds the own position. */
@@ -39,6 +44,7 @@ export function fixedLocation(now: () => number = Date.now): LocationFeature {
   return {
     startDesktopGps() {},
     async warmLocation() {},
+    iosAccess: async () => null,
     cachedFix: () => home && { ...home, timestamp: now(), fresh: false },
     latestPosition: () => null,
     positionSource: () => null,

@@ -1,9 +1,11 @@
-import type { LocationFeature } from '../../engine/features/location';
+import type { IosLocationAccess, LocationFeature } from '../../engine/features/location';
 import { systemTiming } from '../../foundation/timing';
+import { appFacts } from '../../native/app-facts';
 import { aprsLocation, platformLocation } from '../../native/location';
 import { Published } from '../../seam/service';
 import type { BeaconLocation } from '../beacon/beacon-gps';
 import { FixCache } from './fix-cache';
+import { iosLocationAccess } from './ios-access';
 import { LentBrowsers } from './lent-browsers';
 import type { LocationService } from './location-service';
 import { Locator, type LocatorSources } from './locator';
@@ -40,6 +42,7 @@ export function createStationLocation({ platform, gps, ...sources }: StationLoca
     feature: {
       startDesktopGps: (stopped) => gps?.run(stopped),
       warmLocation: () => cache.warmLocation(),
+      iosAccess: () => iosAccess(locator),
       cachedFix: () => cache.cachedFix(),
       latestPosition: () => own.latestPosition(),
       positionSource: () => own.positionSource(),
@@ -75,6 +78,13 @@ export function createStationLocation({ platform, gps, ...sources }: StationLoca
       lendBrowser: async (browser) => browsers.lend(browser, gone),
     }),
   };
+}
+
+async function iosAccess(locator: Locator): Promise<IosLocationAccess | null> {
+  if (appFacts.platform !== 'ios') return null;
+  const inForeground = await locator.getForegroundPermissionsAsync();
+  const inBackground = await locator.getBackgroundPermissionsAsync();
+  return iosLocationAccess(inForeground.granted, inBackground.granted);
 }
 
 /** One per runtime: what is known of the place outlives a station that is started again. */

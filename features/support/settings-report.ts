@@ -1,10 +1,12 @@
 import type { AppConfig } from '../../config/app-config';
 import { describeMessageGroups } from '../../config/message-settings';
 import type { LeaseStatus } from '../../engine/features/cloud';
+import type { IosLocationAccess } from '../../engine/features/location';
 import type { ViewFilter } from '../../engine/view-filter';
 import type { Channel } from '../../links/channel';
 import { describeChannelPath } from '../../links/channel-path';
 import type { BeaconProfile } from '../beacon/beacon-profile';
+import { describeIosLocation } from '../location/ios-access';
 
 /** What the station is set to, and what decides how it behaves. */
 export interface ReportSettings {
@@ -14,6 +16,7 @@ export interface ReportSettings {
   readonly lease: LeaseStatus;
   /** Null where no system restricts the app. */
   readonly batteryExempt: boolean | null;
+  readonly iosLocation: IosLocationAccess | null;
   /** The station runs in a page alone. */
   readonly onWeb: boolean;
   readonly onDesktop: boolean;
@@ -53,6 +56,7 @@ export function describeSettings(settings: ReportSettings): readonly string[] {
     settings.featureFlags && `Feature flags: ${settings.featureFlags}`,
     settings.serviceAlerts && `Service alerts: ${settings.serviceAlerts}`,
     mapLine(settings),
+    settings.iosLocation && `Location access (iOS): ${describeIosLocation(settings.iosLocation)}`,
     igateLine(config),
     `Digipeater: ${config.digipeater.enabled ? `on (${config.digipeater.preset})` : 'off'}`,
     sstvLine(settings),

@@ -4,7 +4,7 @@ import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
 import { type Channel, defaultChannel } from '../../links/channel';
 import { linkRow } from '../../test/link-row';
 import { foldRepeats } from './fold-repeats';
-import { clockLine, composeSupportFile, linkDiagnosticsFileName } from './support-file';
+import { clockLine, composeLinkDiagnostics, composeSupportFile, linkDiagnosticsFileName } from './support-file';
 
 const at = (second: number, text: string) => `2025-03-05 14:07:0${second}.000 ${text}`;
 
@@ -48,15 +48,15 @@ test('the channel that the user came from stands first, with what its link did',
   const handheld = defaultChannel('ble', { id: 'ch-2', name: 'Handheld', enabled: true, bleName: 'TD-H9' });
   // The custom server waits for its return while a region's one is in use.
   const internet = defaultChannel('aprs-is', { isHost: 'euro.example', isCustomHost: 'club.example' });
-  const text = composeSupportFile({
+  const station = {
     facts: { appVersion: '2.3.0', buildNumber: '41', platform: 'android', osVersion: 'android 34' },
-    channels: [record(tracker), record(handheld, ['A', 'A', 'A']), record(internet)],
     appLog: ['started'],
     settings: {
       config: { ...DEFAULT_CONFIG, channels: [tracker, handheld, internet], messageSendVia: ['ch-2', 'ch-9'] },
       language: 'de',
       lease: { kind: 'free' },
       batteryExempt: false,
+      iosLocation: 'while-using',
       onWeb: false,
       onDesktop: false,
       gpsReceiver: null,
@@ -65,10 +65,10 @@ test('the channel that the user came from stands first, with what its link did',
       serviceAlerts: '',
       viewFilter: DEFAULT_VIEW_FILTER,
     },
-    fromChannelId: 'ch-2',
     now: Date.UTC(2025, 2, 5, 8, 30),
-  });
-  const lines = text.split('\n');
+  } as const;
+  const channels = [record(tracker), record(handheld, ['A', 'A', 'A']), record(internet)];
+  const lines = composeSupportFile({ ...station, channels, fromChannelId: 'ch-2' }).split('\n');
   expect(lines.slice(3, 6)).toEqual([
     'App: 2.3.0 (build 41) on android android 34',
     'From: the Handheld channel',
@@ -83,6 +83,7 @@ test('the channel that the user came from stands first, with what its link did',
     '  Station: no callsign, path WIDE1-1,WIDE2-1',
     '  Messages: route all, send via Handheld, ch-9 (no such channel), ids reply-ack, retry every 30 s up to 6 times, retry when heard ask',
     '  Battery optimisation: NOT exempt (Android may stop the app in the background)',
+    '  Location access (iOS): While Using the App (a locked phone stops the beacon)',
     'TNC parameters: not sent to this device, transmit delay 300 ms (KISS TXDELAY 30)',
     'Transmit: no (receive only: nothing is written to this link)',
     'Last frame received: 61 s ago',
@@ -92,6 +93,21 @@ test('the channel that the user came from stands first, with what its link did',
     'Server: euro.example:14580',
   ];
   expect(expected.filter((line) => !lines.includes(line))).toEqual([]);
+
+  // A file about one channel holds the same, the channel before the station.
+  const alone = composeLinkDiagnostics({ ...station, ...record(tracker) }).split('\n');
+  const settings = lines.slice(lines.indexOf('Settings:'), lines.indexOf('==== Handheld ====') - 1);
+  const block = lines.slice(lines.indexOf('==== Tracker ====') + 2, lines.indexOf('==== APRS-IS ====') - 1);
+  const moduleLog = ['Module log, oldest first (1 line):', 'opened'];
+  expect(alone).toEqual([
+    'Quilvane: channel diagnostics',
+    ...lines.slice(1, 4),
+    '',
+    ...block.slice(0, -1),
+    ...moduleLog,
+    '',
+    ...settings,
+  ]);
 });
 
 test('the file is named by the user’s own time', () =>

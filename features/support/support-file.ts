@@ -1,5 +1,5 @@
 import type { ChannelType } from '../../links/channel';
-import { type ChannelRecord, channelReport, hasModuleLog, logSection } from './channel-report';
+import { type ChannelRecord, channelBlock, hasModuleLog, logSection } from './channel-block';
 import { describeSettings, type ReportSettings } from './settings-report';
 
 /** Which build took the file, each part null where it isn't known. */
@@ -10,41 +10,66 @@ export interface ReportFacts {
   readonly osVersion: string | null;
 }
 
-export interface SupportFileInput {
+/** What is told of the station, however many of its channels are. */
+interface StationRecord {
   readonly facts: ReportFacts;
-  /** In the order of the configuration. */
-  readonly channels: readonly ChannelRecord[];
   /** Oldest first. */
   readonly appLog: readonly string[];
   readonly settings: ReportSettings;
-  /** The channel that the user has trouble with. */
-  readonly fromChannelId: string | null;
   readonly now: number;
 }
 
+export interface SupportFileInput extends StationRecord {
+  /** In the order of the configuration. */
+  readonly channels: readonly ChannelRecord[];
+  /** The channel that the user has trouble with. */
+  readonly fromChannelId: string | null;
+}
+
+export interface LinkDiagnosticsInput extends StationRecord, ChannelRecord {}
+
 /** Everything that somebody who helps from afar wants to know about a station, as one text. */
 export function composeSupportFile(input: SupportFileInput): string {
-  const { facts, channels, appLog, settings, fromChannelId, now } = input;
+  const { channels, appLog, settings, fromChannelId } = input;
   const from = channels.find(({ channel }) => channel.id === fromChannelId);
   const ordered = from ? [from, ...channels.filter((record) => record !== from)] : channels;
   const lines = [
-    'Quilvane: support file',
-    `Taken: ${new Date(now).toISOString()}`,
-    clockLine(now),
-    `App: ${buildWords(facts)}`,
+    ...header('support file', input),
     ...(from ? [`From: the ${from.channel.name} channel`] : []),
     `Channels: ${channels.length}`,
     '',
     ...describeSettings(settings),
     '',
-    ...logSection('App log', appLog, 'Nothing has been recorded.'),
+    ...appLogSection(appLog),
     ...ordered.flatMap((record, place) => {
       const { channel } = record;
       const isShownAbove = ordered.slice(0, place).some((earlier) => earlier.channel.type === channel.type);
-      return ['', `==== ${channel.name} ====`, '', ...channelReport(record, hasModuleLog(channel) && isShownAbove)];
+      return ['', `==== ${channel.name} ====`, '', ...channelBlock(record, hasModuleLog(channel) && isShownAbove)];
     }),
   ];
   return lines.join('\n');
+}
+
+/** The same about one channel alone. */
+export function composeLinkDiagnostics(input: LinkDiagnosticsInput): string {
+  const lines = [
+    ...header('channel diagnostics', input),
+    '',
+    ...channelBlock(input, false),
+    '',
+    ...describeSettings(input.settings),
+    '',
+    ...appLogSection(input.appLog),
+  ];
+  return lines.join('\n');
+}
+
+function header(title: string, { facts, now }: StationRecord): readonly string[] {
+  return [`Quilvane: ${title}`, `Taken: ${new Date(now).toISOString()}`, clockLine(now), `App: ${buildWords(facts)}`];
+}
+
+function appLogSection(appLog: readonly string[]): readonly string[] {
+  return logSection('App log', appLog, 'Nothing has been recorded.');
 }
 
 function buildWords({ appVersion, buildNumber, platform, osVersion }: ReportFacts): string {

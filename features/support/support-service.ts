@@ -1,3 +1,4 @@
+import type { LinkStatusRow } from '../../engine/app-engine';
 import type { Holdings } from '../../engine/holdings';
 import { readAppLog } from '../../foundation/app-log';
 import { buildFacts } from '../../foundation/build-facts';
@@ -8,12 +9,13 @@ import { readLinkJournal } from '../../foundation/link-journal';
 import { describeServiceAlerts } from '../../foundation/service-alerts';
 import { readBleLog } from '../../links/ble';
 import { readBtLog } from '../../links/bt-classic';
-import type { ChannelType } from '../../links/channel';
+import type { Channel, ChannelType } from '../../links/channel';
 import { readUsbLog } from '../../links/usb-serial';
 import { describeGpsReceiver } from '../location/gps-log';
 import { gpsService } from '../location/station-gps';
+import type { ChannelRecord } from './channel-block';
 import type { ReportSettings } from './settings-report';
-import { composeSupportFile } from './support-file';
+import { composeLinkDiagnostics, composeSupportFile } from './support-file';
 
 /** The logs lie where the station runs. */
 export interface SupportFiles {
@@ -26,32 +28,52 @@ type Engine = Pick<Holdings, 'state' | 'linkStatus' | 'background'>;
 export function supportFiles(engine: Engine): SupportFiles {
   return {
     async take(fromChannelId) {
-      const { transports } = engine.linkStatus.get();
-      const channels = engine.state.get().config.channels.map((channel) => ({
-        channel,
-        link: transports.find(({ id }) => id === channel.id) ?? null,
-        linkLog: readLinkJournal(channel.id),
-        moduleLog: moduleLogFor(channel.type),
-      }));
-      return composeSupportFile({
-        facts: buildFacts(),
-        channels,
-        appLog: readAppLog(),
-        settings: reportSettings(engine),
-        fromChannelId,
-        now: Date.now(),
-      });
+      const { channels } = engine.state.get().config;
+      const from = channels.find(({ id }) => id === fromChannelId);
+      return supportFile(channels, engine.linkStatus.get().transports, reportSettings(engine), from);
     },
   };
 }
 
+export function supportFile(
+  channels: readonly Channel[],
+  links: readonly LinkStatusRow[],
+  settings: ReportSettings,
+  from?: Channel,
+): string {
+  return composeSupportFile({
+    ...stationRecord(settings),
+    channels: channels.map((channel) => channelRecord(channel, links)),
+    fromChannelId: from?.id ?? null,
+  });
+}
+
+/** For whoever asks about one channel and not about the whole station. */
+export function channelReport(channel: Channel, links: readonly LinkStatusRow[], settings: ReportSettings): string {
+  return composeLinkDiagnostics({ ...stationRecord(settings), ...channelRecord(channel, links) });
+}
+
+function stationRecord(settings: ReportSettings) {
+  return { facts: buildFacts(), appLog: readAppLog(), settings, now: Date.now() };
+}
+
+function channelRecord(channel: Channel, links: readonly LinkStatusRow[]): ChannelRecord {
+  return {
+    channel,
+    link: links.find(({ id }) => id === channel.id) ?? null,
+    linkLog: readLinkJournal(channel.id),
+    moduleLog: moduleLogFor(channel.type),
+  };
+}
+
 function reportSettings({ state, background }: Engine): ReportSettings {
-  const { config, lease, viewFilter } = state.get();
+  const { config, lease, iosLocation, viewFilter } = state.get();
   return {
     config,
     language: getLanguage(),
     lease,
     batteryExempt: background.isIgnoringBatteryOptimizations(),
+    iosLocation,
     onWeb: buildFacts().platform === 'web',
     onDesktop: isDesktop(),
     gpsReceiver: describeGpsReceiver(gpsService.receiver.get()),
