@@ -1,0 +1,47 @@
+import { Text } from 'react-native';
+import { drawn, signsOf } from '../../modem/morse-code';
+import { fonts, makeStyles } from '../../ui';
+
+const SIGNS_BEFORE = 3;
+const SIGNS_AFTER = 4;
+
+export interface OutgoingStripProps {
+  readonly text: string;
+  /** How many of its characters have gone out. */
+  readonly position: number;
+}
+
+/** The sign that is being sent, between the last and the next ones. */
+export function OutgoingStrip({ text, position }: OutgoingStripProps) {
+  const styles = useStyles();
+  const signs = signsOf(text);
+  const found = signs.findIndex((sign) => 'to' in sign && sign.to > position);
+  const current = found < 0 ? signs.length : found;
+  const first = Math.max(0, current - SIGNS_BEFORE);
+  return (
+    <Text aria-hidden importantForAccessibility="no-hide-descendants" numberOfLines={1} style={styles.strip}>
+      {signs.slice(first, current + SIGNS_AFTER + 1).map((sign, index) => {
+        const place = first + index;
+        if (!('to' in sign)) {
+          return (
+            <Text key={place} style={styles.dim}>
+              {' / '}
+            </Text>
+          );
+        }
+        const look = sign.to <= position ? styles.dim : sign.from <= position ? styles.current : null;
+        return (
+          <Text key={place} style={look}>
+            {`${text.slice(sign.from, sign.to)} ${drawn(sign.pattern)}   `}
+          </Text>
+        );
+      })}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  strip: { fontFamily: fonts.monoSemi, fontSize: 14, lineHeight: 20, color: colors.text },
+  dim: { color: colors.neutral500 },
+  current: { color: colors.brand700 },
+}));

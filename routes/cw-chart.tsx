@@ -1,0 +1,1 @@
+export { CwChartScreen as default } from '../features/cw/cw-chart-screen';
