@@ -1,8 +1,8 @@
 import type { Holdings } from './holdings';
 
 /**
- * Whether something goes on that ends when the program does, besides messages and beacons: a packet session, a file or a
- * picture on its way, or the wait for one.
+ * Whether something goes on that ends when the program does, besides messages and beacons: a packet session, a file, a
+ * picture or Morse code on its way, or the wait for one.
  */
 export function isOnTheAir({ modules, features }: Holdings): boolean {
   const { terminal, radioFiles } = modules.runtimes;
@@ -12,6 +12,7 @@ export function isOnTheAir({ modules, features }: Holdings): boolean {
     radioFiles?.isMoving() === true ||
     listening.sstvSending() ||
     listening.sstvListening() ||
+    listening.cwSending() ||
     listening.cwListening()
   );
 }

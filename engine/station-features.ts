@@ -1,6 +1,7 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
 import { CLOUD } from '../features/cloud/cloud-feature';
 import { ComposedPackets } from '../features/composer/composed-packets';
+import { isCwListening, isCwSending } from '../features/cw/station-cw';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
@@ -24,7 +25,6 @@ import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { applyMapCacheSize } from '../native/map-cache';
 import { type EngineFeatures, NO_FEATURES } from './features';
-import { NOT_LISTENING } from './features/small-features';
 import { REPORTS } from './reports';
 
 /** What this station runs besides its engine. A feature joins by its line here. */
@@ -55,7 +55,12 @@ export const STATION_FEATURES: EngineFeatures = {
   ),
   linkLists: LINK_LISTS,
   map: { applyMapCacheSize },
-  listening: { ...NOT_LISTENING, sstvListening: isSstvListening, sstvSending: isSstvSending },
+  listening: {
+    sstvListening: isSstvListening,
+    sstvSending: isSstvSending,
+    cwListening: isCwListening,
+    cwSending: isCwSending,
+  },
   meter: trafficMeter,
   updates: updatesFeature,
   onTheAir: { parseOpComplete, parsePositionRequest, parseBlast, isServiceBroadcast },

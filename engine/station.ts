@@ -1,4 +1,6 @@
 import { type MapRegions, mapRegions } from '../features/basemap/region-store';
+import type { CwService } from '../features/cw/cw-service';
+import { cwServices } from '../features/cw/station-cw';
 import { type DashboardService, dashboardService } from '../features/dashboard/numbers-arrived';
 import type { IssService } from '../features/iss/orbit-service';
 import { issService } from '../features/iss/orbit-store';
@@ -60,6 +62,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly winlink: WinlinkService;
   readonly radioFiles: RadioFilesService;
   readonly sstv: SstvService;
+  readonly cw: CwService;
   readonly mailImages: {
     /** Answers the address of a picture that came with app mail, fetched if need be. */
     load(blob: string): Promise<string>;
@@ -125,7 +128,8 @@ function servicesOf(engine: Holdings) {
     winlink: winlinkService(engine),
   };
   const sstvFor = sstvServices(engine);
-  return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common, sstv: sstvFor(gone) });
+  const cwFor = cwServices(engine);
+  return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common, sstv: sstvFor(gone), cw: cwFor(gone) });
 }
 
 let shown: { readonly notifications: Notifications; readonly taps: NotificationTaps } | null = null;

@@ -24,6 +24,16 @@ import {
   type PttMode,
 } from './audio-channel';
 import type { ByteStream } from './byte-stream';
+import {
+  desktopCwSendSeconds,
+  desktopCwStats,
+  isDesktopCwAvailable,
+  sendDesktopCw,
+  startDesktopCw,
+  stopDesktopCw,
+  stopSendingDesktopCw,
+  subscribeDesktopCw,
+} from './desktop-cw';
 import { desktopModemLink } from './desktop-modem';
 import { desktopSstv } from './desktop-sstv';
 import type { Unsubscribe } from './listener-set';
@@ -117,7 +127,7 @@ export function canPlaySstvSendOnSpeaker(): boolean {
 }
 
 export function isCwAvailable(): boolean {
-  return has('cwStart');
+  return has('cwStart') || isDesktopCwAvailable();
 }
 
 export function canShrinkPicture(): boolean {
@@ -425,28 +435,65 @@ function picturesWith<Operation extends keyof SstvModule>(
 
 // Morse code.
 
-export async function startCw(options: ModuleOptions): Promise<string> {
-  return modemWith('cwStart', NO_CW).cwStart({ ...options, inputSource: ANY_SOURCE });
+export interface CwListening {
+  /** Where to look for the strongest tone. */
+  readonly minHz: number;
+  readonly maxHz: number;
+  /** The type of a phone's device; 0 for automatic. */
+  readonly inputDeviceType: number;
+  /** A computer's device. */
+  readonly inputDevice?: SoundDevice;
+}
+
+/** Answers "audio-channel" when it listens through the running audio channel. */
+export async function startCw(listening: CwListening): Promise<string> {
+  if (isDesktopCwAvailable()) return startDesktopCw(listening);
+  const { minHz, maxHz, inputDeviceType } = listening;
+  return modemWith('cwStart', NO_CW).cwStart({ minHz, maxHz, inputDeviceType, inputSource: ANY_SOURCE });
 }
 
 export async function stopCw(): Promise<void> {
-  await modem?.cwStop?.();
+  if (isDesktopCwAvailable()) await stopDesktopCw();
+  else await modem?.cwStop?.();
 }
 
 export function cwStats(): CwStats | null {
-  return modem?.cwStats?.() ?? null;
+  return isDesktopCwAvailable() ? desktopCwStats() : (modem?.cwStats?.() ?? null);
 }
 
-export function cwSendSeconds(options: ModuleOptions): number {
-  return modem?.cwSendSeconds?.(options) ?? 0;
+export interface CwTiming {
+  readonly text: string;
+  readonly wpm: number;
+  /** The overall speed with longer gaps; 0 for none. */
+  readonly spacingWpm: number;
+  readonly pitchHz: number;
+  /** Fill the gaps with a quiet tone, so that VOX keeps the radio keyed. */
+  readonly hold: boolean;
 }
 
-export async function sendCw(options: ModuleOptions): Promise<string> {
+export interface CwSending extends CwTiming {
+  /** The amplitude of that tone, as a share of that of the Morse code. */
+  readonly holdLevel?: number;
+  /** A computer's device. */
+  readonly outputDevice?: SoundDevice;
+}
+
+/** 0 where Morse code can't be sent. */
+export async function cwSendSeconds(timing: CwTiming): Promise<number> {
+  if (isDesktopCwAvailable()) return desktopCwSendSeconds(timing);
+  return modem?.cwSendSeconds?.({ ...timing }) ?? 0;
+}
+
+/** Answers "audio-channel" when the text goes out through the running audio channel. */
+export async function sendCw(sending: CwSending): Promise<string> {
+  if (isDesktopCwAvailable()) return sendDesktopCw(sending);
+  const { outputDevice: _, ...options } = sending;
   return modemWith('cwSend', NO_CW).cwSend(options);
 }
 
 export function stopSendingCw(): void {
-  modem?.cwStopSending?.();
+  if (isDesktopCwAvailable()) stopSendingDesktopCw();
+  else modem?.cwStopSending?.();
 }
 
 function modemWith<Operation extends keyof AudioModemModule>(
@@ -496,6 +543,7 @@ export interface CwHandlers {
 }
 
 export function subscribeCw(handlers: CwHandlers): Unsubscribe {
+  if (isDesktopCwAvailable()) return subscribeDesktopCw(handlers);
   if (!modem || !isCwAvailable()) return () => {};
   return together([
     modem.addListener('onCwHeard', (event) => handlers.heard?.(event)),

@@ -1,6 +1,7 @@
 import type { LinkDevices } from '../engine/link-devices';
 import type { SoundModem } from '../engine/sound-modem';
 import type { MapRegions } from '../features/basemap/region-store';
+import { CW_SILENCE, type CwService } from '../features/cw/cw-service';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import type { RadioFilesService } from '../features/radio-files/radio-files-service';
@@ -104,6 +105,20 @@ export const stillDevices = {
     soundFile: async () => null,
     saveSoundFile: async () => 'saved',
   } satisfies SstvService as SstvService,
+  cw: {
+    state: new Published(CW_SILENCE),
+    loadCwLog: async () => {},
+    startCwListening: async () => {},
+    stopCwListening: async () => {},
+    relistenCw: async () => {},
+    attend: async () => async () => {},
+    cwStats: async () => null,
+    sendCwText: async () => {},
+    stopSendingCwText: async () => {},
+    cwSendSeconds: async () => 0,
+    isAudioChannelRunning: async () => false,
+    clearCwLog: async () => {},
+  } satisfies CwService as CwService,
   mapRegions: {
     stored: new Published([]),
     downloads: new Published({}),

@@ -55,12 +55,14 @@ export interface AudioListening {
   cwListening(): boolean;
   /** A picture is on the air. */
   sstvSending(): boolean;
+  cwSending(): boolean;
 }
 
 export const NOT_LISTENING: AudioListening = {
   sstvListening: () => false,
   cwListening: () => false,
   sstvSending: () => false,
+  cwSending: () => false,
 };
 
 export interface MapFeature {

@@ -4,6 +4,7 @@ import { stationIdentity } from '../../engine/station-identity';
 import { isDesktop } from '../../foundation/desktop';
 import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
 import * as audioModem from '../../links/audio-modem';
+import { Audience } from '../../seam/audience';
 import { heardPlace } from '../iss/heard-place';
 import { issOrbit } from '../iss/orbit-store';
 import { keepPictureToSend } from './gallery-files';
@@ -22,8 +23,7 @@ const receiver = new SstvReceiver({
   endService: () => backgroundLink.setServiceReason('sstv', false),
 });
 const sender = new SstvSender(audioModem);
-/** Those who look at what comes in. */
-const audience = new Set<object>();
+const audience = new Audience(() => receiver.stopListening('left the SSTV screen'));
 
 export function isSstvListening(): boolean {
   return receiver.state.get().listening;
@@ -72,19 +72,7 @@ export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvServi
     soundFile: (picture, png, name) => sender.soundFile(() => withPicture(picture, png), name),
     saveSoundFile: (uri, name) => sender.saveSoundFile(uri, name),
   };
-  return (gone) => ({ ...common, attend: async () => attend(gone) });
-}
-
-function attend(gone: AbortSignal): () => Promise<void> {
-  const visitor = {};
-  if (gone.aborted) return async () => {};
-  audience.add(visitor);
-  const forget = () => audience.delete(visitor);
-  gone.addEventListener('abort', forget, { once: true });
-  return async () => {
-    gone.removeEventListener('abort', forget);
-    if (forget() && audience.size === 0) await receiver.stopListening('left the SSTV screen');
-  };
+  return (gone) => ({ ...common, attend: async () => audience.attend(gone) });
 }
 
 function listenOptions(engine: Holdings): SstvListenOptions {

@@ -1,0 +1,218 @@
+import { noteApp } from '../../foundation/app-log';
+import { detached } from '../../foundation/detached';
+import { loadState, saveState } from '../../foundation/state-file';
+import { asError } from '../../links/as-error';
+import type * as audioModem from '../../links/audio-modem';
+import type { AudioModemEvents } from '../../links/audio-modem';
+import { Published } from '../../seam/service';
+import { asCwLog, type CwLogLine, prunedLog, withHeard, withSendFinished, withSent } from './cw-log';
+import { CW_SILENCE, type CwListenRequest, type CwSendRequest, type CwState } from './cw-service';
+import { effectiveSpacing, listenBand, voxHoldShare } from './cw-settings';
+
+interface CwStoreDeps {
+  readonly modem: Pick<
+    typeof audioModem,
+    'isCwAvailable' | 'startCw' | 'stopCw' | 'sendCw' | 'stopSendingCw' | 'subscribeCw'
+  >;
+  /** The phone's service need no longer run for Morse code. */
+  readonly endService: () => Promise<unknown>;
+}
+
+const LOG_FILE = 'cw-log.json';
+
+/** Reads, sends and logs Morse code, from its first use until the process ends. */
+export class CwStore {
+  readonly state: Published<CwState>;
+  private readonly deps: CwStoreDeps;
+  private hasLog = false;
+  private isFollowing = false;
+  /** When the listening began. The modem counts its overs from there. */
+  private startedAt = 0;
+  /** Why it shall stop as soon as it has started. */
+  private stopReason: string | null = null;
+
+  constructor(deps: CwStoreDeps) {
+    this.deps = deps;
+    this.state = new Published({ ...CW_SILENCE, available: deps.modem.isCwAvailable() });
+  }
+
+  loadCwLog(now = Date.now()): void {
+    const lines = this.hasLog ? this.state.get().lines : readLog();
+    this.hasLog = true;
+    this.change({ lines: prunedLog(lines, now) });
+  }
+
+  // Listening
+
+  async startCwListening(request: CwListenRequest): Promise<void> {
+    const { available, listening, starting } = this.state.get();
+    if (!available || listening || starting) return;
+    this.prepare();
+    this.stopReason = null;
+    this.change({ starting: true, problem: null });
+    const { pitchHz, inputDeviceType, inputDevice } = request;
+    try {
+      const source = await this.deps.modem.startCw({ ...listenBand(pitchHz), inputDeviceType, inputDevice });
+      this.startedAt = Date.now();
+      noteApp('cw', `listening on ${inputName(source, request)}, ${bandName(pitchHz)}`);
+      this.change({ listening: true, starting: false, source, listenPitchHz: pitchHz });
+    } catch (error) {
+      const problem = asError(error).message;
+      noteApp('cw', `could not start listening: ${problem}`);
+      this.change({ starting: false, problem });
+    }
+    if (this.stopReason !== null) await this.stopCwListening(this.stopReason);
+  }
+
+  async stopCwListening(reason: string): Promise<void> {
+    const { listening, starting } = this.state.get();
+    // Whoever has left by then doesn't expect the microphone to open behind them.
+    if (starting) this.stopReason = reason;
+    if (!listening) return;
+    noteApp('cw', `stopped listening: ${reason}`);
+    await this.deps.modem.stopCw().catch(() => undefined);
+    this.change({ listening: false, source: '' });
+    this.endHeardLines();
+    await this.deps.endService();
+  }
+
+  async relistenCw(request: CwListenRequest): Promise<void> {
+    if (!this.state.get().listening) return;
+    const { pitchHz } = request;
+    await this.stopCwListening(`band changed to ${pitchHz > 0 ? `${pitchHz} Hz` : 'the whole band'}`);
+    await this.startCwListening(request);
+  }
+
+  // Sending
+
+  async sendCwText(request: CwSendRequest, at = Date.now()): Promise<void> {
+    const { available, sending } = this.state.get();
+    const text = request.text.trim().toUpperCase();
+    if (!available || sending || text === '') return;
+    this.prepare();
+    const { wpm, pitchHz, hold, holdDb, outputDevice } = request;
+    const spacingWpm = effectiveSpacing(wpm, request.spacingWpm);
+    const lines = withSent(this.state.get().lines, text, wpm, pitchHz, at);
+    const id = lines.at(-1)!.id;
+    this.change({ sending: { id, text, position: 0 }, problem: null, lines: prunedLog(lines, Date.now()) });
+    try {
+      const holdLevel = voxHoldShare(holdDb);
+      const via = await this.deps.modem.sendCw({ text, wpm, spacingWpm, pitchHz, hold, holdLevel, outputDevice });
+      const spaced = spacingWpm > 0 ? ` spaced to ${spacingWpm}` : '';
+      const held = hold ? `, held for VOX at ${holdDb} dB` : '';
+      const route = outputName(via, request);
+      noteApp('cw', `sending ${text.length} characters at ${wpm} WPM${spaced}, ${pitchHz} Hz, ${route}${held}`);
+    } catch (error) {
+      const problem = asError(error).message;
+      noteApp('cw', `could not send: ${problem}`);
+      this.change({ sending: null, problem });
+      this.setLog(withSendFinished(this.state.get().lines, id, { result: 'failed', position: 0 }));
+      throw error;
+    }
+  }
+
+  /** How it ended tells the modem. */
+  stopSendingCwText(): void {
+    if (!this.state.get().sending) return;
+    noteApp('cw', 'sending stopped by the operator');
+    this.deps.modem.stopSendingCw();
+  }
+
+  clearCwLog(): void {
+    const { lines } = this.state.get();
+    noteApp('cw', `log cleared, ${lines.length} line${lines.length === 1 ? '' : 's'}`);
+    this.setLog(lines.filter(({ live }) => live));
+  }
+
+  // What the modem tells
+
+  private prepare(): void {
+    if (!this.hasLog) this.loadCwLog();
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    this.deps.modem.subscribeCw({
+      heard: (event) => this.hear(event),
+      sendProgress: ({ position }) =>
+        this.state.update(({ sending, ...state }) => ({ ...state, sending: sending && { ...sending, position } })),
+      sendFinished: (event) => this.finish(event),
+      stopped: (reason) => this.endByItself(reason),
+    });
+  }
+
+  private hear(event: AudioModemEvents['onCwHeard']): void {
+    const { listening, lines } = this.state.get();
+    const { final, over, wpm, pitchHz } = event;
+    if (!listening && !final) return;
+    const heard = withHeard(lines, this.startedAt, event);
+    if (!final) {
+      this.change({ lines: prunedLog(heard, Date.now()) });
+      return;
+    }
+    this.setLog(heard);
+    const { length } = event.text.trim();
+    const sound = `${Math.round(wpm)} WPM, ${Math.round(pitchHz)} Hz`;
+    noteApp('cw', `over ${over} read${length === 0 ? ' as nothing' : `: ${length} characters at ${sound}`}`);
+  }
+
+  private finish(event: AudioModemEvents['onCwSendFinished']): void {
+    const { sending, lines } = this.state.get();
+    if (!sending) return;
+    const { result, reason } = event;
+    this.change({ sending: null, ...(result === 'failed' && { problem: reason }) });
+    noteApp('cw', outcomeNote(event));
+    this.setLog(withSendFinished(lines, sending.id, event));
+  }
+
+  private endByItself(reason: string): void {
+    noteApp('cw', `stopped listening: ${reason}`);
+    this.change({ listening: false, source: '', problem: reason });
+    this.endHeardLines();
+    detached('cw.serviceReason', this.deps.endService());
+  }
+
+  // The log
+
+  /** Should the modem still tell how an over ended, that replaces its line. */
+  private endHeardLines(): void {
+    const { lines } = this.state.get();
+    const isOpen = ({ kind, live }: CwLogLine) => kind === 'heard' && live;
+    if (lines.some(isOpen)) this.setLog(lines.map((line) => (isOpen(line) ? { ...line, live: false } : line)));
+  }
+
+  private setLog(changed: readonly CwLogLine[]): void {
+    const lines = prunedLog(changed, Date.now());
+    saveState(LOG_FILE, lines);
+    this.change({ lines });
+  }
+
+  private change(change: Partial<CwState>): void {
+    this.state.update((state) => ({ ...state, ...change }));
+  }
+}
+
+function readLog(): readonly CwLogLine[] {
+  return loadState(LOG_FILE, (value) => (Array.isArray(value) ? asCwLog(value) : null)) ?? [];
+}
+
+function inputName(source: string, { inputDevice, inputDeviceType }: CwListenRequest): string {
+  if (source === 'audio-channel') return "the audio channel's input";
+  if (!inputDevice) return `the phone's input (device type ${inputDeviceType})`;
+  return `the computer's ${inputDevice.id === '' ? 'default input' : `input "${inputDevice.name}"`}`;
+}
+
+function bandName(pitchHz: number): string {
+  const { minHz, maxHz } = listenBand(pitchHz);
+  return pitchHz > 0 ? `${minHz} to ${maxHz} Hz` : 'the whole band';
+}
+
+function outputName(via: string, { outputDevice }: CwSendRequest): string {
+  if (via === 'audio-channel') return 'through the audio channel';
+  if (!outputDevice) return "through the phone's output";
+  return `through the computer's ${outputDevice.id === '' ? 'default output' : `output "${outputDevice.name}"`}`;
+}
+
+function outcomeNote({ result, via, position, length, reason }: AudioModemEvents['onCwSendFinished']): string {
+  if (result === 'sent') return `sent, through the ${via === 'audio-channel' ? 'audio channel' : "phone's output"}`;
+  const so = `sending ${result} at ${position} of ${length} characters`;
+  return result === 'stopped' ? so : `${so}: ${reason}`;
+}
