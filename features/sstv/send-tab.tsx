@@ -25,6 +25,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { useScreenHeldOn } from '../radio/attendance';
 import { CaptionedButton } from './captioned-button';
 import { SstvModePicker } from './mode-picker';
 import { pictureComposer, SSTV_CARD_COLOURS } from './picture-composer';
@@ -35,7 +36,6 @@ import { soundActions } from './sound-actions';
 import { type SstvPicture, soundName } from './sstv-gallery';
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
 import { type Sending, useSending } from './use-sending';
-import { useScreenHeldOn } from './use-sstv';
 import { useTypedLine } from './use-typed-line';
 
 /** As many as the strip offers. */

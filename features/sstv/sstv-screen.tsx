@@ -24,6 +24,7 @@ import {
 } from '../../ui';
 import { useIssHere } from '../iss/use-iss-here';
 import { useIssTle } from '../iss/use-iss-tle';
+import { useAttendance, useScreenHeldOn } from '../radio/attendance';
 import { GalleryTab } from './gallery-tab';
 import { ListeningControls, ListeningMode, LiveImage, ReceivingHeading, SenderField } from './listening';
 import { ReceiveTab } from './receive-tab';
@@ -32,7 +33,7 @@ import { setSkyVisit, skyShownMode, useSkyVisit } from './sky-visit';
 import { ALL_PICTURES, groupKey, type SstvPicture } from './sstv-gallery';
 import { SstvSkyPanel } from './sstv-sky-panel';
 import { SstvWorkspace } from './sstv-workspace';
-import { useAttendance, useScreenHeldOn, useSstv } from './use-sstv';
+import { useSstv } from './use-sstv';
 
 const WORKSPACE_FROM = 1200;
 
@@ -70,7 +71,7 @@ function Sstv() {
   const isWorkspace = useDesktop() && width >= WORKSPACE_FROM;
   const { sstv } = useStation();
   const { listening, pictures } = useSstv();
-  const open = useAttendance();
+  const open = useAttendance(sstv.attend, 'sstv.leave');
   const { tab, setTab, ...startWith } = useAskedTab();
   const sky = useSkyPanel();
   useEffect(() => detached('sstv.gallery', sstv.loadGallery()), [sstv]);
