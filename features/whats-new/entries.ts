@@ -43,7 +43,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Images par radio',
-        body: 'Recevez la télévision à balayage lent, aussi de la station spatiale, sous « SSTV » : chaque image est gardée avec son expéditeur et son son. Envoyez les vôtres, à partir d’une photo ou d’une carte.',
+        body: 'Recevez la télévision à balayage lent, aussi de la station spatiale, sous « SSTV » : chaque image est gardée avec son expéditeur et son son. Envoyez les vôtres, à partir d’une photo ou d’une carte.',
       },
       it: {
         title: 'Immagini via radio',
@@ -86,7 +86,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Fichiers par radio',
-        body: 'Envoyez une photo ou tout autre fichier à une station, ou à tous ceux qui écoutent, sans internet : sous « Fichiers ». Les morceaux perdus sont renvoyés jusqu’à ce que le fichier soit complet.',
+        body: 'Envoyez une photo ou tout autre fichier à une station, ou à tous ceux qui écoutent, sans internet : sous « Fichiers ». Les morceaux perdus sont renvoyés jusqu’à ce que le fichier soit complet.',
       },
       it: {
         title: 'File via radio',
@@ -129,7 +129,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Terminal packet',
-        body: 'Connectez-vous par radio à des boîtes aux lettres, des nœuds et d’autres stations, ligne par ligne, sous « Packet ». Si l’on vous appelle, l’application demande avant de répondre.',
+        body: 'Connectez-vous par radio à des boîtes aux lettres, des nœuds et d’autres stations, ligne par ligne, sous « Packet ». Si l’on vous appelle, l’application demande avant de répondre.',
       },
       it: {
         title: 'Terminale packet',
@@ -141,7 +141,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Terminal paket',
-        body: 'Sambung ke peti mel, nod dan stesen lain melalui radio, baris demi baris, di “Paket”. Apabila ada yang memanggil anda, apl bertanya sebelum menjawab.',
+        body: 'Sambung ke peti mel, nod dan stesen lain melalui radio, baris demi baris, di “Terminal”. Apabila ada yang memanggil anda, apl bertanya sebelum menjawab.',
       },
       'pt-BR': {
         title: 'Terminal de packet',
@@ -172,7 +172,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Démarre avec l’ordinateur',
-        body: 'La station peut fonctionner dès l’ouverture de session. Activez-le sous « Radio », « Fonctionner en arrière-plan ».',
+        body: 'La station peut fonctionner dès l’ouverture de session. Activez-le sous « Radio », « Fonctionner en arrière-plan ».',
       },
       it: {
         title: 'Si avvia con il computer',

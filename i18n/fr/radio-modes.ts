@@ -429,7 +429,7 @@ export const radioModes: MessageCatalog = {
   'winlink.send.to': 'À',
   'winlink.send.toPlaceholder': 'N0CALL ou nom@example.com',
   'winlink.send.subject': 'Objet',
-  'winlink.send.subjectPlaceholder': 'Nécessaire pour un message plus long',
+  'winlink.send.subjectPlaceholder': 'Pour un long message',
   'winlink.send.message': 'Message',
   'winlink.send.needsSubject': 'Trop long pour une ligne : ajoutez un objet pour l’envoyer comme message long.',
   'winlink.send.remaining': { one: 'reste {count} caractère', other: 'restent {count} caractères' },

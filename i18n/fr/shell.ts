@@ -71,7 +71,7 @@ export const shell: MessageCatalog = {
   'notify.fileReceiving.body': 'Réception de {name}, de {from}.',
   'notify.fileUnsaved.title': 'Fichier pas encore enregistré',
   'notify.fileUnsaved.body':
-    '{name}, de {from}, est arrivé mais n’a pas pu être enregistré. Libérez de l’espace et laissez Quilvane ouvert : il réessaie chaque minute.',
+    '{name}, de {from}, est arrivé mais n’a pas pu être enregistré. Libérez de l’espace et laissez Quilvane ouvert : il réessaie chaque minute.',
   'more.radio': 'Radio',
   'more.archived': 'Archivées',
   'more.settings': 'Réglages',

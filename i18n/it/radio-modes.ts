@@ -425,7 +425,7 @@ export const radioModes: MessageCatalog = {
   'winlink.send.to': 'A',
   'winlink.send.toPlaceholder': 'N0CALL o nome@example.com',
   'winlink.send.subject': 'Oggetto',
-  'winlink.send.subjectPlaceholder': 'Serve per un messaggio più lungo',
+  'winlink.send.subjectPlaceholder': 'Per messaggi lunghi',
   'winlink.send.message': 'Messaggio',
   'winlink.send.needsSubject': 'Troppo lungo per una riga: aggiunga un oggetto per inviarlo come messaggio più lungo.',
   'winlink.send.remaining': { one: '{count} carattere rimasto', other: '{count} caratteri rimasti' },

@@ -423,7 +423,7 @@ export const radioModes: MessageCatalog = {
   'winlink.send.to': 'Kepada',
   'winlink.send.toPlaceholder': 'N0CALL atau nama@example.com',
   'winlink.send.subject': 'Subjek',
-  'winlink.send.subjectPlaceholder': 'Diperlukan untuk mesej lebih panjang',
+  'winlink.send.subjectPlaceholder': 'Untuk mesej panjang',
   'winlink.send.message': 'Mesej',
   'winlink.send.needsSubject':
     'Terlalu panjang untuk satu baris: tambah subjek untuk menghantarnya sebagai mesej lebih panjang.',

@@ -100,7 +100,7 @@ export const shell: MessageCatalog = {
   'more.tile.nets': 'Net',
   'more.tile.feedback': 'Maklum balas',
   'more.tile.cw': 'CW',
-  'more.tile.packet': 'Paket',
+  'more.tile.packet': 'Terminal',
   'more.a11y.moveEarlier': 'Alih ke depan',
   'more.a11y.moveLater': 'Alih ke belakang',
   'more.a11y.moved': '{label}, kedudukan {position} daripada {total}',

@@ -416,7 +416,7 @@ export const radioModes: MessageCatalog = {
   'winlink.send.to': 'Para',
   'winlink.send.toPlaceholder': 'N0CALL ou nome@example.com',
   'winlink.send.subject': 'Assunto',
-  'winlink.send.subjectPlaceholder': 'Necessário para uma mensagem mais longa',
+  'winlink.send.subjectPlaceholder': 'Para mensagem longa',
   'winlink.send.message': 'Mensagem',
   'winlink.send.needsSubject':
     'Longa demais para uma linha: adicione um assunto para enviá-la como mensagem mais longa.',

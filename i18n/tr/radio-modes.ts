@@ -329,7 +329,7 @@ export const radioModes: MessageCatalog = {
   'files.thread.byRadio': 'Telsizle',
   'files.thread.byRadioOn': 'Telsizle · {radio}',
   'winlink.title': 'Winlink',
-  'winlink.subtitle': 'APRS üzerinden e-posta',
+  'winlink.subtitle': 'APRS ile e-posta',
   'winlink.commands': 'KOMUTLAR',
   'winlink.manifestMissing': 'Winlink manifestosu eksik.',
   'winlink.sending': 'GÖNDERİLİYOR…',
