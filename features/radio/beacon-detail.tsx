@@ -5,8 +5,10 @@ import { useStation } from '../../engine/use-station';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { appFacts } from '../../native/app-facts';
 import type { LocationPermission } from '../../native/location/api';
 import { openAppSettings, openLocationSettings, SmallButton, systemSettingsOpen, useShared, useTheme } from '../../ui';
+import { needsAlwaysLocation } from '../location/ios-access';
 import { useGpsReceiver } from '../location/use-gps-receiver';
 import { beaconingKind } from './beaconing';
 import { ComputerPositionNotice, SetUpReceiver } from './computer-position-notice';
@@ -122,6 +124,25 @@ function LocationOff() {
   return (
     <Explanation title={t('beaconDetail.locationOff')} body={body()}>
       <SettingsButton place="radio.openLocationSettings" open={openLocationSettings} />
+    </Explanation>
+  );
+}
+
+/** iOS sends no positions of a locked phone whose user allows the location only while the app is open. */
+export function IosAlwaysLocationNotice() {
+  const t = useT();
+  const isDue = useEngineValue(({ config, backgroundRunning, iosLocation }) =>
+    needsAlwaysLocation({
+      platform: appFacts.platform,
+      beaconing: config.beaconing,
+      backgroundRunning,
+      access: iosLocation,
+    }),
+  );
+  if (!isDue) return null;
+  return (
+    <Explanation title={t('radio.iosAlways.title')} body={t('radio.iosAlways.body')}>
+      <SettingsButton place="radio.openAppSettings" open={openAppSettings} />
     </Explanation>
   );
 }

@@ -28,7 +28,7 @@ import { RemoteStationCard } from '../cloud/remote-station-card';
 import { KissServerRow } from '../kiss-server/kiss-server-row';
 import { GpsReceiverRow } from '../location/gps-receiver-row';
 import { BackgroundRow } from './background-row';
-import { BeaconDetail } from './beacon-detail';
+import { BeaconDetail, IosAlwaysLocationNotice } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
 import { BeaconRows, EmergencyRow } from './beacon-rows';
 import { BeaconingRow } from './beaconing';
@@ -87,6 +87,7 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
     <SettingsPage title={t('radio.title')} back={!pane} right={<ReconnectAll />}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
         <BeaconingRow />
+        <IosAlwaysLocationNotice />
         <BackgroundRow selected={opened.background ?? false} openRow={openRow} />
         <BeaconNowButton />
         <OtherLinks />

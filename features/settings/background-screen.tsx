@@ -18,6 +18,7 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
+import { IosAlwaysLocationNotice } from '../radio/beacon-detail';
 import { StartWithSystem } from './start-with-system';
 
 /** Whether the station goes on while nobody looks at it, and what that costs. */
@@ -70,6 +71,7 @@ function KeepRunning() {
           <Text style={shared.errorText}>{refusal}</Text>
         </View>
       )}
+      <IosAlwaysLocationNotice />
       {on && lastError !== null && (
         <View style={shared.block}>
           <Text style={styles.failed}>{t('background.notRunning')}</Text>
