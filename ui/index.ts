@@ -86,6 +86,7 @@ export { SecretInput } from './secret-input';
 export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
+export { Meter } from './settings/meter';
 export { SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';

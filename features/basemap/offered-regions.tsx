@@ -5,7 +5,17 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { offlineRegionsAvailable } from '../../native/map-regions';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { fonts, formatBytes, GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
+import {
+  fonts,
+  formatBytes,
+  GroupBody,
+  Meter,
+  makeStyles,
+  SettingsGroup,
+  Touchable,
+  useShared,
+  useTheme,
+} from '../../ui';
 import { FoldingRow } from './folding-row';
 import type { ManifestRegion } from './map-manifest';
 import { type CatalogueGroup, catalogueFileId, groupCatalogue, isBuildOf, searchCatalogue } from './region-catalogue';
@@ -115,7 +125,9 @@ function OfferedRow({ region, arrived }: OfferedRowProps) {
             ? t('offlineMaps.get.size', { size })
             : t('offlineMaps.get.progress', { done: formatBytes(Math.round(bytes * arrived)), size })}
         </Text>
-        {arrived !== null && <Progress label={name} percent={Math.round(arrived * 100)} />}
+        {arrived !== null && (
+          <Meter role="progressbar" label={name} percent={Math.round(arrived * 100)} style={styles.progress} />
+        )}
       </View>
       {arrived !== null ? (
         <RowButton
@@ -134,23 +146,6 @@ function OfferedRow({ region, arrived }: OfferedRowProps) {
           onPress={() => detached('offlineMaps.download', downloadRegion(region))}
         />
       )}
-    </View>
-  );
-}
-
-function Progress({ label, percent }: { readonly label: string; readonly percent: number }) {
-  const shared = useShared();
-  const styles = useStyles();
-  return (
-    <View
-      role="progressbar"
-      aria-label={label}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={percent}
-      style={[shared.meterTrack, styles.progress]}
-    >
-      <View style={[shared.meterFill, { width: `${percent}%` }]} />
     </View>
   );
 }

@@ -6,7 +6,7 @@ import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { channelNameFor } from '../../links/channel-path';
-import { formatBytes, IconRadioFile, makeStyles, radius, useClock, useShared } from '../../ui';
+import { formatBytes, IconRadioFile, Meter, makeStyles, radius, useClock } from '../../ui';
 import { isViewablePicture } from '../radio-files/file-names';
 import { filePage, isSent, type RadioFileRecord, storedFile } from '../radio-files/file-record';
 import { openRadioFileOutside } from '../radio-files/file-sharing';
@@ -26,7 +26,6 @@ const MOST_PICTURE_HEIGHT = 300;
 
 /** A file among the messages of a conversation. */
 export function ThreadFileCard({ file }: { readonly file: ThreadFile }) {
-  const shared = useShared();
   const styles = useStyles();
   const t = useT();
   const { clock } = useClock();
@@ -59,11 +58,7 @@ export function ThreadFileCard({ file }: { readonly file: ThreadFile }) {
       </View>
       <Text style={styles.note}>{`${via}  ${time}`}</Text>
       <Text style={styles.note}>{[formatBytes(size), status].filter(Boolean).join(' · ')}</Text>
-      {isMoving && (
-        <View style={shared.meterTrack}>
-          <View style={[shared.meterFill, { width: `${percentDone(transfer)}%` }]} />
-        </View>
-      )}
+      {isMoving && <Meter percent={percentDone(transfer)} />}
       {offer && live && <Offer offer={offer} channelId={live.channelId} />}
     </Bubble>
   );

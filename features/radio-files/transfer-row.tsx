@@ -8,6 +8,7 @@ import {
   confirmDialog,
   formatBytes,
   IconChevron,
+  Meter,
   makeStyles,
   SmallButton,
   Touchable,
@@ -74,7 +75,6 @@ interface TransferProps {
 
 /** How much of the file is through. A press shows which of its pieces are. */
 function Progress({ transfer, runtime }: TransferProps) {
-  const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -94,17 +94,7 @@ function Progress({ transfer, runtime }: TransferProps) {
           onPress={() => setOpen(!isOpen)}
           style={styles.under}
         />
-        <View
-          role="progressbar"
-          aria-label={line}
-          aria-valuemin={0}
-          aria-valuemax={100}
-          aria-valuenow={percent}
-          pointerEvents="none"
-          style={shared.meterTrack}
-        >
-          <View style={[shared.meterFill, { width: `${percent}%` }]} />
-        </View>
+        <Meter role="progressbar" label={line} percent={percent} style={styles.bar} />
         <View pointerEvents="none" aria-hidden style={styles.facts}>
           <Text style={[type.caption, styles.line]}>{line}</Text>
           <Text style={[type.caption, styles.toggle]}>{toggle}</Text>
@@ -222,6 +212,7 @@ function timeLeft(t: Translate, transfer: RadioTransfer): string | null {
 
 const useStyles = makeStyles(({ colors }) => ({
   progress: { gap: 6, paddingVertical: 6 },
+  bar: { pointerEvents: 'none' },
   under: { ...StyleSheet.absoluteFill, marginHorizontal: -6, borderRadius: 8 },
   facts: { flexDirection: 'row', alignItems: 'center', columnGap: 6 },
   line: { flex: 1 },

@@ -20,6 +20,7 @@ import {
   ChipField,
   FieldHeading,
   GroupBody,
+  Meter,
   optionsHelp,
   SettingsGroup,
   SmallButton,
@@ -58,9 +59,7 @@ export function LiveSignal() {
   return (
     <SettingsGroup title={t('audio.signal')} accessory={busy}>
       <GroupBody>
-        <View style={shared.meterTrack}>
-          <View style={[shared.meterFill, { width: `${signalMeterFraction(signalLevel) * 100}%` }]} />
-        </View>
+        <Meter percent={signalMeterFraction(signalLevel) * 100} />
         <Text style={type.caption}>
           {describeDecodeHealth(framesDecoded, fcsErrors, framesRepaired, framesFx25Corrected)}
         </Text>

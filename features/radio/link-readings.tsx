@@ -1,9 +1,9 @@
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import type { LinkStatusRow } from '../../engine/app-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { describeCorruption, signalMeterFraction } from '../../links/audio-channel';
 import { BATTERY_STALE_MS, batteryPercent, lowBatteryNow, onExternalPower } from '../../links/tnc-battery';
-import { useShared, useTheme } from '../../ui';
+import { Meter, useTheme } from '../../ui';
 import { useModemReadings } from './use-modem-readings';
 
 const METER_EVERY_MS = 500;
@@ -27,16 +27,13 @@ export function TncBatteryLine({ link }: { readonly link: LinkStatusRow }) {
 
 /** How loud the audio modem hears the radio, and how many packets suffered. */
 export function AudioLevelMeter() {
-  const shared = useShared();
   const { type } = useTheme();
   const readings = useModemReadings(METER_EVERY_MS);
   const suffered =
     readings && describeCorruption(readings.fcsErrors, readings.framesRepaired, readings.framesFx25Corrected);
   return (
     <>
-      <View style={shared.meterTrack}>
-        <View style={[shared.meterFill, { width: `${signalMeterFraction(readings?.signalLevel ?? 0) * 100}%` }]} />
-      </View>
+      <Meter percent={signalMeterFraction(readings?.signalLevel ?? 0) * 100} />
       {suffered && <Text style={type.caption}>{suffered}</Text>}
     </>
   );

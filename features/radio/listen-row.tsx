@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
-import { makeStyles, useShared, useTheme, WideButton } from '../../ui';
+import { Meter, makeStyles, useShared, useTheme, WideButton } from '../../ui';
 
 const LEVEL_EVERY_MS = 250;
 /** As loud as it should get. */
@@ -45,7 +45,6 @@ interface LevelMeterProps {
 }
 
 function LevelMeter({ label, read }: LevelMeterProps) {
-  const shared = useShared();
   const [level, setLevel] = useState(0);
   useEffect(() => {
     if (!read) return;
@@ -53,18 +52,7 @@ function LevelMeter({ label, read }: LevelMeterProps) {
     return () => clearInterval(timer);
   }, [read]);
   const percent = read ? Math.min(100, Math.round((level / FULL_LEVEL) * 100)) : 0;
-  return (
-    <View
-      role="meter"
-      aria-label={label}
-      aria-valuenow={percent}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      style={shared.meterTrack}
-    >
-      <View style={[shared.meterFill, { width: `${percent}%` }]} />
-    </View>
-  );
+  return <Meter role="meter" label={label} percent={percent} />;
 }
 
 const useStyles = makeStyles(() => ({

@@ -9,11 +9,11 @@ import {
   IconMore,
   IconPlay,
   IconStop,
+  Meter,
   makeStyles,
   radius,
   Touchable,
   useDesktop,
-  useShared,
   useTheme,
 } from '../../ui';
 import { canShare, shareFile, WAV } from './share-file';
@@ -33,7 +33,6 @@ export interface RecordingPlayerProps {
 
 /** Plays the sound that a picture came as, and hands it on. */
 export function RecordingPlayer({ picture, recording, onNote }: RecordingPlayerProps) {
-  const shared = useShared();
   const styles = useStyles();
   const { colors, type } = useTheme();
   const t = useT();
@@ -75,9 +74,7 @@ export function RecordingPlayer({ picture, recording, onNote }: RecordingPlayerP
       >
         <Mark size={16} color={colors.onBrand} />
       </Touchable>
-      <View style={[shared.meterTrack, styles.track]}>
-        <View style={[shared.meterFill, { width: `${percent}%` }]} />
-      </View>
+      <Meter percent={percent} style={styles.track} />
       <Text style={type.mono}>{time(isPlaying ? position : recordingSeconds)}</Text>
       <Touchable
         role="button"

@@ -6,6 +6,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import {
   IconDownload,
+  Meter,
   makeStyles,
   SmallButton,
   Touchable,
@@ -89,9 +90,7 @@ function Progress({ via, linesSent, height }: SstvSending) {
   const percent = Math.round((linesSent * 100) / Math.max(1, height));
   return (
     <>
-      <View role="progressbar" aria-valuenow={percent} aria-valuemin={0} aria-valuemax={100} style={shared.meterTrack}>
-        <View style={[shared.meterFill, { width: `${percent}%` }]} />
-      </View>
+      <Meter role="progressbar" percent={percent} />
       <View style={styles.way}>
         <Text style={[type.caption, shared.rowText]}>{t(`sstv.send.via.${way}`)}</Text>
         <SmallButton label={t('sstv.send.stop')} onPress={() => detached('sstv.stopSending', sstv.stopSending())} />

@@ -3,6 +3,7 @@ import { Text, TextInput, View } from 'react-native';
 import { IconAutoRotate, IconLandscape, IconPortrait, IconRadio } from '../icons';
 import { StackedChips, StackedChoice } from '../settings/controls';
 import { FieldHeading, GroupBody, SectionHeading, SettingsGroup } from '../settings/groups';
+import { Meter } from '../settings/meter';
 import { ChoiceRow, NavRow, ToggleRow } from '../settings/rows';
 import { useShared } from '../settings/shared';
 import { useTheme } from '../theme';
@@ -110,9 +111,7 @@ export function SettingsChapter() {
           </Touchable>
           <Text style={[shared.statusText, { color: stateColors.delivered }]}>CONNECTED</Text>
         </View>
-        <View style={shared.meterTrack}>
-          <View style={[shared.meterFill, { width: '62%' }]} />
-        </View>
+        <Meter percent={62} />
       </View>
       <View style={shared.beaconBlock}>
         <Text style={type.secondary}>A flat card introduces a page or tells the details of a state.</Text>

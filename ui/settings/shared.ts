@@ -81,8 +81,6 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
     transportResting: { paddingVertical: 12 },
     inlineRow: { flexDirection: 'row', alignItems: 'center', gap: 8 },
     rowTrailing: { ...row },
-    meterTrack: { height: 6, borderRadius: radius.pill, backgroundColor: colors.surfaceSunken, overflow: 'hidden' },
-    meterFill: { height: 6, borderRadius: radius.pill, backgroundColor: colors.brand500 },
     deviceRow: { ...card, ...row, ...rowRoom },
     deviceRowActive: { backgroundColor: colors.brand100 },
     likelyTag: {

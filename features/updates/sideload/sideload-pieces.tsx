@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
 import { useSnapshot } from '../../../seam/use-snapshot';
-import { useShared, useTheme, WideButton } from '../../../ui';
+import { Meter, useTheme, WideButton } from '../../../ui';
 import { percentOf } from '../update-words';
 import { apkProgress, isApkBusy } from './apk-updater';
 import type { SideloadRelease } from './release';
@@ -30,21 +30,12 @@ export function Status({ sideload, release }: ReleaseProps) {
       <Text aria-live="polite" style={type.secondary}>
         {line}
       </Text>
-      {share !== null && <Progress percent={percentOf(share)} />}
+      {share !== null && <Meter role="progressbar" percent={percentOf(share)} />}
     </View>
   );
 }
 
 const GAP = { gap: 8 } as const;
-
-function Progress({ percent }: { readonly percent: number }) {
-  const shared = useShared();
-  return (
-    <View role="progressbar" aria-valuenow={percent} aria-valuemin={0} aria-valuemax={100} style={shared.meterTrack}>
-      <View style={[shared.meterFill, { width: `${percent}%` }]} />
-    </View>
-  );
-}
 
 /** Downloads the release, and then hands it to Android's installer. */
 export function UpdateButton({ sideload, release }: ReleaseProps) {
