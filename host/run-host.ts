@@ -11,8 +11,9 @@ import { CommandTable } from './command-table';
 import { autostartCommands } from './commands/autostart';
 import { backEndCommands } from './commands/back-end';
 import { bleCommands } from './commands/ble';
+import { cwCommands } from './commands/cw';
 import { databaseCommands } from './commands/database';
-import { modemCommands, type SoundChannels } from './commands/modem';
+import { modemCommands } from './commands/modem';
 import { type NoticesShownBy, notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
 import { osCommands } from './commands/os';
@@ -26,6 +27,7 @@ import { withMapRegions } from './map-regions';
 import { builtPage } from './page';
 import { showRunningStation } from './running-station';
 import { missingPackage } from './sound-card';
+import { SoundChannels } from './sound-channels';
 import { windowBridge } from './window-bridge';
 import { openWindowServer } from './window-server';
 
@@ -91,9 +93,10 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
   if (process.platform === 'linux') {
-    const channels: SoundChannels = new Map();
+    const channels = new SoundChannels();
     commands.add(modemCommands(commands.emit, join(directory.path, 'recordings'), channels));
     commands.add(sstvCommands(commands.emit, channels));
+    commands.add(cwCommands(commands.emit, channels));
   }
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
@@ -137,13 +140,14 @@ function flagOptions(flags: HostOptions['flags']): readonly string[] {
 function hostInfo(flags: HostOptions['flags'], notices: NoticesShownBy): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
   const soundNeeds = os === 'linux' ? missingPackage() : null;
+  const hasSound = os === 'linux' && soundNeeds === null;
   return {
     os,
     keyStore: 'none',
     bundle: { builtIn: true },
     version,
-    cw: false,
-    sstv: os === 'linux' && soundNeeds === null,
+    cw: hasSound,
+    sstv: hasSound,
     ...(soundNeeds !== null && { soundNeeds }),
     notices,
     flags,

@@ -1,17 +1,10 @@
-import type { DesktopAudioDevice } from '../links/desktop-modem';
 import type { RgbPicture } from '../modem/sstv-colour';
 import type { SstvEvents } from '../native/link-modules/api';
-import { areOnOneCard, play, SAMPLE_RATE, type SoundPieces } from './sound-card';
-import type { SoundTnc } from './sound-tnc';
+import { areOnOneCard, SAMPLE_RATE, type SoundPieces } from './sound-card';
+import type { WayOut } from './sound-channels';
 import { SpeakerCopy } from './speaker-copy';
 import type { EmitSstv } from './sstv-listener';
 import type { SstvTransmission } from './sstv-transmission';
-
-/** Where a picture goes: through an audio channel, which keys its radio, or else just to a sound card. */
-export interface WayOut {
-  readonly channel: SoundTnc | null;
-  readonly output: DesktopAudioDevice;
-}
 
 /** Sends one picture at a time. */
 export class SstvSender {
@@ -29,7 +22,7 @@ export class SstvSender {
   }
 
   /** Completes when the picture is on its way. How it ends is an event. */
-  async send(transmission: SstvTransmission, picture: RgbPicture, { channel, output }: WayOut): Promise<void> {
+  async send(transmission: SstvTransmission, picture: RgbPicture, { output, send: sendSound }: WayOut): Promise<void> {
     if (this.sending) throw new Error('Another picture is being sent.');
     const sending = new AbortController();
     this.sending = sending;
@@ -53,8 +46,7 @@ export class SstvSender {
         if (hasBegun) this.emit('onSstvSendFinished', { ...outcome, mode: transmission.mode.name, linesSent, height });
       };
       const { signal } = sending;
-      const played = channel ? channel.sendSound(sound, transmission.seconds, signal) : play(output, sound, signal);
-      played.then(
+      sendSound(sound, transmission.seconds, signal).then(
         () => {
           end({ result: 'sent' });
           begin();

@@ -1,5 +1,6 @@
 import { Decimator } from './decimator';
 import type { HeardFrame } from './slicer';
+import { levelAfter } from './sound-level';
 import { ToneReader } from './tone-reader';
 import { type ModemMode, TONES } from './tones';
 
@@ -71,8 +72,7 @@ export class Receiver {
   /** Samples from -1 to 1. */
   push(block: Float32Array): void {
     if (block.length === 0) return;
-    const power = block.reduce((sum, sample) => sum + sample * sample, 0) / block.length;
-    this.level += (Math.sqrt(power) - this.level) * Math.min(1, (10 * block.length) / this.options.sampleRate);
+    this.level = levelAfter(this.level, block, this.options.sampleRate);
     const sound = this.decimator.push(block);
     for (const [offset, reader] of this.readers) {
       reader.push(sound, (frame, now) => this.hear(frame, now, offset));

@@ -1,5 +1,6 @@
 import { Decimator } from './decimator';
 import { HighPass } from './high-pass';
+import { levelAfter } from './sound-level';
 import { MEMORY_RATE, SoundMemory } from './sound-memory';
 import type { RgbPicture } from './sstv-colour';
 import { HeaderFinder, type SstvHeader } from './sstv-header';
@@ -88,8 +89,7 @@ export class SstvDecoder {
   /** Samples from -1 to 1. */
   push(block: Float32Array): void {
     if (block.length === 0) return;
-    const power = block.reduce((sum, sample) => sum + sample * sample, 0) / block.length;
-    this.level += (Math.sqrt(power) - this.level) * Math.min(1, (10 * block.length) / this.options.sampleRate);
+    this.level = levelAfter(this.level, block, this.options.sampleRate);
     this.memory.push(this.highPass.push(this.decimator.push(block)));
     while ((this.history.now + 1) * SAMPLES_PER_MS <= this.memory.end) this.hearMillisecond();
     this.read();

@@ -6,6 +6,7 @@ import { listCm108Devices } from '../cm108';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
 import { type KeyingChoice, openKeying, type RadioKeying } from '../radio-keying';
 import { deviceOf, listenTo, listSoundDevices, play } from '../sound-card';
+import { SoundChannels } from '../sound-channels';
 import { SoundRecording } from '../sound-recording';
 import { LONGEST_KEYING_MS, SoundTnc } from '../sound-tnc';
 
@@ -32,11 +33,8 @@ interface Readings extends DesktopModemStats {
 
 const LONGEST_RECORDING_SECONDS = 300;
 
-/** The audio channels on the air by the ids of their modems, for whatever else is sent through their radios. */
-export type SoundChannels = Map<number, SoundTnc>;
-
 /** The modem of the computer's sound card. Only Linux brings the programs that it hears and sends by. */
-export function modemCommands(emit: EmitEvent, recordings: string, channels: SoundChannels = new Map()): CommandGroup {
+export function modemCommands(emit: EmitEvent, recordings: string, channels = new SoundChannels()): CommandGroup {
   const modems = new Map<number, RunningModem>();
   let lastId = 0;
 

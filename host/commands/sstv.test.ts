@@ -12,6 +12,7 @@ import { FakeSoundCards } from '../../test/fake-sound-cards';
 import { HAS_SOCAT } from '../../test/serial-cable';
 import { CommandTable } from '../command-table';
 import { decodePng, encodePng } from '../png';
+import { SoundChannels } from '../sound-channels';
 import { modemCommands } from './modem';
 import { sstvCommands } from './sstv';
 
@@ -24,7 +25,7 @@ let bridge: typeof import('../../links/audio-modem');
 
 function hostWithSound(): CommandTable {
   const host = new CommandTable();
-  const channels = new Map();
+  const channels = new SoundChannels();
   host.add(modemCommands(host.emit, cards.folder, channels));
   host.add(sstvCommands(host.emit, channels));
   return host;

@@ -7,13 +7,13 @@ import { MEMORY_RATE } from '../../modem/sound-memory';
 import { KEPT_FILES_ADDRESS, keptFilePath, keptFiles } from '../../native/kept-files/index.node';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
 import { areOnOneCard, DEFAULT_DEVICE, deviceOf, listenTo, listSoundDevices, playFile } from '../sound-card';
+import type { SoundChannels } from '../sound-channels';
 import { wavFile } from '../sound-recording';
 import { type SpeakerChoice, SpeakerCopy, SYSTEM_CHOICE } from '../speaker-copy';
 import { type EmitSstv, SstvListener } from '../sstv-listener';
 import { SstvSender } from '../sstv-sender';
 import { SstvTransmission } from '../sstv-transmission';
 import { saveForUser } from '../user-folders';
-import type { SoundChannels } from './modem';
 
 interface Listening {
   readonly listener: SstvListener;
@@ -36,7 +36,8 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
   async function listen(options: Arguments): Promise<string> {
     await endListening();
     const { inputs } = await listSoundDevices();
-    const input = chosenOf(inputs, options.record('input'));
+    const chosen = options.record('input');
+    const input = deviceOf(inputs, chosen.text('id'), chosen.text('name'));
     const listener = new SstvListener({
       modes: JSON.parse(options.text('modesJson')),
       lockedMode: options.text('lockedMode'),
@@ -55,14 +56,12 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
       if (input === DEFAULT_DEVICE) return 'microphone';
       return areOnOneCard(input, output) ? 'refused' : null;
     });
-    return wayOf(options);
+    return options.value('channel') === null ? 'sound-card' : 'audio-channel';
   }
 
-  /** While the station itself transmits its radio hears nothing, though many cables lead the sound back. */
   function hear(listener: SstvListener, samples: Int16Array): void {
-    const isTransmitting = sender.isSending || [...channels.values()].some((channel) => channel.isTransmitting);
-    listener.hear(isTransmitting ? new Int16Array(samples.length) : samples);
-    if (!isTransmitting) speaker.push(samples);
+    listener.hear(channels.heard(samples));
+    if (!channels.isTransmitting) speaker.push(samples);
   }
 
   async function endListening(error: Error | null = null): Promise<void> {
@@ -78,11 +77,10 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
   async function send(options: Arguments): Promise<string> {
     const transmission = new SstvTransmission(options);
     const picture = await transmission.read(await read(options.text('picture')));
-    const channel = options.value('channel') === null ? null : channels.get(options.integer('channel', 1, 1e9));
-    if (channel === undefined) throw new Error('The audio channel is not running.');
-    const { outputs } = await listSoundDevices();
-    await sender.send(transmission, picture, { channel, output: chosenOf(outputs, options.record('output')) });
-    return wayOf(options);
+    const output = options.record('output');
+    const way = await channels.wayOut(options, output.text('id'), output.text('name'));
+    await sender.send(transmission, picture, way);
+    return way.name;
   }
 
   async function playRecording(uri: string): Promise<void> {
@@ -143,15 +141,6 @@ async function exportSound(options: Arguments, fileName: string): Promise<string
   const path = `${SOUND_FOLDER}/${plainFileName(fileName)}.wav`;
   await keptFiles.write(path, wavFile(pieces, MEMORY_RATE));
   return KEPT_FILES_ADDRESS + path;
-}
-
-/** How the bridge to a phone's modem calls it, too. */
-function wayOf(options: Arguments): string {
-  return options.value('channel') === null ? 'sound-card' : 'audio-channel';
-}
-
-function chosenOf(listed: Parameters<typeof deviceOf>[0], choice: Arguments) {
-  return deviceOf(listed, choice.text('id'), choice.text('name'));
 }
 
 function speakerIn(args: Arguments): SpeakerChoice {
