@@ -673,7 +673,7 @@ export const services: MessageCatalog = {
   'nets.net.site': 'Voir le réseau dans l’annuaire des réseaux',
   'nets.net.siteShort': 'Voir le réseau',
   'qrx.title': 'QRX',
-  'qrx.subtitle': 'Boîte des messages manqués',
+  'qrx.subtitle': 'Messages manqués',
   'qrx.commands': 'COMMANDES',
   'qrx.manifestMissing': 'Le manifeste QRX manque.',
   'qrx.sending': 'ENVOI…',

@@ -674,7 +674,7 @@ export const services: MessageCatalog = {
   'nets.net.site': 'Vedi la net nell’elenco delle net',
   'nets.net.siteShort': 'Vedi la net',
   'qrx.title': 'QRX',
-  'qrx.subtitle': 'Casella dei messaggi persi',
+  'qrx.subtitle': 'Messaggi persi',
   'qrx.commands': 'COMANDI',
   'qrx.manifestMissing': 'Manca il manifesto di QRX.',
   'qrx.sending': 'INVIO…',

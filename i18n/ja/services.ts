@@ -655,7 +655,7 @@ export const services: MessageCatalog = {
   'nets.net.site': 'ネットディレクトリーで見る',
   'nets.net.siteShort': 'ネットを見る',
   'qrx.title': 'QRX',
-  'qrx.subtitle': '受け損ねたメッセージのメールボックス',
+  'qrx.subtitle': '受け損ねたメッセージ',
   'qrx.commands': 'コマンド',
   'qrx.manifestMissing': 'QRX のマニフェストがありません。',
   'qrx.sending': '送信中…',

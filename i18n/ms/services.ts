@@ -682,7 +682,7 @@ export const services: MessageCatalog = {
   'nets.net.site': 'Lihat net dalam direktori net',
   'nets.net.siteShort': 'Lihat net',
   'qrx.title': 'QRX',
-  'qrx.subtitle': 'Peti mel mesej terlepas',
+  'qrx.subtitle': 'Mesej terlepas',
   'qrx.commands': 'PERINTAH',
   'qrx.manifestMissing': 'Manifes QRX tiada.',
   'qrx.sending': 'MENGHANTAR…',

@@ -660,7 +660,7 @@ export const services: MessageCatalog = {
   'nets.net.site': 'Ver a rede no diretório de redes',
   'nets.net.siteShort': 'Ver rede',
   'qrx.title': 'QRX',
-  'qrx.subtitle': 'Caixa de mensagens perdidas',
+  'qrx.subtitle': 'Mensagens perdidas',
   'qrx.commands': 'COMANDOS',
   'qrx.manifestMissing': 'Falta o manifesto do QRX.',
   'qrx.sending': 'ENVIANDO…',

@@ -526,7 +526,7 @@ export const settings: MessageCatalog = {
   'backup.plainJson':
     'JSON simples que você pode editar antes de importar. Sem senhas.\nNão inclui o registro de pacotes nem o histórico de estações — os dois se refazem com o tráfego ao vivo.',
   'backup.packetLogExport': 'EXPORTAR REGISTRO DE PACOTES',
-  'backup.chooseFile': 'ESCOLHER UM ARQUIVO DE BACKUP',
+  'backup.chooseFile': 'ESCOLHER ARQUIVO',
   'backup.cannotImport': 'Este arquivo não pode ser importado',
   'backup.selectedFile': 'Arquivo escolhido',
   'backup.exported': 'Exportado {age} · {date} {time}',

@@ -665,7 +665,7 @@ export const services: MessageCatalog = {
   'nets.net.site': 'Çevrimi dizinde gör',
   'nets.net.siteShort': 'Çevrimi gör',
   'qrx.title': 'QRX',
-  'qrx.subtitle': 'Kaçırılan mesajların posta kutusu',
+  'qrx.subtitle': 'Kaçırılan mesajlar',
   'qrx.commands': 'KOMUTLAR',
   'qrx.manifestMissing': 'QRX manifestosu eksik.',
   'qrx.sending': 'GÖNDERİLİYOR…',
