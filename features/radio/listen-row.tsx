@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { Meter, makeStyles, useShared, useTheme, WideButton } from '../../ui';
@@ -12,15 +12,15 @@ export interface ListenRowProps {
   readonly label: string;
   readonly disabled: boolean;
   readonly onPress: () => void;
+  /** Stands before the status. */
+  readonly lamp?: ReactNode;
   readonly status: string;
-  /** The name of the meter for screen readers. */
-  readonly levelLabel: string;
-  /** Asked while somebody looks; null while nothing is heard. */
-  readonly readLevel: (() => Promise<number>) | null;
+  /** Shows how loud it is. */
+  readonly meter: ReactNode;
 }
 
-/** Starts and stops listening for something other than packets, and shows how loud it is. */
-export function ListenRow({ label, disabled, onPress, status, levelLabel, readLevel }: ListenRowProps) {
+/** Starts and stops listening for something other than packets. */
+export function ListenRow({ label, disabled, onPress, lamp, status, meter }: ListenRowProps) {
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();
@@ -30,29 +30,43 @@ export function ListenRow({ label, disabled, onPress, status, levelLabel, readLe
         <WideButton tone="main" label={label} disabled={disabled} onPress={onPress} />
       </View>
       <View style={[shared.rowText, styles.status]}>
-        <Text role="status" style={type.bodyStrong}>
-          {status}
-        </Text>
-        <LevelMeter label={levelLabel} read={readLevel} />
+        <View style={shared.inlineRow}>
+          {lamp}
+          <Text role="status" style={[type.bodyStrong, shared.rowText]}>
+            {status}
+          </Text>
+        </View>
+        {meter}
       </View>
     </View>
   );
 }
 
 interface LevelMeterProps {
+  /** For screen readers. */
   readonly label: string;
-  readonly read: ListenRowProps['readLevel'];
+  readonly level: number;
 }
 
-function LevelMeter({ label, read }: LevelMeterProps) {
+export function LevelMeter({ label, level }: LevelMeterProps) {
+  return <Meter role="meter" label={label} percent={Math.min(100, Math.round((level / FULL_LEVEL) * 100))} />;
+}
+
+interface OwnLevelMeterProps {
+  readonly label: string;
+  /** Asked while somebody looks; null while nothing is heard. */
+  readonly read: (() => Promise<number>) | null;
+}
+
+/** Finds out by itself how loud it is. */
+export function OwnLevelMeter({ label, read }: OwnLevelMeterProps) {
   const [level, setLevel] = useState(0);
   useEffect(() => {
     if (!read) return;
     const timer = setInterval(() => detached('radio.level', read().then(setLevel)), LEVEL_EVERY_MS);
     return () => clearInterval(timer);
   }, [read]);
-  const percent = read ? Math.min(100, Math.round((level / FULL_LEVEL) * 100)) : 0;
-  return <Meter role="meter" label={label} percent={percent} />;
+  return <LevelMeter label={label} level={read ? level : 0} />;
 }
 
 const useStyles = makeStyles(() => ({

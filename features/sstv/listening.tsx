@@ -5,7 +5,7 @@ import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, radius, SectionHeading, useDesktop, useShared, useTheme } from '../../ui';
-import { ListenRow } from '../radio/listen-row';
+import { ListenRow, OwnLevelMeter } from '../radio/listen-row';
 import { MicrophoneAdvice, useMicrophone } from '../radio/microphone';
 import { callsignFromCw } from './cw-callsign';
 import { SstvModePicker } from './mode-picker';
@@ -84,8 +84,7 @@ export function ListeningControls({ metered }: { readonly metered: boolean }) {
             : detached('sstv.listen', listen())
         }
         status={statusText(state, mode, t)}
-        levelLabel={t('sstv.level')}
-        readLevel={listening && metered ? sstv.level : null}
+        meter={<OwnLevelMeter label={t('sstv.level')} read={listening && metered ? sstv.level : null} />}
       />
       {!microphone.granted && <MicrophoneAdvice />}
       {problem !== null && (

@@ -1,16 +1,15 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
-import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
+import { Text, useWindowDimensions, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { canSendSstv, packageForSstv } from '../../links/audio-modem';
+import { canSendSstv } from '../../links/audio-modem';
 import {
   CloseButton,
   goBack,
   IconSettings,
-  LearnMore,
   onHardwareBack,
   routeParam,
   Segmented,
@@ -25,6 +24,7 @@ import {
 import { useIssHere } from '../iss/use-iss-here';
 import { useIssTle } from '../iss/use-iss-tle';
 import { useAttendance, useScreenHeldOn } from '../radio/attendance';
+import { NoSoundPage } from '../radio/no-sound-page';
 import { GalleryTab } from './gallery-tab';
 import { ListeningControls, ListeningMode, LiveImage, ReceivingHeading, SenderField } from './listening';
 import { ReceiveTab } from './receive-tab';
@@ -39,27 +39,9 @@ const WORKSPACE_FROM = 1200;
 
 /** Receives pictures that come as sound, keeps them, and sends others. */
 export function SstvScreen() {
-  return useSstv().available ? <Sstv /> : <NoSstv />;
-}
-
-function NoSstv() {
-  const shared = useShared();
-  const { type } = useTheme();
   const t = useT();
-  const missing = packageForSstv();
-  return (
-    <SettingsPage title={t('sstv.title')}>
-      <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        <View style={shared.block}>
-          <Text style={type.body}>{t('sstv.intro')}</Text>
-          <Text style={type.secondary}>
-            {missing ? t('sstv.needsPackage', { package: missing }) : t('sstv.androidOnly')}
-          </Text>
-        </View>
-        <LearnMore slug="sstv" placement="sstv" />
-      </ScrollView>
-    </SettingsPage>
-  );
+  if (useSstv().available) return <Sstv />;
+  return <NoSoundPage title={t('sstv.title')} intro={t('sstv.intro')} elsewhere={t('sstv.androidOnly')} slug="sstv" />;
 }
 
 type Tab = 'receive' | 'send' | 'pictures';

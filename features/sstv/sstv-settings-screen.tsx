@@ -1,46 +1,22 @@
-import { ScrollView, Text } from 'react-native';
+import { ScrollView } from 'react-native';
 import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { desktopInfo } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { AUDIO_DEVICE_SYSTEM_DEFAULT, AUDIO_DEVICE_TYPES, describeAudioDevice } from '../../links/audio-channel';
 import { canPlaySstvOnSpeaker, canPlaySstvSendOnSpeaker, canRecordSstv, canSendSstv } from '../../links/audio-modem';
-import type { DesktopAudioDevice } from '../../links/desktop-modem';
 import { useSnapshot } from '../../seam/use-snapshot';
-import {
-  ChipChoice,
-  GroupBody,
-  SectionHeading,
-  SettingsGroup,
-  SettingsPage,
-  ToggleRow,
-  useDesktop,
-  useShared,
-  useTheme,
-} from '../../ui';
+import { SectionHeading, SettingsGroup, SettingsPage, ToggleRow, useDesktop, useShared } from '../../ui';
 import { HoldLevelRow } from '../cw/hold-level-row';
-import { DeviceChips, DeviceField } from '../radio/device-chips';
-import { TextBlock } from '../radio/device-parts';
+import { ListenThrough } from '../radio/listen-through';
+import { TransmitThrough } from '../radio/transmit-through';
 import { useListing } from '../radio/use-listing';
 import { setSkyVisit, skyShownMode, useSkyVisit } from './sky-visit';
 import { speakerDetail } from './speaker-detail';
 import { SpeakerOutputRows } from './speaker-output-rows';
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
 import { useSstv } from './use-sstv';
-
-/** Inputs that a phone may have besides its microphone, in the order in which they are offered. */
-const OTHER_INPUTS: readonly number[] = [
-  AUDIO_DEVICE_TYPES.usbHeadset,
-  AUDIO_DEVICE_TYPES.usbDevice,
-  AUDIO_DEVICE_TYPES.usbAccessory,
-  AUDIO_DEVICE_TYPES.wiredHeadset,
-  AUDIO_DEVICE_TYPES.lineAnalog,
-  AUDIO_DEVICE_TYPES.auxLine,
-  AUDIO_DEVICE_TYPES.dock,
-  AUDIO_DEVICE_TYPES.bluetoothSco,
-];
 
 export function SstvSettingsScreen() {
   const shared = useShared();
@@ -69,21 +45,20 @@ export function SstvSettingsScreen() {
   return (
     <SettingsPage title={t('sstv.settings.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        <SectionHeading
-          label={t('audio.listenThrough')}
-          info={{
-            text: t(isComputer ? 'sstv.input.detail.computer' : 'sstv.input.detail'),
-            placement: 'sstv.input',
-            docs: 'sstv#listening',
+        <ListenThrough
+          placement="sstv.input"
+          docs="sstv#listening"
+          channel={source === 'audio-channel' ? t('sstv.input.channel') : null}
+          phone={{
+            type: config.sstvInputDevice,
+            onPick: (sstvInputDevice) => save('sstv.input', { sstvInputDevice }),
+          }}
+          computer={{
+            inputs,
+            stored: { id: config.sstvDesktopInputId, name: config.sstvDesktopInputName },
+            onPick: ({ id, name }) => save('sstv.input', { sstvDesktopInputId: id, sstvDesktopInputName: name }),
           }}
         />
-        {source === 'audio-channel' ? (
-          <TextBlock text={t('sstv.input.channel')} />
-        ) : (
-          <SettingsGroup>
-            <GroupBody>{isComputer ? <ComputerInput inputs={inputs} /> : <PhoneInput />}</GroupBody>
-          </SettingsGroup>
-        )}
         <SettingsGroup>
           {hasSpeaker && (
             <ToggleRow
@@ -148,7 +123,17 @@ export function SstvSettingsScreen() {
               {canPlaySstvSendOnSpeaker() && config.sstvSendSpeaker && !showsOutput && (
                 <SpeakerOutputRows outputs={outputs} />
               )}
-              {isComputer && <ComputerOutput outputs={outputs} />}
+              {isComputer && (
+                <TransmitThrough
+                  isAudioChannelRunning={sstv.isAudioChannelRunning}
+                  channel={t('sstv.output.channel')}
+                  outputs={outputs}
+                  stored={{ id: config.sstvDesktopOutputId, name: config.sstvDesktopOutputName }}
+                  onPick={({ id, name }) =>
+                    save('sstv.output', { sstvDesktopOutputId: id, sstvDesktopOutputName: name })
+                  }
+                />
+              )}
             </SettingsGroup>
           </>
         )}
@@ -160,75 +145,4 @@ export function SstvSettingsScreen() {
 function useSave(): (place: string, change: Partial<AppConfig>) => void {
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
   return (place, change) => detached(place, updateConfig(change));
-}
-
-/** Each kind of device stands for whichever of them is plugged in. */
-function PhoneInput() {
-  const t = useT();
-  const { soundModem } = useStation();
-  const chosen = useEngineValue(({ config }) => config.sstvInputDevice);
-  const save = useSave();
-  const devices = useListing(soundModem.phoneDevices).found ?? [];
-  const attached = OTHER_INPUTS.filter((type) => devices.some((device) => device.isInput && device.type === type));
-  const offered = [AUDIO_DEVICE_SYSTEM_DEFAULT, AUDIO_DEVICE_TYPES.builtinMic, ...attached];
-  return (
-    <ChipChoice
-      label={t('audio.listenThrough')}
-      value={chosen}
-      // One that was chosen earlier stays in sight while it is unplugged.
-      options={[...new Set([...offered, chosen])].map((type) => ({
-        value: type,
-        label: type === AUDIO_DEVICE_SYSTEM_DEFAULT ? t('audio.automatic') : describeAudioDevice({ type }),
-      }))}
-      onChange={(sstvInputDevice) => save('sstv.input', { sstvInputDevice })}
-    />
-  );
-}
-
-function ComputerInput({ inputs }: { readonly inputs: readonly DesktopAudioDevice[] }) {
-  const t = useT();
-  const stored = useEngineValue(({ config }) => ({ id: config.sstvDesktopInputId, name: config.sstvDesktopInputName }));
-  const save = useSave();
-  return (
-    <DeviceChips
-      label={t('audio.listenThrough')}
-      devices={inputs}
-      stored={stored}
-      onPick={(picked) =>
-        save('sstv.input', { sstvDesktopInputId: picked?.id ?? '', sstvDesktopInputName: picked?.name ?? '' })
-      }
-    />
-  );
-}
-
-function ComputerOutput({ outputs }: { readonly outputs: readonly DesktopAudioDevice[] }) {
-  const { type } = useTheme();
-  const t = useT();
-  const { sstv } = useStation();
-  const stored = useEngineValue(({ config }) => ({
-    id: config.sstvDesktopOutputId,
-    name: config.sstvDesktopOutputName,
-  }));
-  const save = useSave();
-  const hasChannel = useListing(sstv.isAudioChannelRunning).found === true;
-  const label = t('audio.transmitThrough');
-  return (
-    <GroupBody>
-      <DeviceField label={label}>
-        {hasChannel ? (
-          <Text style={type.secondary}>{t('sstv.output.channel')}</Text>
-        ) : (
-          <DeviceChips
-            label={label}
-            devices={outputs}
-            stored={stored}
-            onPick={(picked) =>
-              save('sstv.output', { sstvDesktopOutputId: picked?.id ?? '', sstvDesktopOutputName: picked?.name ?? '' })
-            }
-          />
-        )}
-      </DeviceField>
-      {!hasChannel && <Text style={type.caption}>{t('audio.desktop.outputHelp')}</Text>}
-    </GroupBody>
-  );
 }
