@@ -1,0 +1,1 @@
+export { CwSettingsScreen as default } from '../features/cw/cw-settings-screen';

@@ -1,0 +1,1 @@
+export { CwScreen as default } from '../features/cw/cw-screen';
