@@ -83,6 +83,7 @@ export {
 export { screenRotationAvailable } from './screen-rotation';
 export { SearchBox } from './search-box';
 export { SecretInput } from './secret-input';
+export { SendButton } from './send-button';
 export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';

@@ -10,7 +10,7 @@ import { type Translate, useT } from '../../foundation/i18n-provider';
 import { conversationRoute } from '../../messaging/thread-routes';
 import { GrowingField } from '../../native/growing-field';
 import type { GrowingFieldHandle } from '../../native/growing-field/api';
-import { hapticTap, IconSend, IconTemplates, makeStyles, mouseFirst, radius, Touchable, useTheme } from '../../ui';
+import { hapticTap, IconTemplates, makeStyles, mouseFirst, radius, SendButton, Touchable, useTheme } from '../../ui';
 import { ComposerNotices } from './composer-notices';
 import { restoredInput, sendFromComposer } from './composer-send';
 import { bulletinGroup, type Conversation, makersThread } from './conversation';
@@ -147,16 +147,7 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
             </Text>
           )}
         </View>
-        <Touchable
-          role="button"
-          aria-label={t('common.send')}
-          scaleTo={0.9}
-          disabled={blocked}
-          onPress={submit}
-          style={[styles.send, blocked && styles.blocked]}
-        >
-          <IconSend />
-        </Touchable>
+        <SendButton disabled={blocked} onPress={submit} />
       </View>
       <TemplateSheet visible={picksTemplate} onClose={() => setPicksTemplate(false)} onPick={insert} />
     </View>
@@ -283,13 +274,4 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   enoughText: { color: colors.neutral600 },
   scarceText: { color: colors.brand600 },
   overText: { color: stateColors.failed },
-  send: {
-    width: 42,
-    height: 42,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radius.pill,
-    backgroundColor: colors.brand500,
-  },
-  blocked: { opacity: 0.45 },
 }));

@@ -5,7 +5,7 @@ import { MAX_MESSAGE_TEXT, utf8Length } from '../../core';
 import { useT } from '../../foundation/i18n-provider';
 import type { GrowingFieldHandle } from '../../native/growing-field/api';
 import type { Message } from '../../storage';
-import { ActionSheet, hapticTap, IconSend, makeStyles, radius, Touchable, useShared } from '../../ui';
+import { ActionSheet, hapticTap, makeStyles, SendButton, Touchable, useShared } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { CountedField } from './counted-field';
 import { readCommand } from './group-talk';
@@ -88,16 +88,7 @@ export function RoomComposer({ group, name, facts, commands, onPost }: RoomCompo
             onEnter={post}
           />
         </View>
-        <Touchable
-          role="button"
-          aria-label={t('common.send')}
-          scaleTo={0.9}
-          disabled={blocked}
-          onPress={post}
-          style={[styles.send, blocked && styles.blocked]}
-        >
-          <IconSend />
-        </Touchable>
+        <SendButton disabled={blocked} onPress={post} />
       </View>
       <ActionSheet
         visible={leaving}
@@ -166,13 +157,5 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   destructiveText: { color: stateColors.failed },
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
   box: { flex: 1, minWidth: 0 },
-  send: {
-    width: 42,
-    height: 42,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: radius.pill,
-    backgroundColor: colors.brand500,
-  },
   blocked: { opacity: 0.45 },
 }));
