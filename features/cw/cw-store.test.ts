@@ -94,6 +94,17 @@ test('whoever leaves while the listening starts doesn’t leave it on', async ()
   expect(state()).toMatchObject({ listening: false, starting: false });
 });
 
+test('of many changes of the pitch the last one counts, unless somebody has left', async () => {
+  const { store, modem, state } = storeOnModem();
+  await store.startCwListening(LISTENING);
+  await Promise.all([700, 710, 720].map((pitchHz) => store.relistenCw({ ...LISTENING, pitchHz })));
+  expect(state()).toMatchObject({ listening: true, listenPitchHz: 720 });
+  const starts = modem.startCw.mock.calls.length;
+  await Promise.all([store.relistenCw(LISTENING), store.stopCwListening('left the CW screen')]);
+  expect(state().listening).toBe(false);
+  expect(modem.startCw).toHaveBeenCalledTimes(starts);
+});
+
 test('a text is logged as it goes out, once at a time', async () => {
   const { store, modem, state, finish } = storeOnModem();
   await store.sendCwText({ ...SENDING, text: '  ' });

@@ -30,6 +30,8 @@ export class CwStore {
   private startedAt = 0;
   /** Why it shall stop as soon as it has started. */
   private stopReason: string | null = null;
+  /** How it shall go on listening, while it changes that. */
+  private next: CwListenRequest | null = null;
 
   constructor(deps: CwStoreDeps) {
     this.deps = deps;
@@ -65,22 +67,35 @@ export class CwStore {
   }
 
   async stopCwListening(reason: string): Promise<void> {
-    const { listening, starting } = this.state.get();
     // Whoever has left by then doesn't expect the microphone to open behind them.
-    if (starting) this.stopReason = reason;
-    if (!listening) return;
+    if (this.state.get().starting) this.stopReason = reason;
+    this.next = null;
+    await this.endListening(reason);
+  }
+
+  /** Called again and again while somebody steps through the pitches: the last one counts. */
+  async relistenCw(request: CwListenRequest): Promise<void> {
+    const isChanging = this.next !== null;
+    if (!isChanging && !this.state.get().listening) return;
+    this.next = request;
+    if (isChanging) return;
+    let begun: CwListenRequest | null = null;
+    while (this.next !== begun && this.next !== null) {
+      const { pitchHz }: CwListenRequest = this.next;
+      await this.endListening(`band changed to ${pitchHz > 0 ? `${pitchHz} Hz` : 'the whole band'}`);
+      begun = this.next;
+      if (begun) await this.startCwListening(begun);
+    }
+    this.next = null;
+  }
+
+  private async endListening(reason: string): Promise<void> {
+    if (!this.state.get().listening) return;
     noteApp('cw', `stopped listening: ${reason}`);
     await this.deps.modem.stopCw().catch(() => undefined);
     this.change({ listening: false, source: '' });
     this.endHeardLines();
     await this.deps.endService();
-  }
-
-  async relistenCw(request: CwListenRequest): Promise<void> {
-    if (!this.state.get().listening) return;
-    const { pitchHz } = request;
-    await this.stopCwListening(`band changed to ${pitchHz > 0 ? `${pitchHz} Hz` : 'the whole band'}`);
-    await this.startCwListening(request);
   }
 
   // Sending
