@@ -1,4 +1,4 @@
-import { dayDividerLabel, isSameLocalDay } from '../../foundation/format-time';
+import { isSameLocalDay } from '../../foundation/format-time';
 import { type ConversationItem, itemFirst, itemLast, itemMessages, rejoinParts } from '../../messaging/part-joining';
 import { type RunLabel, runLabel } from '../../messaging/thread-routes';
 import type { Message } from '../../storage';
@@ -8,8 +8,8 @@ import { type Conversation, hasManySenders } from './conversation';
 export interface ConversationRow {
   readonly id: string;
   readonly item: ConversationItem;
-  /** The day that begins with it. */
-  readonly day: string | null;
+  /** A time in the day that begins with it. */
+  readonly day: number | null;
   /** How many messages were new when the conversation was opened, above the first of them. */
   readonly unread: number | null;
   /** Who wrote it, unless the one above says so. */
@@ -48,7 +48,7 @@ export function conversationRows(
     return {
       id: first.id,
       item,
-      day: isNewDay ? dayDividerLabel(first.createdAt) : null,
+      day: isNewDay ? first.createdAt : null,
       unread: previous && isFirstUnread ? (options.unread?.count ?? null) : null,
       sender:
         hasManySenders(conversation) && first.direction === 'in' && !continuesRun(first, previous) ? first.peer : null,

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { useFeatureFlag } from '../../foundation/feature-flags';
+import { dayDividerLabel } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { itemFirst, itemMessages } from '../../messaging/part-joining';
 import { AppearingView } from '../../native/appearing-view';
@@ -176,7 +177,7 @@ const Row = memo(function Row({ row, highlighted, arrives, onOpenDetail }: RowPr
   const shared = { sender, routeLabel: routeLabel(row, t), highlighted, onOpenDetail };
   return (
     <>
-      {day !== null && <Divider>{day}</Divider>}
+      {day !== null && <Divider>{dayDividerLabel(day)}</Divider>}
       {unread !== null && <Divider accent>{t('thread.newMessages', { count: unread })}</Divider>}
       <Arrival on={arrives}>
         {item.kind === 'parts' ? (

@@ -108,7 +108,7 @@ export const messaging: MessageCatalog = {
   'thread.note.news.body': '新しいバージョンや変更点のお知らせがここに届きます。返信は Quilvane に届きます。',
   'thread.composer.support': 'サポートへのメッセージ',
   'thread.composer.bulletin': '新しいブレティン',
-  'thread.composer.peer': '{peer} へのメッセージ',
+  'thread.composer.peer': '{peer} 宛て',
   'thread.composer.email': 'メールで返信',
   'thread.email.notice': 'Winlink 経由のメールで送信、件名：{subject}',
   'thread.email.noticeNoSubject': 'Winlink 経由のメールで送信します。',

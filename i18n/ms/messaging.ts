@@ -121,7 +121,7 @@ export const messaging: MessageCatalog = {
   'thread.counter.left': '{count} lagi',
   'thread.counter.bulletinOverflow': 'Terlalu panjang — buletin ada 10 slot',
   'thread.counter.split': '{count} mesej, {free} lagi',
-  'thread.header.lastHeard': 'Terakhir didengar {age}',
+  'thread.header.lastHeard': 'Didengar {age}',
   'thread.header.bulletins': 'Buletin',
   'thread.header.bulletinsGroup': 'Buletin: {group}',
   'thread.menu.title': 'Mesej',

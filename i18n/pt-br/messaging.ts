@@ -111,7 +111,7 @@ export const messaging: MessageCatalog = {
     'As notas sobre versões novas e o que mudou chegam aqui. O que você responder chega ao Quilvane.',
   'thread.composer.support': 'Escrever ao suporte',
   'thread.composer.bulletin': 'Novo boletim',
-  'thread.composer.peer': 'Mensagem para {peer}',
+  'thread.composer.peer': 'Escrever a {peer}',
   'thread.composer.email': 'Responder por e-mail',
   'thread.email.notice': 'Vai por e-mail via Winlink, assunto: {subject}',
   'thread.email.noticeNoSubject': 'Vai por e-mail via Winlink.',

@@ -121,7 +121,7 @@ export const messaging: MessageCatalog = {
   'thread.counter.left': '{count} kaldı',
   'thread.counter.bulletinOverflow': 'Çok uzun — bir bültenin 10 yeri var',
   'thread.counter.split': '{count} mesaj, {free} kaldı',
-  'thread.header.lastHeard': 'Son duyulma: {age}',
+  'thread.header.lastHeard': 'Duyuldu: {age}',
   'thread.header.bulletins': 'Bültenler',
   'thread.header.bulletinsGroup': 'Bültenler: {group}',
   'thread.menu.title': 'Mesaj',
