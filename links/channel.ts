@@ -1,5 +1,7 @@
 import { aprsIsCallsignProblem, placeholderBaseCall } from '../core';
+import { isRecord } from '../foundation/json';
 import { t } from '../foundation/language';
+import { numberOr, oneOf, textOr } from '../foundation/stored-values';
 import { DEFAULT_FILTER_RANGE_KM, defaultFilter } from './aprs-is-filter';
 import { DEFAULT_APRS_IS_HOST, DEFAULT_APRS_IS_PORT } from './aprs-is-servers';
 import {
@@ -212,57 +214,57 @@ export function normalizeChannel(value: unknown): Channel | null {
   const usual = defaultChannel(type);
   return {
     id,
-    name: text(value.name, usual.name),
+    name: textOr(value.name, usual.name),
     type,
     enabled: value.enabled === true,
     isTransmit: value.isTransmit !== false,
-    isHost: text(value.isHost, usual.isHost),
+    isHost: textOr(value.isHost, usual.isHost),
     isPort: ipPort(value.isPort, usual.isPort),
-    isCustomHost: text(value.isCustomHost),
-    isFilter: text(value.isFilter),
-    isRangeKm: number(value.isRangeKm, usual.isRangeKm),
-    btAddress: text(value.btAddress),
-    btName: text(value.btName),
-    bleAddress: text(value.bleAddress),
-    bleName: text(value.bleName),
+    isCustomHost: textOr(value.isCustomHost, ''),
+    isFilter: textOr(value.isFilter, ''),
+    isRangeKm: numberOr(value.isRangeKm, usual.isRangeKm),
+    btAddress: textOr(value.btAddress, ''),
+    btName: textOr(value.btName, ''),
+    bleAddress: textOr(value.bleAddress, ''),
+    bleName: textOr(value.bleName, ''),
     bleCompanyId: integer(value.bleCompanyId, 0, 65535, usual.bleCompanyId),
     bleService: oneOf(value.bleService, ['kiss', 'text', 'listen'], usual.bleService),
     bleMode: oneOf(value.bleMode, ['kiss', 'text'], usual.bleMode),
     bleLineEnding: oneOf(value.bleLineEnding, ['none'], usual.bleLineEnding),
     benshiAprsMemory: integer(value.benshiAprsMemory, 1, 250, usual.benshiAprsMemory),
-    tcpHost: text(value.tcpHost),
+    tcpHost: textOr(value.tcpHost, ''),
     tcpPort: ipPort(value.tcpPort, usual.tcpPort),
     tcpProtocol: oneOf(value.tcpProtocol, ['text'], usual.tcpProtocol),
-    usbVendorId: number(value.usbVendorId),
-    usbProductId: number(value.usbProductId),
-    usbName: text(value.usbName),
+    usbVendorId: numberOr(value.usbVendorId, 0),
+    usbProductId: numberOr(value.usbProductId, 0),
+    usbName: textOr(value.usbName, ''),
     usbBaud: normalizeBaud(value.usbBaud),
-    audioInputSource: number(value.audioInputSource, usual.audioInputSource),
-    audioOutput: number(value.audioOutput, usual.audioOutput),
-    audioInputDeviceType: number(value.audioInputDeviceType, usual.audioInputDeviceType),
-    audioOutputDeviceType: number(value.audioOutputDeviceType, usual.audioOutputDeviceType),
+    audioInputSource: numberOr(value.audioInputSource, usual.audioInputSource),
+    audioOutput: numberOr(value.audioOutput, usual.audioOutput),
+    audioInputDeviceType: numberOr(value.audioInputDeviceType, usual.audioInputDeviceType),
+    audioOutputDeviceType: numberOr(value.audioOutputDeviceType, usual.audioOutputDeviceType),
     audioPttMode: normalizePttMode(value.audioPttMode),
-    audioPttVendorId: number(value.audioPttVendorId),
-    audioPttProductId: number(value.audioPttProductId),
-    audioPttName: text(value.audioPttName),
+    audioPttVendorId: numberOr(value.audioPttVendorId, 0),
+    audioPttProductId: numberOr(value.audioPttProductId, 0),
+    audioPttName: textOr(value.audioPttName, ''),
     audioPttLine: oneOf(value.audioPttLine, ['dtr'], usual.audioPttLine),
     audioDecodeEffort: oneOf(value.audioDecodeEffort, ['maximum'], usual.audioDecodeEffort),
     audioModemMode: oneOf(value.audioModemMode, ['hf300'], usual.audioModemMode),
     audioFx25: value.audioFx25 === true,
     audioFx25CheckBytes: normalizeFx25Strength(value.audioFx25CheckBytes),
-    audioInputDeviceId: text(value.audioInputDeviceId),
-    audioInputDeviceName: text(value.audioInputDeviceName),
-    audioOutputDeviceId: text(value.audioOutputDeviceId),
-    audioOutputDeviceName: text(value.audioOutputDeviceName),
-    audioPttPort: text(value.audioPttPort),
+    audioInputDeviceId: textOr(value.audioInputDeviceId, ''),
+    audioInputDeviceName: textOr(value.audioInputDeviceName, ''),
+    audioOutputDeviceId: textOr(value.audioOutputDeviceId, ''),
+    audioOutputDeviceName: textOr(value.audioOutputDeviceName, ''),
+    audioPttPort: textOr(value.audioPttPort, ''),
     audioPttCm108Pin: normalizeCm108Pin(value.audioPttCm108Pin),
-    audioPttCm108VendorId: number(value.audioPttCm108VendorId),
-    audioPttCm108ProductId: number(value.audioPttCm108ProductId),
-    audioPttCm108Name: text(value.audioPttCm108Name),
-    audioPttCm108Path: text(value.audioPttCm108Path),
+    audioPttCm108VendorId: numberOr(value.audioPttCm108VendorId, 0),
+    audioPttCm108ProductId: numberOr(value.audioPttCm108ProductId, 0),
+    audioPttCm108Name: textOr(value.audioPttCm108Name, ''),
+    audioPttCm108Path: textOr(value.audioPttCm108Path, ''),
     sendTncConfig: value.sendTncConfig !== false,
     // An older version kept the delay of its audio modem under the second name.
-    txDelay: normalizeTxDelay(number(value.txDelay, number(value.audioTxDelay, usual.txDelay))),
+    txDelay: normalizeTxDelay(numberOr(value.txDelay, numberOr(value.audioTxDelay, usual.txDelay))),
     kissPort: normalizeKissPort(value.kissPort),
     pathMode: oneOf(value.pathMode, ['none', 'custom'], usual.pathMode),
     customPath: hops(value.customPath),
@@ -306,41 +308,41 @@ export const SUPERSEDED_APRS_IS_HOST = 'rotate.aprs2.net';
 
 /** The channels of an installation from before there was a list of them. */
 export function channelsFromLegacy(old: Readonly<Record<string, unknown>>, defaultHost?: string): readonly Channel[] {
-  const usbName = text(old.usbName);
-  const btName = text(old.btName);
-  const usedHost = text(old.aprsIsHost, SUPERSEDED_APRS_IS_HOST);
-  const rangeKm = number(old.aprsIsRangeKm);
+  const usbName = textOr(old.usbName, '');
+  const btName = textOr(old.btName, '');
+  const usedHost = textOr(old.aprsIsHost, SUPERSEDED_APRS_IS_HOST);
+  const rangeKm = numberOr(old.aprsIsRangeKm, 0);
   return [
     defaultChannel('audio', {
       enabled: old.audioEnabled === true,
-      audioInputSource: number(old.audioInputSource, AUDIO_SOURCES.voiceRecognition),
-      audioOutput: number(old.audioOutput, AUDIO_OUTPUTS.voiceCall),
-      audioInputDeviceType: number(old.audioInputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
-      audioOutputDeviceType: number(old.audioOutputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
+      audioInputSource: numberOr(old.audioInputSource, AUDIO_SOURCES.voiceRecognition),
+      audioOutput: numberOr(old.audioOutput, AUDIO_OUTPUTS.voiceCall),
+      audioInputDeviceType: numberOr(old.audioInputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
+      audioOutputDeviceType: numberOr(old.audioOutputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
       audioPttMode: oneOf(old.audioPttMode, ['serial'], 'vox'),
-      audioPttVendorId: number(old.audioPttVendorId),
-      audioPttProductId: number(old.audioPttProductId),
-      audioPttName: text(old.audioPttName),
+      audioPttVendorId: numberOr(old.audioPttVendorId, 0),
+      audioPttProductId: numberOr(old.audioPttProductId, 0),
+      audioPttName: textOr(old.audioPttName, ''),
       audioPttLine: oneOf(old.audioPttLine, ['dtr'], 'rts'),
       txDelay: normalizeTxDelay(old.audioTxDelay),
     }),
     defaultChannel('usb', {
       enabled: old.usbEnabled === true,
       name: usbName.trim() || TYPE_LABELS.usb,
-      usbVendorId: number(old.usbVendorId),
-      usbProductId: number(old.usbProductId),
+      usbVendorId: numberOr(old.usbVendorId, 0),
+      usbProductId: numberOr(old.usbProductId, 0),
       usbName,
       usbBaud: normalizeBaud(old.usbBaud),
     }),
     defaultChannel('bluetooth', {
       enabled: old.btEnabled === true,
       name: btName.trim() || TYPE_LABELS.bluetooth,
-      btAddress: text(old.btAddress),
+      btAddress: textOr(old.btAddress, ''),
       btName,
     }),
     defaultChannel('network', {
       enabled: old.kissTcpEnabled === true,
-      tcpHost: text(old.kissTcpHost),
+      tcpHost: textOr(old.kissTcpHost, ''),
       tcpPort: ipPort(old.kissTcpPort, DEFAULT_KISS_TCP_PORT),
     }),
     defaultChannel('aprs-is', {
@@ -348,7 +350,7 @@ export function channelsFromLegacy(old: Readonly<Record<string, unknown>>, defau
       isTransmit: old.aprsIsTransmit !== false,
       isHost: usedHost === SUPERSEDED_APRS_IS_HOST ? (defaultHost ?? DEFAULT_APRS_IS_HOST) : usedHost,
       isPort: ipPort(old.aprsIsPort, DEFAULT_APRS_IS_PORT),
-      isFilter: text(old.aprsIsFilter),
+      isFilter: textOr(old.aprsIsFilter, ''),
       isRangeKm: rangeKm > 0 ? rangeKm : DEFAULT_FILTER_RANGE_KM,
     }),
   ];
@@ -629,20 +631,8 @@ function isSameShape(one: Channel, other: Channel | undefined): boolean {
   return Object.entries(one).every(([field, value]) => FIELDS_WITHOUT_A_LINK.has(field) || fields.get(field) === value);
 }
 
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 function isChannelType(value: unknown): value is ChannelType {
   return CHANNEL_TYPE_CHOICES.some(({ type }) => type === value);
-}
-
-function text(value: unknown, fallback = ''): string {
-  return typeof value === 'string' ? value : fallback;
-}
-
-function number(value: unknown, fallback = 0): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : fallback;
 }
 
 function integer(value: unknown, lowest: number, highest: number, fallback: number): number {
@@ -651,14 +641,6 @@ function integer(value: unknown, lowest: number, highest: number, fallback: numb
 
 function ipPort(value: unknown, fallback: number): number {
   return integer(value, 1, 65535, fallback);
-}
-
-function oneOf<const Kept extends string, const Fallback extends string>(
-  value: unknown,
-  kept: readonly Kept[],
-  fallback: Fallback,
-): Kept | Fallback {
-  return kept.find((word) => word === value) ?? fallback;
 }
 
 function hops(value: unknown): readonly string[] {

@@ -88,6 +88,7 @@ export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } fr
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { Meter } from './settings/meter';
+export { MiniButton } from './settings/mini-button';
 export { SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';

@@ -6,11 +6,10 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
-import { IconChevron, makeStyles, SectionHeading, Touchable, type useOneAction, useTheme } from '../../ui';
+import { IconChevron, MiniButton, makeStyles, SectionHeading, Touchable, type useOneAction, useTheme } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { ServiceMark } from '../services/service-mark';
 import { GROUP_SERVER } from './group-names';
-import { MiniButton } from './mini-button';
 
 /** The station's groups, or all there are. */
 export type Question = 'L' | 'D';

@@ -2,11 +2,10 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { makeStyles, useTheme } from '../../ui';
+import { MiniButton, makeStyles, useTheme } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { ServiceMark } from '../services/service-mark';
 import { DescribeGroupSheet } from './describe-group-sheet';
-import { MiniButton } from './mini-button';
 import type { OwnedGroup } from './room-facts';
 
 export interface OwnerRowProps {

@@ -6,7 +6,17 @@ import { useT } from '../../foundation/i18n-provider';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
-import { ActionSheet, IconArrowDown, makeStyles, mouseFirst, radius, Touchable, useClock, useMotion } from '../../ui';
+import {
+  ActionSheet,
+  IconArrowDown,
+  MiniButton,
+  makeStyles,
+  mouseFirst,
+  radius,
+  Touchable,
+  useClock,
+  useMotion,
+} from '../../ui';
 import { Bubble } from '../messages/bubble';
 import { useHeldMenu } from '../messages/held-menu';
 import { LinkedText } from '../messages/linked-text';
@@ -14,7 +24,6 @@ import { MessageBubble } from '../messages/message-bubble';
 import { Divider, ROWS_AT_ONCE, useCompletedLater } from '../messages/message-list';
 import { copyAction } from '../messages/message-menu';
 import type { ConversationState } from '../messages/use-conversation';
-import { MiniButton } from './mini-button';
 import { mergeRoom, type RoomEntry } from './room-history';
 import { type RoomRow, type RoomRows, roomRows } from './room-rows';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';

@@ -1,36 +1,12 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { channelNameFor } from '../../links/channel-path';
-import { hapticTap, makeStyles, Touchable, useShared } from '../../ui';
+import { hapticTap, MiniButton } from '../../ui';
 import { useFlash } from './flash';
 
 const SENT_MS = 2000;
-
-interface MiniButtonProps {
-  readonly text: string;
-  readonly label: string;
-  readonly disabled: boolean;
-  readonly onPress: () => void;
-}
-
-function MiniButton({ text, label, disabled, onPress }: MiniButtonProps) {
-  const shared = useShared();
-  const styles = useStyles();
-  return (
-    <Touchable
-      role="button"
-      aria-label={label}
-      disabled={disabled}
-      onPress={onPress}
-      style={[shared.miniButton, disabled && styles.disabled]}
-    >
-      <Text style={shared.miniButtonText}>{text}</Text>
-    </Touchable>
-  );
-}
 
 /** Dials one link again. */
 export function ReconnectButton({ linkId }: { readonly linkId: string }) {
@@ -49,8 +25,8 @@ export function ReconnectButton({ linkId }: { readonly linkId: string }) {
 
   return (
     <MiniButton
-      text={t(dialling ? 'transport.reconnecting' : 'transport.reconnect')}
-      label={t('transport.reconnect.a11y', { channel })}
+      label={t(dialling ? 'transport.reconnecting' : 'transport.reconnect')}
+      spoken={t('transport.reconnect.a11y', { channel })}
       disabled={dialling}
       onPress={dial}
     />
@@ -92,12 +68,10 @@ export function ChannelBeaconButton({
 
   return (
     <MiniButton
-      text={t(sending ? 'transport.beaconing' : justSent ? 'transport.beacon.sent' : 'transport.beacon')}
-      label={t('transport.beacon.a11y', { channel })}
+      label={t(sending ? 'transport.beaconing' : justSent ? 'transport.beacon.sent' : 'transport.beacon')}
+      spoken={t('transport.beacon.a11y', { channel })}
       disabled={sending || justSent || !hasBeacon}
       onPress={() => detached('radio.channelBeacon', send())}
     />
   );
 }
-
-const useStyles = makeStyles(() => ({ disabled: { opacity: 0.45 } }));

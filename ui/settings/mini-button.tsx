@@ -1,8 +1,12 @@
 import { Text, type ViewStyle } from 'react-native';
-import { makeStyles, Touchable, useShared } from '../../ui';
+import { makeStyles } from '../theme';
+import { Touchable } from '../touchable';
+import { useShared } from './shared';
 
-export interface MiniButtonProps {
+interface MiniButtonProps {
   readonly label: string;
+  /** For screen readers, where the label alone doesn't tell what it is for. */
+  readonly spoken?: string;
   /** It is the thing to do next. */
   readonly primary?: boolean;
   readonly disabled?: boolean;
@@ -11,12 +15,13 @@ export interface MiniButtonProps {
 }
 
 /** Stands at the end of a line, for what can be done about it. */
-export function MiniButton({ label, primary = false, disabled = false, onPress, style }: MiniButtonProps) {
+export function MiniButton({ label, spoken, primary = false, disabled = false, onPress, style }: MiniButtonProps) {
   const shared = useShared();
   const styles = useStyles();
   return (
     <Touchable
       role="button"
+      aria-label={spoken}
       disabled={disabled}
       hitSlop={6}
       onPress={onPress}
