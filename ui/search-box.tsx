@@ -53,7 +53,7 @@ const HEIGHT = 38;
 const END_INSET = 14;
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  box: { flex: 1, minWidth: 150, height: HEIGHT, justifyContent: 'center' },
+  box: { flex: 1, minWidth: 134, height: HEIGHT, justifyContent: 'center' },
   // The field is the whole box, so that the keyboard's focus shows around it.
   input: {
     ...type.body,
