@@ -18,7 +18,7 @@ export function CwChartScreen() {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const cell = useWindowDimensions().width < WIDE_FROM ? styles.fifth : styles.ninth;
+  const cell = useWindowDimensions().width < WIDE_FROM ? styles.quarter : styles.ninth;
   return (
     <SettingsPage title={t('cw.chart.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
@@ -51,10 +51,10 @@ const useStyles = makeStyles(({ colors }) => {
   const cell = { alignItems: 'center', paddingVertical: 8 } as const;
   return {
     grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 0, padding: 8 },
-    fifth: { ...cell, width: '20%' },
+    quarter: { ...cell, width: '25%' },
     ninth: { ...cell, width: `${100 / 9}%` },
     sign: { fontFamily: fonts.heading, fontSize: 17, lineHeight: 22, color: colors.text },
-    pattern: { fontFamily: fonts.monoSemi, fontSize: 13, lineHeight: 18, color: colors.brand700 },
+    pattern: { fontFamily: fonts.monoSemi, fontSize: 15, lineHeight: 20, color: colors.brand700 },
     note: { marginHorizontal: 20, marginTop: 10 },
   };
 });

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { KeyboardAvoidingView, ScrollView } from 'react-native';
+import { KeyboardAvoidingView, ScrollView, useWindowDimensions, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -10,6 +10,12 @@ import { LogSection } from './log-section';
 import { ReceivingSection } from './receiving-section';
 import { SendingSection } from './sending-section';
 import { useCw } from './use-cw';
+
+/** In such a window the log stands beside what is typed. */
+const COLUMNS_FROM = 1200;
+const LOG_HEIGHT = 200;
+/** What a wide window has above and below the log. */
+const AROUND_LOG = 210;
 
 /** Reads Morse code off the air, and sends what is typed. */
 export function CwScreen() {
@@ -24,6 +30,8 @@ function Cw() {
   const t = useT();
   const { cw } = useStation();
   const { listening } = useCw();
+  const { width, height } = useWindowDimensions();
+  const isWide = width >= COLUMNS_FROM;
   const open = useAttendance(cw.attend, 'cw.leave');
   useEffect(() => detached('cw.log', cw.loadCwLog()), [cw]);
   useScreenHeldOn('cw', listening);
@@ -34,6 +42,7 @@ function Cw() {
   return (
     <SettingsPage
       title={t('cw.title')}
+      wide={isWide}
       right={pages.map(({ label, address, Icon }) => (
         <Touchable
           key={address}
@@ -48,12 +57,28 @@ function Cw() {
       ))}
     >
       <KeyboardAvoidingView behavior="padding" style={shared.list}>
-        <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
-          <ReceivingSection />
-          <LogSection />
-          <SendingSection />
+        <ScrollView
+          style={shared.list}
+          contentContainerStyle={[shared.listContent, isWide && styles.columns]}
+          keyboardShouldPersistTaps="handled"
+        >
+          <View style={isWide && styles.column}>
+            <ReceivingSection />
+            {!isWide && <LogSection height={LOG_HEIGHT} />}
+            <SendingSection />
+          </View>
+          {isWide && (
+            <View style={styles.column}>
+              <LogSection height={Math.max(LOG_HEIGHT, height - AROUND_LOG)} />
+            </View>
+          )}
         </ScrollView>
       </KeyboardAvoidingView>
     </SettingsPage>
   );
 }
+
+const styles = {
+  columns: { maxWidth: '100%', flexDirection: 'row' },
+  column: { flex: 1, minWidth: 0 },
+} as const;

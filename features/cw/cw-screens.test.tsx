@@ -133,20 +133,6 @@ test.each([
   expect(screen.queryAllByText('Set it below the speed to take effect.')).toHaveLength(cwSpacingWpm < cwWpm ? 0 : 1);
 });
 
-test('a pitch that is set by quick presses is the one that is read', async () => {
-  const { station, cw } = await show(<CwSettingsScreen />, { cwListenPitchHz: 700 });
-  let restarted = () => {};
-  cw.relistenCw.mockImplementationOnce(() => new Promise((resolve) => (restarted = resolve)));
-  for (let press = 0; press < 3; press++) {
-    fireEvent.click(screen.getByRole('button', { name: 'Raise Pitch' }));
-    await pass(0);
-  }
-  restarted();
-  await pass(0);
-  expect(station.config().cwListenPitchHz).toBe(730);
-  expect(cw.relistenCw.mock.calls.map(([{ pitchHz }]) => pitchHz)).toEqual([710, 730]);
-});
-
 test('macros are added, written and moved', async () => {
   const { station } = await show(<CwSettingsScreen />, { cwMacros: [{ id: 'de', label: 'DE', text: 'DE {MYCALL}' }] });
   await press('Add a macro');

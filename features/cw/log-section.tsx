@@ -27,8 +27,13 @@ const COPIED_MS = 2500;
 /** So close to its end the log is taken to be read there. */
 const END_WITHIN = 48;
 
+export interface LogSectionProps {
+  /** Of the box that the lines scroll in. */
+  readonly height: number;
+}
+
 /** What was heard and sent, with the newest at the end. */
-export function LogSection() {
+export function LogSection({ height }: LogSectionProps) {
   const shared = useShared();
   const t = useT();
   const { cw } = useStation();
@@ -70,7 +75,7 @@ export function LogSection() {
         }}
       />
       <View style={shared.block}>
-        <LogBox />
+        <LogBox height={height} />
         {lines.length > 0 && (
           <View style={shared.chipRow}>
             <SmallButton label={t('cw.log.share')} onPress={() => detached('cw.share', share())} />
@@ -94,7 +99,7 @@ export function LogSection() {
 }
 
 /** Follows its newest line until somebody scrolls back. */
-function LogBox() {
+function LogBox({ height }: LogSectionProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -133,7 +138,7 @@ function LogBox() {
       scrollEventThrottle={50}
       onScroll={noteScroll}
       onContentSizeChange={follow}
-      style={styles.box}
+      style={[styles.box, { height }]}
       contentContainerStyle={styles.lines}
     >
       {lines.length === 0 && <Text style={type.secondary}>{t('cw.log.empty')}</Text>}
@@ -153,6 +158,6 @@ function LogBox() {
 const KeptLine = memo(LogLine);
 
 const useStyles = makeStyles(({ colors }) => ({
-  box: { height: 240, borderRadius: radius.control, backgroundColor: colors.surface },
+  box: { flexGrow: 0, borderRadius: radius.control, backgroundColor: colors.surface },
   lines: { padding: 12, gap: 10 },
 }));

@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
@@ -21,8 +20,6 @@ export function useListening(): CwListening {
     type: config.cwInputDevice,
     input: { id: config.cwDesktopInputId, name: config.cwDesktopInputName },
   }));
-  const wanted = useRef(pitch);
-  const restart = useRef<Promise<void>>(Promise.resolve());
 
   const request = (pitchHz: number): CwListenRequest => ({
     pitchHz,
@@ -30,19 +27,11 @@ export function useListening(): CwListening {
     ...(isComputer && { inputDevice: input }),
   });
 
-  /** While it starts again it doesn't listen, and would pass over the next press of a button that is pressed quickly. */
-  async function listenAnew(pitchHz: number) {
-    await restart.current;
-    if (wanted.current === pitchHz) await cw.relistenCw(request(pitchHz));
-  }
-
   return {
     start: () => cw.startCwListening(request(pitch)),
     holdPitch(cwListenPitchHz) {
-      wanted.current = cwListenPitchHz;
       detached('cw.listenPitch', updateConfig({ cwListenPitchHz }));
-      restart.current = listenAnew(cwListenPitchHz).catch(() => {});
-      detached('cw.relisten', restart.current);
+      detached('cw.relisten', cw.relistenCw(request(cwListenPitchHz)));
     },
   };
 }
