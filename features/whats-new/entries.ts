@@ -24,6 +24,50 @@ export interface WhatsNewEntry {
 /** The newest first. */
 export const WHATS_NEW: readonly WhatsNewEntry[] = [
   {
+    id: 'cw',
+    date: '2026-12-26',
+    platforms: ['android', 'ios', 'linux'],
+    flag: 'cw',
+    text: {
+      en: {
+        title: 'Morse code',
+        body: 'Under “CW” the app writes down the Morse code that it hears, and sends what you type. Buttons put in what you send often, and a chart shows every sign.',
+      },
+      de: {
+        title: 'Morsen',
+        body: 'Unter „CW“ schreibt die App mit, was sie an Morsezeichen hört, und sendet, was Sie tippen. Tasten setzen ein, was Sie oft senden, und eine Tafel zeigt alle Zeichen.',
+      },
+      es: {
+        title: 'Código morse',
+        body: 'En “CW” la aplicación escribe el morse que oye y transmite lo que usted teclea. Unos botones insertan lo que envía a menudo, y una tabla muestra todos los signos.',
+      },
+      fr: {
+        title: 'Code morse',
+        body: 'Sous « CW », l’application écrit le morse qu’elle entend et émet ce que vous tapez. Des boutons insèrent ce que vous envoyez souvent, et un tableau montre tous les signes.',
+      },
+      it: {
+        title: 'Codice Morse',
+        body: 'In “CW” l’app scrive il Morse che sente e trasmette ciò che Lei digita. Dei pulsanti inseriscono ciò che invia spesso, e una tabella mostra tutti i segni.',
+      },
+      ja: {
+        title: 'モールス信号',
+        body: '「CW」では、聞こえたモールス信号を文字にし、入力した文を送信します。よく送る文はボタンで入力でき、符号の一覧表もあります。',
+      },
+      ms: {
+        title: 'Kod Morse',
+        body: 'Di “CW”, aplikasi menulis kod Morse yang didengarnya, dan menghantar apa yang anda taip. Butang memasukkan teks yang kerap dihantar, dan carta menunjukkan semua isyarat.',
+      },
+      'pt-BR': {
+        title: 'Código Morse',
+        body: 'Em “CW”, o aplicativo escreve o Morse que ouve e transmite o que você digita. Botões inserem o que você envia com frequência, e uma tabela mostra todos os sinais.',
+      },
+      tr: {
+        title: 'Mors kodu',
+        body: '“CW” altında uygulama duyduğu Mors kodunu yazıya döker ve yazdıklarınızı gönderir. Düğmeler sık gönderdiğiniz metinleri ekler, bir tablo da tüm işaretleri gösterir.',
+      },
+    },
+  },
+  {
     id: 'sstv',
     date: '2026-12-26',
     platforms: ['android', 'ios', 'linux'],

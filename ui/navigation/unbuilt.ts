@@ -6,7 +6,6 @@ type Place = NavKey | `/${string}` | 'global-stations';
 
 /** Places whose screens are still being built: nothing shows them. Whoever adds a screen takes its line out. */
 export const UNBUILT_PLACES: ReadonlySet<Place> = new Set<Place>([
-  'cw',
   // They need somebody who reads it, who lists them, who keeps it, and who hears them.
   ...(HAS_BACK_END ? [] : (['feedback', 'nets', '/settings/account', 'global-stations'] as const)),
   // What was never fetched can't be kept.
