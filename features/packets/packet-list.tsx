@@ -351,7 +351,7 @@ const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
   chips: { paddingHorizontal: 14, paddingTop: 12 },
   tools: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingVertical: 10 },
   wrapping: { flexWrap: 'wrap', paddingVertical: 6 },
-  search: { flex: 1, minWidth: 160 },
+  search: { flex: 1, minWidth: 140 },
   searchInPane: { maxWidth: 420 },
   note: {
     marginHorizontal: 14,
