@@ -18,7 +18,7 @@ export function CwChartScreen() {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const cell = useWindowDimensions().width < WIDE_FROM ? styles.quarter : styles.ninth;
+  const cell = useWindowDimensions().width < WIDE_FROM ? styles.quarter : styles.tenth;
   return (
     <SettingsPage title={t('cw.chart.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
@@ -52,7 +52,7 @@ const useStyles = makeStyles(({ colors }) => {
   return {
     grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 0, padding: 8 },
     quarter: { ...cell, width: '25%' },
-    ninth: { ...cell, width: `${100 / 9}%` },
+    tenth: { ...cell, width: '10%' },
     sign: { fontFamily: fonts.heading, fontSize: 17, lineHeight: 22, color: colors.text },
     pattern: { fontFamily: fonts.monoSemi, fontSize: 15, lineHeight: 20, color: colors.brand700 },
     note: { marginHorizontal: 20, marginTop: 10 },

@@ -65,7 +65,7 @@ function Cw() {
           <View style={isWide && styles.column}>
             <ReceivingSection />
             {!isWide && <LogSection height={LOG_HEIGHT} />}
-            <SendingSection />
+            <SendingSection isFarDown={!isWide} />
           </View>
           {isWide && (
             <View style={styles.column}>

@@ -103,6 +103,18 @@ test('macros and prosigns fill the text, which stays until it is on its way', as
   const timing = { text: 'K1ABC DE N1CALL N1CALL K <SK>', wpm: 20, spacingWpm: 12, pitchHz: 700 };
   expect(cw.sendCwText).toHaveBeenLastCalledWith({ ...timing, hold: false, holdDb: -20, outputDevice: SYSTEM_DEFAULT });
 
+  const failed = {
+    id: 'sent-0',
+    kind: 'sent',
+    text: 'E',
+    at: NOON,
+    live: false,
+    result: 'failed',
+    sentUpTo: 0,
+  } as const;
+  await act(async () => state.update((before) => ({ ...before, lines: [failed], problem: 'No sound card' })));
+  expect(screen.getAllByText('No sound card')).toHaveLength(2);
+
   const line = { id: 'sent-1', kind: 'sent', text: 'CQ ES', at: NOON, live: true, wpm: 20, pitchHz: 700 } as const;
   const sending = { id: line.id, text: line.text, position: 3 };
   await act(async () => state.update((before) => ({ ...before, lines: [line], sending })));

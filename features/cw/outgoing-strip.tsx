@@ -4,6 +4,8 @@ import { fonts, makeStyles } from '../../ui';
 
 const SIGNS_BEFORE = 3;
 const SIGNS_AFTER = 4;
+/** A page would make one of three ordinary blanks. */
+const GAP = '\u00A0'.repeat(3);
 
 export interface OutgoingStripProps {
   readonly text: string;
@@ -32,7 +34,7 @@ export function OutgoingStrip({ text, position }: OutgoingStripProps) {
         const look = sign.to <= position ? styles.dim : sign.from <= position ? styles.current : null;
         return (
           <Text key={place} style={look}>
-            {`${text.slice(sign.from, sign.to)} ${drawn(sign.pattern)}   `}
+            {`${text.slice(sign.from, sign.to)} ${drawn(sign.pattern)}${GAP}`}
           </Text>
         );
       })}

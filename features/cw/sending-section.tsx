@@ -28,14 +28,19 @@ import { useCw } from './use-cw';
 
 const ESTIMATE_AFTER_MS = 200;
 
+export interface SendingSectionProps {
+  /** Whether the place where problems are told may be out of sight from here. */
+  readonly isFarDown: boolean;
+}
+
 /** Sends what is typed, and what buttons put in. */
-export function SendingSection() {
+export function SendingSection({ isFarDown }: SendingSectionProps) {
   const shared = useShared();
   const styles = useStyles();
   const { type, colors } = useTheme();
   const t = useT();
   const { cw } = useStation();
-  const { sending } = useCw();
+  const { sending, lines, problem } = useCw();
   const isComputer = useDesktop();
   const config = useEngineValue((engine) => engine.config);
   const [text, setText] = useState('');
@@ -48,6 +53,7 @@ export function SendingSection() {
   const isBlocked = transmitCallsignBlock(config.callsign) !== null;
   const canSend = !isBlocked && hasSendable(trimmed);
   const strangers = unsendable(trimmed);
+  const hasFailed = lines.findLast(({ kind }) => kind === 'sent')?.result === 'failed';
   // An SSID belongs to packets: by hand nobody sends one.
   const calls = { mycall: config.callsign.trim().split('-')[0]!, call };
 
@@ -117,6 +123,7 @@ export function SendingSection() {
             {t('cw.send.unsendable', { chars: strangers.join(' ') })}
           </Text>
         )}
+        {isFarDown && hasFailed && problem !== null && <Text style={shared.errorText}>{problem}</Text>}
         {sending && <OutgoingStrip {...sending} />}
         <View style={styles.bar}>
           <Text role="status" numberOfLines={2} style={[type.caption, shared.rowText]}>
