@@ -48,7 +48,7 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
     borderRadius: radius.card,
     ...shadowSm,
   },
-  panelContent: { flex: 1, borderRadius: radius.card, overflow: 'hidden' },
+  panelContent: { flex: 1, borderRadius: radius.card, backgroundColor: colors.surfaceRaised, overflow: 'hidden' },
   divider: { height: 1, backgroundColor: colors.dividerSoft },
   group: {
     backgroundColor: colors.surfaceRaised,

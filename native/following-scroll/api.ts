@@ -8,6 +8,8 @@ export interface FollowingScrollProps {
   readonly contentStyle?: StyleProp<ViewStyle>;
   /** Whether what is added at the end may glide into sight. */
   readonly smooth: boolean;
+  /** How near its end the reader counts as being there, where that isn't `NEAR_END`. */
+  readonly nearEnd?: number;
   /** Called when the reader leaves the end and when he is back at it. */
   readonly onFollowing: (following: boolean) => void;
   /** Called as the reader scrolls up to the beginning. */

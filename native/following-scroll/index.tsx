@@ -16,6 +16,7 @@ export const FollowingScroll: FollowingScrollComponent = ({
   label,
   contentStyle,
   smooth,
+  nearEnd = NEAR_END,
   onFollowing,
   onNearStart,
   children,
@@ -55,7 +56,7 @@ export const FollowingScroll: FollowingScrollComponent = ({
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
     const fromEnd = contentSize.height - layoutMeasurement.height - contentOffset.y;
     // On its way down to a new end the list is far from it for a while.
-    if (fromEnd <= NEAR_END) follow(true);
+    if (fromEnd <= nearEnd) follow(true);
     else if (contentOffset.y < offset.current) {
       follow(false);
       if (contentOffset.y <= NEAR_START) onNearStart?.();
@@ -81,6 +82,7 @@ export const FollowingScroll: FollowingScrollComponent = ({
   return (
     <ScrollView
       ref={scroll}
+      nestedScrollEnabled
       aria-label={label}
       contentContainerStyle={styles.content}
       keyboardShouldPersistTaps="handled"

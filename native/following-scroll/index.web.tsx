@@ -20,6 +20,8 @@ const SCROLLER: CSSProperties = {
   overflowX: 'hidden',
   overflowY: 'auto',
   overscrollBehavior: 'contain',
+  // On most computers' screens, browsers draw what isn't opaque anew for every step of its scrolling.
+  background: 'var(--page-background)',
 };
 
 export const FollowingScroll: FollowingScrollComponent = (props) => {
@@ -54,7 +56,7 @@ export const FollowingScroll: FollowingScrollComponent = (props) => {
 };
 
 interface Reader {
-  readonly current: Pick<FollowingScrollProps, 'smooth' | 'onFollowing' | 'onNearStart'>;
+  readonly current: Pick<FollowingScrollProps, 'smooth' | 'nearEnd' | 'onFollowing' | 'onNearStart'>;
 }
 
 /** Sizes are told between layout and paint, so the end never leaves its place for a frame. */
@@ -102,8 +104,9 @@ class Follower implements FollowingScrollHandle {
 
   private readonly track = () => {
     const { scrollTop, scrollHeight, clientHeight } = this.scroller;
+    const { nearEnd = NEAR_END } = this.reader.current;
     // On its way down to a new end the list is far from it for a while.
-    if (scrollHeight - clientHeight - scrollTop <= NEAR_END) this.follow(true);
+    if (scrollHeight - clientHeight - scrollTop <= nearEnd) this.follow(true);
     else if (scrollTop < this.top) {
       this.follow(false);
       if (scrollTop <= NEAR_START) this.reader.current.onNearStart?.();

@@ -14,6 +14,8 @@ const SCROLLER: CSSProperties = {
   overscrollBehavior: 'contain',
   // The list itself keeps its place when rows change their height.
   overflowAnchor: 'none',
+  // On most computers' screens, browsers draw what isn't opaque anew for every step of its scrolling.
+  background: 'inherit',
 };
 
 export const LongList: LongListComponent = ({
@@ -48,7 +50,7 @@ export const LongList: LongListComponent = ({
   }
 
   return (
-    <View style={[{ flex: 1, minHeight: 0 }, style]}>
+    <View style={[{ flex: 1, minHeight: 0, backgroundColor: 'inherit' }, style]}>
       <div ref={scroller} style={SCROLLER}>
         <View style={contentStyle}>
           <View onLayout={({ nativeEvent: { layout } }) => setRowsBegin(layout.y + layout.height)}>{header}</View>
