@@ -1,14 +1,15 @@
-import { memo, useCallback, useEffect, useRef, useState } from 'react';
-import { type NativeScrollEvent, type NativeSyntheticEvent, ScrollView, Text, View } from 'react-native';
+import { memo, useEffect, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
+import { FollowingScroll } from '../../native/following-scroll';
+import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import {
   clipboardAvailable,
   confirmDialog,
   makeStyles,
-  motionOn,
   radius,
   SectionHeading,
   SmallButton,
@@ -16,6 +17,7 @@ import {
   useClock,
   useCopied,
   useDesktop,
+  useMotion,
   useShared,
   useTheme,
 } from '../../ui';
@@ -25,7 +27,7 @@ import { useCw } from './use-cw';
 
 const COPIED_MS = 2500;
 /** So close to its end the log is taken to be read there. */
-const END_WITHIN = 48;
+const NEAR_END = 48;
 
 export interface LogSectionProps {
   /** Of the box that the lines scroll in. */
@@ -105,52 +107,32 @@ function LogBox({ height }: LogSectionProps) {
   const t = useT();
   const { lines, sending } = useCw();
   const { clock } = useClock();
-  const box = useRef<ScrollView>(null);
-  const isFollowing = useRef(true);
-  const lastOffset = useRef(0);
-
-  const follow = useCallback(() => {
-    if (!isFollowing.current) return;
-    requestAnimationFrame(() => box.current?.scrollToEnd({ animated: motionOn() }));
-  }, []);
+  const box = useRef<FollowingScrollHandle>(null);
   const sendingId = sending?.id;
   useEffect(() => {
-    if (sendingId === undefined) return;
-    isFollowing.current = true;
-    follow();
-  }, [sendingId, follow]);
-
-  function noteScroll({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
-    const { contentOffset, layoutMeasurement, contentSize } = nativeEvent;
-    const isAtEnd = contentSize.height - layoutMeasurement.height - contentOffset.y <= END_WITHIN;
-    // On its own way to the end the box passes places further up, but never goes back.
-    if (isAtEnd || contentOffset.y < lastOffset.current) isFollowing.current = isAtEnd;
-    lastOffset.current = contentOffset.y;
-  }
-
+    if (sendingId !== undefined) box.current?.followEnd();
+  }, [sendingId]);
   return (
-    <ScrollView
-      ref={box}
-      nestedScrollEnabled
-      role="log"
-      aria-label={t('cw.log.heading')}
-      tabIndex={0}
-      scrollEventThrottle={50}
-      onScroll={noteScroll}
-      onContentSizeChange={follow}
-      style={[styles.box, { height }]}
-      contentContainerStyle={styles.lines}
-    >
-      {lines.length === 0 && <Text style={type.secondary}>{t('cw.log.empty')}</Text>}
-      {lines.map((line) => (
-        <KeptLine
-          key={line.id}
-          line={line}
-          clock={clock}
-          sendingAt={line.id === sendingId ? sending?.position : undefined}
-        />
-      ))}
-    </ScrollView>
+    <View style={[styles.box, { height }]}>
+      <FollowingScroll
+        ref={box}
+        label={t('cw.log.heading')}
+        smooth={useMotion()}
+        nearEnd={NEAR_END}
+        onFollowing={() => {}}
+        contentStyle={styles.lines}
+      >
+        {lines.length === 0 && <Text style={type.secondary}>{t('cw.log.empty')}</Text>}
+        {lines.map((line) => (
+          <KeptLine
+            key={line.id}
+            line={line}
+            clock={clock}
+            sendingAt={line.id === sendingId ? sending?.position : undefined}
+          />
+        ))}
+      </FollowingScroll>
+    </View>
   );
 }
 
@@ -158,6 +140,6 @@ function LogBox({ height }: LogSectionProps) {
 const KeptLine = memo(LogLine);
 
 const useStyles = makeStyles(({ colors }) => ({
-  box: { flexGrow: 0, borderRadius: radius.control, backgroundColor: colors.surface },
+  box: { overflow: 'hidden', borderRadius: radius.control, backgroundColor: colors.surface },
   lines: { padding: 12, gap: 10 },
 }));

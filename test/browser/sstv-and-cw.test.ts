@@ -24,7 +24,13 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
       const [id, name] = [`plughw:CARD=${card},DEV=0`, `Radio ${card}, USB Audio`];
       const output = { sstvDesktopOutputId: id, sstvDesktopOutputName: name };
       const input = { sstvDesktopInputId: id, sstvDesktopInputName: name };
-      await host.configure({ callsign: 'N1CALL', channels: [], ...output, ...input });
+      const morse = {
+        cwDesktopOutputId: id,
+        cwDesktopOutputName: name,
+        cwDesktopInputId: id,
+        cwDesktopInputName: name,
+      };
+      await host.configure({ callsign: 'N1CALL', channels: [], ...output, ...input, ...morse });
       await host.start(environment);
     }
     browser = await openBrowser();
@@ -36,21 +42,21 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     rmSync(home, { recursive: true });
   });
 
-  async function openPictures(host: DesktopHost): Promise<Page> {
+  async function open(host: DesktopHost, place: 'SSTV' | 'CW'): Promise<Page> {
     const page = await browser.newPage({ viewport: { width: 1000, height: 900 } });
     await page.goto(host.address);
-    await page.getByRole('link', { name: 'SSTV' }).click();
+    await page.getByRole('link', { name: place }).click();
     return page;
   }
 
   test('a station without a window receives a picture that another one makes and sends', async () => {
-    const early = await openPictures(valley);
+    const early = await open(valley, 'SSTV');
     await early.getByRole('button', { name: 'Listen' }).click();
     await early.getByRole('status').getByText('Listening for a picture').waitFor();
     await early.getByLabel('Sent by').fill('n2call');
     await early.close();
 
-    const sender = await openPictures(hill);
+    const sender = await open(hill, 'SSTV');
     const complaints = [complaintsOf(sender)];
     await sender.getByRole('tab', { name: 'Send' }).click();
     await sender.getByRole('button', { name: 'Card' }).click();
@@ -59,7 +65,7 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     await sender.getByRole('alertdialog').getByRole('button', { name: 'Transmit' }).click();
     await sender.getByText(/^Sending Robot 36 · line \d+ of 240/).waitFor();
 
-    const receiver = await openPictures(valley);
+    const receiver = await open(valley, 'SSTV');
     complaints.push(complaintsOf(receiver));
     // Half a minute of sound is much work for a busy machine.
     await receiver.getByRole('tab', { name: 'Gallery (1)' }).click({ timeout: 90_000 });
@@ -72,4 +78,23 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     expect(saved).toEqual([expect.stringMatching(/^SSTV Robot 36 .*\.png$/)]);
     expect(complaints).toEqual([[], []]);
   }, 150_000);
+
+  test('a station reads the Morse code that another one sends, until nobody looks', async () => {
+    const [reader, sender] = [await open(valley, 'CW'), await open(hill, 'CW')];
+    const complaints = [complaintsOf(reader), complaintsOf(sender)];
+    await reader.getByRole('button', { name: 'Listen' }).click();
+    await reader.getByRole('status').getByText('Listening for CW').waitFor();
+    await sender.getByLabel('Their call').fill('n2call');
+    await sender.getByRole('button', { name: 'N2CALL DE N1CALL' }).click();
+    await sender.getByRole('button', { name: 'Send', exact: true }).click();
+    await reader.getByRole('feed', { name: 'Log' }).getByText('N2CALL DE N1CALL N1CALL K', { exact: true }).waitFor();
+
+    await reader.getByRole('link', { name: 'Morse chart' }).click();
+    await reader.goBack();
+    await reader.getByRole('button', { name: 'Stop' }).waitFor();
+    await reader.getByRole('link', { name: 'Map' }).click();
+    await reader.getByRole('link', { name: 'CW' }).click();
+    await reader.getByRole('status').getByText('Not listening').waitFor();
+    expect(complaints).toEqual([[], []]);
+  }, 90_000);
 });
