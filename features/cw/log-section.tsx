@@ -140,6 +140,6 @@ function LogBox({ height }: LogSectionProps) {
 const KeptLine = memo(LogLine);
 
 const useStyles = makeStyles(({ colors }) => ({
-  box: { overflow: 'hidden', borderRadius: radius.control, backgroundColor: colors.surface },
+  box: { overflow: 'hidden', borderRadius: radius.control, backgroundColor: colors.bg },
   lines: { padding: 12, gap: 10 },
 }));

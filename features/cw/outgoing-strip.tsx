@@ -1,8 +1,11 @@
-import { Text } from 'react-native';
+import { Text, useWindowDimensions } from 'react-native';
 import { drawn, signsOf } from '../../modem/morse-code';
 import { fonts, makeStyles } from '../../ui';
 
 const SIGNS_BEFORE = 3;
+/** Three figures would push the current sign out of the smallest phones. */
+const SIGNS_BEFORE_IF_NARROW = 2;
+const NARROW_BELOW = 360;
 const SIGNS_AFTER = 4;
 /** A page would make one of three ordinary blanks. */
 const GAP = '\u00A0'.repeat(3);
@@ -19,9 +22,16 @@ export function OutgoingStrip({ text, position }: OutgoingStripProps) {
   const signs = signsOf(text);
   const found = signs.findIndex((sign) => 'to' in sign && sign.to > position);
   const current = found < 0 ? signs.length : found;
-  const first = Math.max(0, current - SIGNS_BEFORE);
+  const before = useWindowDimensions().width < NARROW_BELOW ? SIGNS_BEFORE_IF_NARROW : SIGNS_BEFORE;
+  const first = Math.max(0, current - before);
   return (
-    <Text aria-hidden importantForAccessibility="no-hide-descendants" numberOfLines={1} style={styles.strip}>
+    <Text
+      aria-hidden
+      importantForAccessibility="no-hide-descendants"
+      numberOfLines={1}
+      ellipsizeMode="clip"
+      style={styles.strip}
+    >
       {signs.slice(first, current + SIGNS_AFTER + 1).map((sign, index) => {
         const place = first + index;
         if (!('to' in sign)) {
