@@ -127,6 +127,23 @@ test('a text is logged as it goes out, once at a time', async () => {
   ]);
 });
 
+test('a text that is stopped before the modem has taken it doesn’t go on', async () => {
+  const { store, modem } = storeOnModem();
+  let isOnTheAir = false;
+  modem.sendCw.mockImplementationOnce(async () => {
+    await Promise.resolve();
+    isOnTheAir = true;
+    return 'device';
+  });
+  modem.stopSendingCw.mockImplementation(() => {
+    isOnTheAir = false;
+  });
+  const sent = store.sendCwText(SENDING);
+  store.stopSendingCwText();
+  await sent;
+  expect(isOnTheAir).toBe(false);
+});
+
 test('what fails says why, until the next attempt', async () => {
   const { store, modem, state, finish, stopByItself } = storeOnModem();
   modem.startCw.mockRejectedValueOnce(new Error('no microphone'));

@@ -32,6 +32,8 @@ export class CwStore {
   private stopReason: string | null = null;
   /** How it shall go on listening, while it changes that. */
   private next: CwListenRequest | null = null;
+  /** The line of the text that the operator stopped last. */
+  private stoppedId: string | null = null;
 
   constructor(deps: CwStoreDeps) {
     this.deps = deps;
@@ -117,6 +119,8 @@ export class CwStore {
       const held = hold ? `, held for VOX at ${holdDb} dB` : '';
       const route = outputName(via, request);
       noteApp('cw', `sending ${text.length} characters at ${wpm} WPM${spaced}, ${pitchHz} Hz, ${route}${held}`);
+      // A modem that was still opening its sound card had nothing to stop.
+      if (this.state.get().sending?.id === this.stoppedId) this.deps.modem.stopSendingCw();
     } catch (error) {
       const problem = asError(error).message;
       noteApp('cw', `could not send: ${problem}`);
@@ -128,7 +132,9 @@ export class CwStore {
 
   /** How it ended tells the modem. */
   stopSendingCwText(): void {
-    if (!this.state.get().sending) return;
+    const { sending } = this.state.get();
+    if (!sending) return;
+    this.stoppedId = sending.id;
     noteApp('cw', 'sending stopped by the operator');
     this.deps.modem.stopSendingCw();
   }
