@@ -114,7 +114,7 @@ test('a newer build is offered over the app; one that is required takes its plac
     offer.update((before) => ({ ...before, later: { laterCode: release.versionCode, laterAt: Date.now() } })),
   );
   const run = vi.fn(async () => state.set({ stage: 'downloading', received: 13_107_200, total: 0 }));
-  const sideload = { offers: { offer, start: () => () => {}, putOff }, updater: { state, run } };
+  const sideload = { offers: { offer, startApkChecks: () => () => {}, putOff }, updater: { state, run } };
   renderScreen(
     <SideloadGate sideload={sideload as unknown as Sideload}>
       <Text>The app</Text>

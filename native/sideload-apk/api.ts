@@ -4,11 +4,11 @@
  */
 export interface SideloadApk {
   /** The size of the package that is kept; null where there is none. */
-  size(): number | null;
+  existingBytes(): number | null;
   /** Replaces the package that is kept. A total of 0 is one that nobody knows. */
   download(url: string, onProgress: (received: number, total: number) => void): Promise<void>;
   /** Its SHA-256 digest in hexadecimal digits. */
-  digest(): Promise<string>;
+  hash(): Promise<string>;
   discard(): void;
   /** Opens Android's installer. Resolves when that closes without replacing the app, and never when it does. */
   install(): Promise<void>;

@@ -15,7 +15,7 @@ export const sideloadApk: SideloadApk | null = module && packageFor(module);
 function packageFor(system: SideloadApkModule): SideloadApk {
   const kept = () => new File(Paths.cache, 'quilvane-update.apk');
   return {
-    size() {
+    existingBytes() {
       const { exists, size } = kept();
       return exists ? size : null;
     },
@@ -25,7 +25,7 @@ function packageFor(system: SideloadApkModule): SideloadApk {
         onProgress: ({ bytesWritten, totalBytes }) => onProgress(bytesWritten, totalBytes),
       });
     },
-    digest: () => system.hash(kept().uri),
+    hash: () => system.hash(kept().uri),
     discard() {
       if (kept().exists) kept().delete();
     },

@@ -6,12 +6,21 @@ import type { TimerHandle, Timing } from '../../../foundation/timing';
 import { asError } from '../../../links/as-error';
 import type { AppFront } from '../../../native/app-front/api';
 import { Published, type Snapshot } from '../../../seam/service';
-import { feedOf, isNewer, type LaterMemory, parseMemory, parseRelease, type SideloadRelease } from './release';
+import {
+  feedOf,
+  type LaterMemory,
+  newerRelease,
+  parseMemory,
+  parseRelease,
+  type SideloadBuild,
+  type SideloadRelease,
+} from './release';
 
 const LAUNCH_DELAY_MS = 15_000;
 const CHECK_INTERVAL_MS = 21_600_000;
 const FOREGROUND_CHECK_MS = 3_600_000;
 const STATE_FILE = 'sideload-update.json';
+const SIDELOAD_UPDATE_PATH = '/api/sideload/update';
 const NOTHING_NEWER = 204;
 
 /** What the back-end offers this build. */
@@ -36,22 +45,22 @@ export class ApkOffers {
   private readonly published: Published<ApkOffer>;
   private readonly deps: ApkOffersDeps;
   /** Null for a build that no line leads on from. */
-  private readonly build: { readonly feed: string; readonly code: number } | null;
+  private readonly build: SideloadBuild | null;
   private lastAskAt: number | null = null;
   private asking: Promise<boolean> | null = null;
 
   constructor(deps: ApkOffersDeps) {
     this.deps = deps;
     const feed = feedOf(deps.build.versionName);
-    const code = Number.parseInt(deps.build.versionCode ?? '', 10);
-    this.build = feed !== null && code > 0 ? { feed, code } : null;
+    const installedCode = Number.parseInt(deps.build.versionCode ?? '', 10);
+    this.build = feed !== null && installedCode > 0 ? { feed, installedCode } : null;
     const later = loadState(STATE_FILE, parseMemory);
     this.published = new Published<ApkOffer>({ release: null, outcome: 'never', checkedAt: null, later });
     this.offer = this.published;
   }
 
   /** Answers how to end it. */
-  start(): () => void {
+  startApkChecks(): () => void {
     if (!this.build) return () => {};
     const { timing, front } = this.deps;
     let next: TimerHandle = null;
@@ -76,7 +85,7 @@ export class ApkOffers {
   }
 
   /** True when an answer came. Never fails. */
-  ask(): Promise<boolean> {
+  checkForApk(): Promise<boolean> {
     this.asking ??= this.askBackEnd().finally(() => {
       this.asking = null;
     });
@@ -92,7 +101,7 @@ export class ApkOffers {
   }
 
   private askAlone(): void {
-    detached('update.ask', this.ask());
+    detached('update.ask', this.checkForApk());
   }
 
   private async askBackEnd(): Promise<boolean> {
@@ -113,11 +122,11 @@ export class ApkOffers {
     }
   }
 
-  private noteChange(release: SideloadRelease | null, build: { readonly feed: string; readonly code: number }): void {
+  private noteChange(release: SideloadRelease | null, build: SideloadBuild): void {
     const { release: before } = this.published.get();
     if (before?.versionCode === release?.versionCode && before?.required === release?.required) return;
     const feed = `feed ${build.feed || 'public'}`;
-    if (!release) noteApp('update', `nothing newer on ${feed} than ${build.code}`);
+    if (!release) noteApp('update', `nothing newer on ${feed} than ${build.installedCode}`);
     else
       noteApp(
         'update',
@@ -126,14 +135,14 @@ export class ApkOffers {
   }
 }
 
-async function newestFor(build: { readonly feed: string; readonly code: number }): Promise<SideloadRelease | null> {
-  const query = `feed=${encodeURIComponent(build.feed)}&versionCode=${build.code}`;
-  const { status, body } = await askBackEnd(`/api/sideload/update?${query}`, {
+async function newestFor(build: SideloadBuild): Promise<SideloadRelease | null> {
+  const query = `feed=${encodeURIComponent(build.feed)}&versionCode=${build.installedCode}`;
+  const { status, body } = await askBackEnd(`${SIDELOAD_UPDATE_PATH}?${query}`, {
     headers: { accept: 'application/json' },
   });
   if (status === NOTHING_NEWER) return null;
   if (status !== 200) throw new Error(`HTTP ${status}`);
-  const release = parseRelease(body);
-  if (!release || !isNewer(release, build)) throw new Error('an answer this build cannot use');
+  const release = newerRelease({ release: parseRelease(body), ...build });
+  if (!release) throw new Error('an answer this build cannot use');
   return release;
 }

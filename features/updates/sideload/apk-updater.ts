@@ -27,7 +27,7 @@ export class ApkUpdater {
   /** Never fails: whatever comes of it is a state. */
   async run(release: SideloadRelease): Promise<void> {
     const state = this.published.get();
-    if (isApkBusy(state)) return;
+    if (apkBusy(state)) return;
     const isHere = state.stage === 'ready' && state.versionCode === release.versionCode;
     if (isHere || (await this.fetch(release))) await this.install(release);
   }
@@ -36,7 +36,7 @@ export class ApkUpdater {
     const { apk, note, published } = this;
     const { size, url, versionCode } = release;
     const name = nameOf(release);
-    if (size > 0 && this.keptSize() === size && (await this.isWhole(release))) {
+    if (size > 0 && this.existingBytes() === size && (await this.isWhole(release))) {
       note(`${name} already downloaded and checked`);
       published.set({ stage: 'ready', versionCode });
       return true;
@@ -75,12 +75,12 @@ export class ApkUpdater {
 
   private async isWhole({ sha256 }: SideloadRelease): Promise<boolean> {
     this.published.set({ stage: 'checking' });
-    return hashMatches(sha256, await this.apk.digest().catch(() => ''));
+    return hashMatches(sha256, await this.apk.hash().catch(() => ''));
   }
 
-  private keptSize(): number | null {
+  private existingBytes(): number | null {
     try {
-      return this.apk.size();
+      return this.apk.existingBytes();
     } catch {
       return null;
     }
@@ -106,7 +106,7 @@ export class ApkUpdater {
   }
 }
 
-export function isApkBusy({ stage }: ApkUpdateState): boolean {
+export function apkBusy({ stage }: ApkUpdateState): boolean {
   return stage === 'downloading' || stage === 'checking' || stage === 'installing';
 }
 

@@ -52,9 +52,19 @@ export function parseRelease(value: unknown): SideloadRelease | null {
   };
 }
 
-/** Whether a build would be replaced by a newer one of its own line. */
-export function isNewer(release: SideloadRelease, build: { readonly feed: string; readonly code: number }): boolean {
-  return release.feed === build.feed && release.versionCode > build.code;
+/** The build that runs. */
+export interface SideloadBuild {
+  readonly feed: string;
+  readonly installedCode: number;
+}
+
+/** The release, if it is a newer one of the build's own line. */
+export function newerRelease({
+  release,
+  feed,
+  installedCode,
+}: SideloadBuild & { readonly release: SideloadRelease | null }): SideloadRelease | null {
+  return release && release.feed === feed && release.versionCode > installedCode ? release : null;
 }
 
 export function hashMatches(expected: string, found: string): boolean {

@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '../../../foundation/i18n-provider';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { makeStyles, Sheet, useAfter, useTheme, WideButton } from '../../../ui';
-import { isApkBusy } from './apk-updater';
+import { apkBusy } from './apk-updater';
 import { promptShown, type SideloadRelease } from './release';
 import { sideload as ownSideload, type Sideload } from './sideload';
 import { Status, UpdateButton } from './sideload-pieces';
@@ -26,7 +26,7 @@ function Gate({ sideload, children }: { readonly sideload: Sideload; readonly ch
   const { offers } = sideload;
   const { release } = useSnapshot(offers.offer);
   const settled = useAfter(PROMPT_AFTER_MS);
-  useEffect(() => offers.start(), [offers]);
+  useEffect(() => offers.startApkChecks(), [offers]);
   if (release?.required) return <RequiredUpdate sideload={sideload} release={release} />;
   return (
     <>
@@ -47,7 +47,7 @@ function UpdatePrompt({ sideload, release }: ReleaseProps) {
   const t = useT();
   const { offers, updater } = sideload;
   const { later } = useSnapshot(offers.offer);
-  const busy = isApkBusy(useSnapshot(updater.state));
+  const busy = apkBusy(useSnapshot(updater.state));
   const { version, notes, size } = release;
 
   function putOff() {

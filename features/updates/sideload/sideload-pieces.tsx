@@ -3,7 +3,7 @@ import { useT } from '../../../foundation/i18n-provider';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { Meter, useTheme, WideButton } from '../../../ui';
 import { percentOf } from '../update-words';
-import { apkProgress, isApkBusy } from './apk-updater';
+import { apkBusy, apkProgress } from './apk-updater';
 import type { SideloadRelease } from './release';
 import type { Sideload } from './sideload';
 
@@ -46,7 +46,7 @@ export function UpdateButton({ sideload, release }: ReleaseProps) {
     <WideButton
       label={t(state.stage === 'ready' ? 'sideload.install' : 'sideload.update')}
       tone="main"
-      busy={isApkBusy(state)}
+      busy={apkBusy(state)}
       onPress={() => void updater.run(release)}
     />
   );

@@ -18,7 +18,7 @@ export function SideloadAboutSection({ sideload }: { readonly sideload: Sideload
 
   async function ask() {
     setAsking(true);
-    await sideload.offers.ask();
+    await sideload.offers.checkForApk();
     setAsking(false);
   }
 

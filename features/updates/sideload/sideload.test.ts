@@ -102,7 +102,7 @@ test('an offer holds until an answer takes it back', async () => {
   const offers = offersFor();
   const answer = async (reply: BackEndReply) => {
     backEnd.reply('/api/sideload/update', reply);
-    const answered = await offers.ask();
+    const answered = await offers.checkForApk();
     const { release, outcome } = offers.offer.get();
     return [answered, release?.version, outcome];
   };
@@ -130,7 +130,7 @@ test('an offer holds until an answer takes it back', async () => {
 test('it asks soon after the start, every six hours, and when somebody comes back after one', async () => {
   backEnd.reply('/api/sideload/update', { status: 204 });
   const offers = offersFor();
-  const end = offers.start();
+  const end = offers.startApkChecks();
   const answered = () => expect.poll(() => offers.offer.get().checkedAt).toBe(time.now());
   await time.advance(15_000);
   await answered();
@@ -145,7 +145,7 @@ test('it asks soon after the start, every six hours, and when somebody comes bac
   end();
   expect(time.waits).toEqual([]);
 
-  offersFor('2.4-dev build').start();
+  offersFor('2.4-dev build').startApkChecks();
   expect(time.waits).toEqual([]);
 });
 
@@ -162,8 +162,8 @@ class FakePhone implements SideloadApk {
   installer: () => Promise<void> = async () => {};
   offline = false;
 
-  size = () => this.kept?.size ?? null;
-  async digest() {
+  existingBytes = () => this.kept?.size ?? null;
+  async hash() {
     return this.kept!.digest;
   }
   async download(_url: string, onProgress: (received: number, total: number) => void) {
