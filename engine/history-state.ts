@@ -6,7 +6,10 @@ const STATES: readonly HistoryState[] = ['pending', 'skip', 'done', 'declined'];
 
 /** What became of the offer to fetch the messages that the back-end heard before this device was set up. */
 export async function readHistoryState(settings: SettingsStore): Promise<HistoryState | null> {
-  const stored = await settings.get(HISTORY_STATE_KEY);
+  return historyStateOf(await settings.get(HISTORY_STATE_KEY));
+}
+
+function historyStateOf(stored: string | undefined): HistoryState | null {
   return STATES.find((state) => state === stored) ?? null;
 }
 

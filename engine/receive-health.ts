@@ -13,8 +13,8 @@ import { spanText } from './span-text';
 
 const ALIVE_KEY = 'reception.lastAliveAt';
 const ALIVE_EVERY_MS = 60_000;
-const CATCH_UP_IN_FRONT_MS = 180_000;
-const CATCH_UP_BEHIND_MS = 600_000;
+const CATCH_UP_EVERY_IN_FRONT_MS = 180_000;
+const CATCH_UP_EVERY_BEHIND_MS = 600_000;
 
 interface HeardLink extends ReceivingLink {
   readonly transport: Transport;
@@ -119,7 +119,7 @@ export class ReceiveHealth implements ReceiveHealthModule {
     const { missedMessages, front } = engine;
     if (!missedMessages) return;
     engine.detach('missedMessages.listening', () => reportListening(engine, isLive));
-    const staleAfter = front.isBehind() ? CATCH_UP_BEHIND_MS : CATCH_UP_IN_FRONT_MS;
+    const staleAfter = front.isBehind() ? CATCH_UP_EVERY_BEHIND_MS : CATCH_UP_EVERY_IN_FRONT_MS;
     engine.detach('missedMessages.catchUp', () => missedMessages.catchUpIfStale(staleAfter));
     const hearsOnline = links.some(
       (link) => link.kind === 'aprs-is' && link.state === 'connected' && !isLineStale(link),

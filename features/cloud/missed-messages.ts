@@ -39,7 +39,7 @@ export class MissedMessages {
   private haves: string[] = [];
   private isHavePending = false;
   private running: Promise<number> | null = null;
-  private isAskingAcks = false;
+  private askingAcks = false;
   /** How far the back-end's clock is ahead of this one. */
   private serverAhead: number | null = null;
   private acksAskedAt = Number.NEGATIVE_INFINITY;
@@ -122,10 +122,10 @@ export class MissedMessages {
 
   /** Asks which of the station's messages the back-end has heard an answer to. */
   async acksFor(awaited: readonly AwaitingAck[]): Promise<readonly ServerAck[]> {
-    if (awaited.length === 0 || this.isAskingAcks || !this.isWatching()) return [];
+    if (awaited.length === 0 || this.askingAcks || !this.isWatching()) return [];
     if (this.since(this.acksAskedAt) < ACK_CHECK_EVERY_MS || this.since(this.acksFailedAt) < ACK_RETRY_MS) return [];
 
-    this.isAskingAcks = true;
+    this.askingAcks = true;
     this.acksAskedAt = this.now();
     const newest = awaited.toSorted((a, b) => b.createdAt - a.createdAt).slice(0, MAX_ACK_ASKS);
     const messages = newest.map(({ from, to, messageId, createdAt }) => ({
@@ -135,7 +135,7 @@ export class MissedMessages {
       since: createdAt,
     }));
     const acks = parseAcksAnswer(await fetchAsInstall(this.deps, '/api/watch/acks', { json: { messages } }));
-    this.isAskingAcks = false;
+    this.askingAcks = false;
     if (!acks) this.acksFailedAt = this.now();
     return (acks ?? []).map((ack) => (ack.at === null ? ack : { ...ack, at: this.onThisClock(ack.at) }));
   }
