@@ -1,17 +1,17 @@
 import { useEffect, useState } from 'react';
-import { useStation } from '../../engine/use-station';
-import { desktopOsName, invoke } from '../../foundation/desktop';
+import { desktopOsName } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { useSnapshot } from '../../seam/use-snapshot';
 import { ToggleRow } from '../../ui';
+import { autostartEnabled, setAutostart } from '../updates/autostart';
+import { useRunningFromDownload } from '../updates/use-updates';
 
 /** Whether the computer starts the station when its user signs in. */
 export function StartWithSystem() {
   const t = useT();
   const [enabled, setEnabled] = useState<boolean | null>(null);
   // Such a copy may be somewhere else the next time, but what it has switched on can still be switched off.
-  const isBlocked = useSnapshot(useStation().updates.runsFromDownload) && enabled !== true;
+  const isBlocked = useRunningFromDownload() && enabled !== true;
   const detail = isBlocked ? 'macMove' : enabled === false ? 'off' : 'host';
 
   useEffect(() => {
@@ -27,7 +27,7 @@ export function StartWithSystem() {
   async function change(next: boolean) {
     setEnabled(next);
     try {
-      await invoke('autostart_set', { enabled: next });
+      await setAutostart(next);
       setEnabled(await autostartEnabled());
     } catch (error) {
       setEnabled(!next);
@@ -44,8 +44,4 @@ export function StartWithSystem() {
       onChange={(next) => detached('background.autostart', change(next))}
     />
   );
-}
-
-async function autostartEnabled(): Promise<boolean> {
-  return (await invoke('autostart_enabled')) === true;
 }

@@ -8,7 +8,6 @@ import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { appFacts } from '../../native/app-facts';
 import { scriptUpdates } from '../../native/script-updates';
-import { useSnapshot } from '../../seam/use-snapshot';
 import { SectionHeading, useShared, useTheme, WideButton } from '../../ui';
 import type { DesktopBundleState } from './desktop-bundler';
 import type { DesktopUpdateState } from './desktop-updater';
@@ -17,7 +16,13 @@ import { RestartControls } from './restart-controls';
 import { sideload } from './sideload/sideload';
 import { SideloadAboutSection } from './sideload/sideload-section';
 import { percentOf } from './update-words';
-import { useDesktopBundle, useDesktopUpdate, useScriptUpdate, useWebUpdate } from './use-updates';
+import {
+  useDesktopBundle,
+  useDesktopUpdate,
+  useRunningFromDownload,
+  useScriptUpdate,
+  useWebUpdate,
+} from './use-updates';
 
 /** How this copy gets newer, and what it would get now. */
 export function AboutUpdates() {
@@ -77,7 +82,7 @@ function DesktopUpdateSection() {
 function AppUpdate({ app }: { readonly app: DesktopUpdateState }) {
   const t = useT();
   const { updates } = useStation();
-  const isMisplaced = useSnapshot(updates.runsFromDownload);
+  const isMisplaced = useRunningFromDownload();
   const { stage } = app;
 
   const details = [

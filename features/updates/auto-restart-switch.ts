@@ -20,12 +20,12 @@ export function applyAutoRestartSwitch(autoRestart: boolean): void {
 
 function current(): boolean | null {
   if (allowed === undefined) {
-    allowed = loadState(STATE_FILE, readSwitch);
+    allowed = loadState(STATE_FILE, parseAutoRestartFile);
     saved = allowed;
   }
   return allowed;
 }
 
-function readSwitch(state: unknown): boolean | null {
+function parseAutoRestartFile(state: unknown): boolean | null {
   return isRecord(state) && typeof state.autoRestart === 'boolean' ? state.autoRestart : null;
 }

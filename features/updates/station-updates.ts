@@ -2,17 +2,15 @@ import type { UpdateDeps, UpdatesFeature } from '../../engine/features/small-fea
 import { noteApp } from '../../foundation/app-log';
 import { describeKeyStore, desktopInfo, type HostBridge, invoke, isDesktop, listen } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
-import { stateFile } from '../../foundation/state-file';
 import { systemTiming } from '../../foundation/timing';
 import { scriptUpdates } from '../../native/script-updates';
 import { Published, type Snapshot } from '../../seam/service';
 import { applyAutoRestartSwitch } from './auto-restart-switch';
+import { applyAutostartDefault } from './autostart';
 import { DesktopBundler, type DesktopBundleState, pulseWhileStarting, type ReloadGuards } from './desktop-bundler';
 import { DesktopUpdater, type DesktopUpdateState } from './desktop-updater';
 import type { HostUpdateDeps } from './host-updates';
 import { checkPageNow, startPageUpdates } from './page-updates';
-
-const AUTOSTART_DEFAULT_FILE = 'desktop-autostart-default';
 
 /** How the program gets newer, as the windows of its station see it. */
 export interface UpdatesService {
@@ -86,7 +84,7 @@ function startDesktopServices(baseUrl: string): void {
     makeWay,
   };
   if (hostReplaces('app')) {
-    detached('updates.startAtLogin', startAtLoginOnce());
+    detached('updates.startAtLogin', applyAutostartDefault());
     detached('updates.runsFromDownload', noteDownloadedCopy());
     const started = new DesktopUpdater(deps);
     updater = started;
@@ -128,26 +126,17 @@ function hostReplaces(what: 'app' | 'bundle'): boolean {
   return desktopInfo()?.replaces?.includes(what) === true;
 }
 
-/** An installed station listens before anybody thinks to open it. Who switches that off has it off for good. */
-async function startAtLoginOnce(): Promise<void> {
-  const done = stateFile(AUTOSTART_DEFAULT_FILE);
-  try {
-    if (done.exists()) return;
-    await invoke('autostart_set', { enabled: true });
-    done.write('1');
-  } catch {
-    // The next start tries again.
-  }
-}
-
 async function noteDownloadedCopy(): Promise<void> {
-  if (desktopInfo()?.os !== 'macos') return;
-  const moved = await invoke('os_invoke', { name: 'app_translocated', args: {} }).catch(() => false);
-  if (moved !== true) return;
+  if (!(await runningFromDownload())) return;
   runsFromDownload.set(true);
   noteApp(
     'app',
     'macOS is running this copy from a place of its own (it was opened where it was downloaded): ' +
       'it cannot update itself or start at login until it is moved to Applications',
   );
+}
+
+async function runningFromDownload(): Promise<boolean> {
+  if (desktopInfo()?.os !== 'macos') return false;
+  return (await invoke('os_invoke', { name: 'app_translocated', args: {} }).catch(() => false)) === true;
 }

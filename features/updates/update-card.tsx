@@ -12,7 +12,7 @@ import { AppearingView } from '../../native/appearing-view';
 import { fonts, IconDownload, IconX, makeStyles, radius, Touchable, useMotion, useTheme } from '../../ui';
 import { autoRestartUpdatesAllowed } from './auto-restart-switch';
 import { reloadPage } from './page-updates';
-import { applyUpdate, type UpdateOffer, updateCard } from './update-offer';
+import { applyUpdate, cardReloads, type UpdateOffer, updateCard } from './update-offer';
 import { useDesktopBundle, useDesktopUpdate, useLiveLinks, useScriptUpdate, useWebUpdate } from './use-updates';
 
 const APPEARS_MS = 220;
@@ -130,8 +130,9 @@ function Card({ offer, onPutAway }: CardProps) {
 function useCost(kind: UpdateOffer['kind']): string {
   const t = useT();
   const live = useLiveLinks();
-  const count = kind === 'web' && isDesktop() ? 0 : live;
-  const words = kind === 'web' ? 'updateCard.reload' : 'updateCard.restart';
+  const reloads = cardReloads(kind);
+  const count = reloads && isDesktop() ? 0 : live;
+  const words = reloads ? 'updateCard.reload' : 'updateCard.restart';
   return count === 0 ? t(words) : t(`${words}Links`, { count });
 }
 

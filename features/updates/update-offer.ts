@@ -38,6 +38,11 @@ function firstOffer({ desktopVersion, bundle, web, otaWaiting, otaId, otaAllowed
   return null;
 }
 
+/** Whether applying it only reloads the page. Everything else starts the app anew. */
+export function cardReloads(kind: UpdateOffer['kind']): boolean {
+  return kind === 'web';
+}
+
 /** Ends what runs in favour of the update. */
 export function applyUpdate({ kind }: UpdateOffer, updates: UpdatesService, reloadPage: () => Promise<void>) {
   switch (kind) {

@@ -22,6 +22,10 @@ export function useDesktopBundle(): DesktopBundleState | null {
   return useSnapshot(useStation().updates.bundle);
 }
 
+export function useRunningFromDownload(): boolean {
+  return useSnapshot(useStation().updates.runsFromDownload);
+}
+
 export function useWebUpdate(): WebUpdateState {
   return useSnapshot(pageUpdate);
 }
