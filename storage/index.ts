@@ -216,7 +216,6 @@ export {
 } from './thread-ids';
 export { hasMoved, type SegmentOptions, segmentTrack } from './track-geometry';
 export {
-  type TileAddress,
   WORLD_LIMITS,
   type WorldBounds,
   WorldCache,
@@ -225,4 +224,5 @@ export {
   type WorldLimits,
   type WorldPoint,
   type WorldTile,
+  type WorldTileAddress,
 } from './world-cache';

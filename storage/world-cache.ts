@@ -13,7 +13,7 @@ import {
 } from './sql-values';
 
 /** A tile of the world feed: its zoom level, column and row. */
-export interface TileAddress {
+export interface WorldTileAddress {
   readonly z: number;
   readonly x: number;
   readonly y: number;
@@ -35,7 +35,7 @@ export interface WorldCluster {
   readonly count: number;
 }
 
-export interface WorldTile extends TileAddress {
+export interface WorldTile extends WorldTileAddress {
   /** When the server last answered for the tile, also with word that the stored content is still current. */
   readonly fetchedAt: number;
   readonly etag: string | null;
@@ -90,7 +90,7 @@ export class WorldCache {
   }
 
   /** The tiles that are here, in any order. */
-  async tiles(addresses: readonly TileAddress[], now: number): Promise<WorldTile[]> {
+  async tiles(addresses: readonly WorldTileAddress[], now: number): Promise<WorldTile[]> {
     const found: WorldTile[] = [];
     for (const asked of slices(addresses, TILES_PER_QUERY)) {
       const condition = `(z, x, y) IN (VALUES ${asked.map(() => '(?, ?, ?)').join(', ')})`;
@@ -117,7 +117,7 @@ export class WorldCache {
 
   /** Puts a tile in the place of what was known of it. */
   async putTile(
-    address: TileAddress,
+    address: WorldTileAddress,
     points: readonly WorldPoint[],
     clusters: readonly WorldCluster[],
     etag: string | null,
@@ -136,7 +136,7 @@ export class WorldCache {
   }
 
   /** The server said that the tile is still as it is here. */
-  async touchTile({ z, x, y }: TileAddress, at: number): Promise<void> {
+  async touchTile({ z, x, y }: WorldTileAddress, at: number): Promise<void> {
     await this.database.execute('UPDATE world_tiles SET fetched_at = ?, used_at = ? WHERE z = ? AND x = ? AND y = ?', [
       at,
       at,
@@ -252,7 +252,7 @@ export class WorldCache {
     return pruned;
   }
 
-  async dropTile({ z, x, y }: TileAddress): Promise<void> {
+  async dropTile({ z, x, y }: WorldTileAddress): Promise<void> {
     await this.database.transaction(async (transaction) => {
       await transaction.execute('DELETE FROM world_points WHERE z = ? AND x = ? AND y = ?', [z, x, y]);
       await transaction.execute('DELETE FROM world_tiles WHERE z = ? AND x = ? AND y = ?', [z, x, y]);
@@ -267,7 +267,7 @@ export class WorldCache {
 
   private async insertPoints(
     transaction: SqlDatabase,
-    { z, x, y }: TileAddress,
+    { z, x, y }: WorldTileAddress,
     points: readonly WorldPoint[],
   ): Promise<void> {
     if (points.length === 0) return;
@@ -378,7 +378,7 @@ function keepLatest<Point extends WorldPoint>(latest: Map<string, Point>, point:
   if (!known || point.reportedAt > known.reportedAt) latest.set(point.id, point);
 }
 
-function addressOf(row: SqlRow): TileAddress {
+function addressOf(row: SqlRow): WorldTileAddress {
   return { z: numberOf(row.z), x: numberOf(row.x), y: numberOf(row.y) };
 }
 

@@ -1,5 +1,5 @@
 import { ancestorsOf, tileBounds, tileId, WORLD_TILE_LEVELS } from '../features/world/world-tiles';
-import type { TileAddress, WorldPoint } from '../storage';
+import type { WorldPoint, WorldTileAddress } from '../storage';
 import type { BackEndRequest, FakeBackEnd } from './fake-back-end';
 
 /** Latitude, longitude and how many tenths of a degree the stations of a region lie apart from its middle. */
@@ -58,7 +58,7 @@ export class FakeWorld {
     for (const point of points) this.points.set(point.id, point);
     const byTile = new Map<string, WorldPoint[]>();
     for (const level of WORLD_TILE_LEVELS) {
-      const tiles = Array.from({ length: 4 ** level.z }, (_, index): TileAddress => {
+      const tiles = Array.from({ length: 4 ** level.z }, (_, index): WorldTileAddress => {
         return { z: level.z, x: index >> level.z, y: index % 2 ** level.z };
       });
       for (const tile of tiles) {
@@ -120,7 +120,7 @@ export class FakeWorld {
   }
 }
 
-function closeTile({ latitude, longitude }: WorldPoint): TileAddress {
+function closeTile({ latitude, longitude }: WorldPoint): WorldTileAddress {
   const { z } = WORLD_TILE_LEVELS[0];
   const x = Math.floor(((longitude + 180) / 360) * 2 ** z);
   const rows = Array.from({ length: 2 ** z }, (_, y) => ({ z, x, y }));

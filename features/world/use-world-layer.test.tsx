@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Station, TileAddress, WorldPoint, WorldTile } from '../../storage';
+import type { Station, WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { useWorldLayer, type WorldLayerOptions } from './use-world-layer';
 import type { WorldChanges } from './world-answers';
 import { NO_WORLD, type WorldFeed } from './world-feed';
@@ -27,7 +27,7 @@ function pointAt(id: string, longitude: number): WorldPoint {
 function fakeFeed(change: Partial<WorldFeed> = {}) {
   const asked: string[] = [];
   const tiles = new Map<string, WorldTile>();
-  const tileOf = (address: TileAddress): WorldTile => {
+  const tileOf = (address: WorldTileAddress): WorldTile => {
     const id = tileId(address);
     const points = [pointAt(`Q${id}`, 8)];
     const tile = tiles.get(id) ?? { ...address, fetchedAt: Date.now(), etag: null, points, clusters: [] };

@@ -2,7 +2,7 @@ import { startTransition, useDeferredValue, useEffect, useMemo, useRef, useState
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { useSnapshot } from '../../seam/use-snapshot';
-import type { AprsObject, Station, TileAddress, WorldTile } from '../../storage';
+import type { AprsObject, Station, WorldTile, WorldTileAddress } from '../../storage';
 import { useAppActive, useSystemReducesMotion } from '../../ui';
 import type { SettledView } from '../map/map-camera';
 import type { WorldMapData } from './world-features';
@@ -100,8 +100,8 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
 }
 
 /** The same list for as long as a view needs the same tiles. */
-function useWantedTiles(view: SettledView | null): readonly TileAddress[] {
-  const last = useRef<readonly TileAddress[]>([]);
+function useWantedTiles(view: SettledView | null): readonly WorldTileAddress[] {
+  const last = useRef<readonly WorldTileAddress[]>([]);
   return useMemo(() => {
     const wanted = view ? tilesForView(view) : [];
     if (wanted.map(tileId).join() !== last.current.map(tileId).join()) last.current = wanted;
@@ -116,10 +116,10 @@ const REFRESH_MS = 60_000;
 /** Has the tiles fetched. Answers those of which that has been done for the first time. */
 function useRefreshedTiles(
   { refreshTiles }: WorldFeed,
-  wanted: readonly TileAddress[],
+  wanted: readonly WorldTileAddress[],
   { isVisible, isLive }: { readonly isVisible: boolean; readonly isLive: boolean },
-): readonly TileAddress[] | null {
-  const [refreshed, setRefreshed] = useState<readonly TileAddress[] | null>(null);
+): readonly WorldTileAddress[] | null {
+  const [refreshed, setRefreshed] = useState<readonly WorldTileAddress[] | null>(null);
   useEffect(() => {
     if (!isVisible || wanted.length === 0) return;
     let isWanted = true;
@@ -143,7 +143,7 @@ const NO_TILES: readonly WorldTile[] = [];
 /** The best there is of the tiles. Until those of a new view are there, the old ones stay beside them. */
 function useShownTiles(
   { standIns, version }: WorldFeed,
-  wanted: readonly TileAddress[],
+  wanted: readonly WorldTileAddress[],
   {
     isOn,
     isVisible,
@@ -226,7 +226,7 @@ function useLaidOut(
 
 interface PlayOptions {
   readonly world: WorldFeed;
-  readonly wanted: readonly TileAddress[];
+  readonly wanted: readonly WorldTileAddress[];
   readonly tiles: readonly WorldTile[];
   readonly view: SettledView | null;
   readonly isVisible: boolean;

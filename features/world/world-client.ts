@@ -1,5 +1,5 @@
 import { askBackEnd, type InstallAuth } from '../../foundation/back-end';
-import type { TileAddress } from '../../storage';
+import type { WorldTileAddress } from '../../storage';
 import { tileId } from './world-tiles';
 
 /** What one request to the world feed gave. The body is judged by those who read it. */
@@ -12,12 +12,12 @@ type Asked = Promise<WorldAnswer | null>;
 
 /** Every request answers null when the back-end didn't, for whatever reason. */
 export interface WorldClient {
-  tile(address: TileAddress, etag: string | null): Asked;
+  tile(address: WorldTileAddress, etag: string | null): Asked;
   station(id: string, etag: string | null): Asked;
   weather(id: string, etag: string | null): Asked;
   search(text: string): Asked;
   /** What has changed in these tiles since the cursor of an earlier answer. */
-  changes(tiles: readonly TileAddress[], since: number | null): Asked;
+  changes(tiles: readonly WorldTileAddress[], since: number | null): Asked;
   pulse(): Asked;
 }
 

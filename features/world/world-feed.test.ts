@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/app-log';
-import type { AprsStore, TileAddress } from '../../storage';
+import type { AprsStore, WorldTileAddress } from '../../storage';
 import { openTestStore } from '../../storage/test-store';
 import { type BackEndReply, FakeBackEnd } from '../../test/fake-back-end';
 import { createWorldClient } from './world-client';
@@ -43,9 +43,9 @@ afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
 
-const pathOf = ({ z, x, y }: TileAddress) => `/api/world/tile/${z}/${x}/${y}`;
+const pathOf = ({ z, x, y }: WorldTileAddress) => `/api/world/tile/${z}/${x}/${y}`;
 const body = (...ids: string[]) => ({ status: 'ok', p: ids.map((id) => [id, 50, 8, '/>', START / 1000, 0]) });
-const idsOf = async (of: LiveWorldFeed, address: TileAddress) =>
+const idsOf = async (of: LiveWorldFeed, address: WorldTileAddress) =>
   (await of.operations.standIns([address])).map(({ points }) => points.map(({ id }) => id));
 const logged = () => readAppLog().map((line) => line.replace(/^.* map +/, '').replace(/\d+ ms/g, 'N ms'));
 

@@ -2,7 +2,7 @@ import type { WorldCacheApi } from '../../engine/app-engine';
 import { noteApp } from '../../foundation/app-log';
 import { parseJson } from '../../foundation/json';
 import { Published } from '../../seam/service';
-import type { TileAddress, WorldPoint, WorldTile } from '../../storage';
+import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import {
   parseChangesBody,
   parseDetailBody,
@@ -58,9 +58,9 @@ export interface KeptWeather {
 }
 
 interface WorldOperations {
-  readTiles(addresses: readonly TileAddress[]): Promise<readonly WorldTile[]>;
-  refreshTiles(addresses: readonly TileAddress[], options?: RefreshOptions): Promise<void>;
-  changes(addresses: readonly TileAddress[], since: number | null): Promise<WorldChanges | null>;
+  readTiles(addresses: readonly WorldTileAddress[]): Promise<readonly WorldTile[]>;
+  refreshTiles(addresses: readonly WorldTileAddress[], options?: RefreshOptions): Promise<void>;
+  changes(addresses: readonly WorldTileAddress[], since: number | null): Promise<WorldChanges | null>;
   pulse(): Promise<WorldPulse | null>;
   detail(id: string): Promise<KeptDetail | null>;
   weather(id: string): Promise<KeptWeather | null>;
@@ -69,7 +69,7 @@ interface WorldOperations {
   recent(since: number, limit: number): Promise<readonly WorldPoint[]>;
   latest(id: string): Promise<WorldPoint | null>;
   /** The best that there is of each tile. */
-  standIns(addresses: readonly TileAddress[]): Promise<readonly WorldTile[]>;
+  standIns(addresses: readonly WorldTileAddress[]): Promise<readonly WorldTile[]>;
 }
 
 /** For builds and stations without the feed. */
@@ -145,7 +145,7 @@ export class LiveWorldFeed {
     };
   }
 
-  private async refreshTiles(addresses: readonly TileAddress[], options: RefreshOptions = {}): Promise<void> {
+  private async refreshTiles(addresses: readonly WorldTileAddress[], options: RefreshOptions = {}): Promise<void> {
     const { force = false, live = false, log = false } = options;
     const refresh = ++this.refreshes;
     await this.memory.load(addresses);
@@ -188,7 +188,7 @@ export class LiveWorldFeed {
     noteApp('map', [`world: asked ${asked}`, got, ...ending.filter((part) => part !== false)].join(', '));
   }
 
-  private async fetchTile(address: TileAddress): Promise<TileOutcome> {
+  private async fetchTile(address: WorldTileAddress): Promise<TileOutcome> {
     const id = tileId(address);
     const { z, x, y } = address;
     this.inFlight.add(id);

@@ -1,5 +1,5 @@
 import type { WorldCacheApi } from '../../engine/app-engine';
-import type { TileAddress, WorldPoint, WorldTile } from '../../storage';
+import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { ancestorsOf, standInFrom, tileBounds, tileId } from './world-tiles';
 
 export const WORLD_MEMORY_MAX_POINTS = 200_000;
@@ -21,7 +21,7 @@ export class WorldMemory {
     this.store = store;
   }
 
-  get(address: TileAddress): WorldTile | undefined {
+  get(address: WorldTileAddress): WorldTile | undefined {
     return this.tiles.get(tileId(address));
   }
 
@@ -33,7 +33,7 @@ export class WorldMemory {
   }
 
   /** Brings in what the store has of these. */
-  async load(addresses: readonly TileAddress[]): Promise<void> {
+  async load(addresses: readonly WorldTileAddress[]): Promise<void> {
     const missing = addresses.filter((address) => {
       const id = tileId(address);
       return !this.tiles.has(id) && !this.asked.has(id);
@@ -47,7 +47,7 @@ export class WorldMemory {
   }
 
   /** The best that there is of each tile. Those of which nothing is known are left out. */
-  async standIns(addresses: readonly TileAddress[]): Promise<readonly WorldTile[]> {
+  async standIns(addresses: readonly WorldTileAddress[]): Promise<readonly WorldTile[]> {
     await this.load(addresses.flatMap((address) => [address, ...ancestorsOf(address)]));
     const found: WorldTile[] = [];
     for (const address of addresses) {
@@ -57,7 +57,7 @@ export class WorldMemory {
     return found;
   }
 
-  private async standIn(address: TileAddress): Promise<WorldTile | null> {
+  private async standIn(address: WorldTileAddress): Promise<WorldTile | null> {
     const own = this.get(address);
     const wider = ancestorsOf(address)
       .flatMap((ancestor) => this.get(ancestor) ?? [])
@@ -71,7 +71,7 @@ export class WorldMemory {
     return this.cut(address, wider);
   }
 
-  private cut(address: TileAddress, from: WorldTile): WorldTile {
+  private cut(address: WorldTileAddress, from: WorldTile): WorldTile {
     const id = tileId(address);
     const cuts = this.cuts.get(from.points) ?? new Map<string, WorldTile>();
     this.cuts.set(from.points, cuts);
@@ -83,7 +83,7 @@ export class WorldMemory {
   }
 
   /** What other tiles in the store know of the area. */
-  private async area(address: TileAddress): Promise<WorldTile | null> {
+  private async area(address: WorldTileAddress): Promise<WorldTile | null> {
     const id = tileId(address);
     const known = this.areas.get(id);
     if (known && Date.now() - known.at <= WORLD_AREA_SUBSTITUTE_MS) return known.tile;
@@ -94,7 +94,7 @@ export class WorldMemory {
     return tile;
   }
 
-  private async read(missing: readonly TileAddress[]): Promise<void> {
+  private async read(missing: readonly WorldTileAddress[]): Promise<void> {
     try {
       for (const tile of await this.store.tiles(missing, Date.now())) {
         if (!this.tiles.has(tileId(tile))) this.use(tileId(tile), tile);

@@ -1,6 +1,6 @@
 import { noteApp } from '../../foundation/app-log';
 import { Published } from '../../seam/service';
-import type { TileAddress, WorldPoint, WorldTile } from '../../storage';
+import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import type { SettledView } from '../map/map-camera';
 import type { WorldFeed } from './world-feed';
 import type { WorldLayout } from './world-layout';
@@ -59,7 +59,7 @@ export class WorldPlay {
   /** Asks what moves in these tiles, until the answered function is called. */
   followChanges(
     { changes, refreshTiles }: Pick<WorldFeed, 'changes' | 'refreshTiles'>,
-    wanted: readonly TileAddress[],
+    wanted: readonly WorldTileAddress[],
     shown: () => readonly WorldTile[],
   ): () => void {
     let cursor: number | null = null;
@@ -188,7 +188,7 @@ export class WorldPlay {
   }
 }
 
-function isTile(tile: TileAddress, z: number, x: number, y: number): boolean {
+function isTile(tile: WorldTileAddress, z: number, x: number, y: number): boolean {
   return tile.z === z && tile.x === x && tile.y === y;
 }
 

@@ -1,4 +1,4 @@
-import type { TileAddress, WorldBounds, WorldPoint, WorldTile } from '../../storage';
+import type { WorldBounds, WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { latitudeAt, mercatorY, TILE_SIZE } from '../map/fit-view';
 import type { SettledView } from '../map/map-camera';
 
@@ -16,12 +16,12 @@ export function tileZoomFor(zoom: number): number {
   return WORLD_TILE_LEVELS.find(({ from }) => zoom >= from)?.z ?? WORLD_TILE_LEVELS[1].z;
 }
 
-export function tileId({ z, x, y }: TileAddress): string {
+export function tileId({ z, x, y }: WorldTileAddress): string {
   return `${z}/${x}/${y}`;
 }
 
 /** The first and the last row reach the poles, which the map's projection can't. */
-export function tileBounds({ z, x, y }: TileAddress): WorldBounds {
+export function tileBounds({ z, x, y }: WorldTileAddress): WorldBounds {
   const count = 2 ** z;
   return {
     west: (x / count) * 360 - 180,
@@ -32,7 +32,7 @@ export function tileBounds({ z, x, y }: TileAddress): WorldBounds {
 }
 
 /** The tiles of the wider levels that contain this one. */
-export function ancestorsOf({ z, x, y }: TileAddress): readonly TileAddress[] {
+export function ancestorsOf({ z, x, y }: WorldTileAddress): readonly WorldTileAddress[] {
   return WORLD_TILE_LEVELS.filter((level) => level.z < z).map((level) => {
     const steps = z - level.z;
     return { z: level.z, x: x >> steps, y: y >> steps };
@@ -40,7 +40,7 @@ export function ancestorsOf({ z, x, y }: TileAddress): readonly TileAddress[] {
 }
 
 /** What a wider tile knows of the area of a closer one. */
-export function standInFrom(address: TileAddress, source: WorldTile): WorldTile {
+export function standInFrom(address: WorldTileAddress, source: WorldTile): WorldTile {
   const bounds = tileBounds(address);
   const isInside = ({ latitude, longitude }: Pick<WorldPoint, 'latitude' | 'longitude'>) =>
     bounds.west <= longitude && longitude < bounds.east && bounds.south < latitude && latitude <= bounds.north;
@@ -74,7 +74,7 @@ export function isFresh(fetchedAt: number | null | undefined, now: number, stale
 export const MAX_TILES_PER_VIEW = 36;
 
 /** The tiles of the view and of half a view beyond each of its edges, the nearest first. */
-export function tilesForView({ center, zoom, width, height }: SettledView): readonly TileAddress[] {
+export function tilesForView({ center, zoom, width, height }: SettledView): readonly WorldTileAddress[] {
   const z = tileZoomFor(zoom);
   const count = 2 ** z;
   const tilePt = TILE_SIZE * 2 ** (zoom - z);
@@ -84,7 +84,7 @@ export function tilesForView({ center, zoom, width, height }: SettledView): read
   const firstRow = Math.max(0, Math.floor(centreY - reachY));
   const lastRow = Math.min(count - 1, Math.floor(centreY + reachY));
 
-  const found = new Map<string, { readonly tile: TileAddress; readonly far: number }>();
+  const found = new Map<string, { readonly tile: WorldTileAddress; readonly far: number }>();
   for (let column = Math.floor(centreX - reachX); column <= Math.floor(centreX + reachX); column++) {
     const x = ((column % count) + count) % count;
     for (let y = firstRow; y <= lastRow; y++) {
