@@ -1,7 +1,7 @@
 import { beaconsAt } from '../features/beacon/beacon-controller';
 import { CLOUD } from '../features/cloud/cloud-feature';
 import { ComposedPackets } from '../features/composer/composed-packets';
-import { isCwListening, isCwSending } from '../features/cw/station-cw';
+import { cwState } from '../features/cw/station-cw';
 import { trafficMeter } from '../features/dashboard/traffic-meter';
 import { Digipeater } from '../features/digipeater/digipeater';
 import { Igate } from '../features/igate/igate';
@@ -15,7 +15,7 @@ import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import { radioFilesFeature } from '../features/radio-files/station-radio-files';
 import { SERVICES } from '../features/services/services-feature';
-import { isSstvListening, isSstvSending } from '../features/sstv/station-sstv';
+import { isSstvSending, sstvState } from '../features/sstv/station-sstv';
 import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
@@ -56,10 +56,10 @@ export const STATION_FEATURES: EngineFeatures = {
   linkLists: LINK_LISTS,
   map: { applyMapCacheSize },
   listening: {
-    sstvListening: isSstvListening,
+    sstvListening: () => sstvState().listening,
     sstvSending: isSstvSending,
-    cwListening: isCwListening,
-    cwSending: isCwSending,
+    cwListening: () => cwState().listening,
+    cwSending: () => cwState().sending !== null,
   },
   meter: trafficMeter,
   updates: updatesFeature,

@@ -3,7 +3,7 @@ import type { Holdings } from '../../engine/holdings';
 import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
 import * as audioModem from '../../links/audio-modem';
 import { Audience } from '../../seam/audience';
-import type { CwService } from './cw-service';
+import type { CwService, CwState } from './cw-service';
 import { effectiveSpacing } from './cw-settings';
 import { CwStore } from './cw-store';
 
@@ -14,12 +14,8 @@ const store = new CwStore({
 });
 const audience = new Audience(() => store.stopCwListening('left the CW screen'));
 
-export function isCwListening(): boolean {
-  return store.state.get().listening;
-}
-
-export function isCwSending(): boolean {
-  return store.state.get().sending !== null;
+export function cwState(): CwState {
+  return store.state.get();
 }
 
 /** The services for the windows of a station. */

@@ -13,6 +13,7 @@ import { sstvModesJson } from './sstv-modes';
 import { type SstvListenOptions, SstvReceiver } from './sstv-receiver';
 import { SstvSender } from './sstv-sender';
 import type { SstvPictureOnAir, SstvService } from './sstv-service';
+import type { SstvState } from './sstv-state';
 
 audioModem.provideSstvModes(sstvModesJson);
 
@@ -25,8 +26,8 @@ const receiver = new SstvReceiver({
 const sender = new SstvSender(audioModem);
 const audience = new Audience(() => receiver.stopListening('left the SSTV screen'));
 
-export function isSstvListening(): boolean {
-  return receiver.state.get().listening;
+export function sstvState(): SstvState {
+  return receiver.state.get();
 }
 
 export function isSstvSending(): boolean {
