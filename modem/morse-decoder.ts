@@ -16,9 +16,13 @@ const PAUSE_BEFORE_OTHERS = 1.5;
 const SAME_TONE_HZ = 30;
 
 /** What is less like Morse code is speech, data or noise, and not shown; nor followed for longer than this. */
-const LEAST_LIKENESS = 12;
+const LEAST_LIKENESS = 20;
 const PATIENCE_SECONDS = 8;
 const PATIENCE_BEFORE_OTHERS = 3;
+
+/** Other sounds that come and go regularly are read as the same element again and again. */
+const HAS_DOTS = /[^\sTMO0]/;
+const HAS_DASHES = /[^\sEISH5]/;
 
 /** What one station sends until it pauses. */
 export interface MorseOver {
@@ -94,7 +98,7 @@ export class MorseDecoder {
     const { recent, decimator } = this;
     const sound = decimator.push(block);
     this.search.push(sound);
-    this.followed?.marks.push(sound);
+    if (this.followed) this.hear(this.followed, sound);
     recent.copyWithin(0, sound.length);
     recent.set(sound, recent.length - sound.length);
     this.unread += sound.length;
@@ -118,19 +122,19 @@ export class MorseDecoder {
     const reader = new MorseReader();
     const marks = new MorseMarks(this.decimator.rate, tone.power, (stretch) => reader.push(stretch));
     this.followed = { since: this.now, marks, reader, pitchHz: tone.hz, over: null };
-    this.tune(this.followed);
-    marks.push(this.recent.subarray(Math.max(0, this.recent.length - this.unread)));
+    marks.tune(tone.hz);
+    this.hear(this.followed, this.recent.subarray(Math.max(0, this.recent.length - this.unread)));
   }
 
-  private tune({ marks, pitchHz }: Followed): void {
-    marks.tune(pitchHz, this.search.noiseNear(pitchHz, MARK_WINDOW_SECONDS));
+  private hear({ marks, pitchHz }: Followed, sound: Float32Array): void {
+    marks.push(sound, this.search.noiseNear(pitchHz, MARK_WINDOW_SECONDS));
   }
 
   private readOn(followed: Followed, tone: FoundTone | null): void {
     const off = (tone?.hz ?? followed.pitchHz) - followed.pitchHz;
     const isOther = Math.abs(off) > SAME_TONE_HZ;
     if (!isOther) followed.pitchHz += off / 4;
-    this.tune(followed);
+    followed.marks.tune(followed.pitchHz);
     const silence = this.tell(followed, false);
     const isOver = silence > (isOther ? PAUSE_BEFORE_OTHERS : LONGEST_PAUSE);
     const isHopeless =
@@ -145,7 +149,7 @@ export class MorseDecoder {
   private tell(followed: Followed, isOver: boolean): number {
     const { text, wpm, silence, likeness } = followed.reader.read();
     const { over, since, pitchHz } = followed;
-    const isMorse = over !== null || (likeness > LEAST_LIKENESS && text.length > 1);
+    const isMorse = over !== null || (likeness > LEAST_LIKENESS && HAS_DOTS.test(text) && HAS_DASHES.test(text));
     if (isMorse && (isOver || text !== over?.text)) {
       const number = over?.number ?? ++this.overs;
       followed.over = { number, text, isOver, startedAt: since, pitchHz, wpm };

@@ -120,21 +120,24 @@ export class MorseReader {
   read(): MorseReading {
     const best = this.readings.reduce((one, other) => (this.scoreNow(other) > this.scoreNow(one) ? other : one));
     const { isOn, since, unit, node, letters, likeness } = best;
-    const silence = isOn ? 0 : this.now - since;
-    const isLetter = !isOn && node.sign !== undefined;
+    const isOver = this.isLetterOver(best);
+    const isRead = isOver && node.sign !== undefined;
     return {
-      text: spelled(isLetter ? { sign: node.sign ?? '', before: letters, gap: 0 } : letters),
-      pattern: silence < 3 * Math.exp(unit) ? node.pattern : '',
+      text: spelled(isRead ? { sign: node.sign ?? '', before: letters, gap: 0 } : letters),
+      pattern: isOver ? '' : node.pattern,
       wpm: 1.2 / Math.exp(unit),
-      silence,
+      silence: isOn ? 0 : this.now - since,
       likeness,
     };
   }
 
-  /** With the letter that has just ended, if it has. */
-  private scoreNow({ isOn, since, unit, node, score }: Reading): number {
-    const isLetterOver = !isOn && node !== ROOT && this.now - since > 2 * Math.exp(unit);
-    if (!isLetterOver) return score;
+  private isLetterOver({ isOn, since, unit, node }: Reading): boolean {
+    return !isOn && node !== ROOT && this.now - since > 2 * Math.exp(unit);
+  }
+
+  private scoreNow(reading: Reading): number {
+    const { score, node } = reading;
+    if (!this.isLetterOver(reading)) return score;
     return score + (node.sign === undefined ? NO_SUCH_SIGN : node.frequency);
   }
 

@@ -1,12 +1,14 @@
 import { SlidingWindow } from './sliding-window';
+import { Spectrum } from './spectrum';
 
-/** How much sound is looked at in one piece: short enough for gaps to show, long enough to tell tones apart. */
-const WINDOW_SECONDS = 0.064;
+/** Samples that are looked at in one piece: at 8 kHz few enough for gaps to show, and enough to tell tones apart. */
+const PIECE = 512;
 const MEMORY_SECONDS = 1.5;
+const LATEST = 12;
 
 /** Where a tone's neighbourhood begins and ends, in steps of the spectrum. What is nearer belongs to its keying. */
 const NEAR = 3;
-const FAR = 7;
+const FAR = 4;
 
 /** How much more power than its neighbourhood a tone has, gaps included, that could be read. */
 const AUDIBLE = 4.5;
@@ -23,98 +25,68 @@ export interface FoundTone {
 
 /** Looks for a tone that is switched on and off, by the sound of the last moments. */
 export class ToneSearch {
-  private readonly length: number;
   private readonly stepHz: number;
-  private readonly firstStep: number;
-  private readonly steps: number;
-  private readonly window: SlidingWindow;
-  private readonly taper: Float32Array;
-  private readonly cosines: Float32Array;
+  private readonly lowest: number;
+  private readonly highest: number;
+  private readonly most: number;
+  private readonly window = new SlidingWindow(PIECE, PIECE / 2);
+  private readonly spectrum = new Spectrum(PIECE);
   private spectra: readonly Float32Array[] = [];
-  private mean: Float32Array;
+  private latest = new Float32Array(PIECE / 2 + 1);
 
   constructor(rate: number, minHz: number, maxHz: number) {
-    this.length = 4 * Math.round((WINDOW_SECONDS * rate) / 4);
-    this.stepHz = rate / this.length;
-    this.firstStep = Math.max(1, Math.round(minHz / this.stepHz) - FAR);
-    this.steps = Math.round(maxHz / this.stepHz) + FAR + 1 - this.firstStep;
-    this.mean = new Float32Array(this.steps);
-    this.window = new SlidingWindow(this.length, this.length / 2);
-    const turns = Float32Array.from({ length: this.length }, (_, i) => (2 * Math.PI * i) / this.length);
-    this.cosines = turns.map(Math.cos);
-    this.taper = this.cosines.map((cosine) => (1 - cosine) / this.length);
+    this.stepHz = rate / PIECE;
+    this.lowest = Math.max(1, Math.round(minHz / this.stepHz));
+    this.highest = Math.min(PIECE / 2 - 1, Math.round(maxHz / this.stepHz));
+    this.most = Math.round((2 * MEMORY_SECONDS * rate) / PIECE);
   }
 
   push(block: Float32Array): void {
-    const before = this.spectra;
-    const most = Math.round((2 * MEMORY_SECONDS) / WINDOW_SECONDS);
     this.window.slide(block, (samples, start) => {
-      this.spectra = [...this.spectra.slice(1 - most), this.spectrumOf(samples, start)];
+      this.spectra = [...this.spectra.slice(1 - this.most), this.spectrum.powers(samples, start)];
+      this.latest = meanOf(this.spectra.slice(-LATEST));
     });
-    if (this.spectra !== before) this.mean = meanOf(this.spectra, this.steps);
   }
 
   strongest(): FoundTone | null {
-    const { mean, spectra } = this;
+    const mean = meanOf(this.spectra);
     let found = 0;
-    for (let i = FAR; i < this.steps - FAR; i++) {
-      const isPeak = mean[i]! >= mean[i - 1]! && mean[i]! > mean[i + 1]!;
-      if (!isPeak || (found > 0 && mean[i]! <= mean[found]!)) continue;
-      if (mean[i]! > AUDIBLE * this.around(i) && this.changeOf(i) > LEAST_CHANGE) found = i;
+    for (let step = this.lowest; step <= this.highest; step++) {
+      const isPeak = mean[step]! >= mean[step - 1]! && mean[step]! > mean[step + 1]!;
+      if (!isPeak || (found > 0 && mean[step]! <= mean[found]!)) continue;
+      if (mean[step]! > AUDIBLE * around(mean, step) && this.changeOf(step, mean[step]!) > LEAST_CHANGE) found = step;
     }
     if (found === 0) return null;
-    return {
-      hz: (this.firstStep + found + offsetOfPeak(mean, found)) * this.stepHz,
-      power: Math.max(...spectra.map((spectrum) => spectrum[found]!)),
-    };
+    const power = Math.max(...this.spectra.map((spectrum) => spectrum[found]!));
+    return { hz: (found + offsetOfPeak(mean, found)) * this.stepHz, power };
   }
 
   /** The noise beside a tone, by its power in a window of so many seconds. */
   noiseNear(hz: number, seconds: number): number {
-    return (this.around(Math.round(hz / this.stepHz) - this.firstStep) * WINDOW_SECONDS) / seconds;
-  }
-
-  /** A radio's filter may end beside the tone, so the emptier side counts less. */
-  private around(step: number): number {
-    const near: number[] = [];
-    for (let distance = NEAR; distance <= FAR; distance++) {
-      near.push(this.mean[step - distance] ?? 0, this.mean[step + distance] ?? 0);
-    }
-    near.sort((a, b) => a - b);
-    return Math.max(QUIETEST, near[Math.floor(near.length * 0.6)]!);
+    return around(this.latest, Math.round(hz / this.stepHz)) / this.stepHz / seconds;
   }
 
   /** How far the power strays from its mean, as a part of that. */
-  private changeOf(step: number): number {
-    const mean = this.mean[step]!;
+  private changeOf(step: number, mean: number): number {
     const squares = this.spectra.reduce((sum, spectrum) => sum + (spectrum[step]! - mean) ** 2, 0);
     return Math.sqrt(squares / this.spectra.length) / mean;
   }
-
-  private spectrumOf(samples: Float32Array, start: number): Float32Array {
-    const { length, taper, cosines, firstStep } = this;
-    const tapered = taper.map((share, i) => share * samples[start + i]!);
-    return Float32Array.from({ length: this.steps }, (_, step) => {
-      let [a, b] = [0, 0];
-      // A sine is the cosine of a quarter turn before.
-      let [turn, before] = [0, 0.75 * length];
-      for (let i = 0; i < length; i++) {
-        a += tapered[i]! * cosines[turn]!;
-        b += tapered[i]! * cosines[before]!;
-        turn += firstStep + step;
-        if (turn >= length) turn -= length;
-        before += firstStep + step;
-        if (before >= length) before -= length;
-      }
-      return a * a + b * b;
-    });
-  }
 }
 
-function meanOf(spectra: readonly Float32Array[], steps: number): Float32Array {
-  const mean = new Float32Array(steps);
+/** What there is beside a step. A radio's filter may end there, so the emptier side counts less. */
+function around(spectrum: Float32Array, step: number): number {
+  const near: number[] = [];
+  for (let distance = NEAR; distance <= FAR; distance++) {
+    near.push(spectrum[step - distance] ?? 0, spectrum[step + distance] ?? 0);
+  }
+  near.sort((a, b) => a - b);
+  return Math.max(QUIETEST, near[Math.floor(near.length * 0.6)]!);
+}
+
+function meanOf(spectra: readonly Float32Array[]): Float32Array<ArrayBuffer> {
+  const mean = new Float32Array(PIECE / 2 + 1);
   for (const spectrum of spectra) {
-    for (let i = 0; i < steps; i++) mean[i]! += spectrum[i]! / spectra.length;
+    for (let step = 0; step < mean.length; step++) mean[step]! += spectrum[step]! / spectra.length;
   }
   return mean;
 }
