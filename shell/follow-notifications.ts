@@ -3,11 +3,10 @@ import { useCallback } from 'react';
 import type { NotificationTap } from '../engine/notifications/api';
 import { useNotificationTaps } from '../engine/notifications/use-notification-taps';
 import { useStation } from '../engine/use-station';
-import { routeForThread, threadRowRoute } from '../messaging/thread-routes';
+import { routeForThread } from '../messaging/thread-routes';
 import { openExternal } from '../ui/external-links';
 import { useOpenTab } from '../ui/navigation/open-tab';
 import { tabOfHref } from '../ui/navigation/tabs';
-import { isBuilt } from '../ui/navigation/unbuilt';
 
 /** Shows, in this window, where a clicked notification leads. */
 export function FollowNotifications(): null {
@@ -19,7 +18,7 @@ export function FollowNotifications(): null {
         void openExternal(tap.url);
         return;
       }
-      const target = tap.route ?? (tap.threadId === null ? null : screenOf(tap.threadId));
+      const target = tap.route ?? (tap.threadId === null ? null : routeForThread(tap.threadId));
       if (target === null) return;
       if (tabOfHref(target) === null) router.push(target);
       else openTab(target);
@@ -28,10 +27,4 @@ export function FollowNotifications(): null {
   );
   useNotificationTaps(notificationTaps, follow);
   return null;
-}
-
-/** Services are read as conversations for as long as their own screens aren't built. */
-function screenOf(threadId: string): string {
-  const route = routeForThread(threadId);
-  return isBuilt(route) ? route : threadRowRoute(threadId);
 }

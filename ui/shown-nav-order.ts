@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { type NavOrder, visibleNavOrder } from '../config/nav-order';
 import { useEngineValue } from '../engine/use-engine';
 import { type FeatureFlags, useFeatureFlags } from '../foundation/feature-flags';
-import { UNBUILT_PLACES } from './navigation/unbuilt';
+import { ABSENT_PLACES } from './navigation/absent-places';
 
 /** The places that bars and drawers show, in the operator's order. */
 export function useShownNavOrder(): NavOrder {
@@ -13,7 +13,7 @@ export function useShownNavOrder(): NavOrder {
 
 export function shownNavOrder(order: NavOrder, flags: FeatureFlags): NavOrder {
   return visibleNavOrder(
-    order.filter((key) => !UNBUILT_PLACES.has(key)),
+    order.filter((key) => !ABSENT_PLACES.has(key)),
     flags,
   );
 }

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
+import { useFeatureFlags } from '../../foundation/feature-flags';
 import { countdown, minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -33,7 +34,6 @@ import { roundedPlace, useFoundPass } from './use-found-pass';
 import { useIssHere } from './use-iss-here';
 import { useSaveIssSetting } from './use-iss-settings';
 import { useIssTle } from './use-iss-tle';
-import { useSstvPage } from './use-sstv-page';
 
 const HOUR_MS = 3_600_000;
 
@@ -76,7 +76,7 @@ interface ShownPassProps {
 function ShownPass({ tle, here, pass }: ShownPassProps) {
   const t = useT();
   const now = useNow(useScreenFocused(), 1000);
-  const sstv = useSstvPage();
+  const { sstv } = useFeatureFlags();
   const line = useEngineValue(({ config }) => config.issPassLineElevation);
   const { latitude, longitude } = here;
   const crossings = useMemo(

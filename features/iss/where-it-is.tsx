@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { useFeatureFlags } from '../../foundation/feature-flags';
 import { compassPoint, distanceKm } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -26,7 +27,6 @@ import { type IssSubPoint, issLookAngles, issPosition } from './orbit';
 import { type IssTleState, issTleCooldownUntil } from './orbit-service';
 import type { IssHere } from './use-iss-here';
 import { useIssTle } from './use-iss-tle';
-import { useSstvPage } from './use-sstv-page';
 
 const MINUTE_MS = 60_000;
 
@@ -38,7 +38,7 @@ export function WhereItIs({ here, asked }: IssHere) {
   const now = useNow(useScreenFocused(), 1000);
   const orbit = useIssTle(true);
   const below = orbit.tle && issPosition(orbit.tle, now);
-  const sstv = useSstvPage();
+  const { sstv } = useFeatureFlags();
   const showOnMap = useIssOnMap();
   const error = orbit.error !== null && t('iss.where.error', { error: orbit.error });
   return (

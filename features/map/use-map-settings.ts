@@ -3,9 +3,9 @@ import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { ABSENT_LAYERS } from './absent-layers';
 import type { MapCanvasProps } from './map-canvas';
 import type { MapLayers } from './map-options';
-import { UNBUILT_LAYERS } from './unbuilt-layers';
 
 type MapSettings = Pick<
   MapCanvasProps,
@@ -39,7 +39,7 @@ export function useMapSettings(): MapSettings {
     showSos: config.mapSosButton,
   }));
   const lockedLayers = useMemo(
-    () => (worldEnabled ? UNBUILT_LAYERS : new Set([...UNBUILT_LAYERS, 'world' as const])),
+    () => (worldEnabled ? ABSENT_LAYERS : new Set([...ABSENT_LAYERS, 'world' as const])),
     [worldEnabled],
   );
   const layers = useMemo(() => {

@@ -4,7 +4,6 @@ import { findGroup, type MessageGroup } from '../../config/message-settings';
 import type { MessageKey } from '../../i18n/catalog';
 import { conversationRoute } from '../../messaging/thread-routes';
 import { groupThreadId, type Station, smsThreadId, type Thread } from '../../storage';
-import { isBuilt } from '../../ui/navigation/unbuilt';
 import { BULLETIN_CHANNEL, type ComposeChannel, GROUP_CHANNEL, RADIO_CHANNEL, recipientFor } from './compose-channels';
 
 type ComposeConfig = Pick<AppConfig, 'messageGroups' | 'groupStationSsids'>;
@@ -39,7 +38,7 @@ export function writingPlace(
 
 /** The gateway's own page. */
 export function gatewayPlace({ id, gateway }: ComposeChannel, { prefill }: { readonly prefill?: string } = {}): Href {
-  if (id === WINLINK && isBuilt('/winlink')) {
+  if (id === WINLINK) {
     return { pathname: '/winlink', params: prefill === undefined ? {} : { to: prefill } } as Href;
   }
   const form = prefill === undefined ? {} : { command: gateway?.command.id, prefill };

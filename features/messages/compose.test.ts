@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { DEFAULT_MESSAGE_GROUPS, MAX_MESSAGE_GROUPS, type MessageGroup } from '../../config/message-settings';
 import type { ServiceField, ServiceManifest } from '../../engine/features/services';
 import {
@@ -10,8 +10,6 @@ import {
   RADIO_CHANNEL,
 } from './compose-channels';
 import { suggestionsFor, writingPlace } from './compose-suggestions';
-
-vi.mock('../../ui/navigation/unbuilt', () => ({ isBuilt: () => true }));
 
 function gateway(id: string, field: Partial<ServiceField> | null): ServiceManifest {
   const fields: ServiceField[] = field ? [{ name: 'to', label: 'Phone Number', type: 'text', ...field }] : [];

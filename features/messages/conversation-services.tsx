@@ -4,7 +4,6 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import type { Thread } from '../../storage';
 import type { SheetAction } from '../../ui';
-import { isBuilt } from '../../ui/navigation/unbuilt';
 import { ServiceAlerts } from '../services/service-alerts';
 import type { Conversation } from './conversation';
 
@@ -38,8 +37,7 @@ export function useServiceActions({ kind, peer }: Pick<Thread, 'kind' | 'peer'>)
   const registry = useEngineValue((engine) => engine.registry);
   const sms = kind === 'sms' ? registry.get('sms') : null;
   const isWith = (id: string) => kind === 'service' && registry.get(id)?.callsign === peer;
-  const screen = (route: string, label: string, detail: string) =>
-    isBuilt(route) ? [{ label, detail, onPress: () => router.push(route as Href) }] : [];
+  const screen = (route: Href, label: string, detail: string) => [{ label, detail, onPress: () => router.push(route) }];
   return [
     ...(sms
       ? [

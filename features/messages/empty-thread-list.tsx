@@ -3,7 +3,6 @@ import { Text, View } from 'react-native';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import type { ThreadKind } from '../../storage';
 import { makeStyles, Touchable, useShared } from '../../ui';
-import { isBuilt } from '../../ui/navigation/unbuilt';
 import type { ThreadKindOption } from './thread-kinds';
 
 interface EmptyStateProps {
@@ -69,7 +68,7 @@ function onlyKindTexts({ kind, labelKey, detailKey }: ThreadKindOption, t: Trans
       return {
         title: t('messages.empty.net.title'),
         body: t('messages.empty.net.body'),
-        button: isBuilt('/groups') && { label: t('messages.browseGroups'), href: '/groups' as Href },
+        button: { label: t('messages.browseGroups'), href: '/groups' },
       };
     case 'bulletin':
       return { title: t('messages.empty.bulletin.title'), body: t('messages.empty.bulletin.body') };

@@ -5,7 +5,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { cardSnap } from '../../native/card-snap';
 import { makeStyles, radius, space, Touchable, useMotion, useTheme } from '../../ui';
-import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+import { ABSENT_PLACES } from '../../ui/navigation/absent-places';
 import { CARD_GAP, cardRow, nearestCard, ROW_INSET, rowWidth } from './card-row';
 import { MapStage } from './map-stage';
 import type { StageProps } from './scene';
@@ -36,7 +36,7 @@ const ALL_CARDS: readonly ShowcaseCard[] = [
   { place: 'nets', title: 'onboarding.showcase.nets', what: 'onboarding.showcase.netsWhat', stage: NetsStage },
 ];
 /** Nobody is promised what this build doesn't have. */
-const CARDS = ALL_CARDS.filter(({ place }) => !UNBUILT_PLACES.has(place));
+const CARDS = ALL_CARDS.filter(({ place }) => !ABSENT_PLACES.has(place));
 
 /** What the app can do, each with a short scene. All that is said and heard in them is made up. */
 export function ShowcaseStep() {

@@ -15,7 +15,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { type Channel, channelById, channelTypeLabel } from '../../links/channel';
 import { fonts, hapticSelect, IconFilter, makeStyles, radius, Sheet, Touchable, useShared, useTheme } from '../../ui';
-import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+import { ABSENT_PLACES } from '../../ui/navigation/absent-places';
 import { AGE_PRESETS, summarizeViewFilter } from './view-filter-texts';
 
 /** Says what the map, the stations and the packets leave out, and lets the operator choose it. */
@@ -62,7 +62,7 @@ function FilterSheet({ visible, filter, channels, onClose }: FilterSheetProps) {
   const shared = useShared();
   const { type } = useTheme();
   const t = useT();
-  const worldEnabled = useEngineValue(({ config }) => config.worldEnabled) && !UNBUILT_PLACES.has('global-stations');
+  const worldEnabled = useEngineValue(({ config }) => config.worldEnabled) && !ABSENT_PLACES.has('global-stations');
   const setViewFilter = useEngineValue((engine) => engine.setViewFilter);
   const { maxAgeMin, origin, kinds, pinnedOnly, viaIssOnly, hideGlobal = false } = filter;
   const configured = channels.map(({ id }) => id);

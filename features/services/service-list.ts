@@ -1,7 +1,6 @@
 import type { ServiceManifest, ServiceRegistry } from '../../engine/features/services';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { isBuilt } from '../../ui/navigation/unbuilt';
 import { APRS_THURSDAY_GROUP } from '../nets/thursday-net';
 import { SCREEN_FAVORITE_PREFIX, splitFavorites } from './favourites';
 import { CATEGORY_LABELS, CATEGORY_ORDER } from './service-directory';
@@ -87,9 +86,6 @@ export const BOT_SCREEN_ROWS: readonly BotScreenRow[] = [
   },
 ];
 
-/** The screens that there are. Until the others are built, their services stand among the rest with their forms. */
-export const BUILT_BOT_SCREENS = BOT_SCREEN_ROWS.filter(({ route }) => isBuilt(route));
-
 /** Nets among the services: their rows open the room of the group. */
 export const NET_SERVICE_GROUPS: ReadonlyMap<string, string> = new Map([['aprsthursday', APRS_THURSDAY_GROUP]]);
 
@@ -124,7 +120,7 @@ interface ServiceListFacts {
 
 /** The sections of the directory; none when nothing matches. */
 export function listServices(facts: ServiceListFacts, t: Translate): readonly ServiceSection[] {
-  const { query, registry, favorites, screens = BUILT_BOT_SCREENS } = facts;
+  const { query, registry, favorites, screens = BOT_SCREEN_ROWS } = facts;
   const withScreen = new Set(screens.flatMap(({ services }) => services));
   const wanted = query.trim().toLowerCase();
   const entries: readonly ServiceListEntry[] = [

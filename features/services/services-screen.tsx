@@ -23,7 +23,7 @@ import {
   useSplitLayout,
 } from '../../ui';
 import { isWithin } from '../../ui/navigation/sections';
-import { BUILT_BOT_SCREENS, isOpen, listServices, NOTHING_OPEN, type OpenService } from './service-list';
+import { BOT_SCREEN_ROWS, isOpen, listServices, NOTHING_OPEN, type OpenService } from './service-list';
 import { ServiceRow } from './service-row';
 import { winlinkAddress } from './winlink-address';
 
@@ -40,7 +40,7 @@ export function ServiceListPane() {
 
 function openService(path: string, params: Readonly<Record<string, unknown>>): OpenService {
   return {
-    route: BUILT_BOT_SCREENS.find(({ route }) => isWithin(route, path))?.route ?? null,
+    route: BOT_SCREEN_ROWS.find(({ route }) => isWithin(route, path))?.route ?? null,
     service: (isWithin('/service', path) && routeParam(params.id)) || null,
     net: (isWithin('/net', path) && routeParam(params.group).toUpperCase()) || null,
   };

@@ -3,8 +3,8 @@ import { type AppConfig, DEFAULT_CONFIG } from '../../config/app-config';
 import { t } from '../../foundation/language';
 import { type SettingsFacts, settingsTopics } from './settings-list';
 
-const unbuilt = vi.hoisted(() => new Set<string>());
-vi.mock('../../ui/navigation/unbuilt', () => ({ UNBUILT_PLACES: unbuilt }));
+const absent = vi.hoisted(() => new Set<string>());
+vi.mock('../../ui/navigation/absent-places', () => ({ ABSENT_PLACES: absent }));
 
 const translate = Object.assign(t, { language: 'en' as const });
 const AT_14_05 = new Date(2025, 2, 14, 14, 5).getTime();
@@ -72,7 +72,7 @@ test('what this build lacks is not listed, nor a topic that would be empty', () 
     '/settings/deviceids',
     '/settings/account',
   ];
-  for (const place of [...places, ...pages]) unbuilt.add(place);
+  for (const place of [...places, ...pages]) absent.add(place);
   const usage = { isCounted: false, isAllowed: false };
   expect(rows({ usage, hasBackEnd: false, hasForum: false }).map(({ title }) => t(title))).toEqual([
     'Radio and beacons',

@@ -5,7 +5,7 @@ import { clockTime } from '../../foundation/format-time';
 import type { Translate } from '../../foundation/i18n-provider';
 import { deviceLanguage, languageName } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
-import { UNBUILT_PLACES } from '../../ui/navigation/unbuilt';
+import { ABSENT_PLACES } from '../../ui/navigation/absent-places';
 
 /** What the list of all settings tells about the station. */
 export interface SettingsFacts {
@@ -43,7 +43,7 @@ interface SettingsTopic {
 /** The list of all settings, each with what it is set to, without those of features that aren't there. */
 export function settingsTopics(facts: SettingsFacts, t: Translate): readonly SettingsTopic[] {
   const { config, usage } = facts;
-  const has = (place: Parameters<typeof UNBUILT_PLACES.has>[0]) => !UNBUILT_PLACES.has(place);
+  const has = (place: Parameters<typeof ABSENT_PLACES.has>[0]) => !ABSENT_PLACES.has(place);
   const page = (route: SettingsPageRoute, title: MessageKey, status?: string) =>
     has(route) && { page: route, title, status };
   const toggle = (
