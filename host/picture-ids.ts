@@ -13,6 +13,8 @@ interface PlacedPicture {
 const BAND = { minHz: 400, maxHz: 1100 };
 /** What is sent later has nothing to do with the picture. */
 const AFTER_SECONDS = 15;
+/** The last lines of a picture tick in this band as well, which reads as a row of dots. */
+const TICKS = /^(?:E+(?: |$))+/;
 /** How early a tone behind a picture may be taken to begin. */
 const TOLERANCE_SECONDS = 1;
 
@@ -56,7 +58,9 @@ export class PictureIds {
 
   private place(over: MorseOver): void {
     const { current, last } = this;
-    const { text, isOver, startedAt, pitchHz, wpm } = over;
+    const { isOver, startedAt, pitchHz, wpm } = over;
+    const text = over.text.replace(TICKS, '');
+    if (text === '') return;
     if (current && startedAt > current.at + TOLERANCE_SECONDS) {
       this.early = over;
       return;
