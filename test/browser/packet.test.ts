@@ -46,12 +46,13 @@ test('an operator reads a mailbox, finds the session again, and is called wherev
   await page.getByText('On Shack').waitFor();
   await page.getByRole('textbox', { name: 'Connect to' }).pressSequentially('n2bbs');
   await page.keyboard.press('Enter');
-  await page.getByText('Welcome to N2BBS').waitFor();
+  // What comes is also read aloud, so it stands on the page twice for a moment.
+  await page.getByText('Welcome to N2BBS').first().waitFor();
   // The field has the focus, and keeps it from line to line.
   for (const line of ['first', 'second']) {
     await page.keyboard.type(line);
     await page.keyboard.press('Enter');
-    await page.getByText(`You said ${line}`).waitFor();
+    await page.getByText(`You said ${line}`).first().waitFor();
   }
   await press('Disconnect');
   await press('Close');
@@ -59,7 +60,7 @@ test('an operator reads a mailbox, finds the session again, and is called wherev
     .getByRole('button', { name: /^N2BBS/ })
     .last()
     .click();
-  await page.getByText('You said second').waitFor();
+  await page.getByText('You said second').first().waitFor();
   await page.getByRole('link', { name: 'Map' }).click();
 
   const call = mailbox.connect(MAILBOX, OWN);
