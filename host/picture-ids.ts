@@ -65,7 +65,9 @@ export class PictureIds {
       this.early = over;
       return;
     }
-    const sinceLast = last ? startedAt - last.at : AFTER_SECONDS;
+    // What follows the ticks begins when the picture has ended.
+    const beganAt = last && text !== over.text ? last.at : startedAt;
+    const sinceLast = last ? beganAt - last.at : AFTER_SECONDS;
     const after = sinceLast > -TOLERANCE_SECONDS && sinceLast < AFTER_SECONDS;
     const picture = (after ? last : current)?.uri ?? '';
     this.tell({ text, final: isOver, after: after && picture !== '', pitchHz, wpm, picture });
