@@ -63,7 +63,8 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     await sender.getByLabel('Your line').fill('Greetings from the hill');
     await sender.getByRole('button', { name: 'Transmit' }).click();
     await sender.getByRole('alertdialog').getByRole('button', { name: 'Transmit' }).click();
-    await sender.getByText(/^Sending Robot 36 · line \d+ of 240/).waitFor();
+    // The sound cards of the test take sound as fast as it is made.
+    await sender.getByText(/^(Sending Robot 36 · line \d+ of 240|Sent\.)/).waitFor();
 
     const receiver = await open(valley, 'SSTV');
     complaints.push(complaintsOf(receiver));
