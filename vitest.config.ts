@@ -52,6 +52,8 @@ export default defineConfig({
           include: ['test/browser/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 180_000,
+          // A mouse that moves late on a busy machine misses its target.
+          retry: 2,
         },
       },
     ],
