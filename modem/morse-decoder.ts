@@ -5,6 +5,8 @@ import { type FoundTone, ToneSearch } from './tone-search';
 
 const LOWEST_RATE = 8000;
 const LOOK_SECONDS = 0.25;
+/** The noise changes, so sound from before is judged in pieces. */
+const PIECE_SECONDS = 0.1;
 /** A tone is found when it has been keyed for a while, so reading begins with what was heard before. */
 const BEFORE_SECONDS = 2.5;
 
@@ -98,7 +100,7 @@ export class MorseDecoder {
     const { recent, decimator } = this;
     const sound = decimator.push(block);
     this.search.push(sound);
-    if (this.followed) this.hear(this.followed, sound);
+    if (this.followed) this.hear(this.followed, sound, 0);
     recent.copyWithin(0, sound.length);
     recent.set(sound, recent.length - sound.length);
     this.unread += sound.length;
@@ -123,11 +125,16 @@ export class MorseDecoder {
     const marks = new MorseMarks(this.decimator.rate, tone.power, (stretch) => reader.push(stretch));
     this.followed = { since: this.now, marks, reader, pitchHz: tone.hz, over: null };
     marks.tune(tone.hz);
-    this.hear(this.followed, this.recent.subarray(Math.max(0, this.recent.length - this.unread)));
+    const { rate } = this.decimator;
+    const piece = PIECE_SECONDS * rate;
+    for (let ago = Math.min(this.unread, this.recent.length); ago > 0; ago -= piece) {
+      const end = this.recent.length - Math.max(0, ago - piece);
+      this.hear(this.followed, this.recent.subarray(this.recent.length - ago, end), ago / rate);
+    }
   }
 
-  private hear({ marks, pitchHz }: Followed, sound: Float32Array): void {
-    marks.push(sound, this.search.noiseNear(pitchHz, MARK_WINDOW_SECONDS));
+  private hear({ marks, pitchHz }: Followed, sound: Float32Array, secondsAgo: number): void {
+    marks.push(sound, this.search.noiseNear(pitchHz, MARK_WINDOW_SECONDS, secondsAgo));
   }
 
   private readOn(followed: Followed, tone: FoundTone | null): void {

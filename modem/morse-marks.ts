@@ -22,16 +22,6 @@ const GAP = 0.1;
 const LEAST_SIGNAL_TO_NOISE = 8;
 const MOST_SIGNAL_TO_NOISE = 60;
 
-/**
- * A narrow filter leaves hardly any noise beside the tone. Then the gaps tell: of so many steps, the weakest are gaps,
- * and noise is so much stronger in the mean than in its weakest moments.
- */
-const REMEMBERED = 300;
-const WEAKEST = 0.15;
-const MEAN_TO_WEAKEST = 4;
-/** Steps are weak by chance as well, so only a large difference counts. */
-const NARROW = 4;
-
 /** A time during which the tone rather seems to be on, or off. */
 export interface Stretch {
   readonly seconds: number;
@@ -53,7 +43,6 @@ export class MorseMarks {
   private signal: number;
   private noise = 0;
   private readonly ahead: number[] = [];
-  private remembered: readonly number[] = [];
   private steps = 0;
   private evidence = 0;
 
@@ -77,9 +66,10 @@ export class MorseMarks {
     this.sines = tapered(Math.sin);
   }
 
-  push(block: Float32Array, noiseBeside: number): void {
+  /** The noise is that beside the tone, by its power in a window of `MARK_WINDOW_SECONDS`. */
+  push(block: Float32Array, noise: number): void {
+    this.noise = noise;
     const { cosines, sines, ahead } = this;
-    const powers: number[] = [];
     this.window.slide(block, (samples, start) => {
       let [a, b] = [0, 0];
       for (let i = 0; i < cosines.length; i++) {
@@ -89,14 +79,9 @@ export class MorseMarks {
       const power = a * a + b * b;
       const isOn = power > Math.max(this.signal / 4, LEAST_SIGNAL_TO_NOISE * this.noise);
       this.secondsSinceOn = isOn ? 0 : this.secondsSinceOn + this.step / this.rate;
-      powers.push(power);
+      ahead.push(power);
+      if (ahead.length > AHEAD) this.judge(ahead.shift()!);
     });
-    this.remembered = [...this.remembered, ...powers].slice(-REMEMBERED);
-    const weakest = Float32Array.from(this.remembered).sort()[Math.floor(WEAKEST * this.remembered.length)] ?? 0;
-    const inGaps = MEAN_TO_WEAKEST * weakest;
-    this.noise = inGaps > NARROW * noiseBeside ? inGaps : noiseBeside;
-    ahead.push(...powers);
-    while (ahead.length > AHEAD) this.judge(ahead.shift()!);
   }
 
   /** Judges what has been heard so far, though nothing follows. */

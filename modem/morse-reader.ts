@@ -13,16 +13,18 @@ const FURTHEST_OFF = 1;
 const MARK_LESSON = 0.15;
 const GAP_LESSON = 0.05;
 
-/** Speeds in words per minute that a transmission may begin with, and how far apart they are tried. */
-const SLOWEST = 4.5;
-const FASTEST = 66;
+/** A dot's length at 4.5 and at 66 words per minute, and how far apart the speeds are with which reading begins. */
+const SLOWEST = Math.log(1.2 / 4.5);
+const FASTEST = Math.log(1.2 / 66);
 const SPEED_STEP = Math.log(1.2);
+/** That another operator has taken over, who keys at another speed. */
+const OTHER_SPEED = -8;
 
 /** In noise there might be an edge at any moment, so each has to be worth it. */
 const EDGE = 2;
 /** The lengths that marks and gaps could have by chance. */
 const ANY_LENGTH = Math.log(200);
-/** From three units on, a gap between letters may be as long as it likes. */
+/** From three units on, a gap between letters may be as long as it likes: the longer, the less likely it ends just now. */
 const ANY_LETTER_GAP = 0.2;
 /** A letter that doesn't exist is most likely one that isn't finished. */
 const NO_SUCH_SIGN = -8;
@@ -97,8 +99,8 @@ export class MorseReader {
 
   constructor() {
     const start = { isOn: false, since: 0, node: ROOT, letters: null, score: 0, likeness: 0 };
-    const speeds = Math.ceil(Math.log(FASTEST / SLOWEST) / SPEED_STEP);
-    this.readings = Array.from({ length: speeds }, (_, i) => ({ ...start, unit: unitAt(SLOWEST) - i * SPEED_STEP }));
+    const speeds = Math.ceil((SLOWEST - FASTEST) / SPEED_STEP);
+    this.readings = Array.from({ length: speeds }, (_, i) => ({ ...start, unit: SLOWEST - i * SPEED_STEP }));
   }
 
   push({ seconds, evidence }: Stretch): void {
@@ -145,8 +147,12 @@ export class MorseReader {
     const length = Math.log(this.now - reading.since);
     const endAs = (node: Node | undefined, units: number) => {
       const off = length - reading.unit - Math.log(units);
-      if (node === undefined || Math.abs(off) > FURTHEST_OFF) return;
-      next.push(this.turned(reading, fitOf(off, MARK_SPREAD), MARK_LESSON * off, node));
+      if (node === undefined) return;
+      if (Math.abs(off) < FURTHEST_OFF) {
+        next.push(this.turned(reading, fitOf(off, MARK_SPREAD), MARK_LESSON * off, node));
+      } else if (reading.node === ROOT && reading.unit + off < SLOWEST && reading.unit + off > FASTEST) {
+        next.push(this.turned(reading, OTHER_SPEED, off, node));
+      }
     };
     endAs(reading.node.dot, 1);
     endAs(reading.node.dash, 3);
@@ -188,10 +194,6 @@ export class MorseReader {
   }
 }
 
-function unitAt(wpm: number): number {
-  return Math.log(1.2 / wpm);
-}
-
 /** How much better a length fits than one by chance. */
 function fitOf(off: number, spread: number): number {
   return Math.log(ANY_LENGTH / spread / Math.sqrt(2 * Math.PI)) - (off / spread) ** 2 / 2;
@@ -200,7 +202,7 @@ function fitOf(off: number, spread: number): number {
 function letterGapFit(off: number): number {
   const beyond = off - Math.log(3);
   const fits = fitOf(beyond, LETTER_GAP_SPREAD);
-  return beyond > 0 ? Math.max(fits, ANY_LETTER_GAP) : fits;
+  return beyond > 0 ? Math.max(fits, ANY_LETTER_GAP - beyond) : fits;
 }
 
 /** Readings that agree in all that matters from now on are one, and those far behind the best won't catch up. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { keyedByHand } from '../test/morse-by-hand';
 import { overTheAir, type RadioPath } from '../test/noisy-radio';
 import { seededRandom } from '../test/traffic';
 import { bitsOf, FLAG, frameBits } from './hdlc';
 import { modulate } from './modulator';
-import { signsOf } from './morse-code';
 import { MorseDecoder, type MorseOver } from './morse-decoder';
 import { MorseKeyer } from './morse-keyer';
 
@@ -11,7 +11,8 @@ const RATE = 8000;
 const BLOCK = 160;
 const CALL = 'CQ CQ DE N0CALL N0CALL K';
 
-function read(sound: Int16Array): string {
+/** The text of every over. */
+function read(sound: Int16Array): readonly string[] {
   const overs = new Map<number, MorseOver>();
   const decoder = new MorseDecoder({
     sampleRate: RATE,
@@ -26,7 +27,7 @@ function read(sound: Int16Array): string {
     }
   }
   decoder.end();
-  return [...overs.values()].map(({ text }) => text).join(' ');
+  return [...overs.values()].map(({ text }) => text);
 }
 
 function keyed(text: string, wpm: number, pitchHz: number, { spacingWpm = 0, hold = 0 } = {}): Int16Array {
@@ -41,31 +42,22 @@ test.each<[string, Int16Array, RadioPath]>([
   ['with long gaps for learners', keyed(CALL, 18, 700, { spacingWpm: 8 }), { signalToNoise: 10 }],
   ['over a tone that holds the VOX', keyed(CALL, 20, 650, { hold: 0.1 }), { signalToNoise: 10 }],
 ])('what is keyed is read: %s', (_, sound, path) => {
-  expect(read(overTheAir(sound, RATE, path))).toBe(CALL);
+  expect(read(overTheAir(sound, RATE, path))).toEqual([CALL]);
 });
 
-/** Keyed by a hand that holds nothing equally long, and that gets faster on the way. */
-function byHand(text: string, [firstWpm, lastWpm]: readonly [number, number]): Int16Array {
-  const random = seededRandom(5);
-  const signs = signsOf(text);
-  const samples: number[] = [];
-  const add = (isOn: boolean, seconds: number) => {
-    const end = samples.length + seconds * (0.85 + 0.3 * random()) * RATE;
-    while (samples.length < end) samples.push(isOn ? 8000 * Math.sin((2 * Math.PI * 700 * samples.length) / RATE) : 0);
-  };
-  signs.forEach(({ pattern }, index) => {
-    const unit = 1.2 / (firstWpm + ((lastWpm - firstWpm) * index) / signs.length);
-    for (const element of pattern ?? '') {
-      add(true, element === '-' ? 3 * unit : unit);
-      add(false, unit);
-    }
-    add(false, pattern === undefined ? 4 * unit : 2 * unit);
-  });
-  return Int16Array.from(samples);
-}
-
 test('an uneven hand that gets faster is followed', () => {
-  expect(read(overTheAir(byHand(CALL, [14, 24]), RATE, { signalToNoise: 10 }))).toBe(CALL);
+  const sound = keyedByHand(CALL, RATE, { speeds: [14, 24], unevenness: 0.1 });
+  expect(read(overTheAir(sound, RATE, { signalToNoise: 10 }))).toEqual([CALL]);
+});
+
+test('stations that answer each other have an over each, or share one on the same pitch', () => {
+  const answer = 'N0CALL DE N1CALL N1CALL K';
+  const answered = (pitchHz: number) => {
+    const sounds = [keyed(CALL, 25, 700), new Int16Array(RATE), keyed(answer, 12, pitchHz)];
+    return read(overTheAir(Int16Array.from(sounds.flatMap((sound) => [...sound])), RATE, { signalToNoise: 10 }));
+  };
+  expect(answered(950)).toEqual([CALL, answer]);
+  expect(answered(705)).toEqual([`${CALL} ${answer}`]);
 });
 
 test('noise and packets are no Morse code', () => {
@@ -76,5 +68,5 @@ test('noise and packets are no Morse code', () => {
     const bits = [...bitsOf(new Array(40).fill(FLAG)), ...frameBits(frame), ...bitsOf([FLAG])];
     return [...modulate(bits, 'vhf1200', RATE), ...new Int16Array(RATE * random())];
   });
-  expect([read(noise), read(Int16Array.from(packets.flat()))]).toEqual(['', '']);
+  expect([read(noise), read(Int16Array.from(packets.flat()))]).toEqual([[], []]);
 });

@@ -3,15 +3,17 @@ import { Spectrum } from './spectrum';
 
 /** Samples that are looked at in one piece: at 8 kHz few enough for gaps to show, and enough to tell tones apart. */
 const PIECE = 512;
-const MEMORY_SECONDS = 1.5;
-const LATEST = 12;
+const REMEMBERED_SECONDS = 3;
+const SEARCHED_SECONDS = 1.5;
+const NOISE_SECONDS = 0.5;
 
-/** Where a tone's neighbourhood begins and ends, in steps of the spectrum. What is nearer belongs to its keying. */
-const NEAR = 3;
-const FAR = 4;
+/** In steps of the spectrum: what is nearer to a tone belongs to its keying, and what lies further off may be filtered out. */
+const BESIDE = [-4, -3, 3, 4];
 
-/** How much more power than its neighbourhood a tone has, gaps included, that could be read. */
+/** How much more power than beside it there is, gaps included, in a tone that could be read. */
 const AUDIBLE = 4.5;
+/** What is so much weaker than the loudest sound is likely a part of that: of packets, or of speech. */
+const OVERTONE = 1 / 300;
 /** A tone that hardly changes is a carrier, or somebody who tunes a transmitter. */
 const LEAST_CHANGE = 0.35;
 /** What counting in whole numbers leaves of perfect silence. */
@@ -25,75 +27,76 @@ export interface FoundTone {
 
 /** Looks for a tone that is switched on and off, by the sound of the last moments. */
 export class ToneSearch {
+  private readonly piecesPerSecond: number;
   private readonly stepHz: number;
   private readonly lowest: number;
   private readonly highest: number;
-  private readonly most: number;
   private readonly window = new SlidingWindow(PIECE, PIECE / 2);
   private readonly spectrum = new Spectrum(PIECE);
   private spectra: readonly Float32Array[] = [];
-  private latest = new Float32Array(PIECE / 2 + 1);
 
   constructor(rate: number, minHz: number, maxHz: number) {
+    this.piecesPerSecond = (2 * rate) / PIECE;
     this.stepHz = rate / PIECE;
     this.lowest = Math.max(1, Math.round(minHz / this.stepHz));
     this.highest = Math.min(PIECE / 2 - 1, Math.round(maxHz / this.stepHz));
-    this.most = Math.round((2 * MEMORY_SECONDS * rate) / PIECE);
   }
 
   push(block: Float32Array): void {
     this.window.slide(block, (samples, start) => {
-      this.spectra = [...this.spectra.slice(1 - this.most), this.spectrum.powers(samples, start)];
-      this.latest = meanOf(this.spectra.slice(-LATEST));
+      const kept = this.spectra.slice(-REMEMBERED_SECONDS * this.piecesPerSecond);
+      this.spectra = [...kept, this.spectrum.powers(samples, start)];
     });
   }
 
   strongest(): FoundTone | null {
-    const mean = meanOf(this.spectra);
+    const spectra = this.heard(SEARCHED_SECONDS, 0);
+    const mean = Float32Array.from({ length: PIECE / 2 + 1 }, (_, step) => meanAt(spectra, step));
+    const least = OVERTONE * Math.max(...mean.subarray(this.lowest, this.highest + 1));
     let found = 0;
     for (let step = this.lowest; step <= this.highest; step++) {
       const isPeak = mean[step]! >= mean[step - 1]! && mean[step]! > mean[step + 1]!;
-      if (!isPeak || (found > 0 && mean[step]! <= mean[found]!)) continue;
-      if (mean[step]! > AUDIBLE * around(mean, step) && this.changeOf(step, mean[step]!) > LEAST_CHANGE) found = step;
+      if (!isPeak || mean[step]! < Math.max(least, found > 0 ? mean[found]! : 0)) continue;
+      if (mean[step]! > AUDIBLE * noiseAt(spectra, step) && changeAt(spectra, step) > LEAST_CHANGE) found = step;
     }
     if (found === 0) return null;
-    const power = Math.max(...this.spectra.map((spectrum) => spectrum[found]!));
+    const power = Math.max(...spectra.map((spectrum) => spectrum[found]!));
     return { hz: (found + offsetOfPeak(mean, found)) * this.stepHz, power };
   }
 
-  /** The noise beside a tone, by its power in a window of so many seconds. */
-  noiseNear(hz: number, seconds: number): number {
-    return around(this.latest, Math.round(hz / this.stepHz)) / this.stepHz / seconds;
+  /** The noise beside a tone some time ago, by its power in a window of so many seconds. */
+  noiseNear(hz: number, windowSeconds: number, secondsAgo: number): number {
+    const noise = noiseAt(this.heard(NOISE_SECONDS, secondsAgo), Math.round(hz / this.stepHz));
+    return noise / this.stepHz / windowSeconds;
   }
 
-  /** How far the power strays from its mean, as a part of that. */
-  private changeOf(step: number, mean: number): number {
-    const squares = this.spectra.reduce((sum, spectrum) => sum + (spectrum[step]! - mean) ** 2, 0);
-    return Math.sqrt(squares / this.spectra.length) / mean;
+  private heard(seconds: number, secondsAgo: number): readonly Float32Array[] {
+    const end = Math.max(1, this.spectra.length - Math.round(secondsAgo * this.piecesPerSecond));
+    return this.spectra.slice(Math.max(0, end - Math.round(seconds * this.piecesPerSecond)), end);
   }
 }
 
-/** What there is beside a step. A radio's filter may end there, so the emptier side counts less. */
-function around(spectrum: Float32Array, step: number): number {
-  const near: number[] = [];
-  for (let distance = NEAR; distance <= FAR; distance++) {
-    near.push(spectrum[step - distance] ?? 0, spectrum[step + distance] ?? 0);
-  }
-  near.sort((a, b) => a - b);
-  return Math.max(QUIETEST, near[Math.floor(near.length * 0.6)]!);
+function meanAt(spectra: readonly Float32Array[], step: number): number {
+  let sum = 0;
+  for (const spectrum of spectra) sum += spectrum[step] ?? 0;
+  return Math.max(QUIETEST, sum / spectra.length);
 }
 
-function meanOf(spectra: readonly Float32Array[]): Float32Array<ArrayBuffer> {
-  const mean = new Float32Array(PIECE / 2 + 1);
-  for (const spectrum of spectra) {
-    for (let step = 0; step < mean.length; step++) mean[step]! += spectrum[step]! / spectra.length;
-  }
-  return mean;
+/** How far the power strays from its mean, as a part of that. */
+function changeAt(spectra: readonly Float32Array[], step: number): number {
+  const mean = meanAt(spectra, step);
+  return Math.sqrt(spectra.reduce((sum, spectrum) => sum + (spectrum[step]! / mean - 1) ** 2, 0) / spectra.length);
+}
+
+/** A radio's filter may end on one side of the tone, so only the fuller places count. */
+function noiseAt(spectra: readonly Float32Array[], step: number): number {
+  const beside = BESIDE.map((distance) => meanAt(spectra, step + distance)).sort((a, b) => a - b);
+  return (beside.at(-2)! + beside.at(-1)!) / 2;
 }
 
 /** How far a tone lies beside the step where it is strongest. */
 function offsetOfPeak(spectrum: Float32Array, peak: number): number {
-  const [before, at, after] = [-1, 0, 1].map((offset) => Math.log(Math.max(QUIETEST, spectrum[peak + offset]!)));
+  const [before, at, after] = [-1, 0, 1].map((offset) => Math.log(spectrum[peak + offset]!));
   const curve = before! - 2 * at! + after!;
   return curve === 0 ? 0 : (before! - after!) / (2 * curve);
 }
