@@ -6,7 +6,7 @@ const SAMPLE_RATE = 48_000;
 /** As sound cards deliver it. */
 const BLOCK = 960;
 const SPEEDS = [8, 12, 18, 25, 32, 40];
-const SEEDS = [1, 2];
+const SEEDS = [1];
 const TEXT =
   'CQ CQ CQ DE N0CALL N0CALL K N0CALL DE N1CALL = GM OM TNX FER CALL UR RST 599 599 NAME IS ALEX ALEX QTH NR BERLIN = HW CPY?';
 
