@@ -35,8 +35,7 @@ async function run(script: string): Promise<string> {
 
 test('the computer starts the station if told to, and whoever comes later finds and stops it', async () => {
   const page = await browser.newPage();
-  await page.goto(host.address);
-  await page.goto(new URL('/radio/background', host.address).href);
+  await host.open(page, '/radio/background');
   const startWithSystem = page.getByRole('switch', { name: /^Start with / });
   await startWithSystem.click();
   await expect.poll(whatStartsAtLogin).toHaveLength(1);

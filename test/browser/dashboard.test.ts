@@ -35,9 +35,9 @@ async function pointOn(page: Page, name: string) {
 test('the board is arranged by mouse, by keyboard and by finger, and stays so', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
-  await page.goto(host.address);
-  await page.getByRole('link', { name: 'Dashboard' }).click();
-  await tile(page, 'Time running').waitFor();
+  await host.open(page, '/dashboard');
+  // Comes with the numbers, and pushes the tiles down.
+  await page.getByText(/^Nothing counted yet/).waitFor();
 
   const [from, to] = [await pointOn(page, 'Beacons'), await pointOn(page, 'Packets sent')];
   await page.mouse.move(from.x, from.y);
@@ -54,9 +54,8 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
   await expect.poll(() => tile(page, 'Beacons').evaluate((one) => one === document.activeElement)).toBe(true);
 
   const phone = await browser.newPage({ viewport: { width: 390, height: 500 }, hasTouch: true, isMobile: true });
-  await phone.goto(host.address);
-  await phone.goto(new URL('/dashboard', host.address).href);
-  await tile(phone, 'Time running').waitFor();
+  await host.open(phone, '/dashboard');
+  await phone.getByText(/^Nothing counted yet/).waitFor();
   const finger = await phone.context().newCDPSession(phone);
   const [start, end] = [await pointOn(phone, 'Packets sent'), await pointOn(phone, 'Beacons')];
   const touch = (type: 'touchStart' | 'touchMove', y: number) =>

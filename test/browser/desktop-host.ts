@@ -4,6 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import type { Page } from 'playwright-core';
 import { type AppConfig, DEFAULT_CONFIG } from '../../config/app-config';
 import { saveConfig } from '../../config/load-config';
 import { WHATS_NEW } from '../../features/whats-new/entries';
@@ -50,6 +51,12 @@ export class DesktopHost {
       return;
     }
     throw new Error('The host ended before it had said where its page is');
+  }
+
+  /** Leads a page anywhere at once, where the printed address leads to the first screen. */
+  async open(page: Page, path: string): Promise<void> {
+    await page.request.get(this.address);
+    await page.goto(new URL(path, this.address).href);
   }
 
   /** Ends the process as a power cut would. */

@@ -56,9 +56,7 @@ test('bots answer on pages of their own, and what QRX holds is fetched as soon a
   const bots = new FakeBots(internet);
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   const complaints = complaintsOf(page);
-  await page.goto(host.address);
-  await page.getByRole('heading', { name: 'Messages' }).waitFor();
-  const open = (path: string) => page.goto(new URL(path, host.address).href);
+  const open = (path: string) => host.open(page, path);
   const press = (name: string | RegExp) => page.getByRole('button', { name }).click();
 
   await open('/station/N2CALL-9');
@@ -88,11 +86,9 @@ test('a host is chased up to the QSL, which the own position brings', async () =
   const bots = new FakeBots(internet);
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   const complaints = complaintsOf(page);
-  await page.goto(host.address);
-  await page.getByRole('heading', { name: 'Messages' }).waitFor();
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
 
-  await page.goto(new URL('/ota-host/N2CALL-7', host.address).href);
+  await host.open(page, '/ota-host/N2CALL-7');
   await press('REQUEST INFO');
   await page.getByText('42 min left').waitFor();
   await press('CALL');

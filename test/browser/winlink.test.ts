@@ -28,11 +28,8 @@ afterAll(async () => {
 test('mail is read and answered through Winlink, and the station logs in by itself from then on', async () => {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   const complaints = complaintsOf(page);
-  const open = (path: string) => page.goto(new URL(path, host.address).href);
+  const open = (path: string) => host.open(page, path);
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
-  await page.goto(host.address);
-  await page.getByRole('heading', { name: 'Messages' }).waitFor();
-
   await open('/winlink');
   await press('CHECK MAIL');
   const password = page.getByRole('textbox', { name: 'Password, or the three characters' });
