@@ -111,14 +111,14 @@ export class AutoUpdater {
   }
 
   private async restart(): Promise<void> {
-    // Somebody may have left the app meanwhile, or something may have gone on the air.
-    const still = restartDecision({ ...(await this.facts()), moment: 'idle' });
-    if (!still.restart) {
-      this.restarting = false;
-      this.covering.set(false);
-      return;
-    }
     try {
+      // Somebody may have left the app meanwhile, or something may have gone on the air.
+      const still = restartDecision({ ...(await this.facts()), moment: 'idle' });
+      if (!still.restart) {
+        this.restarting = false;
+        this.covering.set(false);
+        return;
+      }
       await this.deps.restart();
     } catch {
       this.covering.set(false);

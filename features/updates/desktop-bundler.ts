@@ -78,7 +78,7 @@ export class DesktopBundler {
     await this.notes.takeHostJournal(host);
     if (!this.enabled) return;
     this.rounds.begin(FIRST_CHECK_MS);
-    if (this.isReady) this.tryAgainLater();
+    if (this.isReady) this.scheduleReload();
   }
 
   checkNow(): Promise<void> {
@@ -141,14 +141,14 @@ export class DesktopBundler {
   private async reloadIfIdle(): Promise<void> {
     if (!this.isReady || this.reloading) return;
     if (!(await this.isQuiet())) {
-      this.tryAgainLater();
+      this.scheduleReload();
       return;
     }
     try {
       await this.reloadNow('idle');
     } catch (error) {
       this.notes.failure(`reload onto the waiting bundle failed: ${asError(error).message}`);
-      this.tryAgainLater();
+      this.scheduleReload();
     }
   }
 
@@ -171,7 +171,7 @@ export class DesktopBundler {
     }
   }
 
-  private tryAgainLater(): void {
+  private scheduleReload(): void {
     const { timing } = this.deps;
     timing.clearTimeout(this.reloadTimer);
     this.reloadTimer = timing.setTimeout(() => void this.reloadIfIdle(), RELOAD_RETRY_MS);

@@ -113,11 +113,11 @@ export class WebUpdater {
 
   private settle(): void {
     const state = this.published.get();
-    if (state.stage === 'ready' && !this.leaving && !this.decide(state)) this.plan(RELOAD_RETRY_MS);
+    if (state.stage === 'ready' && !this.leaving && !this.reloadIfQuiet(state)) this.plan(RELOAD_RETRY_MS);
   }
 
   /** Reloads the page, or leaves that to the user for good. Answers false when it is to be decided later. */
-  private decide({ running, found }: NewerBundle): boolean {
+  private reloadIfQuiet({ running, found }: NewerBundle): boolean {
     const { timing, hidden, guards, memory } = this.deps;
     if (!hidden() || guards.radioConnected() || guards.busy()) return false;
     const last = readRecord(memory.read());

@@ -1,6 +1,6 @@
 import type { ServedPage } from './api';
 
-const FETCH_TIMEOUT_MS = 30_000;
+const PAGE_FETCH_TIMEOUT_MS = 30_000;
 
 const TEXT_FIELDS = 'textarea, input:not([type=checkbox], [type=radio], [type=range], [type=file])';
 
@@ -24,7 +24,7 @@ export const servedPage: ServedPage | null = {
       mode: 'same-origin',
       // The desktop host tells a document from a missing file by this.
       headers: { Accept: 'text/html' },
-      signal: AbortSignal.timeout?.(FETCH_TIMEOUT_MS),
+      signal: AbortSignal.timeout?.(PAGE_FETCH_TIMEOUT_MS),
     });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
     return response.text();
