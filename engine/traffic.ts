@@ -77,7 +77,7 @@ export class Traffic {
     if (!isLocalRF) return;
     store?.statistics.touch('heard-rf', source, receivedAt);
     // Only the dashboard misses a distance that can't be worked out.
-    this.measureHops(frame, source).catch(() => undefined);
+    this.meterRfPacketGeometry(frame, source).catch(() => undefined);
   }
 
   /** A packet that was first heard over the internet counts as heard by radio once it is. */
@@ -127,7 +127,7 @@ export class Traffic {
   }
 
   /** How far a packet came by radio, from station to station and to here. */
-  private async measureHops(frame: Frame, source: string): Promise<void> {
+  private async meterRfPacketGeometry(frame: Frame, source: string): Promise<void> {
     const { store, features } = this.engine;
     const now = this.engine.now();
     const { position, forwardedBy } = parsePacket(frame, now);

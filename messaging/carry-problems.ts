@@ -1,7 +1,7 @@
 import { type Callsign, type Frame, frameBlocksInternet, parseCallsign } from '../core';
 import type { SendTarget, TransportHub } from '../links/transport-hub';
 import { type HeldTo, newRecord } from './delivery-tracker';
-import { buildFrame, linksFor, messageTarget } from './messaging-config';
+import { buildFrame, linksFor, policyFor } from './messaging-config';
 import type { CarryProblem, MessagingConfig } from './messaging-types';
 
 /** Why no link may take a frame now, as the user reads it; null when one may. The first reason that holds is told. */
@@ -48,7 +48,7 @@ export function carryProblem(
 
   const from = config.identity;
   const message = { id: 'probe', to: addressee, from, text, messageId: '', heldTo: heldTo ?? undefined };
-  const target = messageTarget(config, newRecord(message, 0));
+  const target = policyFor(config, newRecord(message, 0));
   if (target === 'rf' && !hub.hasRfPath(links)) return missing(hub.hasRfPath(), 'no-radio');
   if (offInternetProblem(hub, buildFrame(config, from, ''), target, links) !== null) return 'path';
   if (target !== 'internet-only' || hub.hasInternetPath(links)) return null;

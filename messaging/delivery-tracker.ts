@@ -282,7 +282,7 @@ export class DeliveryTracker {
   }
 
   private observeRepeat(packet: Packet, via: DeliveryVia | undefined, heardAt: number | undefined): boolean {
-    if (!wasRepeatedOffTheAir(packet)) return false;
+    if (!repeatedOffTheAir(packet)) return false;
     let changed = false;
     for (const record of this.records.values()) {
       if (record.state !== 'transmitted' || !callsignEquals(record.from, packet.frame.source)) continue;
@@ -387,7 +387,7 @@ function mergeVia(known: DeliveryVia | null, via: DeliveryVia): DeliveryVia {
 }
 
 /** Gateways to the internet send packets back marked as used, though nobody repeated them on the air. */
-function wasRepeatedOffTheAir({ type, forwardedBy, frame }: Packet): boolean {
+function repeatedOffTheAir({ type, forwardedBy, frame }: Packet): boolean {
   if (forwardedBy || type === 'third-party') return false;
   if (frame.path.some(({ call }) => /^TCP(IP|XX)$/i.test(call))) return false;
   return wasDigipeated(frame);

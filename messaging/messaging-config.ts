@@ -7,7 +7,7 @@ import type { MessagingConfig } from './messaging-types';
 // What the settings mean for one message, with the defaults for what they leave open.
 
 /** Where the next copy of a message goes. */
-export function messageTarget({ sendPolicy = 'all' }: MessagingConfig, message: TrackedMessage): SendTarget {
+export function policyFor({ sendPolicy = 'all' }: MessagingConfig, message: TrackedMessage): SendTarget {
   if (message.heldTo === 'rf') return 'rf';
   if (message.heldTo === 'internet') return 'internet-only';
   return typeof sendPolicy === 'function' ? sendPolicy(message) : sendPolicy;
@@ -24,15 +24,15 @@ export function linksFor({ sendVia = [] }: MessagingConfig, addressee?: Callsign
   return typeof sendVia === 'function' ? sendVia(addressee) : sendVia;
 }
 
-export function isNumbered({ numberMessages = true }: MessagingConfig, addressee: Callsign): boolean {
+export function numberFor({ numberMessages = true }: MessagingConfig, addressee: Callsign): boolean {
   return typeof numberMessages === 'function' ? numberMessages(addressee) : numberMessages;
 }
 
-export function offersReplyAck({ replyAckCapable = false }: MessagingConfig, addressee: Callsign): boolean {
+export function replyAckFor({ replyAckCapable = false }: MessagingConfig, addressee: Callsign): boolean {
   return typeof replyAckCapable === 'function' ? replyAckCapable(addressee) : replyAckCapable;
 }
 
-export function acknowledgesAs({ acknowledgeAs }: MessagingConfig, own: string): boolean {
+export function acknowledgeFor({ acknowledgeAs }: MessagingConfig, own: string): boolean {
   const callsign = parseCallsign(own);
   return !acknowledgeAs || !callsign || acknowledgeAs(callsign);
 }

@@ -19,7 +19,7 @@ import {
   type Message,
   parseThreadId,
 } from '../storage';
-import { acknowledgesAs } from './messaging-config';
+import { acknowledgeFor } from './messaging-config';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
 import { sendOnce } from './transmitting';
@@ -148,7 +148,7 @@ export class Receiver {
       }
       const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS && newKeys.has(key);
       if (isAwaited && copy === lastCopies.get(key) && shouldAcknowledge(packet.message, message)) {
-        if (acknowledgesAs(this.context.config(), message.own)) await this.acknowledge(packet, message.own);
+        if (acknowledgeFor(this.context.config(), message.own)) await this.acknowledge(packet, message.own);
       }
       if (isNew) {
         const event = { type: 'inbound', message, notify: true, receivedVia: SERVER_TRANSPORT_ID } as const;
@@ -192,7 +192,7 @@ export class Receiver {
     const { own, peer, wireId, direction, threadId } = message;
     const kind = parseThreadId(threadId)?.kind;
     if (direction !== 'in' || wireId === null || kind === 'group' || kind === 'bulletin') return false;
-    return acknowledgesAs(this.context.config(), own) && this.sendAck(own, wireId, encodeAck(peer, wireId));
+    return acknowledgeFor(this.context.config(), own) && this.sendAck(own, wireId, encodeAck(peer, wireId));
   }
 
   private remember(frame: Frame, packet: Packet, own: string, seenAt: number): AnsweredMessage {
@@ -207,7 +207,7 @@ export class Receiver {
   }
 
   private async answer(entry: AnsweredMessage, at: number): Promise<void> {
-    if (!acknowledgesAs(this.context.config(), entry.own)) return;
+    if (!acknowledgeFor(this.context.config(), entry.own)) return;
     if (entry.ackedAt !== null && Math.abs(at - entry.ackedAt) < ACK_REPEAT_GAP_MS) return;
     if (await this.acknowledge(entry.packet, entry.own)) entry.ackedAt = at;
   }

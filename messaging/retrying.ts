@@ -30,7 +30,7 @@ export class Retrier {
   tick(): Promise<TickResult> {
     this.nextPass ??= this.passes.run(() => {
       this.nextPass = null;
-      return this.retryPass();
+      return this.tickOnce();
     });
     return this.nextPass;
   }
@@ -118,7 +118,7 @@ export class Retrier {
     return packet !== null && this.context.tracker.observe(packet, 'is', at ?? undefined);
   }
 
-  private async retryPass(): Promise<TickResult> {
+  private async tickOnce(): Promise<TickResult> {
     const { tracker, now } = this.context;
     let retried = 0;
     let sent = 0;

@@ -9,7 +9,7 @@ import {
   splitMessageText,
 } from '../core';
 import type { MessageToTrack } from './delivery-tracker';
-import { buildFrame, isNumbered, linksFor, singleTarget } from './messaging-config';
+import { buildFrame, linksFor, numberFor, singleTarget } from './messaging-config';
 import type { MessagingContext } from './messaging-context';
 import type {
   BulletinOptions,
@@ -47,7 +47,7 @@ export class Sender {
         from,
         heldTo,
         request,
-        isNumbered: options.requestAck !== false && isNumbered(config, addressee),
+        isNumbered: options.requestAck !== false && numberFor(config, addressee),
         separateThread: !callsignEquals(from, config.identity),
       },
     );
@@ -79,7 +79,7 @@ export class Sender {
     const messageId = await ids.next();
     const config = this.context.config();
     const from = config.identity;
-    const numbered = isNumbered(config, addressee);
+    const numbered = numberFor(config, addressee);
     const id = `${TRANSIENT_PREFIX}${store.installId}:${now()}:${messageId}`;
     tracker.track({ id, to: addressee, from, text: sanitized, messageId, unnumbered: !numbered });
     // Stopped before it leaves, so that no retry pass takes it for a message that waits.
@@ -91,7 +91,7 @@ export class Sender {
         ...(numbered && { messageId }),
       });
       const frame = buildFrame(config, from, payload);
-      const outcome = await this.transmitter.sendCounted(id, frame, singleTarget(config), linksFor(config));
+      const outcome = await this.transmitter.sendTracked(id, frame, singleTarget(config), linksFor(config));
       if (outcome.accepted.length > 0) return { ok: true, id };
       return { ok: false, problem: failureText(outcome) || NOT_ACCEPTED };
     } catch (error) {

@@ -3,7 +3,7 @@ import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-h
 import type { DeliveryVia } from '../storage';
 import { sendRefusal } from './carry-problems';
 import type { TrackedMessage } from './delivery-tracker';
-import { buildFrame, linksFor, messageTarget, offersReplyAck, singleTarget } from './messaging-config';
+import { buildFrame, linksFor, policyFor, replyAckFor, singleTarget } from './messaging-config';
 import { type MessagingContext, reportError } from './messaging-context';
 
 /** Gets single copies of messages on their way, and has each one counted. */
@@ -32,7 +32,7 @@ export class Transmitter {
   }
 
   /** Sends a frame and counts it as one copy of the message, however many links take it. */
-  async sendCounted(id: string, frame: Frame, target: SendTarget, links: readonly string[]): Promise<SendOutcome> {
+  async sendTracked(id: string, frame: Frame, target: SendTarget, links: readonly string[]): Promise<SendOutcome> {
     const { hub, tracker } = this.context;
     let onSettled!: (outcome: SendOutcome) => void;
     const settled = new Promise<SendOutcome>((resolve) => {
@@ -54,17 +54,17 @@ export class Transmitter {
       addressee: formatCallsign(to),
       text: message.text,
       maxText: MAX_LONG_MESSAGE_TEXT,
-      ...(!message.unnumbered && { messageId: message.messageId, replyAckCapable: offersReplyAck(config, to) }),
+      ...(!message.unnumbered && { messageId: message.messageId, replyAckCapable: replyAckFor(config, to) }),
     });
     const frame = buildFrame(config, from, payload);
-    const target = messageTarget(config, message);
+    const target = policyFor(config, message);
     const links = linksFor(config, to);
     const refusal = sendRefusal(hub, frame, target, links);
     if (refusal !== null) {
       reportError(this.context, `sending ${id}`, refusal, { messageId: id, blocked: true });
       return false;
     }
-    const outcome = await this.sendCounted(id, frame, target, links);
+    const outcome = await this.sendTracked(id, frame, target, links);
     if (outcome.accepted.length > 0) return true;
     const problem = failureText(outcome) || 'No transport accepted the message.';
     reportError(this.context, `sending ${id}`, problem, { messageId: id });

@@ -23,7 +23,7 @@ export class Witness {
 
   constructor(context: MessagingContext) {
     this.context = context;
-    this.tracker = this.newTracker();
+    this.tracker = this.newWitness();
   }
 
   observe(packet: Packet, via: 'rf' | 'is', heardAt?: number): void {
@@ -39,7 +39,7 @@ export class Witness {
       reportError(this.context, 'listing the messages other devices sent', error);
       return;
     }
-    const tracker = this.newTracker();
+    const tracker = this.newWitness();
     const followed = listed.filter((message) => {
       const entry = witnessEntry(message);
       if (entry) tracker.adopt(entry);
@@ -53,7 +53,7 @@ export class Witness {
     }
   }
 
-  private newTracker(): DeliveryTracker {
+  private newWitness(): DeliveryTracker {
     const tracker = new DeliveryTracker({ now: this.context.now, random: () => 0 });
     tracker.onEvent((event) => this.record(event));
     return tracker;
@@ -102,14 +102,14 @@ export class Witness {
     try {
       for (const search of searches) {
         const found = await packets.list({ ...search, since, limit: LOOK_BACK_PACKETS });
-        for (const packet of [...found].reverse()) await this.observeLogged(packet);
+        for (const packet of [...found].reverse()) await this.witnessLogged(packet);
       }
     } catch (error) {
       reportError(this.context, `searching the log for what was heard of ${id}`, error);
     }
   }
 
-  private async observeLogged(stored: StoredPacket): Promise<void> {
+  private async witnessLogged(stored: StoredPacket): Promise<void> {
     if (stored.sentByUs) return;
     const observeLine = (line: string, { transportId, isLocalRF, receivedAt }: StoredPacket | PacketCopy) => {
       // A recording tells nothing of what is on the air now.
