@@ -53,7 +53,7 @@ export function FileViewScreen() {
       </SettingsPage>
     );
   }
-  const Viewer = isViewablePicture(file.mimeType) ? PictureViewer : DocumentViewer;
+  const Viewer = isViewablePicture(file.mimeType) ? PictureView : DocumentView;
   return <Viewer key={file.id} file={file} />;
 }
 
@@ -71,7 +71,7 @@ interface ViewerProps {
   readonly file: ViewedRadioFile;
 }
 
-function PictureViewer({ file }: ViewerProps) {
+function PictureView({ file }: ViewerProps) {
   const styles = useStyles();
   const t = useT();
   const insets = useSafeAreaInsets();
@@ -100,7 +100,7 @@ function PictureViewer({ file }: ViewerProps) {
   );
 }
 
-function DocumentViewer({ file }: ViewerProps) {
+function DocumentView({ file }: ViewerProps) {
   const shared = useShared();
   const styles = useStyles();
   const { type } = useTheme();

@@ -72,7 +72,7 @@ export interface OutgoingTransfer {
   /** Kept across a restart and not resumed since. */
   restored: boolean;
   /** Whose answers came too late, so that the log tells each only once. */
-  readonly lateAnswers: Set<string>;
+  readonly lateNoted: Set<string>;
 }
 
 type Given = Pick<OutgoingTransfer, 'id' | 'fileId' | 'file' | 'target' | 'createdAt'> &
@@ -114,7 +114,7 @@ export function newOutgoing(given: Given, info: PacsatFileInfo, now: number): Ou
     finishedAt: null,
     answerableUntil: 0,
     restored: false,
-    lateAnswers: new Set(),
+    lateNoted: new Set(),
   };
 }
 

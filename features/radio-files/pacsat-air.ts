@@ -35,7 +35,7 @@ export class PacsatAir {
   /** The latest time that the station was told. */
   clock = 0;
   /** When the last frame of another station was heard. */
-  lastHeard = Number.NEGATIVE_INFINITY;
+  lastHeardAny = Number.NEGATIVE_INFINITY;
   /** When the station's own frames will have left the air. */
   busyUntil = 0;
   readonly rate: LinkRate;
@@ -73,12 +73,12 @@ export class PacsatAir {
   }
 
   /** Whether another station was heard within this span. */
-  isBusy(now: number, span: number): boolean {
-    return now < this.lastHeard + span;
+  channelBusy(now: number, span: number): boolean {
+    return now < this.lastHeardAny + span;
   }
 
   /** After so much silence nobody is in the middle of a transmission. */
-  quietMs(): number {
+  quietFor(): number {
     const longestFrame = (frameBits(MAX_UI_INFO + 2) * 1000) / this.rate.bps;
     return Math.max(PACSAT_TIMING.quietMs, Math.ceil(longestFrame * QUIET_MARGIN));
   }
@@ -88,12 +88,12 @@ export class PacsatAir {
   }
 
   /** The station sends frames of this air time, from this time on. */
-  noteBurst(start: number, airMs: number): void {
+  timeBurst(start: number, airMs: number): void {
     if (this.measure) this.rate.noteBurst(start + PACSAT_TIMING.txDelayMs, (airMs / 1000) * this.rate.bps);
   }
 
   /** A receiver reported; null when it wasn't in answer to what the station has sent. */
-  noteReport(info: Uint8Array, now: number, replyDelayMs: number | null): void {
+  timeAnswer(info: Uint8Array, now: number, replyDelayMs: number | null): void {
     if (!this.measure) return;
     if (replyDelayMs === null) this.rate.forgetBursts();
     else this.rate.noteAnswer(info.length, now, replyDelayMs);

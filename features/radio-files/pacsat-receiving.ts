@@ -200,7 +200,7 @@ export class PacsatReceiving {
     // Verified, and only waiting for the operator: what the sender repeats for others adds nothing.
     if (state === 'offered' && hasWholeFile(transfer)) return;
 
-    roomFor(transfer).set(data, offset);
+    ensureData(transfer).set(data, offset);
     transfer.have.add(offset, data.length);
     transfer.highest = Math.max(transfer.highest, end);
     transfer.lastFrameAt = now;
@@ -213,14 +213,14 @@ export class PacsatReceiving {
   tick(now: number): void {
     for (const transfer of this.incoming.values()) this.step(transfer, now);
     for (const [id, ask] of this.asks) {
-      if (this.side.air.isBusy(now, this.quietBefore(ask))) continue;
+      if (this.side.air.channelBusy(now, this.clearFor(ask))) continue;
       this.asks.delete(id);
       this.request(ask);
     }
   }
 
   wakeTimes(): number[] {
-    const times = Array.from(this.asks.values(), (ask) => this.side.air.lastHeard + this.quietBefore(ask));
+    const times = Array.from(this.asks.values(), (ask) => this.side.air.lastHeardAny + this.clearFor(ask));
     for (const transfer of this.incoming.values()) {
       const { state, report, lastFrameAt } = transfer;
       if (report && (state === 'receiving' || state === 'done')) times.push(report.at);
@@ -233,7 +233,7 @@ export class PacsatReceiving {
 
   private step(transfer: IncomingTransfer, now: number): void {
     if (transfer.state === 'receiving') {
-      if (transfer.nudges < PACSAT_TIMING.nudgeTimes && now >= nudgeAt(transfer)) this.askToStart(transfer);
+      if (transfer.nudges < PACSAT_TIMING.nudgeTimes && now >= nudgeAt(transfer)) this.sendStart(transfer);
       if (now >= transfer.lastFrameAt + PACSAT_TIMING.stallMs) {
         transfer.state = 'stalled';
         transfer.report = null;
@@ -264,10 +264,10 @@ export class PacsatReceiving {
           transfer.state = 'receiving';
           this.changed(transfer);
         }
-        this.reportSoon(transfer, now, true);
+        this.scheduleAsk(transfer, now, true);
         break;
       case 'done':
-        this.reportSoon(transfer, now, true);
+        this.scheduleAsk(transfer, now, true);
         break;
       case 'offered':
         if (lapsed) this.changed(transfer);
@@ -312,7 +312,7 @@ export class PacsatReceiving {
     offer.state = 'offered';
     offer.offeredAt = now;
     offer.offerHeardAt = now;
-    const earlier = this.earlierCopy(offer);
+    const earlier = this.sameFileFrom(offer);
     if (!earlier) {
       this.changed(offer);
       return;
@@ -324,7 +324,7 @@ export class PacsatReceiving {
   }
 
   /** A part-received copy of the same file, which its sender now sends under a new number. */
-  private earlierCopy(transfer: AnnouncedTransfer): PartialTransfer | null {
+  private sameFileFrom(transfer: AnnouncedTransfer): PartialTransfer | null {
     const { bodySha256, gzip, fileSize, bodyOffset } = transfer.info;
     if (!bodySha256) return null;
     for (const other of this.incoming.values()) {
@@ -337,7 +337,7 @@ export class PacsatReceiving {
   }
 
   private takeIn(transfer: AnnouncedTransfer, now: number): void {
-    roomFor(transfer);
+    ensureData(transfer);
     transfer.state = 'receiving';
     transfer.lastFrameAt = now;
     transfer.acceptedAt ??= now;
@@ -346,7 +346,7 @@ export class PacsatReceiving {
     if (hasWholeFile(transfer)) {
       this.complete(transfer, now);
     } else {
-      this.askToStart(transfer);
+      this.sendStart(transfer);
       this.changed(transfer);
     }
   }
@@ -366,7 +366,7 @@ export class PacsatReceiving {
       }
       transfer.have.clear();
       transfer.highest = 0;
-      if (transfer.state === 'receiving') this.reportSoon(transfer, now, false);
+      if (transfer.state === 'receiving') this.scheduleAsk(transfer, now, false);
       this.changed(transfer);
       return;
     }
@@ -385,7 +385,7 @@ export class PacsatReceiving {
     transfer.finishedAt = now;
     transfer.problem = null;
     transfer.doneRepeatsLeft = PACSAT_TIMING.doneRepeats;
-    this.reportSoon(transfer, now, false);
+    this.scheduleAsk(transfer, now, false);
     this.changed(transfer);
     this.onReceived({
       id: transfer.id,
@@ -422,14 +422,14 @@ export class PacsatReceiving {
   }
 
   /** Plans a report of what is missing. Its delay is random, since other receivers have something to say as well. */
-  private reportSoon(transfer: AnnouncedTransfer, now: number, prompt: boolean): void {
+  private scheduleAsk(transfer: AnnouncedTransfer, now: number, prompt: boolean): void {
     const { air, random } = this.side;
     const spread = isForEveryone(transfer.info) ? PACSAT_TIMING.broadcastJitterMs : DIRECT_JITTER_MS;
-    const quiet = prompt ? PACSAT_TIMING.turnMs : air.quietMs();
+    const quiet = prompt ? PACSAT_TIMING.turnMs : air.quietFor();
     transfer.report = { at: now + quiet + random() * spread, prompt };
   }
 
-  private askToStart(transfer: IncomingTransfer): void {
+  private sendStart(transfer: IncomingTransfer): void {
     transfer.nudges++;
     this.ask(transfer, 'start');
   }
@@ -443,8 +443,8 @@ export class PacsatReceiving {
     }
   }
 
-  private quietBefore(ask: PendingAsk): number {
-    return ask.prompt ? PACSAT_TIMING.turnMs : this.side.air.quietMs();
+  private clearFor(ask: PendingAsk): number {
+    return ask.prompt ? PACSAT_TIMING.turnMs : this.side.air.quietFor();
   }
 
   /** Sends what the request has become by now. */
@@ -476,11 +476,15 @@ export class PacsatReceiving {
     if (known) return known;
     const transfer = newIncoming(id, from, fileId, now);
     this.incoming.set(id, transfer);
-    const waiting = () => [...this.incoming.values()].filter(isWaiting);
-    const fromThere = waiting().filter((other) => callsignEquals(other.from, from));
-    this.letGo(fromThere, PACSAT_TIMING.offersPerStation, transfer);
-    this.letGo(waiting(), PACSAT_TIMING.offersInAll, transfer);
+    this.limitOffers(transfer);
     return transfer;
+  }
+
+  private limitOffers(newest: IncomingTransfer): void {
+    const waiting = () => [...this.incoming.values()].filter(isWaiting);
+    const fromThere = waiting().filter((other) => callsignEquals(other.from, newest.from));
+    this.letGo(fromThere, PACSAT_TIMING.offersPerStation, newest);
+    this.letGo(waiting(), PACSAT_TIMING.offersInAll, newest);
   }
 
   /** Keeps the offers heard last, and the newest one in any case. */
@@ -521,7 +525,7 @@ function addToHeader(transfer: IncomingTransfer, { offset, data }: DirectoryFram
 }
 
 /** The buffer of the whole file, made when there is something to keep in it. */
-function roomFor(transfer: AnnouncedTransfer): Uint8Array {
+function ensureData(transfer: AnnouncedTransfer): Uint8Array {
   if (transfer.data) return transfer.data;
   const { fileSize, bodyOffset } = transfer.info;
   const data = new Uint8Array(fileSize);
@@ -533,7 +537,7 @@ function roomFor(transfer: AnnouncedTransfer): Uint8Array {
 
 /** The two headers may differ in length. */
 function carryOver(earlier: PartialTransfer, transfer: AnnouncedTransfer): void {
-  const data = roomFor(transfer);
+  const data = ensureData(transfer);
   const shift = transfer.info.bodyOffset - earlier.info.bodyOffset;
   const body = RangeSet.of(earlier.have.toArray());
   body.remove(0, earlier.info.bodyOffset);

@@ -214,7 +214,7 @@ export class PacsatSending {
   /** A receiver's request, in this information field. */
   onRequest(source: Callsign, request: RequestFrame, info: Uint8Array, now: number): void {
     const transfer = this.queue.get(outgoingId(request.fileId));
-    if (request.command === 'holes') this.timeReport(transfer, info, now);
+    if (request.command === 'holes') this.timeAnswer(transfer, info, now);
     if (!transfer || transfer.state === 'cancelled') return;
     const { target, accepted, completed } = transfer;
     const call = callText(source);
@@ -407,17 +407,17 @@ export class PacsatSending {
   private transmitted(transfer: OutgoingTransfer, airMs: number, now: number): void {
     const { air } = this.side;
     const start = air.freeAt(now);
-    air.noteBurst(start, airMs);
+    air.timeBurst(start, airMs);
     transfer.inFlightUntil = start + PACSAT_TIMING.txDelayMs + airMs;
   }
 
   /** Gives the receivers time to answer the header at the end of what has just been sent. */
   private listenAfter(transfer: OutgoingTransfer, airMs: number, now: number, repeat = 0): void {
     this.transmitted(transfer, airMs, now);
-    transfer.nextAt = transfer.inFlightUntil + this.listeningWindow(transfer, repeat);
+    transfer.nextAt = transfer.inFlightUntil + this.listenFor(transfer, repeat);
   }
 
-  private listeningWindow({ target, airSinceAnswer }: OutgoingTransfer, repeat: number): number {
+  private listenFor({ target, airSinceAnswer }: OutgoingTransfer, repeat: number): number {
     const window = PACSAT_TIMING.listenMs + (target.kind === 'all' ? PACSAT_TIMING.broadcastJitterMs : 0);
     // A radio that may still be busy with what it was given gets ever more time.
     if (!this.side.air.rate.keepsUp) return window * 2 ** repeat;
@@ -440,15 +440,15 @@ export class PacsatSending {
   }
 
   /** How long a report takes to come tells how fast the link is. */
-  private timeReport(transfer: OutgoingTransfer | undefined, info: Uint8Array, now: number): void {
+  private timeAnswer(transfer: OutgoingTransfer | undefined, info: Uint8Array, now: number): void {
     const expected = transfer?.state === 'sending' && transfer.listening;
     const jitter = transfer?.target.kind === 'all' ? PACSAT_TIMING.broadcastJitterMs : DIRECT_JITTER_MS;
-    this.side.air.noteReport(info, now, expected ? PACSAT_TIMING.turnMs + jitter / 2 : null);
+    this.side.air.timeAnswer(info, now, expected ? PACSAT_TIMING.turnMs + jitter / 2 : null);
   }
 
   private noteLateAnswer(transfer: OutgoingTransfer, call: string): void {
-    if (transfer.lateAnswers.has(call)) return;
-    transfer.lateAnswers.add(call);
+    if (transfer.lateNoted.has(call)) return;
+    transfer.lateNoted.add(call);
     const why = transfer.restored ? 'the app was closed since' : 'more than ten minutes ago';
     this.side.onNote(
       `${call} answered for ${transfer.name} after it had stopped (${why}): not started again by itself`,
@@ -498,8 +498,8 @@ export class PacsatSending {
 
   private waitForQuiet(transfer: OutgoingTransfer, now: number): boolean {
     const { air } = this.side;
-    if (!air.isBusy(now, PACSAT_TIMING.holdMs)) return false;
-    transfer.nextAt = air.lastHeard + PACSAT_TIMING.holdMs;
+    if (!air.channelBusy(now, PACSAT_TIMING.holdMs)) return false;
+    transfer.nextAt = air.lastHeardAny + PACSAT_TIMING.holdMs;
     return true;
   }
 

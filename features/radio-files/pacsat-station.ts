@@ -114,7 +114,7 @@ export class PacsatStation {
   receive({ source, destination, pid, info }: HeardStationFrame, now: number): void {
     this.air.clock = now;
     if (callsignEquals(source, this.myCall)) return;
-    this.air.lastHeard = now;
+    this.air.lastHeardAny = now;
     if (callsignEquals(destination, PACSAT_BROADCAST)) {
       this.air.noteHeard(source, info, now);
       if (pid === PID_PACSAT_DIRECTORY) {
