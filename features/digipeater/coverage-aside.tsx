@@ -13,9 +13,12 @@ import type { CoverageCell, CoverageQuery } from '../../storage';
 import { makeStyles, Segmented, useAside, useAsideRoom, useLaidOutSize, useTheme } from '../../ui';
 import {
   COVERAGE_PANEL_CHOICES,
+  COVERAGE_PANEL_DEFAULT,
   type CoveragePanelChoice,
   coverageOpeningView,
-  readPanelChoice,
+  coveragePanelQuery,
+  coveragePanelShown,
+  parseCoveragePanelChoice,
 } from '../map/coverage';
 import { SmallMap } from '../map/small-map';
 import { useCoverage } from '../map/use-coverage';
@@ -37,9 +40,10 @@ function CoverageBeside({ module }: { readonly module: MapModule }) {
   const digi = useEngineValue(({ config }) => digipeaterCallsign(config.callsign));
   const place = useSnapshot(useStation().location.place);
   const heard = useStationsValue(({ stations }) => homeOf(digi, stations));
-  const [chosen, setChosen] = useState(() => loadState(CHOICE_FILE, readPanelChoice) ?? 'digi');
-  // Without a callsign nothing has been repeated under it.
-  const choice = chosen === 'digi' && digi === null ? 'everyone' : chosen;
+  const [chosen, setChosen] = useState(
+    () => loadState(CHOICE_FILE, parseCoveragePanelChoice) ?? COVERAGE_PANEL_DEFAULT,
+  );
+  const choice = coveragePanelShown(chosen, digi);
   const names: Readonly<Record<CoveragePanelChoice, string>> = {
     digi: digi ?? '',
     mine: t('map.coverageOption.mine'),
@@ -69,8 +73,7 @@ function CoverageBeside({ module }: { readonly module: MapModule }) {
       <CoverageMap
         key={choice}
         module={module}
-        scope={choice === 'mine' ? 'mine' : 'everyone'}
-        digi={choice === 'digi' ? digi : null}
+        {...coveragePanelQuery(choice, digi)}
         home={place.measured ?? place.home ?? heard}
       />
     </View>
@@ -92,14 +95,15 @@ function CoverageMap({ module, scope, digi, home }: CoverageMapProps) {
   const t = useT();
   const load = useEngineValue((engine) => engine.coverageCells);
   const [size, measure] = useLaidOutSize();
-  const [overview, setOverview] = useState<readonly CoverageCell[] | null>(null);
+  const [overview, setOverview] = useState<Readonly<Record<'cells' | 'others', readonly CoverageCell[]>> | null>(null);
   const [fits, setFits] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever wants to see all of it means what there is by now
   useEffect(() => {
     let isWanted = true;
     async function look() {
       const cells = await load({ scope, ...(digi !== null && { digi }), ...OVERVIEW });
-      if (isWanted) setOverview(cells);
+      const others = cells.length > 0 ? [] : await load({ scope: 'everyone', ...OVERVIEW });
+      if (isWanted) setOverview({ cells, others });
     }
     detached('digipeater.coverage', look());
     return () => {
@@ -109,7 +113,10 @@ function CoverageMap({ module, scope, digi, home }: CoverageMapProps) {
 
   // A map that moved with every new fix couldn't be looked at.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const opening = useMemo(() => overview && size && coverageOpeningView(overview, size, home), [overview, size]);
+  const opening = useMemo(
+    () => overview && size && coverageOpeningView(overview.cells, size, home, overview.others),
+    [overview, size],
+  );
   const [settled, setSettled] = useState<{ readonly center: readonly [number, number]; readonly zoom: number } | null>(
     null,
   );

@@ -14,15 +14,16 @@ import { cosOfDegrees, type LngLat } from './map-geometry';
 
 export const COVERAGE_MAX_CELLS = 4000;
 /** So many hits in each of its cells colour a place fully. */
-const FULL_HITS = 20;
+const COVERAGE_FULL_HITS = 20;
 const CELL_PT = 14;
 /** A factor is kept while its squares are this large. */
 const HELD_CELL_PT = { least: 5.5, most: 26 } as const;
 const LARGEST_FACTOR_EXPONENT = 14;
-const RADIUS_PT = { least: 8, most: 110 } as const;
+const COVERAGE_MIN_RADIUS_PT = 8;
+const COVERAGE_MAX_RADIUS_PT = 110;
 const LOAD_MARGIN = 0.5;
 
-const FIT_SHARE = 0.95;
+const COVERAGE_FIT_SHARE = 0.95;
 const FIT_MARGIN_PT = 56;
 const FIT_MAX_ZOOM = 12;
 const HOME_ZOOM = 9;
@@ -43,17 +44,19 @@ function pointsPerDegree(zoom: number): number {
   return (TILE_SIZE * 2 ** zoom) / 360;
 }
 
-function cellPoints(zoom: number, factor: number): number {
+function coverageCellPoints(zoom: number, factor: number): number {
   return (factor / COVERAGE_CELLS_PER_DEGREE) * pointsPerDegree(zoom);
 }
 
-/** How many cells along each axis make one square: the factor of the last load, while it still looks right. */
-export function coverageFactor(zoom: number, held: number | null = null): number {
-  if (held !== null) {
-    const width = cellPoints(zoom, held);
-    if (width >= HELD_CELL_PT.least && width <= HELD_CELL_PT.most) return held;
-  }
-  const exponent = Math.round(Math.log2(Math.max(1, CELL_PT / cellPoints(zoom, 1))));
+/** The factor of the last load, while its squares still look right. */
+export function coverageFactorHeld(zoom: number, held: number | null = null): number {
+  const width = held === null ? 0 : coverageCellPoints(zoom, held);
+  return held !== null && width >= HELD_CELL_PT.least && width <= HELD_CELL_PT.most ? held : coverageFactor(zoom);
+}
+
+/** How many cells along each axis make one square. */
+function coverageFactor(zoom: number): number {
+  const exponent = Math.round(Math.log2(Math.max(1, CELL_PT / coverageCellPoints(zoom, 1))));
   return 2 ** Math.min(exponent, LARGEST_FACTOR_EXPONENT);
 }
 
@@ -72,29 +75,33 @@ export function coverageBounds({ center, zoom, width, height }: CoverageView, ma
   };
 }
 
-/** Whether one box lies within the other. Those that cross the date line never count as such. */
-export function coversView(loaded: CoverageBounds, view: CoverageBounds): boolean {
-  if (loaded.west > loaded.east || view.west > view.east) return false;
-  return (
-    view.south >= loaded.south && view.north <= loaded.north && view.west >= loaded.west && view.east <= loaded.east
-  );
+/** Whether what was loaded no longer serves the view. Boxes that cross the date line can't be compared. */
+export function coverageNeedsReload(
+  loaded: { readonly bounds: CoverageBounds; readonly factor: number } | null,
+  view: CoverageBounds,
+  factor: number,
+): boolean {
+  if (loaded?.factor !== factor) return true;
+  const { south, north, west, east } = loaded.bounds;
+  if (west > east || view.west > view.east) return true;
+  return view.south < south || view.north > north || view.west < west || view.east > east;
 }
 
 /** From 0 to 1; the first hits in a place count the most. */
 export function coverageWeight({ hits, cells }: Pick<Cell, 'hits' | 'cells'>): number {
   if (hits <= 0) return 0;
-  return Math.min(1, Math.log(1 + hits / Math.max(1, cells)) / Math.log(1 + FULL_HITS));
+  return Math.min(1, Math.log(1 + hits / Math.max(1, cells)) / Math.log(1 + COVERAGE_FULL_HITS));
 }
 
-export function coverageFeatures(cells: readonly Cell[]): FeatureCollection {
+export function coverageGeoJson(cells: readonly Cell[]): FeatureCollection {
   return collection(
     ...cells.map((cell) => feature('Point', [cell.longitude, cell.latitude], { weight: coverageWeight(cell) })),
   );
 }
 
-export function coverageRadius(zoom: number, factor: number): number {
-  const radius = cellPoints(zoom, factor) * Math.min(2.2, Math.max(1.1, 2.2 / Math.sqrt(factor)));
-  return Math.min(RADIUS_PT.most, Math.max(RADIUS_PT.least, radius));
+export function coverageRadiusPoints(zoom: number, factor: number): number {
+  const radius = coverageCellPoints(zoom, factor) * Math.min(2.2, Math.max(1.1, 2.2 / Math.sqrt(factor)));
+  return Math.min(COVERAGE_MAX_RADIUS_PT, Math.max(COVERAGE_MIN_RADIUS_PT, radius));
 }
 
 /** By the density of the heat. */
@@ -115,9 +122,7 @@ const HEAT_COLORS: Readonly<Record<Scheme, readonly (readonly [density: number, 
   ],
 };
 
-/** Between two loads, the spots grow and shrink with the map. */
 export function coverageLayers(scheme: Scheme, zoom: number, factor: number): readonly StyleLayer[] {
-  const [out, near] = [Math.max(0, zoom - 1), zoom + 1];
   return [
     {
       id: 'coverage-heat',
@@ -127,35 +132,36 @@ export function coverageLayers(scheme: Scheme, zoom: number, factor: number): re
         'heatmap-weight': ['get', 'weight'],
         'heatmap-intensity': 1,
         'heatmap-opacity': 1,
-        'heatmap-radius': [
-          'interpolate',
-          ['exponential', 2],
-          ['zoom'],
-          out,
-          coverageRadius(out, factor),
-          near,
-          coverageRadius(near, factor),
-        ],
+        'heatmap-radius': coverageRadiusExpression(zoom, factor),
         'heatmap-color': ['interpolate', ['linear'], ['heatmap-density'], ...HEAT_COLORS[scheme].flat()],
       },
     },
   ];
 }
 
-/** The view that a map of some coverage opens with; without any, the one around the digipeater. */
+/** Between two loads, the spots grow and shrink with the map. */
+function coverageRadiusExpression(zoom: number, factor: number): readonly unknown[] {
+  const [out, near] = [Math.max(0, zoom - 1), zoom + 1];
+  const radii = [out, coverageRadiusPoints(out, factor), near, coverageRadiusPoints(near, factor)];
+  return ['interpolate', ['exponential', 2], ['zoom'], ...radii];
+}
+
+/** The view that a map of some coverage opens with; without any, the one around the digipeater, or where others are. */
 export function coverageOpeningView(
   cells: readonly Cell[],
   size: { readonly width: number; readonly height: number },
   home: LatLon | null,
+  others: readonly Cell[] = [],
 ): MapFitView {
-  const body = viewForPoints(mainBody(cells), { ...size, margin: FIT_MARGIN_PT, maxZoom: FIT_MAX_ZOOM });
+  const body = viewForPoints(coverageMainBody(cells), { ...size, margin: FIT_MARGIN_PT, maxZoom: FIT_MAX_ZOOM });
   if (body) return body;
-  return home ? { center: [home.longitude, home.latitude], zoom: HOME_ZOOM } : WORLD;
+  const around = home ?? coverageMiddle(others);
+  return around ? { center: [around.longitude, around.latitude], zoom: HOME_ZOOM } : WORLD;
 }
 
 /** The cells around the middle that hold nearly all of what was heard. A single flight over the country has no say. */
-export function mainBody(cells: readonly Cell[], share = FIT_SHARE): readonly Cell[] {
-  const middle = middleOf(cells);
+export function coverageMainBody(cells: readonly Cell[], share = COVERAGE_FIT_SHARE): readonly Cell[] {
+  const middle = coverageMiddle(cells);
   if (!middle) return [];
   const shrink = cosOfDegrees(middle.latitude);
   const distance = ({ latitude, longitude }: Cell) =>
@@ -175,7 +181,7 @@ export function mainBody(cells: readonly Cell[], share = FIT_SHARE): readonly Ce
   return nearestFirst.slice(0, end + 1);
 }
 
-function middleOf(cells: readonly Cell[]): LatLon | null {
+function coverageMiddle(cells: readonly Cell[]): LatLon | null {
   const masses = cells.map(massOf);
   const anchor = cells[masses.indexOf(Math.max(...masses))];
   if (!anchor) return null;
@@ -213,7 +219,21 @@ function sumOf(numbers: readonly number[]): number {
 export const COVERAGE_PANEL_CHOICES = ['digi', 'mine', 'everyone'] as const;
 export type CoveragePanelChoice = (typeof COVERAGE_PANEL_CHOICES)[number];
 
-export function readPanelChoice(stored: unknown): CoveragePanelChoice {
+export const COVERAGE_PANEL_DEFAULT: CoveragePanelChoice = 'digi';
+
+export function parseCoveragePanelChoice(stored: unknown): CoveragePanelChoice {
   const choice = isRecord(stored) ? stored.choice : null;
-  return COVERAGE_PANEL_CHOICES.find((one) => one === choice) ?? 'digi';
+  return COVERAGE_PANEL_CHOICES.find((one) => one === choice) ?? COVERAGE_PANEL_DEFAULT;
+}
+
+/** Without a callsign nothing has been repeated under it. */
+export function coveragePanelShown(choice: CoveragePanelChoice, digi: string | null): CoveragePanelChoice {
+  return choice === 'digi' && digi === null ? 'everyone' : choice;
+}
+
+export function coveragePanelQuery(
+  choice: CoveragePanelChoice,
+  digi: string | null,
+): { readonly scope: NonNullable<CoverageQuery['scope']>; readonly digi: string | null } {
+  return { scope: choice === 'mine' ? 'mine' : 'everyone', digi: choice === 'digi' ? digi : null };
 }

@@ -8,10 +8,10 @@ import {
   type CoverageBounds,
   type CoverageView,
   coverageBounds,
-  coverageFactor,
-  coverageFeatures,
+  coverageFactorHeld,
+  coverageGeoJson,
   coverageLayers,
-  coversView,
+  coverageNeedsReload,
 } from './coverage';
 
 /** The view may still be on the move. */
@@ -52,10 +52,8 @@ export function useCoverage({ load, scope, digi, view, scheme }: CoverageOptions
   const round = useRounds(isOn);
 
   const of = `${digi ?? scope}/${round}`;
-  const factor = view ? coverageFactor(view.zoom, loaded?.factor) : 1;
-  const isDue =
-    isOn &&
-    !(loaded && loaded.of === of && loaded.factor === factor && coversView(loaded.bounds, coverageBounds(view, 0)));
+  const factor = view ? coverageFactorHeld(view.zoom, loaded?.factor) : 1;
+  const isDue = isOn && (loaded?.of !== of || coverageNeedsReload(loaded, coverageBounds(view, 0), factor));
   useEffect(() => {
     if (!isDue || !load || !view) return;
     let isWanted = true;
@@ -74,7 +72,7 @@ export function useCoverage({ load, scope, digi, view, scheme }: CoverageOptions
   }, [isDue, load, view, scope, digi, factor, of]);
 
   const cells = loaded?.cells;
-  const data = useMemo(() => (cells?.length ? coverageFeatures(cells) : null), [cells]);
+  const data = useMemo(() => (cells?.length ? coverageGeoJson(cells) : null), [cells]);
   const shownFactor = loaded?.factor ?? 1;
   const zoom = view?.zoom ?? 0;
   const layers = useMemo(() => coverageLayers(scheme, zoom, shownFactor), [scheme, zoom, shownFactor]);
