@@ -2,11 +2,11 @@ import type { GgaSentence, GsaSentence, GstSentence, NmeaSentence, RmcSentence }
 import { RANGE_ERROR_M, type ReceiverFix } from './receiver-fix';
 
 /** The sentences about one moment. */
-interface Epoch {
+interface NmeaEpoch {
   readonly time: number | null;
   GGA: GgaSentence | null;
   RMC: RmcSentence | null;
-  isGivenOut: boolean;
+  emitted: boolean;
 }
 
 /** How far the error estimate may lie from the moment it stands for. */
@@ -14,7 +14,7 @@ const SAME_TIME_MS = 2000;
 
 /** Makes one fix of all that a receiver says about one moment. */
 export class NmeaFixTracker {
-  private epoch: Epoch | null = null;
+  private epoch: NmeaEpoch | null = null;
   private gsa: GsaSentence | null = null;
   private gst: GstSentence | null = null;
   /** Receivers send one of the two or both. Whoever has sent both is waited for. */
@@ -49,10 +49,10 @@ export class NmeaFixTracker {
     }
   }
 
-  private join(part: Partial<Epoch>, { kind, timeOfDayMs }: GgaSentence | RmcSentence): ReceiverFix | null {
+  private join(part: Partial<NmeaEpoch>, { kind, timeOfDayMs }: GgaSentence | RmcSentence): ReceiverFix | null {
     const isSameTime = timeOfDayMs !== null && this.epoch?.time === timeOfDayMs;
     const left = isSameTime ? null : this.giveOut();
-    if (!isSameTime || !this.epoch) this.epoch = { time: timeOfDayMs, GGA: null, RMC: null, isGivenOut: false };
+    if (!isSameTime || !this.epoch) this.epoch = { time: timeOfDayMs, GGA: null, RMC: null, emitted: false };
     Object.assign(this.epoch, part);
     this.sent.add(kind);
     const { epoch } = this;
@@ -62,8 +62,8 @@ export class NmeaFixTracker {
 
   private giveOut(): ReceiverFix | null {
     const { epoch, gsa, gst } = this;
-    if (!epoch || epoch.isGivenOut) return null;
-    epoch.isGivenOut = true;
+    if (!epoch || epoch.emitted) return null;
+    epoch.emitted = true;
     const { time, GGA: gga, RMC: rmc } = epoch;
     if ((gga && !isRealFixQuality(gga.quality)) || rmc?.valid === false) return null;
     const point = gga?.point ?? rmc?.point;

@@ -2,13 +2,13 @@ import type { Href } from 'expo-router';
 import type { AppEngine } from '../../engine/app-engine';
 import { backgroundLink } from '../../engine/background/background-link';
 import { useEngineValue } from '../../engine/use-engine';
-
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { appFacts } from '../../native/app-facts';
 import { NavRow } from '../../ui';
+import { stopsWhenLocked } from './beaconing';
 
 interface BackgroundRowProps {
   readonly selected: boolean;
@@ -21,7 +21,9 @@ export function BackgroundRow({ selected, openRow }: BackgroundRowProps) {
   const { platform } = appFacts;
   const isPhone = platform !== 'web';
   const value = useEngineValue((engine) => engine.backgroundRunning);
-  const beaconWillStop = useEngineValue((engine) => !engine.backgroundRunning && engine.config.beaconing);
+  const beaconWillStop = useEngineValue(
+    (engine) => (!engine.backgroundRunning && engine.config.beaconing) || stopsWhenLocked(engine),
+  );
   const setBackgroundRunning = useEngineValue((engine) => engine.setBackgroundRunning);
   return (
     <NavRow

@@ -5,13 +5,11 @@ import { useStation } from '../../engine/use-station';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { appFacts } from '../../native/app-facts';
 import type { LocationPermission } from '../../native/location/api';
 import { openAppSettings, openLocationSettings, SmallButton, systemSettingsOpen, useShared, useTheme } from '../../ui';
-import { needsAlwaysLocation } from '../location/ios-access';
 import { useGpsReceiver } from '../location/use-gps-receiver';
-import { beaconingKind } from './beaconing';
-import { ComputerPositionNotice, SetUpReceiver } from './computer-position-notice';
+import { beaconingKind, stopsWhenLocked } from './beaconing';
+import { BrowserReceiverOffer, DesktopPositionNotice } from './desktop-position-notice';
 
 /** Why the beacons that should go out don't. */
 export function BeaconDetail() {
@@ -25,7 +23,7 @@ export function BeaconDetail() {
           <Text style={shared.errorText}>{error}</Text>
         </View>
       )}
-      {isDesktop() || hasReceiver ? <ComputerPositionNotice /> : <NoPosition />}
+      {isDesktop() || hasReceiver ? <DesktopPositionNotice /> : <NoPosition />}
     </>
   );
 }
@@ -35,19 +33,19 @@ function NoPosition() {
   const { type } = useTheme();
   const t = useT();
   const kind = useEngineValue(beaconingKind);
-  if (kind === 'no-permission') return <NoPermission />;
-  if (kind === 'location-off') return <LocationOff />;
+  if (kind === 'no-permission') return <BeaconPermissionDetail />;
+  if (kind === 'location-off') return <BeaconLocationOffDetail />;
   if (kind !== 'no-fix') return null;
   return (
     <View role="status" style={shared.beaconBlock}>
       <Text style={type.bodyStrong}>{t('beaconDetail.noFix')}</Text>
       <Text style={type.caption}>{t('beaconDetail.noFix.body')}</Text>
-      <SetUpReceiver />
+      <BrowserReceiverOffer />
     </View>
   );
 }
 
-function NoPermission() {
+function BeaconPermissionDetail() {
   const t = useT();
   const { location } = useStation();
   const [probe, setProbe] = useState<{ isOn: boolean; status: LocationPermission['status'] } | null>(null);
@@ -101,7 +99,7 @@ function NoPermission() {
   );
 }
 
-function LocationOff() {
+function BeaconLocationOffDetail() {
   const t = useT();
   const { location } = useStation();
   const [isOn, setIsOn] = useState(false);
@@ -131,15 +129,7 @@ function LocationOff() {
 /** iOS sends no positions of a locked phone whose user allows the location only while the app is open. */
 export function IosAlwaysLocationNotice() {
   const t = useT();
-  const isDue = useEngineValue(({ config, backgroundRunning, iosLocation }) =>
-    needsAlwaysLocation({
-      platform: appFacts.platform,
-      beaconing: config.beaconing,
-      backgroundRunning,
-      access: iosLocation,
-    }),
-  );
-  if (!isDue) return null;
+  if (!useEngineValue(stopsWhenLocked)) return null;
   return (
     <Explanation title={t('radio.iosAlways.title')} body={t('radio.iosAlways.body')}>
       <SettingsButton place="radio.openAppSettings" open={openAppSettings} />

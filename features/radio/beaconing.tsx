@@ -5,8 +5,10 @@ import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
+import { appFacts } from '../../native/app-facts';
 import { ToggleRow } from '../../ui';
 import { activeBeaconProfiles } from '../beacon/beacon-profile';
+import { needsAlwaysLocation } from '../location/ios-access';
 
 /** The switch above all beacons. */
 export function BeaconingRow() {
@@ -41,18 +43,24 @@ export function beaconingKind({ config, beacon }: AppEngine): AppEngine['beacon'
   return enabled.length > 0 && enabled.every(({ source }) => source === 'gps') ? 'no-fix' : 'running';
 }
 
+/** iOS sends no positions of a locked phone whose user allows the location only while the app is open. */
+export function stopsWhenLocked({ config, backgroundRunning, iosLocation }: AppEngine): boolean {
+  const { platform } = appFacts;
+  return needsAlwaysLocation({ platform, beaconing: config.beaconing, backgroundRunning, access: iosLocation });
+}
+
 /** The desktop host does so by itself, phones with a service of theirs, and a browser's page ends with its tab. */
-function goesOnBehind(isWanted: boolean): boolean {
-  return isDesktop() || (backgroundLink.available && isWanted);
+function goesOnBehind(engine: AppEngine): boolean {
+  return isDesktop() || (backgroundLink.available && engine.backgroundRunning && !stopsWhenLocked(engine));
 }
 
 function beaconingDetail(engine: AppEngine): MessageKey {
-  const { config, backgroundRunning } = engine;
+  const { config } = engine;
   if (config.callsign.trim() === '') return 'radio.beaconing.noCallsign';
   if (!config.beaconing) return 'radio.beaconing.offStarts';
   switch (beaconingKind(engine)) {
     case 'running':
-      return goesOnBehind(backgroundRunning) ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
+      return goesOnBehind(engine) ? 'radio.beaconing.onBackground' : 'radio.beaconing.onForeground';
     case 'no-permission':
       return 'radio.beaconing.noPermissionLong';
     case 'location-off':

@@ -37,7 +37,7 @@ import { CHANNEL_EDITORS } from './channel-editors';
 import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
 import { LinkDiagnosticsSection } from './link-diagnostics-section';
-import { switchChannel } from './switch-channel';
+import { toggleChannel } from './toggle-channel';
 
 /** One channel: whether it is on, what it is called, and how it reaches its radio or server. */
 export function ChannelScreen() {
@@ -107,7 +107,7 @@ function OnOff({ channel, writer }: ChannelProps) {
       detail={detail()}
       value={channel.enabled}
       disabled={!channel.enabled && problem !== null}
-      onChange={(on) => detached('channel.enabled', switchChannel(writer, channel, on))}
+      onChange={(on) => detached('channel.enabled', toggleChannel(writer, channel, on))}
     />
   );
 }

@@ -37,7 +37,7 @@ export function ComputerAudioEditor({ channel, update }: ChannelEditorProps) {
   if (!found.hasModem) return <TextBlock text={t('audio.desktop.unavailable')} />;
 
   const props = { channel, update };
-  const devices = <SoundDevices {...props} devices={found} readings={readings} onRescan={() => void reread()} />;
+  const devices = <DesktopSoundDevices {...props} devices={found} readings={readings} onRescan={() => void reread()} />;
   if (!channel.enabled) {
     return (
       <>
@@ -57,7 +57,7 @@ export function ComputerAudioEditor({ channel, update }: ChannelEditorProps) {
       </SettingsGroup>
       <SettingsGroup>
         <PttModeSection {...props} serialHelp={t('audio.desktop.ptt.serial.help')} />
-        {channel.audioPttMode === 'serial' && <KeyingPort {...props} />}
+        {channel.audioPttMode === 'serial' && <DesktopPttPort {...props} />}
         {channel.audioPttMode === 'serial' && <PttLineSection {...props} />}
         {channel.audioPttMode === 'cm108' && <Cm108PttSettings {...props} />}
         <TxDelayRow {...props} isModem />
@@ -69,13 +69,13 @@ export function ComputerAudioEditor({ channel, update }: ChannelEditorProps) {
   );
 }
 
-interface SoundDevicesProps extends ChannelEditorProps {
+interface DesktopSoundDevicesProps extends ChannelEditorProps {
   readonly devices: DesktopAudioDevices;
   readonly readings: ModemReadings | null;
   readonly onRescan: () => void;
 }
 
-function SoundDevices({ channel, update, devices, readings, onRescan }: SoundDevicesProps) {
+function DesktopSoundDevices({ channel, update, devices, readings, onRescan }: DesktopSoundDevicesProps) {
   const { type } = useTheme();
   const t = useT();
   const listen = t('audio.listenThrough');
@@ -128,7 +128,7 @@ function InUse({ name }: { readonly name?: string }) {
 }
 
 /** The serial port whose line keys the radio. */
-function KeyingPort({ channel, update }: ChannelEditorProps) {
+function DesktopPttPort({ channel, update }: ChannelEditorProps) {
   const t = useT();
   const { soundModem } = useStation();
   const { found, reread } = useListing(soundModem.keyingPorts);

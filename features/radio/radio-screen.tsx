@@ -35,7 +35,7 @@ import { BeaconingRow } from './beaconing';
 import { useChannelWriter } from './channel-editor';
 import { offeredChannelTypes } from './channel-types';
 import { ChannelRow, TransportRow } from './link-rows';
-import { switchChannel } from './switch-channel';
+import { toggleChannel } from './toggle-channel';
 import { useLink } from './use-link';
 
 /** Everything that puts the station on the air. */
@@ -45,41 +45,35 @@ export function RadioScreen() {
 
 /** The same beside the open channel. */
 export function RadioListPane() {
-  return <RadioList pane opened={useOpened()} openRow={useRowOpener('radio')} />;
+  return <RadioList pane selected={useRadioSelection()} openRow={useRowOpener('radio')} />;
 }
 
-/** The row whose page stands beside the list, by the id of its channel or beacon. */
-interface Opened {
+/** The row whose page stands beside the list, by the id of its channel or beacon, or by the address of the page. */
+interface RadioSelection {
   readonly channel?: string;
   readonly beacon?: string;
-  readonly emergency?: boolean;
-  readonly background?: boolean;
-  readonly kissServer?: boolean;
-  readonly gps?: boolean;
+  readonly page?: (typeof PANE_PAGES)[number];
 }
 
-function useOpened(): Opened {
+const PANE_PAGES = ['/radio/background', '/radio/gps', '/radio/kiss-server', '/emergency'] as const;
+
+function useRadioSelection(): RadioSelection {
   const path = usePathname();
   const id = routeParam(useGlobalSearchParams().id);
   if (/^\/(?:radio\/channel|is-filter)(?:\/|$)/.test(path)) return { channel: id };
   if (path.startsWith('/radio/beacon/')) return { beacon: id };
-  return {
-    emergency: path === '/emergency',
-    background: path === '/radio/background',
-    kissServer: path === '/radio/kiss-server',
-    gps: path === '/radio/gps',
-  };
+  return { page: PANE_PAGES.find((page) => page === path) };
 }
 
 type OpenRow = (href: Href) => void;
 
 interface RadioListProps {
   readonly pane?: boolean;
-  readonly opened?: Opened;
+  readonly selected?: RadioSelection;
   readonly openRow?: OpenRow;
 }
 
-function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListProps) {
+function RadioList({ pane = false, selected = {}, openRow = pushRow }: RadioListProps) {
   const shared = useShared();
   const t = useT();
   const channels = useEngineValue(({ config }) => config.channels);
@@ -88,7 +82,7 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
         <BeaconingRow />
         <IosAlwaysLocationNotice />
-        <BackgroundRow selected={opened.background ?? false} openRow={openRow} />
+        <BackgroundRow selected={selected.page === '/radio/background'} openRow={openRow} />
         <BeaconNowButton />
         <OtherLinks />
         <ConnectionProblem />
@@ -99,15 +93,15 @@ function RadioList({ pane = false, opened = {}, openRow = pushRow }: RadioListPr
           <ListedChannel
             key={channel.id}
             channel={channel}
-            selected={channel.id === opened.channel}
+            selected={channel.id === selected.channel}
             openRow={openRow}
           />
         ))}
         <AddChannel openRow={openRow} />
-        <KissServerRow selected={opened.kissServer ?? false} openRow={openRow} />
-        <BeaconRows openBeacon={opened.beacon} openRow={openRow} />
-        <GpsReceiverRow selected={opened.gps} openRow={openRow} />
-        <EmergencyRow selected={opened.emergency} onPress={() => openRow('/emergency')} />
+        <KissServerRow selected={selected.page === '/radio/kiss-server'} openRow={openRow} />
+        <BeaconRows openBeacon={selected.beacon} openRow={openRow} />
+        <GpsReceiverRow selected={selected.page === '/radio/gps'} openRow={openRow} />
+        <EmergencyRow selected={selected.page === '/emergency'} onPress={() => openRow('/emergency')} />
         <ForumLink place="radio" />
       </ScrollView>
     </SettingsPage>
@@ -163,7 +157,7 @@ function ListedChannel({ channel, selected, openRow }: ListedChannelProps) {
       link={useLink(channel.id)}
       problem={channelProblem(channel, { callsign })}
       selected={selected}
-      onToggle={(on) => detached('radio.channelEnabled', switchChannel(writer, channel, on))}
+      onToggle={(on) => detached('radio.channelEnabled', toggleChannel(writer, channel, on))}
       onPress={() => openRow(channelHref(channel.id))}
     />
   );

@@ -19,7 +19,7 @@ import { makeStyles, SectionHeading, SmallButton, Touchable, useShared, useTheme
 import { useChannelWriter } from './channel-editor';
 import { chooseDevice } from './choose-device';
 import { Advice, DeviceIcon, DeviceName, LikelyTnc } from './device-parts';
-import { switchChannel } from './switch-channel';
+import { toggleChannel } from './toggle-channel';
 import { useLink } from './use-link';
 import { useListing } from './use-listing';
 
@@ -65,7 +65,7 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
 
   const press = (device: UsbSerialDevice) =>
     enabled && isOwn(device)
-      ? detached('channel.usbDeselect', switchChannel(writer, channel, false))
+      ? detached('channel.usbDeselect', toggleChannel(writer, channel, false))
       : detached('channel.usbSelect', choose(device));
 
   return (
@@ -115,7 +115,7 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
             text={`${missing} ${t('channel.usb.willReconnect')}`}
             button={{
               label: t('channel.usb.stopUsing'),
-              onPress: () => detached('channel.usbStop', switchChannel(writer, channel, false)),
+              onPress: () => detached('channel.usbStop', toggleChannel(writer, channel, false)),
             }}
           />
         </View>

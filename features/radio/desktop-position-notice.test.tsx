@@ -6,7 +6,7 @@ import { showConfigured } from '../../test/configured-station';
 import { stillDevices } from '../../test/still-devices';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
 import { type GpsReceiverStatus, NO_DESKTOP_GPS } from '../location/gps-setting';
-import { ComputerPositionNotice } from './computer-position-notice';
+import { DesktopPositionNotice } from './desktop-position-notice';
 
 beforeEach(() => {
   vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux' });
@@ -45,7 +45,7 @@ test.each<[string, GpsReceiverStatus, AppEngine['beacon']['kind'], 'gps' | 'fixe
   const place = new Published({ position: null, measured, home: null });
   const devices = { gps: { ...stillDevices.gps, receiver }, location: { place } };
   const beacon = { kind } as AppEngine['beacon'];
-  showConfigured(<ComputerPositionNotice />, { beacons: [{ ...STATION, source }] }, { beacon }, devices);
+  showConfigured(<DesktopPositionNotice />, { beacons: [{ ...STATION, source }] }, { beacon }, devices);
   const shown = [MISSING, WAITING, RESTART].filter((title) => screen.queryByText(title));
   expect(shown).toEqual(text === undefined ? [] : [text]);
 });

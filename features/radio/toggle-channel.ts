@@ -4,7 +4,7 @@ import { setChannelEnabled } from '../../links/channel';
 import type { ChannelWriter } from './channel-editor';
 
 /** Switches a channel on or off. An audio modem that may not hear the microphone stays off. */
-export async function switchChannel({ edit }: ChannelWriter, { id, type }: Channel, on: boolean): Promise<void> {
+export async function toggleChannel({ edit }: ChannelWriter, { id, type }: Channel, on: boolean): Promise<void> {
   const needsMicrophone = on && type === 'audio' && isAvailable() && !hasPermission();
   if (needsMicrophone && !(await requestPermission())) return;
   await edit((channels) => setChannelEnabled(channels, id, on));

@@ -18,7 +18,7 @@ import { beaconingKind } from './beaconing';
 const LOCATED_MS = 3000;
 
 /** Why a computer's beacons have no position. */
-export function ComputerPositionNotice() {
+export function DesktopPositionNotice() {
   const receiver = useGpsReceiver();
   if (!receiver || receiver.setting.port === null) return <NoPosition />;
   return receiver.status.kind === 'fix' ? <UnusedFix /> : <NoFix status={receiver.status} />;
@@ -38,7 +38,7 @@ function NoPosition() {
     <View role="status" style={shared.beaconBlock}>
       <Text style={[type.bodyStrong, isStopped && { color: stateColors.failed }]}>{t('gps.notice.title')}</Text>
       <Text style={type.caption}>{t('gps.notice.body', { os: desktopOsName() ?? '' })}</Text>
-      <WaysToPosition />
+      <NoticeActions />
     </View>
   );
 }
@@ -53,7 +53,7 @@ function NoFix({ status }: { readonly status: GpsReceiverStatus }) {
     <View role="status" style={shared.beaconBlock}>
       <Text style={type.bodyStrong}>{t('gps.notice.waiting')}</Text>
       <Text style={type.caption}>{gpsStatusLine(status, t)}</Text>
-      <WaysToPosition />
+      <NoticeActions />
     </View>
   );
 }
@@ -72,7 +72,7 @@ function UnusedFix() {
   );
 }
 
-function WaysToPosition() {
+function NoticeActions() {
   const t = useT();
   return (
     <View style={styles.ways}>
@@ -86,7 +86,7 @@ function WaysToPosition() {
 }
 
 /** For a browser that could listen to a receiver and has none. */
-export function SetUpReceiver() {
+export function BrowserReceiverOffer() {
   const canHaveOne = useGpsReceiver() !== null && !isDesktop();
   return canHaveOne && <ReceiverButton />;
 }
