@@ -17,7 +17,7 @@ import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
 import { activeBeaconProfiles, type BeaconProfile } from './beacon-profile';
 import { describeFailure, sendVia } from './beacon-sending';
-import { type BeaconRunState, intervalAt, profileTrouble, runningStatus, UNSENT } from './beacon-status';
+import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
 import { EmergencyBeacon } from './emergency-beacon';
 import { InFlight } from './in-flight';
 import { shouldBeacon } from './smart-beaconing';
@@ -36,7 +36,7 @@ export class BeaconController implements EngineBeacons {
   private readonly emergency: EmergencyBeacon;
   private readonly sending = new InFlight();
   private readonly states = new Map<string, BeaconRunState>();
-  private schedule: TimerHandle | null = null;
+  private fixedTimer: TimerHandle | null = null;
   private running = false;
   /** Counts the stops, so that a start that was waiting for the user finds out that it came too late. */
   private stops = 0;
@@ -66,10 +66,10 @@ export class BeaconController implements EngineBeacons {
   }
 
   async start({ prompt = true }: { readonly prompt?: boolean } = {}): Promise<boolean> {
-    const wasRunning = this.running && this.schedule !== null;
+    const wasRunning = this.running && this.fixedTimer !== null;
     const needsGps = this.needsGps();
     if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
-      this.report();
+      this.emitFromLastFix();
       return true;
     }
     if (!this.station()) {
@@ -81,9 +81,9 @@ export class BeaconController implements EngineBeacons {
     if (needsGps && !(await this.openGps(prompt, wasRunning))) return false;
     if (stops !== this.stops) return false;
     this.running = true;
-    this.schedule ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
+    this.fixedTimer ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
     // A station that starts has its beacons ready before its links: those are there by the next step.
-    if (this.deps.hub.list().length === 0) this.report();
+    if (this.deps.hub.list().length === 0) this.emitFromLastFix();
     else detached('beacon.firstStep', this.tick());
     return true;
   }
@@ -91,8 +91,8 @@ export class BeaconController implements EngineBeacons {
   stop(): void {
     this.stops += 1;
     this.running = false;
-    if (this.schedule !== null) this.deps.timing.clearTimeout(this.schedule);
-    this.schedule = null;
+    if (this.fixedTimer !== null) this.deps.timing.clearTimeout(this.fixedTimer);
+    this.fixedTimer = null;
     this.states.clear();
     this.gpsLaterNote = null;
     this.gps.close();
@@ -106,18 +106,18 @@ export class BeaconController implements EngineBeacons {
     for (const profile of this.scheduledProfiles()) {
       if (profile.source === 'gps') await this.evaluate(profile, point);
     }
-    if (this.running) this.report();
+    if (this.running) this.emitFromLastFix();
   }
 
   /** One step of the schedule. */
   async tick(): Promise<void> {
     if (!this.running || !this.station()) return;
-    if (this.emergency.isOn) await this.emergency.evaluate();
+    if (this.emergency.emergencyOn) await this.emergency.evaluateEmergency();
     for (const profile of this.scheduledProfiles()) {
       const point = await this.duePoint(profile);
       if (point) await this.evaluate(profile, point);
     }
-    if (this.running) this.report();
+    if (this.running) this.emitFromLastFix();
   }
 
   async beaconNow({ route, channel }: BeaconNowOptions = {}): Promise<string | null> {
@@ -136,8 +136,8 @@ export class BeaconController implements EngineBeacons {
   }
 
   async emergencyNow(): Promise<string | null> {
-    const wasSent = await this.emergency.evaluate(true);
-    if (this.running) this.report();
+    const wasSent = await this.emergency.evaluateEmergency(true);
+    if (this.running) this.emitFromLastFix();
     return wasSent ? null : (this.emergency.state.error ?? t('beacon.error.nothingTransmitted'));
   }
 
@@ -153,7 +153,7 @@ export class BeaconController implements EngineBeacons {
     if (!this.station()) return;
     this.running = true;
     this.gps.feedFromBehind(true);
-    this.report();
+    this.emitFromLastFix();
   }
 
   releaseBackground(): void {
@@ -165,7 +165,7 @@ export class BeaconController implements EngineBeacons {
   }
 
   private readonly onSchedule = () => {
-    this.schedule = this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
+    this.fixedTimer = this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
     detached('beacon.step', this.tick());
   };
 
@@ -209,7 +209,7 @@ export class BeaconController implements EngineBeacons {
       return true;
     }
     if (wasRunning) this.noteGpsLater('the device would not start location', t('engine.locationOff'));
-    if (gps.isFedFromBehind) return true;
+    if (gps.backgroundFeeding) return true;
     this.running = wasRunning;
     deps.onStatus({ kind: 'location-off' });
     return false;
@@ -218,8 +218,11 @@ export class BeaconController implements EngineBeacons {
   private noteGpsLater(note: string, problem: string | null = null): void {
     if (note !== this.gpsLaterNote) noteApp('beacon', `GPS wanted by a station already beaconing: ${note}`);
     this.gpsLaterNote = note;
-    if (problem === null) return;
-    for (const { id, source } of this.enabledProfiles()) if (source === 'gps') this.remember(id, { error: problem });
+    if (problem !== null) this.markGpsBeacons(problem);
+  }
+
+  private markGpsBeacons(error: string): void {
+    for (const { id, source } of this.enabledProfiles()) if (source === 'gps') this.remember(id, { error });
   }
 
   /** Where a beacon of the schedule goes out from; null when it isn't due, or nobody knows. */
@@ -229,12 +232,12 @@ export class BeaconController implements EngineBeacons {
     if (!last || !this.isDue(profile, last)) return null;
     return this.gps.pointFor({
       lowSpeedKnots: profile.smart.lowSpeedKnots,
-      intervalSeconds: intervalAt(profile, last.speedKnots),
+      intervalSeconds: intervalInForce(profile, last.speedKnots),
     });
   }
 
   private isDue(profile: BeaconProfile, point: BeaconPoint): boolean {
-    const { lastBeaconAt, lastCourse } = this.stateOf(profile.id);
+    const { lastBeaconAt, lastCourse } = this.stateFor(profile.id);
     if (lastBeaconAt === null) return true;
     const now = this.deps.timing.now();
     // A clock that was set back by a day must not silence the station for one.
@@ -253,7 +256,7 @@ export class BeaconController implements EngineBeacons {
       const point = profile.source === 'fixed' ? fixedPoint(profile) : manual?.ok ? manual.at : null;
       if (point && (await this.evaluate(profile, point, options))) sent += 1;
     }
-    if (this.running) this.report();
+    if (this.running) this.emitFromLastFix();
     if (sent > 0) return null;
     return this.lastError ?? (manual?.ok === false ? manual.problem : t('beacon.error.nothingTransmitted'));
   }
@@ -289,7 +292,7 @@ export class BeaconController implements EngineBeacons {
     const { route, channelIds } = linksFor(profile, byHand);
     const outcome = await sendVia(hub, frame, route, channelIds);
     if (outcome.accepted === 0) return this.fail(id, describeFailure(hub, frame, route, outcome));
-    const { count, lastCourse } = this.stateOf(id);
+    const { count, lastCourse } = this.stateFor(id);
     this.remember(id, {
       error: null,
       count: count + 1,
@@ -324,7 +327,7 @@ export class BeaconController implements EngineBeacons {
     this.deps.onBeaconSent?.({ callsign: formatCallsign(source), latitude, longitude, atMs, ...sent });
   }
 
-  private report(): void {
+  private emitFromLastFix(): void {
     this.deps.onStatus(this.status());
   }
 
@@ -333,7 +336,7 @@ export class BeaconController implements EngineBeacons {
     return runningStatus({
       now: this.deps.timing.now(),
       config: this.deps.config(),
-      stateOf: (id) => this.stateOf(id),
+      stateFor: (id) => this.stateFor(id),
       emergency: emergency.state,
       at: gps.lastPoint(),
       speedKnots: gps.lastSpeedKnots,
@@ -342,12 +345,12 @@ export class BeaconController implements EngineBeacons {
     });
   }
 
-  private stateOf(id: string): BeaconRunState {
+  private stateFor(id: string): BeaconRunState {
     return this.states.get(id) ?? UNSENT;
   }
 
   private remember(id: string, change: Partial<BeaconRunState>): void {
-    this.states.set(id, { ...this.stateOf(id), ...change });
+    this.states.set(id, { ...this.stateFor(id), ...change });
   }
 }
 

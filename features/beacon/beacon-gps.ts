@@ -50,9 +50,9 @@ export class BeaconGps {
   private readonly timing: Timing;
   private watch: LocationWatch | null = null;
   /** The service that runs behind the screen brings the fixes. */
-  isFedFromBehind = false;
-  private isBlocked = false;
-  private quiet: 'hold' | 'blind' | null = null;
+  backgroundFeeding = false;
+  private gpsBlocked = false;
+  private quietGps: 'hold' | 'blind' | null = null;
 
   constructor(location: BeaconLocation, timing: Timing) {
     this.location = location;
@@ -88,7 +88,7 @@ export class BeaconGps {
       // Another start was faster, or nobody wants it any more.
       if (this.watch || !isWanted()) watch.remove();
       else this.watch = watch;
-      this.sayWhoFeeds();
+      this.syncFixSource();
       return true;
     } catch {
       return false;
@@ -100,20 +100,20 @@ export class BeaconGps {
     this.watch = null;
     this.lastFix = null;
     this.lastSpeedKnots = 0;
-    this.isFedFromBehind = false;
-    this.isBlocked = false;
-    this.quiet = null;
-    this.sayWhoFeeds();
+    this.backgroundFeeding = false;
+    this.gpsBlocked = false;
+    this.quietGps = null;
+    this.syncFixSource();
   }
 
   feedFromBehind(feeds: boolean): void {
-    this.isFedFromBehind = feeds;
-    this.sayWhoFeeds();
+    this.backgroundFeeding = feeds;
+    this.syncFixSource();
   }
 
   /** Nothing holds the receiver, so asking it would be in vain. */
   block(blocked: boolean): void {
-    this.isBlocked = blocked;
+    this.gpsBlocked = blocked;
   }
 
   publish(fix: LocationFix): void {
@@ -121,7 +121,7 @@ export class BeaconGps {
   }
 
   take(fix: LocationFix): BeaconPoint {
-    this.noteQuiet(null);
+    this.noteQuietGps(null);
     this.lastSpeedKnots = speedFor(this.lastFix, fix);
     this.lastFix = fix;
     return pointOf(fix, this.lastSpeedKnots);
@@ -136,7 +136,7 @@ export class BeaconGps {
   async pointFor(rate: { readonly lowSpeedKnots: number; readonly intervalSeconds: number }) {
     if (!this.lastFix) return null;
     if (this.age(this.lastFix) <= FIX_STALE_AFTER_MS) return this.lastPoint();
-    const fresh = this.isBlocked ? null : await this.refresh();
+    const fresh = this.gpsBlocked ? null : await this.refreshFix();
     if (fresh || !this.lastFix) return fresh;
     const verdict = staleFixVerdict({
       now: this.timing.now(),
@@ -146,7 +146,7 @@ export class BeaconGps {
       ...rate,
     });
     if (verdict === 'fresh') return this.lastPoint();
-    this.noteQuiet(verdict, this.age(this.lastFix));
+    this.noteQuietGps(verdict, this.age(this.lastFix));
     return verdict === 'hold' ? asStopped(this.lastFix) : null;
   }
 
@@ -176,11 +176,11 @@ export class BeaconGps {
   private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {
     const freshMs = forced ? MANUAL_FIX_FRESH_MS : FIX_STALE_AFTER_MS;
     if (this.lastFix && this.age(this.lastFix) <= freshMs) return this.lastPoint();
-    const fresh = this.isBlocked ? null : await this.refresh();
+    const fresh = this.gpsBlocked ? null : await this.refreshFix();
     return fresh ?? (this.lastFix && asStopped(this.lastFix));
   }
 
-  private async refresh(): Promise<BeaconPoint | null> {
+  private async refreshFix(): Promise<BeaconPoint | null> {
     const canAsk = (await this.isAllowed(false)) && (await this.isSwitchedOn());
     const fix = canAsk ? await this.request() : null;
     if (!fix) return null;
@@ -205,18 +205,18 @@ export class BeaconGps {
     return Math.abs(this.timing.now() - timestamp);
   }
 
-  private sayWhoFeeds(): void {
-    this.location.setBeaconFixSource(this.isWatching || this.isFedFromBehind);
+  private syncFixSource(): void {
+    this.location.setBeaconFixSource(this.isWatching || this.backgroundFeeding);
   }
 
-  private noteQuiet(verdict: 'hold' | 'blind' | null, ageMs = 0): void {
-    if (verdict === this.quiet) return;
-    this.quiet = verdict;
+  private noteQuietGps(verdict: 'hold' | 'blind' | null, ageMs = 0): void {
+    if (verdict === this.quietGps) return;
+    this.quietGps = verdict;
     if (verdict === null) {
       noteApp('beacon', 'fresh position again');
       return;
     }
-    const reason = this.isBlocked ? 'the GPS is not held in the background' : 'the fix request failed';
+    const reason = this.gpsBlocked ? 'the GPS is not held in the background' : 'the fix request failed';
     const outcome =
       verdict === 'hold' ? 'sending the last one, as stopped' : 'last seen moving, nothing sent until a fix arrives';
     noteApp('beacon', `no fresh position (last fix ${Math.round(ageMs / 1000)} s old, ${reason}): ${outcome}`);

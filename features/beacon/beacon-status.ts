@@ -18,7 +18,7 @@ export const UNSENT: BeaconRunState = { lastBeaconAt: null, lastCourse: null, co
 interface BeaconHistory {
   readonly now: number;
   readonly config: AppConfig;
-  readonly stateOf: (profileId: string) => BeaconRunState;
+  readonly stateFor: (profileId: string) => BeaconRunState;
   readonly emergency: EmergencyBeaconState;
   /** Where the station is. */
   readonly at: LatLon | null;
@@ -28,18 +28,18 @@ interface BeaconHistory {
 }
 
 export function runningStatus(history: BeaconHistory): RunningBeacon {
-  const { now, config, stateOf, emergency, at, speedKnots, lastSent, error } = history;
+  const { now, config, stateFor, emergency, at, speedKnots, lastSent, error } = history;
   const { beacons, emergencyActive } = config;
   const enabled = activeBeaconProfiles(beacons);
   const profiles = beacons.map((profile) => {
-    const { lastBeaconAt, count, error } = stateOf(profile.id);
+    const { lastBeaconAt, count, error } = stateFor(profile.id);
     const { id, name, enabled } = profile;
     const problem = profileTrouble(profile, config) ?? error;
     return { id, name, enabled, lastBeaconAt, beaconCount: count, problem };
   });
   const sentAt = profiles.flatMap(({ lastBeaconAt }) => lastBeaconAt ?? []);
   const [next = { intervalSeconds: 0, secondsUntilDue: 0 }] = enabled
-    .map((profile) => dueIn(profile, stateOf(profile.id), speedKnots, now))
+    .map((profile) => dueIn(profile, stateFor(profile.id), speedKnots, now))
     .sort((one, other) => one.secondsUntilDue - other.secondsUntilDue);
   return {
     kind: 'running',
@@ -69,12 +69,12 @@ export function profileTrouble(profile: BeaconProfile, { beacons, callsign }: Ap
 }
 
 /** Seconds between two beacons of a profile at a speed. */
-export function intervalAt({ rateMode, intervalSeconds, smart }: BeaconProfile, speedKnots: number): number {
+export function intervalInForce({ rateMode, intervalSeconds, smart }: BeaconProfile, speedKnots: number): number {
   return rateMode === 'fixed' ? intervalSeconds : beaconInterval(speedKnots, smart);
 }
 
 function dueIn(profile: BeaconProfile, { lastBeaconAt }: BeaconRunState, speedKnots: number, now: number) {
-  const intervalSeconds = intervalAt(profile, speedKnots);
+  const intervalSeconds = intervalInForce(profile, speedKnots);
   const passed = lastBeaconAt === null ? intervalSeconds : Math.abs(now - lastBeaconAt) / 1000;
   return { intervalSeconds, secondsUntilDue: Math.max(0, intervalSeconds - passed) };
 }

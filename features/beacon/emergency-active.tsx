@@ -113,7 +113,7 @@ function StandDown({ isBlocked }: { readonly isBlocked: boolean }) {
   // The all-clear may have to wait for a position.
   const [isEnding, setEnding] = useState(false);
 
-  async function standDown() {
+  async function confirmStandDown() {
     const confirmed = await confirmDialog({
       title: t('emergency.standDown.confirm'),
       body: t(isBlocked ? 'emergency.standDown.refused' : 'emergency.standDown.body'),
@@ -130,7 +130,7 @@ function StandDown({ isBlocked }: { readonly isBlocked: boolean }) {
       <Touchable
         role="button"
         disabled={isEnding}
-        onPress={() => detached('emergency.deactivate', standDown())}
+        onPress={() => detached('emergency.deactivate', confirmStandDown())}
         style={[shared.wideButton, styles.button, isEnding && styles.ending]}
       >
         <Text style={shared.wideButtonText}>{t('emergency.standDown')}</Text>

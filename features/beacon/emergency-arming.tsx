@@ -97,7 +97,7 @@ function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' |
     if (step === 'ready') reveal();
   }, [step]);
 
-  async function start() {
+  async function startTransmitting() {
     setStep('resting');
     setProblem(null);
     setProblem(await activateEmergency(message.trim()));
@@ -130,7 +130,7 @@ function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' |
           <Touchable
             role="button"
             disabled={step !== 'ready'}
-            onPress={() => detached('emergency.activate', start())}
+            onPress={() => detached('emergency.activate', startTransmitting())}
             style={[shared.wideButton, styles.start, step !== 'ready' && styles.notYet]}
           >
             <Text style={[shared.wideButtonText, styles.startText]}>{t('emergency.start')}</Text>

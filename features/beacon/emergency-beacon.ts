@@ -27,7 +27,7 @@ const NOTHING_SENT: EmergencyBeaconState = { lastBeaconAt: null, count: 0, error
 export class EmergencyBeacon {
   state = NOTHING_SENT;
   private readonly deps: EmergencyBeaconDeps;
-  private readonly sending = new InFlight();
+  private readonly emergencySending = new InFlight();
   /** When the emergency began that is being stood down. It identifies it: a newer one goes on. */
   private stoodDownFrom: number | null = null;
   private standingDown: Promise<void> | null = null;
@@ -37,18 +37,18 @@ export class EmergencyBeacon {
   }
 
   get isSending(): boolean {
-    return this.sending.isBusy;
+    return this.emergencySending.isBusy;
   }
 
-  get isOn(): boolean {
+  get emergencyOn(): boolean {
     const { emergencyActive, emergencyStartedAt } = this.deps.config();
     return emergencyActive && (this.stoodDownFrom === null || this.stoodDownFrom !== emergencyStartedAt);
   }
 
   /** Sends one that is due; a forced one always is. Answers whether it went out. */
-  async evaluate(forced = false): Promise<boolean> {
-    if (this.sending.isBusy && !forced) return false;
-    while (this.sending.isBusy) await this.sending.ended('beacon');
+  async evaluateEmergency(forced = false): Promise<boolean> {
+    if (this.emergencySending.isBusy && !forced) return false;
+    while (this.emergencySending.isBusy) await this.emergencySending.ended('beacon');
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
     const { lastBeaconAt } = this.state;
@@ -57,8 +57,8 @@ export class EmergencyBeacon {
     const isTooSoon = lastBeaconAt !== null && Math.abs(now - lastBeaconAt) < EMERGENCY_MIN_SECONDS * 1000;
     if (isTooSoon && !forced) return false;
     let wasSent = false;
-    await this.sending.run('beacon', async () => {
-      wasSent = await this.transmit(sender, now, forced).catch((error) => this.fail(asError(error).message));
+    await this.emergencySending.run('beacon', async () => {
+      wasSent = await this.transmitEmergency(sender, now, forced).catch((error) => this.fail(asError(error).message));
     });
     return wasSent;
   }
@@ -82,10 +82,10 @@ export class EmergencyBeacon {
     this.standingDown = null;
   }
 
-  private async transmit(sender: EmergencySender, now: number, forced: boolean): Promise<boolean> {
+  private async transmitEmergency(sender: EmergencySender, now: number, forced: boolean): Promise<boolean> {
     const { gps, hub, config, onSent } = this.deps;
     const point = await gps.emergencyFix(forced);
-    if (!this.isOn) {
+    if (!this.emergencyOn) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
     }
@@ -104,7 +104,7 @@ export class EmergencyBeacon {
     const sender = this.sender();
     if (!sender) return noteNoAllClear('no callsign to send it under');
     const point = await gps.emergencyFix(true);
-    while (this.sending.isBusy) await this.sending.ended('beacon');
+    while (this.emergencySending.isBusy) await this.emergencySending.ended('beacon');
     if (config().emergencyStartedAt !== startedAt) {
       return noteNoAllClear('another emergency was started while it waited');
     }

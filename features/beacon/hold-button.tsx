@@ -42,7 +42,7 @@ export function HoldButton(props: HoldButtonProps) {
     Animated.timing(fill, { toValue, duration, easing: Easing.linear, useNativeDriver: false }).start();
   }
 
-  function pressIn() {
+  function beginHold() {
     if (armed) return;
     isArmingPress.current = false;
     setHolding(true);
@@ -77,7 +77,7 @@ export function HoldButton(props: HoldButtonProps) {
       scaleTo={1}
       // A finger rarely stays still for three seconds.
       pressRetentionOffset={40}
-      onPressIn={pressIn}
+      onPressIn={beginHold}
       onPressOut={pressOut}
       onPress={() => armed && !isArmingPress.current && onCancel()}
       style={[shared.wideButton, styles.button, !armed && styles.alarm]}
