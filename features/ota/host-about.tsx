@@ -69,14 +69,14 @@ export function HostAbout({ host }: { readonly host: Host }) {
             label={site.refreshing ? t('ota.chase.refreshing') : t('ota.chase.refreshInternet')}
             disabled={site.refreshing}
             style={styles.grows}
-            onPress={site.refresh}
+            onPress={site.refreshFromSite}
           />
         ) : (
           <OtaOutlineButton
             label={t(isAsking ? 'otaHost.sending' : lastInfo ? 'otaHost.askAgain' : 'otaHost.requestInfo')}
             disabled={isAsking}
             style={styles.grows}
-            onPress={() => void commands.run('info', 'info', { callsign })}
+            onPress={() => void commands.runCommand('info', 'info', { callsign })}
           />
         )}
         {facts.op && <SiteButton url={facts.op.url} />}

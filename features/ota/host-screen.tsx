@@ -145,7 +145,7 @@ function Actions({ host }: { readonly host: Host }) {
 
   async function blast(): Promise<void> {
     setOpen(false);
-    if (await commands.run('blast', 'blast', values)) setText('');
+    if (await commands.runCommand('blast', 'blast', values)) setText('');
   }
 
   const { blastResult } = talk;

@@ -69,7 +69,7 @@ export function HostSetupView({ tab, request, beacon }: HostSetupViewProps) {
         <OtaPrimaryButton
           label={t(isSending ? 'ota.host.sending' : 'ota.home.host')}
           disabled={isSending || !hasCallsign || !canHost}
-          onPress={request.host}
+          onPress={request.onHost}
         />
         {tab.session && tab.session.status !== 'ended' && (
           <HostRequestStatus tab={tab} session={tab.session} beacon={beacon} radioHolder={request.radioHolder} />
@@ -123,7 +123,7 @@ function AlreadyOnAir({ tab: { bot, now } }: Pick<HostSetupViewProps, 'tab'>) {
           role="button"
           disabled={isBusy}
           scaleTo={1}
-          onPress={() => detached('ota.amIHosting', commands.run(ASKING, 'info', { callsign }))}
+          onPress={() => detached('ota.amIHosting', commands.runCommand(ASKING, 'info', { callsign }))}
           style={styles.askButton}
         >
           <Text style={ota.title}>{title}</Text>

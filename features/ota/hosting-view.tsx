@@ -213,7 +213,7 @@ function Blast({ tab: { bot }, text, change, visible, onClose }: BlastProps) {
   async function send() {
     onClose();
     // Without a callsign the bot takes it for the op that the station hosts.
-    if (await commands.run('blast', 'blast', { message })) change({ blast: '' });
+    if (await commands.runCommand('blast', 'blast', { message })) change({ blast: '' });
   }
 
   return (

@@ -48,7 +48,7 @@ export function OpHero(props: OpHeroProps) {
           icon={<IconRefresh size={15} color={ota.inverseInk.color} />}
           label={t(commands.busy === 'time' ? 'ota.op.asking' : 'ota.op.askBot')}
           disabled={commands.busy !== null}
-          onPress={() => detached('ota.time', commands.run('time', 'time'))}
+          onPress={() => detached('ota.time', commands.runCommand('time', 'time'))}
         />
       </View>
       <Progress {...props} />
@@ -106,7 +106,7 @@ function Actions({ op, commands, desk: { endArmed }, change, onBlast }: OpHeroPr
 
   function end() {
     change({ endArmed: !endArmed });
-    if (endArmed) detached('ota.done', commands.run('done', 'done'));
+    if (endArmed) detached('ota.done', commands.runCommand('done', 'done'));
   }
 
   const endLabel = busy === 'done' ? 'ota.end.sendingDone' : endArmed ? 'ota.op.endConfirm' : 'ota.op.end';
@@ -117,7 +117,7 @@ function Actions({ op, commands, desk: { endArmed }, change, onBlast }: OpHeroPr
           inverse
           label={t(busy === 'stay' ? 'ota.op.staySending' : 'ota.op.add30')}
           disabled={disabled}
-          onPress={() => detached('ota.stay', commands.run('stay', 'stay'))}
+          onPress={() => detached('ota.stay', commands.runCommand('stay', 'stay'))}
           style={styles.action}
         />
       )}

@@ -35,7 +35,7 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
     goBack();
   }
 
-  async function remove(): Promise<void> {
+  async function deleteOp(): Promise<void> {
     // The op stands and falls with its first message. When it fails on the way, what is left still tells of the op.
     for (const { id } of events.toReversed()) await deleteMessage(id);
     if (isArchived) await setArchived(false);
@@ -60,7 +60,7 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
             label: t('opDetail.deleteAction', { count }),
             detail: t('opDetail.deleteAction.detail'),
             destructive: true,
-            onPress: () => detached('otaOp.delete', run('delete', remove)),
+            onPress: () => detached('otaOp.delete', run('delete', deleteOp)),
           },
         };
   return (

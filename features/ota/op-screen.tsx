@@ -29,7 +29,7 @@ import type { OtaMiniMapCounts } from './mini-map-legend';
 import { OpBlasts, OpChasers, OpExchange } from './op-exchange';
 import { OpManaging } from './op-managing';
 import { type OpPeople, opNumberIn, peopleOfOp } from './op-people';
-import { OpSummary } from './op-summary';
+import { Summary } from './op-summary';
 import { distanceFigure, type OtaOpDistance, opDistance } from './placed-people';
 import { countedContacts } from './session';
 import { OtaShareButton } from './share-button';
@@ -126,7 +126,7 @@ function Op({ op, ownCall, fresh }: OpProps) {
   const distance = opDistance(placed, who.worked);
   const reached = useDistanceFigure(distance);
   const labels = useShareLabels();
-  const openMap = useOpMap(op, who);
+  const openOpMap = useOpMap(op, who);
   const [isMapTouched, setMapTouched] = useState(false);
   const hosted = op.role === 'hosted';
   const callers = hosted ? countedContacts(op.contacts).length : 1;
@@ -139,7 +139,7 @@ function Op({ op, ownCall, fresh }: OpProps) {
   return (
     <Frame op={op} ownCall={ownCall}>
       <ScrollView style={ota.screen} contentContainerStyle={ota.page} scrollEnabled={!isMapTouched}>
-        <OpSummary op={op} />
+        <Summary op={op} />
         {distance && (
           <Text style={ota.body}>
             {t('ota.end.distance', {
@@ -151,7 +151,7 @@ function Op({ op, ownCall, fresh }: OpProps) {
         {hosted && (
           <OtaShareButton card={completeCardForOp(op, ownCall, labels, reached)} note={t('ota.share.completeNote')} />
         )}
-        <OtaMiniMap points={placed} onOpen={openMap} onTouchActive={setMapTouched} counts={counts} />
+        <OtaMiniMap points={placed} onOpen={openOpMap} onTouchActive={setMapTouched} counts={counts} />
         {hosted && <OpChasers contacts={op.contacts} />}
         <OpBlasts blasts={op.blasts} />
         <OpExchange events={op.events} fresh={fresh} />

@@ -15,7 +15,7 @@ interface Figure {
 }
 
 /** How the op went. */
-export function OpSummary({ op }: { readonly op: OtaHistoryOp }) {
+export function Summary({ op }: { readonly op: OtaHistoryOp }) {
   const ota = useOtaStyles();
   const styles = useStyles();
   const t = useT();

@@ -47,7 +47,7 @@ export function OtaListPane() {
     <OtaList
       inSight
       pane
-      besideThread={useThreadBeside(path, params)}
+      besideWatches={useThreadBeside(path, params)}
       isBeside={path !== '/ota'}
       selectedHost={host || null}
       opsOpen={isAt('/ota-ops')}
@@ -72,7 +72,7 @@ function useThreadBeside(path: string, params: Readonly<Record<string, unknown>>
 interface OtaListProps {
   readonly inSight: boolean;
   readonly pane?: boolean;
-  readonly besideThread?: string | null;
+  readonly besideWatches?: string | null;
   readonly isBeside?: boolean;
   readonly selectedHost?: string | null;
   readonly opsOpen?: boolean;
@@ -95,7 +95,7 @@ function OtaList(props: OtaListProps) {
 }
 
 function OtaPages(props: OtaListProps & { readonly manifest: ServiceManifest }) {
-  const { manifest, inSight, pane = false, besideThread = null, isBeside = false, opsOpen = false } = props;
+  const { manifest, inSight, pane = false, besideWatches = null, isBeside = false, opsOpen = false } = props;
   const ota = useOtaStyles();
   const tab = useOtaTab(manifest, inSight);
   const request = useHostRequest(tab.bot);
@@ -110,7 +110,7 @@ function OtaPages(props: OtaListProps & { readonly manifest: ServiceManifest }) 
   }, [opsOpen]);
 
   // Another conversation beside the list is what the operator reads.
-  const follows = inSight && mode !== 'idle' && (besideThread === null || besideThread === bot.threadId);
+  const follows = inSight && mode !== 'idle' && (besideWatches === null || besideWatches === bot.threadId);
   useThreadsInSight(follows ? bot.threadId : null);
 
   const leadsHome = mode === 'host-setup' || (mode === 'chasing' && session?.status === 'live');

@@ -33,8 +33,8 @@ export function OtaSettingsScreen() {
   return (
     <SettingsPage title={t('settings.section.ota')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
-        {USUAL_MESSAGES.map((message) => (
-          <UsualMessage key={message.kind} {...message} samples={samples} />
+        {DEFAULT_MESSAGES.map((message) => (
+          <DefaultMessageField key={message.kind} {...message} samples={samples} />
         ))}
         <OtaSavedMessagesEditor samples={samples} />
         {HAS_BACK_END && <HostSourceGroup />}
@@ -45,21 +45,21 @@ export function OtaSettingsScreen() {
   );
 }
 
-interface UsualMessageProps {
+interface DefaultMessageFieldProps {
   readonly kind: 'qsl' | 'host' | 'chase';
   readonly setting: 'otaQslMessage' | 'otaHostComment' | 'otaChaseMessage';
   readonly reportedAs: string;
   readonly samples: OtaFillValues;
 }
 
-const USUAL_MESSAGES: readonly Omit<UsualMessageProps, 'samples'>[] = [
+const DEFAULT_MESSAGES: readonly Omit<DefaultMessageFieldProps, 'samples'>[] = [
   { kind: 'qsl', setting: 'otaQslMessage', reportedAs: 'ota_qsl_message' },
   { kind: 'host', setting: 'otaHostComment', reportedAs: 'ota_host_comment' },
   { kind: 'chase', setting: 'otaChaseMessage', reportedAs: 'ota_chase_message' },
 ];
 
 /** A text that stands in its field before anything is typed there. */
-function UsualMessage({ kind, setting, reportedAs, samples }: UsualMessageProps) {
+function DefaultMessageField({ kind, setting, reportedAs, samples }: DefaultMessageFieldProps) {
   const shared = useShared();
   const t = useT();
   const stored = useEngineValue(({ config }) => config[setting]);

@@ -5,10 +5,10 @@ import {
   opPeople,
   opTimeLeft,
   reachedCalls,
+  repeatOf,
   siteOnlyCalls,
   siteWord,
   withSiteWord,
-  workedBeforeAt,
 } from './own-op';
 import { deriveOtaSession, type OtaSession } from './session';
 import type { OtaLogbookEntry, OtaOpPage, OtaPage } from './site-pages';
@@ -82,7 +82,7 @@ test('those who wait come first, the newest call on top, and a station that call
     'N1CALL',
     'blast',
   ]);
-  expect(waiting.map((contact) => workedBeforeAt(contact, contacts))).toEqual([2 * MINUTE, null, null]);
+  expect(waiting.map((contact) => repeatOf(contact, contacts))).toEqual([2 * MINUTE, null, null]);
 });
 
 test('the map shows those whom the bot has passed on and those whom only the site knows', () => {

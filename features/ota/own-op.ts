@@ -176,7 +176,7 @@ export function listContacts(contacts: readonly OtaContact[], blasts: readonly O
 }
 
 /** When the same station was worked before on this op, or null. */
-export function workedBeforeAt(contact: OtaContact, contacts: readonly OtaContact[]): number | null {
+export function repeatOf(contact: OtaContact, contacts: readonly OtaContact[]): number | null {
   const earlier = contacts.filter(
     (other) =>
       other.at < contact.at &&

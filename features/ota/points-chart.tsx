@@ -108,7 +108,7 @@ function ChartDrawing({ days, best, width }: ChartDrawingProps) {
       <Line x1={0} x2={width} y1={60.5} y2={60.5} stroke={colors.divider} strokeOpacity={0.6} />
       <Line x1={0} x2={width} y1={100.5} y2={100.5} stroke={colors.border} />
       {days.map((day, index) => (
-        <DayBars key={day.day} day={day} x={centreOf(index) - bar / 2} width={bar} scale={TALLEST / best.total} />
+        <GroupBars key={day.day} day={day} x={centreOf(index) - bar / 2} width={bar} scale={TALLEST / best.total} />
       ))}
       {days[0] && days.length >= DAYS_FOR_DATE && (
         <SvgText {...date} x={first * slot}>
@@ -132,7 +132,7 @@ function ChartDrawing({ days, best, width }: ChartDrawingProps) {
   );
 }
 
-interface DayBarsProps {
+interface GroupBarsProps {
   readonly day: OtaDayPoints;
   readonly x: number;
   readonly width: number;
@@ -141,7 +141,7 @@ interface DayBarsProps {
 }
 
 /** Chasing stands on the ground, hosting on top of it. */
-function DayBars({ day: { host, chase }, x, width, scale }: DayBarsProps) {
+function GroupBars({ day: { host, chase }, x, width, scale }: GroupBarsProps) {
   const { colors } = useTheme();
   const [low, high] = [chase * scale, host * scale];
   const gap = low > 0 && high > 0 ? GAP : 0;

@@ -57,9 +57,9 @@ export function SpotFormView({ news, form, onChange, sending, programs }: SpotFo
     sending.setSpotProblem(null);
   };
 
-  function send(action: 'spot' | 'test') {
+  function onSpot(action: 'spot' | 'test') {
     const problem = formProblem(form);
-    if (problem === null) sending.spot({ ...spot, test: action === 'test' }, action);
+    if (problem === null) sending.transmit({ ...spot, test: action === 'test' }, action);
     else sending.setSpotProblem(problem);
   }
 
@@ -127,7 +127,7 @@ export function SpotFormView({ news, form, onChange, sending, programs }: SpotFo
               label={t('spots.test')}
               sending={sending.busy === 'test'}
               disabled={isOff}
-              onPress={() => send('test')}
+              onPress={() => onSpot('test')}
             />
           )}
           <CommandButton
@@ -136,7 +136,7 @@ export function SpotFormView({ news, form, onChange, sending, programs }: SpotFo
             sending={sending.busy === 'spot'}
             disabled={isOff}
             style={styles.main}
-            onPress={() => send('spot')}
+            onPress={() => onSpot('spot')}
           />
         </View>
         <CommandPreview {...textOf(spot)} />
@@ -197,7 +197,7 @@ function Activation({ activation, isOff, sending }: ActivationProps) {
           label={t('spots.qrt')}
           sending={sending.busy === 'qrt'}
           disabled={isOff}
-          onPress={() => sending.spot(qrt, 'qrt')}
+          onPress={() => sending.transmit(qrt, 'qrt')}
         />
         <CommandPreview {...textOf(qrt)} />
         <Text style={type.caption}>{t('spots.qrtNote')}</Text>

@@ -62,7 +62,7 @@ export function SpotListView(props: SpotListViewProps) {
           label={t('spots.onAirAsk')}
           sending={sending.busy === 'list'}
           disabled={sending.busy !== null}
-          onPress={() => sending.ask(manifest, values)}
+          onPress={() => sending.onList(manifest, values)}
         />
         {findCommand(manifest, 'spots') && (
           <CommandPreview addressee={manifest.callsign} text={commandText(manifest, 'spots', values)} />

@@ -18,7 +18,7 @@ export interface HostRequest {
   readonly canHost: boolean;
   /** That other device, where this one has no radio. */
   readonly radioHolder: string | null;
-  host(): void;
+  onHost(): void;
 }
 
 export function useHostRequest({ manifest, commands }: OtaBot): HostRequest {
@@ -44,6 +44,6 @@ export function useHostRequest({ manifest, commands }: OtaBot): HostRequest {
     isSending: busy !== null,
     canHost: hasRfPath || radioHolder !== null,
     radioHolder,
-    host: () => detached('ota.host', host()),
+    onHost: () => detached('ota.host', host()),
   };
 }

@@ -15,7 +15,7 @@ export interface HostSite {
   readonly opPage: OtaPage<OtaOpPage> | null;
   readonly profile: OtaPage<OtaProfile> | null;
   readonly refreshing: boolean;
-  refresh(): void;
+  refreshFromSite(): void;
 }
 
 const pollInterval = () => OTA_SITE_POLL_MS;
@@ -68,7 +68,7 @@ export function useHostSite(host: string): HostSite {
   }, [opNumber, readOp]);
   useForegroundPoll(pollOp, pollInterval, isRead && opNumber !== null);
 
-  async function refresh(): Promise<void> {
+  async function refreshFromSite(): Promise<void> {
     setRefreshing(true);
     try {
       const op = currentOpFor(await readNow(), host)?.opNumber ?? opNumber;
@@ -78,5 +78,11 @@ export function useHostSite(host: string): HostSite {
     }
   }
 
-  return { snapshot, opPage, profile, refreshing, refresh: () => detached('otaHost.refresh', refresh()) };
+  return {
+    snapshot,
+    opPage,
+    profile,
+    refreshing,
+    refreshFromSite: () => detached('otaHost.refresh', refreshFromSite()),
+  };
 }

@@ -35,7 +35,7 @@ export interface OtaCommands {
   /** Whether the station has taken it. */
   send(id: string, values?: Values): Promise<boolean>;
   /** The same, but false while another command is being sent this way. */
-  run(key: string, id: string, values?: Values): Promise<boolean>;
+  runCommand(key: string, id: string, values?: Values): Promise<boolean>;
 }
 
 export function useOtaBot(manifest: ServiceManifest): OtaBot {
@@ -70,7 +70,7 @@ function useOtaCommands(manifest: ServiceManifest): OtaCommands {
       return command ? renderCommand(command, values, { machine: true }).text : '';
     },
     send,
-    async run(key, id, values) {
+    async runCommand(key, id, values) {
       let taken = false;
       Keyboard.dismiss();
       await run(key, async () => {

@@ -74,8 +74,8 @@ export interface SpotSending {
   readonly spotProblem: string | null;
   readonly listProblem: string | null;
   setSpotProblem(text: string | null): void;
-  spot(spot: SpotForm, action: Exclude<SpotAction, 'list'>): void;
-  ask(manifest: ServiceManifest, values: Readonly<Record<string, string>>): void;
+  transmit(spot: SpotForm, action: Exclude<SpotAction, 'list'>): void;
+  onList(manifest: ServiceManifest, values: Readonly<Record<string, string>>): void;
 }
 
 /** One message to a gateway at a time. */
@@ -87,7 +87,7 @@ export function useSpotSending(): SpotSending {
   const [spotProblem, setSpotProblem] = useState<string | null>(null);
   const [listProblem, setListProblem] = useState<string | null>(null);
 
-  async function sendSpot(spot: SpotForm): Promise<void> {
+  async function transmit(spot: SpotForm): Promise<void> {
     const { service, command, values } = wireSpot(spot);
     const manifest = registry.get(service);
     const failed = t('spots.problem.send');
@@ -95,7 +95,7 @@ export function useSpotSending(): SpotSending {
     if (manifest) setSpotProblem(await send(manifest, { id: command, values }, { refused: failed, notSent: failed }));
   }
 
-  async function ask(manifest: ServiceManifest, values: Readonly<Record<string, string>>): Promise<void> {
+  async function onList(manifest: ServiceManifest, values: Readonly<Record<string, string>>): Promise<void> {
     const failed = t('spots.problem.list');
     setListProblem(null);
     setListProblem(await send(manifest, { id: 'spots', values }, { refused: failed, notSent: failed }));
@@ -106,15 +106,15 @@ export function useSpotSending(): SpotSending {
     spotProblem,
     listProblem,
     setSpotProblem,
-    spot: (spot, action) =>
+    transmit: (spot, action) =>
       detached(
         'spots.send',
-        run(action, () => sendSpot(spot)),
+        run(action, () => transmit(spot)),
       ),
-    ask: (manifest, values) =>
+    onList: (manifest, values) =>
       detached(
         'spots.ask',
-        run('list', () => ask(manifest, values)),
+        run('list', () => onList(manifest, values)),
       ),
   };
 }

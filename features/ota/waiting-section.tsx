@@ -11,7 +11,7 @@ import { baseOf } from './calls';
 import { deriveOtaHistory } from './history';
 import { OtaCard, OtaSectionLabel } from './kit';
 import type { ChangeDesk, OpDesk } from './op-desk';
-import { earlierOps, siteWord, workedBeforeAt } from './own-op';
+import { earlierOps, repeatOf, siteWord } from './own-op';
 import { otaSavedFor } from './saved-messages';
 import { type OtaContact, qslGaveUp } from './session';
 import { logbookEntryFor } from './site-now';
@@ -89,7 +89,7 @@ function WaitingChaser({ contact, attention, choices, holder, ...props }: Waitin
   const { manifest, messages, commands } = bot;
   const { id, callsign, qsl, qslRefusal } = contact;
   const key = `qsl:${id}`;
-  const workedAt = workedBeforeAt(contact, op.session.contacts);
+  const workedAt = repeatOf(contact, op.session.contacts);
   const notes = [
     workedAt !== null && t('ota.contacts.again', { time: clock(workedAt) }),
     props.earlierOps > 0 && t('ota.contacts.before', { count: props.earlierOps }),
@@ -100,7 +100,7 @@ function WaitingChaser({ contact, attention, choices, holder, ...props }: Waitin
   ];
 
   async function confirm(message: string) {
-    const taken = await commands.run(key, 'qsl', { callsign, message });
+    const taken = await commands.runCommand(key, 'qsl', { callsign, message });
     if (taken) await watchStations([callsign], 'chaser');
   }
 
