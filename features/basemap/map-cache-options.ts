@@ -1,3 +1,4 @@
+import type { Translate } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 
 interface MapCacheOption {
@@ -19,6 +20,7 @@ export const MAP_CACHE_OPTIONS: readonly MapCacheOption[] = [
 ];
 
 /** An older version or another device may have set a size that isn't offered. */
-export function mapCacheSize(megabytes: number): string {
+export function mapCacheLabel(megabytes: number, t: Translate): string {
+  if (megabytes === 0) return t('mapCache.option.off');
   return MAP_CACHE_OPTIONS.find((option) => option.megabytes === megabytes)?.label ?? `${megabytes} MB`;
 }

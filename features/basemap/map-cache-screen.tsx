@@ -25,7 +25,7 @@ import {
   WideButton,
 } from '../../ui';
 import { OptionList } from '../messages/option-list';
-import { MAP_CACHE_OPTIONS, mapCacheSize } from './map-cache-options';
+import { MAP_CACHE_OPTIONS, mapCacheLabel } from './map-cache-options';
 
 /** How much of the viewed map is kept for where there is no network. */
 export function MapCacheScreen() {
@@ -89,7 +89,7 @@ function Limit({ onChanged }: { readonly onChanged: () => Promise<void> }) {
         value={String(megabytes)}
         options={MAP_CACHE_OPTIONS.map((option) => ({
           value: String(option.megabytes),
-          label: option.label ?? t('mapCache.option.off'),
+          label: mapCacheLabel(option.megabytes, t),
           detail: t(option.note),
         }))}
         onChange={(picked) => detached('mapCache.limit', choose(picked))}
@@ -116,7 +116,9 @@ function Held({ bytes }: { readonly bytes: number | null | undefined }) {
     // The line keeps its height while it waits.
     if (bytes === undefined) return ' ';
     if (bytes === null) return t('mapCache.onThisPhone.nothingYet');
-    return megabytes === 0 ? t('mapCache.cached.off') : t('mapCache.cached.grows', { limit: mapCacheSize(megabytes) });
+    return megabytes === 0
+      ? t('mapCache.cached.off')
+      : t('mapCache.cached.grows', { limit: mapCacheLabel(megabytes, t) });
   }
 
   return (

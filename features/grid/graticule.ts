@@ -32,7 +32,7 @@ const COARSER = { 6: 4, 4: 2, 2: 2 } as const;
 
 const SQUARES_FROM_ZOOM = 4.5;
 const SUBSQUARES_FROM_ZOOM = 9.5;
-const MAX_CELLS = 400;
+const GRATICULE_MAX_CELLS = 400;
 const SMALLEST_FIELD_PT = 16;
 /** What a name needs. */
 const NAME_HEIGHT_PT = 14;
@@ -57,10 +57,10 @@ export function graticuleFor(
 
   // Such a view shows the world more than once, side by side.
   const shown = width >= world ? { ...bounds, west: -180, east: 180 } : bounds;
-  let range = cellRange(shown, precision);
-  while (precision > 2 && range.columns * range.rows > MAX_CELLS) {
+  let range = indicesOf(shown, precision);
+  while (precision > 2 && range.columns * range.rows > GRATICULE_MAX_CELLS) {
     precision = COARSER[precision];
-    range = cellRange(shown, precision);
+    range = indicesOf(shown, precision);
   }
   // The map is dragged before it is drawn anew.
   const { west, span, south, north } = range;
@@ -93,7 +93,7 @@ interface CellRange {
   readonly rows: number;
 }
 
-function cellRange(
+function indicesOf(
   { west: from, east, south: oneSide, north: otherSide }: GeoBounds,
   precision: GridPrecision,
 ): CellRange {
@@ -122,7 +122,7 @@ function cellRange(
 
 function graticuleLines(bounds: GeoBounds, precision: GridPrecision): readonly (readonly LngLat[])[] {
   const { width, height } = CELLS[precision];
-  const range = cellRange(bounds, precision);
+  const range = indicesOf(bounds, precision);
   const { west, span, firstColumn, firstRow } = range;
   const south = Math.max(-MAX_LATITUDE, range.south);
   const north = Math.min(MAX_LATITUDE, range.north);

@@ -8,7 +8,7 @@ import { rangeData, rangeLines } from './rf-range';
 
 const REFRESH_MS = 60_000;
 /** How far the look goes back while the filter has no limit: a day. */
-const OPEN_WINDOW_MIN = 1440;
+const RANGE_OPEN_WINDOW_MIN = 1440;
 
 const NOBODY: readonly HeardDirect[] = [];
 
@@ -37,7 +37,7 @@ export function useRangeLines({ isOn, looking, own, stations }: RangeLinesOption
 
 function useHeardDirect(isOn: boolean, looking: boolean): readonly HeardDirect[] {
   const heardDirectSince = useEngineValue((engine) => engine.heardDirectSince);
-  const windowMin = useEngineValue(({ viewFilter }) => viewFilter.maxAgeMin ?? OPEN_WINDOW_MIN);
+  const windowMin = useEngineValue(({ viewFilter }) => viewFilter.maxAgeMin ?? RANGE_OPEN_WINDOW_MIN);
   const [heard, setHeard] = useState(NOBODY);
   useEffect(() => {
     if (!isOn || !looking) return;

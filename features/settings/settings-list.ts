@@ -6,6 +6,7 @@ import type { Translate } from '../../foundation/i18n-provider';
 import { deviceLanguage, languageName } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
 import { ABSENT_PLACES } from '../../ui/navigation/absent-places';
+import { mapCacheLabel } from '../basemap/map-cache-options';
 
 /** What the list of all settings tells about the station. */
 export interface SettingsFacts {
@@ -163,8 +164,7 @@ export function followedLanguage(onComputer: boolean): MessageKey {
 
 function mapCacheSummary({ mapCacheMb }: AppConfig, t: Translate): string {
   if (mapCacheMb === 0) return t('settings.mapCache.off');
-  const size = mapCacheMb % 1000 === 0 ? `${mapCacheMb / 1000} GB` : `${mapCacheMb} MB`;
-  return t('settings.mapCache.on', { size });
+  return t('settings.mapCache.on', { size: mapCacheLabel(mapCacheMb, t) });
 }
 
 const NUMBERINGS = {
