@@ -73,7 +73,7 @@ async function loadConfiguration(engine: Holdings, store: AprsStore): Promise<vo
   // A backup of another device brings no links, and restoring one keeps those that are stored here.
   if (isFirstStart) await saveConfig(store.settings, config);
   engine.publishConfig(config);
-  deleteOldJournals(config.channels);
+  pruneLinkLogs(config.channels);
 }
 
 async function recallSettings(engine: Holdings, store: AprsStore): Promise<void> {
@@ -215,7 +215,7 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
 }
 
 /** A link that is gone leaves no journal behind. */
-function deleteOldJournals(channels: readonly { readonly id: string }[]): void {
+function pruneLinkLogs(channels: readonly { readonly id: string }[]): void {
   const kept = new Set(channels.map(({ id }) => linkLogName(id)));
   for (const name of keptLogNames()) if (name.startsWith('link-') && !kept.has(name)) deleteLog(name);
 }

@@ -29,7 +29,7 @@ export class Engine {
     last = this;
     this.holdings = new Holdings(surroundings, this.stopping.signal);
     this.holdings.modules = buildModules(this.holdings);
-    this.noteStart();
+    this.noteEngineStart();
     this.booted = this.start(previous?.stop());
   }
 
@@ -74,7 +74,7 @@ export class Engine {
     await this.store?.close().catch(() => undefined);
   }
 
-  private noteStart(): void {
+  private noteEngineStart(): void {
     const { windowless } = this.holdings;
     const how = windowless ? 'engine started without a window' : 'engine started';
     noteApp('app', `${how} (#${this.number} in this runtime): ${describeBuild(buildFacts())}`);

@@ -31,10 +31,10 @@ export function exchangeRecords(
     async round(options) {
       try {
         const result = await store.sync.round(transport, options);
-        log.noteOutcome('records', result.status);
+        log.noteSyncOutcome('records', result.status);
         return result;
       } catch (error) {
-        log.noteOutcome('records', `failed: ${error instanceof Error ? error.message : String(error)}`);
+        log.noteSyncOutcome('records', `failed: ${error instanceof Error ? error.message : String(error)}`);
         throw error;
       }
     },

@@ -40,7 +40,7 @@ export function exchangeSettings(
     now: () => engine.now(),
     onStatus(syncStatus) {
       const { kind } = syncStatus;
-      if (kind !== 'idle' && kind !== 'syncing') log.noteOutcome('settings', kind);
+      if (kind !== 'idle' && kind !== 'syncing') log.noteSyncOutcome('settings', kind);
       engine.publish({ syncStatus });
     },
     note: (text) => noteApp('sync', `settings: ${text}`),

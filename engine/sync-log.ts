@@ -24,7 +24,7 @@ export class SyncLog {
   }
 
   /** The outcome is a status, or what went wrong in words. */
-  noteOutcome(area: 'settings' | 'records', outcome: string): void {
+  noteSyncOutcome(area: 'settings' | 'records', outcome: string): void {
     const text = OUTCOMES.get(outcome) ?? outcome;
     const { isNew, before } = this.say(area, text);
     if (!isNew) return;
