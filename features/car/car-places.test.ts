@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { NO_DEVICE_ID_FEATURE } from '../../engine/features/stations';
 import { unitsFor } from '../../foundation/format-measure';
 import type { Translate } from '../../foundation/i18n-provider';
 import { translate } from '../../foundation/language';
@@ -10,7 +9,6 @@ import { objectCard, stationCard } from './station-card';
 const t: Translate = Object.assign((...[key, params]: Parameters<Translate>) => translate('en', key, params), {
   language: 'en' as const,
 });
-const symbolImageRef = (code: string) => ({ icon: `p${code}`, overlay: null });
 const HERE = { latitude: 47, longitude: 8 };
 
 /** Each is heard before the one that was made before it, and stands further north. */
@@ -28,7 +26,7 @@ function object(name: string, changes: Partial<AprsObject> = {}): AprsObject {
 }
 
 function input(changes: Partial<PlaceInput>): PlaceInput {
-  return { stations: [], objects: [], here: HERE, ownCallsign: 'q0own', t, symbolImageRef, ...changes };
+  return { stations: [], objects: [], here: HERE, ownCallsign: 'q0own', t, ...changes };
 }
 
 const idsOf = (places: readonly { readonly id: string }[]) => places.map(({ id }) => id);
@@ -59,19 +57,14 @@ test('a search finds a callsign however it is typed, the closest match first', (
 });
 
 test('a card says who it is, how it was heard, where it is and what it uses', () => {
-  const { lookup, lookupMicE } = NO_DEVICE_ID_FEATURE;
+  const acme = { vendor: 'Acme', model: 'X1', os: null, deviceClass: null, className: null, matched: 'APZ*' };
   const card = {
     here: HERE,
     units: unitsFor('metric'),
     t,
     now: 0,
-    rules: {
-      symbolImageRef,
-      deviceLabel: () => 'Acme X1',
-      parseFrequency: () => ({ mhz: 145.5, label: '145.500 MHz', tone: null }),
-    },
-    lookupDevice: () => lookup(null, null),
-    lookupMicEDevice: () => lookupMicE(null, null),
+    lookupDevice: () => acme,
+    lookupMicEDevice: () => null,
   };
   const moving = station('Q4ABC', {
     latitude: 47.09,
@@ -80,16 +73,17 @@ test('a card says who it is, how it was heard, where it is and what it uses', ()
     heardInternet: true,
     speed: 20,
     course: 89.6,
+    comment: 'QRV 145.500MHz',
   });
   expect(stationCard(moving, card)).toEqual({
     title: 'Q4ABC',
     rows: [
-      { title: 'Car' },
+      { title: 'QRV 145.500MHz' },
       { title: 'Heard 5m ago · RF and APRS-IS · 37 km/h heading 90°' },
       { title: '10 km away · N' },
       { title: 'Acme X1 · 145.500 MHz' },
     ],
-    symbol: { icon: 'p>' },
+    symbol: { icon: 'p29' },
     latitude: 47.09,
     longitude: 8,
     navigate: 'Navigate',

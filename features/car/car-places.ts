@@ -4,7 +4,7 @@ import { distanceKm } from '../../foundation/format-measure';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolShortLabel } from '../../ui/symbols';
-import type { MapParts, SymbolIcon } from './car-neighbours';
+import { symbolImageRef } from '../map/symbol-images';
 
 /** The longest list that a driver may be shown. */
 export const MAX_CAR_PLACES = 20;
@@ -28,7 +28,6 @@ export interface PlaceInput {
   readonly here: GeoPoint | null;
   readonly ownCallsign: string;
   readonly t: Translate;
-  readonly symbolImageRef: MapParts['symbolImageRef'];
 }
 
 type Place = Omit<CarPlace, 'text' | 'symbol'> & { readonly symbol: MapSymbol | null };
@@ -66,8 +65,8 @@ export function searchPlaces(query: string, input: PlaceInput): readonly CarPlac
 }
 
 /** Names the pictures of a symbol, if it has any. */
-export function carSymbol(symbol: MapSymbol | null, symbolImageRef: MapParts['symbolImageRef']): CarSymbol | undefined {
-  const icon: SymbolIcon | null = symbol && symbolImageRef(symbol.code, symbol.table);
+export function carSymbol(symbol: MapSymbol | null): CarSymbol | undefined {
+  const icon = symbol && symbolImageRef(symbol.code, symbol.table);
   return icon ? { icon: icon.icon, ...(icon.overlay && { overlay: icon.overlay }) } : undefined;
 }
 
@@ -97,9 +96,9 @@ function orderFrom(here: GeoPoint | null): Order {
   return (one, other) => distanceOf(one) - distanceOf(other) || byId(one, other);
 }
 
-function shown(places: readonly Place[], { t, symbolImageRef }: PlaceInput): readonly CarPlace[] {
+function shown(places: readonly Place[], { t }: PlaceInput): readonly CarPlace[] {
   return places.slice(0, MAX_CAR_PLACES).map(({ symbol, ...place }) => {
-    const pictures = carSymbol(symbol, symbolImageRef);
+    const pictures = carSymbol(symbol);
     return { ...place, text: placeText(place.kind, symbol, t), ...(pictures && { symbol: pictures }) };
   });
 }

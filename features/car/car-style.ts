@@ -1,7 +1,6 @@
 import type { AppConfig } from '../../config/app-config';
-import type { FeatureCollection, MapLayer, MapStyle } from './car-neighbours';
-
-export const NO_FEATURES: FeatureCollection = { type: 'FeatureCollection', features: [] };
+import type { FeatureCollection, MapStyle, StyleLayer } from '../../native/map-view/api';
+import { NO_FEATURES } from '../map/geojson';
 
 export function carScheme(setting: AppConfig['carAppearance'], darkMode: boolean): 'light' | 'dark' {
   if (setting !== 'auto') return setting;
@@ -12,11 +11,11 @@ export function carScheme(setting: AppConfig['carAppearance'], darkMode: boolean
 export function composeCarStyle(
   { glyphs, sprite, sources, layers }: MapStyle,
   data: Readonly<Record<string, FeatureCollection>>,
-  overlay: readonly MapLayer[],
+  overlay: readonly StyleLayer[],
 ) {
   const all = { ...sources };
   for (const { source } of overlay) {
-    if (typeof source !== 'string' || Object.hasOwn(all, source)) continue;
+    if (source === undefined || Object.hasOwn(all, source)) continue;
     all[source] = { type: 'geojson', data: data[source] ?? NO_FEATURES };
   }
   return { version: 8, glyphs, sprite, sources: all, layers: [...layers, ...overlay] };

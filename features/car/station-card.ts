@@ -1,12 +1,12 @@
 import type { MapSymbol } from '../../core';
-import type { AppEngine } from '../../engine/app-engine';
 import type { GeoPoint } from '../../engine/features/location';
 import { bearingLabel, distanceKm, type UnitSet } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolLabel } from '../../ui/symbols';
-import type { CarNeighbours } from './car-neighbours';
+import { type DeviceLookups, deviceLabel, stationDevice } from '../stations/device-label';
+import { parseFrequency } from '../stations/parse-frequency';
 import { type CarSymbol, carSymbol } from './car-places';
 
 /** What a car shows of one station or object. Without a position there is nowhere to navigate to. */
@@ -19,12 +19,11 @@ export interface CarStationCard {
   readonly navigate?: string;
 }
 
-interface CardInput extends Pick<AppEngine, 'lookupDevice' | 'lookupMicEDevice'> {
+interface CardInput extends DeviceLookups {
   readonly here: GeoPoint | null;
   readonly units: UnitSet;
   readonly t: Translate;
   readonly now: number;
-  readonly rules: Pick<CarNeighbours, 'deviceLabel' | 'parseFrequency' | 'symbolImageRef'>;
 }
 
 export function stationCard(station: Station, input: CardInput): CarStationCard {
@@ -41,9 +40,9 @@ function cardOf(
   title: string,
   place: Station | AprsObject,
   rows: readonly (string | null)[],
-  { t, rules }: CardInput,
+  { t }: CardInput,
 ): CarStationCard {
-  const symbol = carSymbol(place.symbol, rules.symbolImageRef);
+  const symbol = carSymbol(place.symbol);
   const position = positionOf(place);
   return {
     title,
@@ -54,17 +53,14 @@ function cardOf(
 }
 
 function stationRows(station: Station, input: CardInput): readonly (string | null)[] {
-  const { rules, lookupDevice, lookupMicEDevice } = input;
-  const { callsign, symbol, status, micEStatus, lastTocall } = station;
-  const micE = micEStatus === null ? null : lookupMicEDevice(station.comment);
-  const comment = micE ? micE.comment : station.comment;
-  const device = rules.deviceLabel(micE?.info ?? lookupDevice(lastTocall));
-  const frequency = rules.parseFrequency(comment, status)?.label;
+  const { callsign, symbol, status } = station;
+  const { info, comment } = stationDevice(station, input);
+  const frequency = parseFrequency(comment, status)?.label;
   return [
     comment?.trim() || status?.trim() || labelOf(symbol) || callsign,
     heardRow(station, input),
     awayRow(station, input),
-    [device, frequency].filter(Boolean).join(' · ') || null,
+    [deviceLabel(info), frequency].filter(Boolean).join(' · ') || null,
   ];
 }
 

@@ -1,13 +1,19 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { OwnPosition } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import type { CarModule } from '../../native/car/api';
+import type { FeatureCollection } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
 import { darkColors, darkStateColors, lightColors, lightStateColors } from '../../ui/theme';
-import { TRAIL_FALLBACK_WINDOW_MS } from '../map/trails';
-import type { CarNeighbours, FeatureCollection } from './car-neighbours';
-import { carScheme, composeCarStyle, NO_FEATURES } from './car-style';
+import { useBasemapStyle } from '../basemap/use-basemap-style';
+import { NO_FEATURES } from '../map/geojson';
+import type { UserPosition } from '../map/map-canvas';
+import { buildMarkerFeatures, markerLayers, ownPositionLayers, trailLayers } from '../map/markers';
+import { accuracyArea, ownPoint } from '../map/own-place';
+import { resolveSymbolImages } from '../map/symbol-pictures';
+import { buildTrailFeatures, TRAIL_FALLBACK_WINDOW_MS } from '../map/trails';
+import { useStationTrails } from '../map/use-station-trails';
+import { carScheme, composeCarStyle } from './car-style';
 import { usePushed } from './use-pushed';
 
 interface CarMapInput {
@@ -15,11 +21,11 @@ interface CarMapInput {
   readonly darkMode: boolean;
   readonly stations: readonly Station[];
   readonly objects: readonly AprsObject[];
-  readonly own: OwnPosition | null;
+  readonly own: UserPosition | null;
 }
 
 /** Keeps the car's map up: its style when the basemap or the colours change, and else only the data that has changed. */
-export function useCarMap(neighbours: CarNeighbours, { car, darkMode, stations, objects, own }: CarMapInput): void {
+export function useCarMap({ car, darkMode, stations, objects, own }: CarMapInput): void {
   const setting = useEngineValue(({ config }) => config.carAppearance);
   const layers = useEngineValue(({ config }) => config.mapLayers);
   const filter = useEngineValue(({ viewFilter }) => viewFilter);
@@ -31,10 +37,10 @@ export function useCarMap(neighbours: CarNeighbours, { car, darkMode, stations, 
 
   const { stations: showsStations, objects: showsObjects, trails: showsTrails } = layers;
   const markers = useMemo(
-    () => neighbours.buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }),
-    [neighbours, stations, objects, showsStations, showsObjects],
+    () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }),
+    [stations, objects, showsStations, showsObjects],
   );
-  const trails = neighbours.useStationTrails({
+  const trails = useStationTrails({
     enabled: showsTrails,
     active: true,
     stations,
@@ -44,23 +50,16 @@ export function useCarMap(neighbours: CarNeighbours, { car, darkMode, stations, 
   });
   const data: Readonly<Record<string, FeatureCollection>> = {
     markers: markers.geojson,
-    trails: useMemo(
-      () => (showsTrails ? neighbours.buildTrailFeatures(trails) : null) ?? NO_FEATURES,
-      [neighbours, showsTrails, trails],
-    ),
-    'own-position': useMemo(() => ownPositionFeatures(own), [own]),
-    'own-accuracy': useMemo(() => accuracyFeatures(own, neighbours.circleRing), [own, neighbours]),
+    trails: useMemo(() => buildTrailFeatures(trails)?.geojson ?? NO_FEATURES, [trails]),
+    'own-position': useMemo(() => ownPoint(own) ?? NO_FEATURES, [own]),
+    'own-accuracy': useMemo(() => accuracyArea(own) ?? NO_FEATURES, [own]),
   };
 
   const overlay = useMemo(() => {
     const colors = scheme === 'dark' ? { ...darkColors, ...darkStateColors } : { ...lightColors, ...lightStateColors };
-    return [
-      ...neighbours.trailLayers(scheme, colors),
-      ...neighbours.ownPositionLayers(colors),
-      ...neighbours.markerLayers(colors),
-    ];
-  }, [neighbours, scheme]);
-  const basemap = neighbours.useBasemapStyle(scheme, true);
+    return [...trailLayers(scheme, colors), ...ownPositionLayers(colors), ...markerLayers(colors)];
+  }, [scheme]);
+  const basemap = useBasemapStyle(scheme);
   const newest = useRef(data);
   useEffect(() => {
     newest.current = data;
@@ -74,10 +73,10 @@ export function useCarMap(neighbours: CarNeighbours, { car, darkMode, stations, 
   usePushed(data.trails, (text) => car.setSourceData('trails', text));
   usePushed(data['own-position'], (text) => car.setSourceData('own-position', text));
   usePushed(data['own-accuracy'], (text) => car.setSourceData('own-accuracy', text));
-  useSymbolImages(neighbours, car, markers.needed);
+  useSymbolImages(car, markers.needed);
 }
 
-function useSymbolImages({ resolveSymbolImages }: CarNeighbours, car: CarModule, needed: readonly string[]): void {
+function useSymbolImages(car: CarModule, needed: readonly string[]): void {
   const names = needed.join(' ');
   const [images, setImages] = useState<Readonly<Record<string, string>>>({});
   useEffect(() => {
@@ -88,24 +87,8 @@ function useSymbolImages({ resolveSymbolImages }: CarNeighbours, car: CarModule,
     return () => {
       isWanted = false;
     };
-  }, [names, resolveSymbolImages]);
+  }, [names]);
   useEffect(() => {
     if (Object.keys(images).length > 0) car.setImages(images);
   }, [car, images]);
-}
-
-function ownPositionFeatures(own: OwnPosition | null): FeatureCollection {
-  return own ? featureOf('Point', [own.longitude, own.latitude]) : NO_FEATURES;
-}
-
-function accuracyFeatures(own: OwnPosition | null, circleRing: CarNeighbours['circleRing']): FeatureCollection {
-  if (!own?.accuracy || own.accuracy < 0) return NO_FEATURES;
-  return featureOf('Polygon', [circleRing(own.latitude, own.longitude, own.accuracy)]);
-}
-
-function featureOf(type: 'Point' | 'Polygon', coordinates: unknown): FeatureCollection {
-  return {
-    type: 'FeatureCollection',
-    features: [{ type: 'Feature', properties: {}, geometry: { type, coordinates } }],
-  };
 }

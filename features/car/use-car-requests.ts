@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import type { OwnPosition } from '../../engine/features/location';
+import type { GeoPoint } from '../../engine/features/location';
 import { useEngine, useStations } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
@@ -7,14 +7,13 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { CarEvents, CarModule } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
-import type { CarNeighbours } from './car-neighbours';
 import { searchPlaces } from './car-places';
 import { objectCard, stationCard } from './station-card';
 
 const LAYER_KEY = 'layer:';
 
 /** Does what the driver asks for on the car's display. */
-export function useCarRequests(neighbours: CarNeighbours, car: CarModule, here: OwnPosition | null): void {
+export function useCarRequests(car: CarModule, here: GeoPoint | null): void {
   const engine = useEngine();
   const { stations, objects } = useStations();
   const units = useUnits();
@@ -39,7 +38,7 @@ export function useCarRequests(neighbours: CarNeighbours, car: CarModule, here: 
 
   useCarEvent(car, 'onStationRequested', car.showStation !== undefined, ({ callsign, kind }) => {
     const { lookupDevice, lookupMicEDevice } = engine;
-    const input = { here, units, t, now: Date.now(), rules: neighbours, lookupDevice, lookupMicEDevice };
+    const input = { here, units, t, now: Date.now(), lookupDevice, lookupMicEDevice };
     const station = kind === 'object' ? undefined : stations.find((one) => one.callsign === callsign);
     const object = kind === 'object' ? objects.find(({ name }) => name === callsign) : undefined;
     const card = station ? stationCard(station, input) : object && objectCard(object, input);
@@ -49,9 +48,8 @@ export function useCarRequests(neighbours: CarNeighbours, car: CarModule, here: 
   });
 
   useCarEvent(car, 'onSearchRequested', car.setSearchResults !== undefined, ({ query }) => {
-    const { symbolImageRef } = neighbours;
     const { callsign: ownCallsign } = engine.config;
-    const items = searchPlaces(query, { stations, objects, here, ownCallsign, t, symbolImageRef });
+    const items = searchPlaces(query, { stations, objects, here, ownCallsign, t });
     car.setSearchResults?.(JSON.stringify({ query, items }));
   });
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 
-const PUSH_DELAY_MS = 750;
+const CAR_PUSH_DELAY_MS = 750;
 
 /**
  * Sends data to the car as JSON text: a while after it has changed, as it is then, and never the same text again. Each
@@ -21,7 +21,7 @@ export function usePushed(data: unknown, push: (text: string) => void): void {
       if (text === pushed.current) return;
       pushed.current = text;
       newest.current.push(text);
-    }, PUSH_DELAY_MS);
+    }, CAR_PUSH_DELAY_MS);
   }, [data]);
   useEffect(
     () => () => {

@@ -9,8 +9,8 @@ import { WORLD_DOTS_SOURCE, WORLD_SOURCE, worldDotLayers, worldLayers } from '..
 import { collection, feature, NO_FEATURES } from './geojson';
 import { type IssOverlay, useIssOverlay } from './iss-overlay';
 import type { CanvasSize, CanvasView } from './map-camera';
-import type { MapCanvasProps, OriginLink, UserPosition } from './map-canvas';
-import { circleRing, type LngLat } from './map-geometry';
+import type { MapCanvasProps, OriginLink } from './map-canvas';
+import type { LngLat } from './map-geometry';
 import { mapGridData, mapGridLayers } from './map-grid';
 import {
   LABEL_MIN_ZOOM,
@@ -22,6 +22,7 @@ import {
   ownPositionLayers,
   trailLayers,
 } from './markers';
+import { accuracyArea, ownPoint } from './own-place';
 import { rfRangeLayers } from './rf-range';
 import { pointPlace, type TrailFeatureSet, trackLines } from './trails';
 import { useCoverage } from './use-coverage';
@@ -112,7 +113,7 @@ export function useCanvasOverlays(
     ),
     'own-position': useOverlay(
       OVERLAY_SOURCES.ownPosition,
-      useMemo(() => own && collection(feature('Point', [own.longitude, own.latitude])), [own]),
+      useMemo(() => ownPoint(own), [own]),
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
     'packet-pulses': usePulseOverlay(map, { theme, looking, view, size }),
@@ -345,9 +346,4 @@ function useSelectedPoint(point: TrackPoint | null, { colors }: Theme): MapOverl
     [colors],
   );
   return useOverlay('track-selected', data, layers);
-}
-
-function accuracyArea(own: UserPosition | null): FeatureCollection | null {
-  if (!own?.accuracy || own.accuracy < 0) return null;
-  return collection(feature('Polygon', [circleRing(own.latitude, own.longitude, own.accuracy)]));
 }

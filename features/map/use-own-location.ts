@@ -15,7 +15,6 @@ export interface OwnLocation {
 /** Where the station is, followed while somebody looks. The first map of a window asks for the permission. */
 export function useOwnLocation(looking: boolean): OwnLocation {
   const { location } = useStation();
-  const place = useSnapshot(location.place);
   const source = useSnapshot(location.source);
   const [allowed, setAllowed] = useState(false);
   useEffect(() => {
@@ -33,16 +32,24 @@ export function useOwnLocation(looking: boolean): OwnLocation {
       isWanted = false;
     };
   }, [location]);
+  const position = useFollowedPlace(looking && allowed);
+  return { allowed, position: allowed ? position : null, source: looking ? source : null };
+}
+
+/** The newest known place of the station, kept new while somebody looks. */
+export function useFollowedPlace(looking: boolean): OwnLocation['position'] {
+  const { location } = useStation();
+  const place = useSnapshot(location.place);
   useEffect(() => {
-    if (!looking || !allowed) return;
+    if (!looking) return;
     const following = location.follow();
     return () =>
       detached(
         'map.stopFollowing',
         following.then((end) => end()),
       );
-  }, [location, looking, allowed]);
-  return { allowed, position: allowed ? knownPlace(place) : null, source: looking ? source : null };
+  }, [location, looking]);
+  return knownPlace(place);
 }
 
 /** The newest point that is known, of any age and source. */

@@ -2,14 +2,18 @@ import { act } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type AppConfig, type ConfigChange, DEFAULT_CONFIG, patchedConfig, patchOf } from '../../config/app-config';
 import { viewsAtStart } from '../../engine/holdings';
+import type { StationServices } from '../../engine/station';
 import { EngineContext } from '../../engine/use-engine';
+import { StationContext } from '../../engine/use-station';
 import type { CarEvents, CarModule, CarSessionState } from '../../native/car/api';
+import type { FeatureCollection, MapStyle } from '../../native/map-view/api';
 import { Published } from '../../seam/service';
 import type { Station } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
+import { stillDevices } from '../../test/still-devices';
 import { stillEngine } from '../../test/still-engine';
-import { CarBridge } from './car-bridge';
-import type { CarNeighbours, StationTrails } from './car-neighbours';
+import type { StationPlace } from '../location/location-service';
+import { CarWatch } from './car-watch';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -49,31 +53,13 @@ class FakeCar implements CarModule {
   }
 }
 
-const BASEMAPS = {
-  dark: { glyphs: 'dark', sources: { planet: {} }, layers: [{ id: 'land' }] },
-  light: { glyphs: 'light', sources: {}, layers: [] },
+const place: StationPlace = {
+  position: { latitude: 47.1, longitude: 8.2, timestamp: 0, accuracy: 5, course: null, speedKnots: null },
+  measured: null,
+  home: null,
 };
-const NO_TRAILS: StationTrails = new Map();
-const NEIGHBOURS: CarNeighbours = {
-  subscribePosition: () => () => {},
-  stationMatches: () => true,
-  objectMatches: () => true,
-  deviceLabel: () => null,
-  parseFrequency: () => null,
-  useBasemapStyle: (scheme) => BASEMAPS[scheme],
-  useStationTrails: () => NO_TRAILS,
-  buildMarkerFeatures: (stations, _, layers) => ({
-    geojson: { type: 'FeatureCollection', features: layers.stations ? stations.map(({ callsign }) => callsign) : [] },
-    needed: ['p29'],
-  }),
-  buildTrailFeatures: () => null,
-  trailLayers: () => [{ id: 'trails-line', source: 'trails' }],
-  ownPositionLayers: () => [],
-  markerLayers: () => [{ id: 'markers-labels', source: 'markers' }],
-  symbolImageRef: () => null,
-  resolveSymbolImages: async (names) => Object.fromEntries(names.map((name) => [name, `file:${name}`])),
-  circleRing: () => [],
-};
+const location = { place: new Published(place), follow: async () => async () => {} };
+const services = { ...stillDevices, location } as unknown as StationServices;
 
 function startSession(config: Partial<AppConfig> = {}) {
   const car = new FakeCar();
@@ -88,13 +74,16 @@ function startSession(config: Partial<AppConfig> = {}) {
   });
   const stations = new Published(viewsAtStart.stations);
   const hear = async (callsigns: readonly string[]) => {
-    const heard = callsigns.map((callsign) => ({ callsign, latitude: 47, longitude: 8 }) as Station);
+    const symbol = { table: '/', code: '>' };
+    const heard = callsigns.map((callsign) => ({ callsign, latitude: 47, longitude: 8, symbol }) as Station);
     await act(async () => stations.set({ stations: heard, objects: [] }));
   };
   const { unmount } = renderScreen(
-    <EngineContext value={{ ...engine, stations }}>
-      <CarBridge car={car} neighbours={NEIGHBOURS} />
-    </EngineContext>,
+    <StationContext value={services}>
+      <EngineContext value={{ ...engine, stations }}>
+        <CarWatch car={car} />
+      </EngineContext>
+    </StationContext>,
   );
   const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
   return { car, hear, pass, unmount, config: () => engine.engine.get().config };
@@ -102,22 +91,23 @@ function startSession(config: Partial<AppConfig> = {}) {
 
 test('the car has a map in its colours, and of many changes only the newest data, once', async () => {
   const { car, hear, pass, unmount, config } = startSession();
-  expect(car.of('style')).toMatchObject([
-    {
-      version: 8,
-      glyphs: 'dark',
-      sources: { planet: {}, trails: { type: 'geojson' }, markers: { type: 'geojson' } },
-      layers: [{ id: 'land' }, { id: 'trails-line' }, { id: 'markers-labels' }],
-    },
-  ]);
+  const [style] = car.of('style') as readonly MapStyle[];
+  expect(style).toMatchObject({ version: 8, sprite: expect.stringContaining('dark') });
+  const drawn = new Set(style?.layers.flatMap(({ source }) => source ?? []));
+  expect([...drawn]).toEqual(['ground', 'trails', 'own-accuracy', 'own-position', 'markers']);
+  expect(Object.keys(style?.sources ?? {})).toEqual([...drawn]);
   expect(car.of('ready')).toEqual([true]);
 
   for (const heard of [['Q1ABC'], ['Q1ABC', 'Q2ABC'], ['Q1ABC', 'Q2ABC', 'Q3ABC']]) await hear(heard);
   await pass(750);
   await hear(['Q1ABC', 'Q2ABC', 'Q3ABC']);
   await pass(750);
-  expect(car.of('markers')).toEqual([{ type: 'FeatureCollection', features: ['Q1ABC', 'Q2ABC', 'Q3ABC'] }]);
-  expect(car.of('images')).toEqual([{ p29: 'file:p29' }]);
+  const markers = car.of('markers') as readonly FeatureCollection[];
+  expect(markers.map(({ features }) => features.map(({ properties }) => properties.label))).toEqual([
+    ['Q1ABC', 'Q2ABC', 'Q3ABC'],
+  ]);
+  expect(car.of('images')).toEqual([{ p29: expect.any(String) }]);
+  expect(car.of('own')).toEqual([[47.1, 8.2]]);
   expect(car.of('status').at(-1)).toBe('Q0OWN · Beaconing is off · 3 stations');
   expect(config().carUsage.sessions).toBe(1);
 
@@ -138,7 +128,7 @@ test('the driver changes the map, and sends a beacon', async () => {
   }
   expect(config()).toMatchObject({ carAppearance: 'light', callsign: 'Q0OWN' });
   expect(config().mapLayers).toEqual({ ...DEFAULT_CONFIG.mapLayers, radar: true });
-  expect(car.of('style').at(-1)).toMatchObject({ glyphs: 'light' });
+  expect(car.of('style').at(-1)).toMatchObject({ sprite: expect.stringContaining('light') });
 
   await car.tell('onBeaconRequested', {});
   expect(car.of('beacon')).toEqual(['Beacon sent']);
