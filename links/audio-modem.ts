@@ -96,8 +96,8 @@ export function isSstvAvailable(): boolean {
   return hasForPictures('sstvStart');
 }
 
-/** The package without which a computer can hear no pictures; null where that isn't what keeps it from it. */
-export function packageForSstv(): string | null {
+/** The package without which a computer can hear and send no sound; null where that isn't what keeps it from it. */
+export function packageForSound(): string | null {
   return desktopInfo()?.soundNeeds ?? null;
 }
 

@@ -93,6 +93,7 @@ export { SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';
 export { SmallButton, type SmallButtonProps } from './settings/small-button';
+export { StepperRow } from './settings/stepper-row';
 export { WideButton } from './settings/wide-button';
 export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
 export { useShownNavOrder } from './shown-nav-order';

@@ -89,9 +89,9 @@ test('macros and prosigns fill the text, which stays until it is on its way', as
   const { cw, state } = await show(<CwScreen />, { cwSpacingWpm: 12 });
   expect(isDisabled('Send')).toBe(true);
   await enter('Their call', 'k1abc');
-  await press('K1ABC DE N1CALL');
+  await press('K1ABC DE N1CALL-9');
   await press('<SK>');
-  expect(textToSend().value).toBe('K1ABC DE N1CALL N1CALL K <SK> ');
+  expect(textToSend().value).toBe('K1ABC DE N1CALL-9 N1CALL-9 K <SK> ');
   await pass(200);
   shows('20 WPM spaced to 12, 700 Hz · 12s');
 
@@ -100,7 +100,7 @@ test('macros and prosigns fill the text, which stays until it is on its way', as
   expect(textToSend().value).not.toBe('');
   await press('Send');
   expect(textToSend().value).toBe('');
-  const timing = { text: 'K1ABC DE N1CALL N1CALL K <SK>', wpm: 20, spacingWpm: 12, pitchHz: 700 };
+  const timing = { text: 'K1ABC DE N1CALL-9 N1CALL-9 K <SK>', wpm: 20, spacingWpm: 12, pitchHz: 700 };
   expect(cw.sendCwText).toHaveBeenLastCalledWith({ ...timing, hold: false, holdDb: -20, outputDevice: SYSTEM_DEFAULT });
 
   const failed = {

@@ -5,7 +5,7 @@ import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { DesktopAudioDevice } from '../../links/desktop-modem';
-import { SectionHeading, SettingsGroup, SettingsPage, ToggleRow, useDesktop, useShared } from '../../ui';
+import { SectionHeading, SettingsGroup, SettingsPage, StepperRow, ToggleRow, useDesktop, useShared } from '../../ui';
 import { ListenThrough } from '../radio/listen-through';
 import { TransmitThrough } from '../radio/transmit-through';
 import { useListing } from '../radio/use-listing';
@@ -21,7 +21,6 @@ import {
 } from './cw-settings';
 import { HoldLevelRow } from './hold-level-row';
 import { MacrosSection } from './macros-section';
-import { StepperRow } from './stepper-row';
 import { useCw } from './use-cw';
 import { useListening } from './use-listening';
 

@@ -1,8 +1,8 @@
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { StepperRow } from '../../ui';
 import { stepVoxHold } from './cw-settings';
-import { StepperRow } from './stepper-row';
 
 /** How loud the tone is that keeps a radio keyed by its VOX through the gaps of Morse code. */
 export function HoldLevelRow() {

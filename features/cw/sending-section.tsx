@@ -54,8 +54,7 @@ export function SendingSection({ isFarDown }: SendingSectionProps) {
   const canSend = !isBlocked && hasSendable(trimmed);
   const strangers = unsendable(trimmed);
   const hasFailed = lines.findLast(({ kind }) => kind === 'sent')?.result === 'failed';
-  // An SSID belongs to packets: by hand nobody sends one.
-  const calls = { mycall: config.callsign.trim().split('-')[0]!, call };
+  const calls = { mycall: config.callsign, call };
 
   const append = (addition: string) => setText((before) => `${joined(before, addition)} `);
 

@@ -1,6 +1,6 @@
 import { ScrollView, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { packageForSstv } from '../../links/audio-modem';
+import { packageForSound } from '../../links/audio-modem';
 import { LearnMore, SettingsPage, useShared, useTheme } from '../../ui';
 
 export interface NoSoundPageProps {
@@ -18,7 +18,7 @@ export function NoSoundPage({ title, intro, elsewhere, slug }: NoSoundPageProps)
   const shared = useShared();
   const { type } = useTheme();
   const t = useT();
-  const missing = packageForSstv();
+  const missing = packageForSound();
   return (
     <SettingsPage title={title}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>

@@ -202,7 +202,7 @@ interface SketchProps {
 }
 
 /** The stroke or box that a finger draws. */
-function Sketch({ sketch, frame, state: { tool, colour, size } }: SketchProps) {
+function Sketch({ sketch, frame, state: { tool, colour, thickness } }: SketchProps) {
   const isBox = tool === 'box';
   const path = useAnimatedProps(() => {
     const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = sketch.value;
@@ -210,7 +210,7 @@ function Sketch({ sketch, frame, state: { tool, colour, size } }: SketchProps) {
     const isEmpty = sketch.value.length === 0;
     return { d: isEmpty ? '' : strokePath(isBox ? corners : sketch.value, frame) };
   }, [sketch, frame, isBox]);
-  const width = (tool === 'marker' ? MARKER_WIDTHS : PEN_WIDTHS)[size] * frame.height;
+  const width = (tool === 'marker' ? MARKER_WIDTHS : PEN_WIDTHS)[thickness] * frame.height;
   return (
     <AnimatedPath
       animatedProps={path}

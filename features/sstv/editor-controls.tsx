@@ -34,12 +34,12 @@ const SIZE_BARS = [2, 5, 8] as const;
 interface EditorOptionsProps {
   readonly editor: PictureEditor;
   readonly colour: string;
-  readonly size: SizeChoice;
+  readonly thickness: SizeChoice;
   readonly canDelete: boolean;
 }
 
 /** The colour and size of what is drawn or selected, and the way to be rid of it. */
-export const EditorOptions = memo(({ editor, colour: chosen, size: chosenSize, canDelete }: EditorOptionsProps) => {
+export const EditorOptions = memo(({ editor, colour: chosen, thickness, canDelete }: EditorOptionsProps) => {
   const styles = useStyles();
   const t = useT();
   return (
@@ -66,12 +66,12 @@ export const EditorOptions = memo(({ editor, colour: chosen, size: chosenSize, c
           <Touchable
             key={size}
             role="radio"
-            aria-checked={size === chosenSize}
+            aria-checked={size === thickness}
             aria-label={t(`files.size.${SIZE_NAMES[size]}`)}
             onPress={() => editor.chooseSize(size)}
             style={styles.option}
           >
-            <View style={[styles.size, size === chosenSize && styles.chosenSize]}>
+            <View style={[styles.size, size === thickness && styles.chosenSize]}>
               <View style={[styles.bar, { height: SIZE_BARS[size] }]} />
             </View>
           </Touchable>

@@ -113,7 +113,7 @@ interface Cropping extends Touches {
 }
 
 function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart, hasMoved }: Cropping) {
-  const { setCrop } = editor;
+  const { commitCrop } = editor;
   const pan = Gesture.Pan()
     .averageTouches(true)
     .minDistance(6)
@@ -133,7 +133,7 @@ function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart
       const moved = { zoom, centreX: centreX - translationX / width, centreY: centreY - translationY / height };
       crop.value = clampCrop(moved, frame, photo);
     })
-    .onEnd(() => scheduleOnRN(setCrop, crop.value));
+    .onEnd(() => scheduleOnRN(commitCrop, crop.value));
   const pinch = Gesture.Pinch()
     .onStart(() => {
       zoomAtStart.value = crop.value.zoom;
@@ -141,7 +141,7 @@ function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart
     .onUpdate(({ scale }) => {
       crop.value = clampCrop({ ...crop.value, zoom: zoomAtStart.value * scale }, frame, photo);
     })
-    .onEnd(() => scheduleOnRN(setCrop, crop.value));
+    .onEnd(() => scheduleOnRN(commitCrop, crop.value));
   const doubleTap = Gesture.Tap()
     .numberOfTaps(2)
     .onBegin(() => {
@@ -150,13 +150,13 @@ function cropping({ editor, frame, photo, crop, isHeld, cropAtStart, zoomAtStart
     .onEnd((_, success) => {
       if (!success || hasMoved.value) return;
       crop.value = clampCrop(DEFAULT_CROP, frame, photo);
-      scheduleOnRN(setCrop, crop.value);
+      scheduleOnRN(commitCrop, crop.value);
     });
   return [pan, pinch, doubleTap];
 }
 
 function drawing({ editor, frame, sketch, isHeld }: Touches) {
-  const { addStroke } = editor;
+  const { commitStroke } = editor;
   const aspect = frame.width / frame.height;
   const stroke = Gesture.Pan()
     .minDistance(0)
@@ -174,7 +174,7 @@ function drawing({ editor, frame, sketch, isHeld }: Touches) {
       if (step >= MIN_POINT_STEP) sketch.value = [...points, x, y];
     })
     .onFinalize((_, success) => {
-      if (success && !isHeld.value && sketch.value.length > 0) scheduleOnRN(addStroke, sketch.value);
+      if (success && !isHeld.value && sketch.value.length > 0) scheduleOnRN(commitStroke, sketch.value);
       sketch.value = [];
     });
   // Phones don't count a finger that never moves as drawing.
@@ -184,13 +184,13 @@ function drawing({ editor, frame, sketch, isHeld }: Touches) {
     .onEnd((event, success) => {
       if (!success) return;
       const { x, y } = pointIn(frame, event);
-      scheduleOnRN(addStroke, [x, y]);
+      scheduleOnRN(commitStroke, [x, y]);
     });
   return Gesture.Exclusive(stroke, dot);
 }
 
 function boxing({ editor, frame, sketch, isHeld }: Touches) {
-  const addBox = ([x0, y0, x1, y1]: readonly number[]) => editor.addBox({ x: x0!, y: y0! }, { x: x1!, y: y1! });
+  const commitBox = ([x0, y0, x1, y1]: readonly number[]) => editor.commitBox({ x: x0!, y: y0! }, { x: x1!, y: y1! });
   return Gesture.Pan()
     .minDistance(2)
     .maxPointers(1)
@@ -204,7 +204,7 @@ function boxing({ editor, frame, sketch, isHeld }: Touches) {
       if (!isHeld.value) sketch.value = [...sketch.value.slice(0, 2), x, y];
     })
     .onFinalize((_, success) => {
-      if (success && !isHeld.value) scheduleOnRN(addBox, sketch.value);
+      if (success && !isHeld.value) scheduleOnRN(commitBox, sketch.value);
       sketch.value = [];
     });
 }

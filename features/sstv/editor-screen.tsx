@@ -122,7 +122,7 @@ function Editor({ source }: { readonly source: SstvSource }) {
             <EditorOptions
               editor={editor}
               colour={colourShown(state)}
-              size={state.size}
+              thickness={state.thickness}
               canDelete={!state.typing && state.history.present.some(({ id }) => id === state.selected)}
             />
             <EditorTools editor={editor} tool={state.tool} hasPhoto={photo !== null} />

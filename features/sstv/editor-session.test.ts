@@ -133,14 +133,14 @@ test('colours and sizes are those of what is drawn next, and of what is selected
   editor.chooseTool('marker');
   editor.chooseColour('#2EE65A');
   editor.chooseSize(2);
-  editor.addStroke([0.123456, 0.5]);
+  editor.commitStroke([0.123456, 0.5]);
   expect(last()).toMatchObject({ kind: 'marker', points: [0.1235, 0.5], width: 0.13, colour: '#2EE65A' });
-  editor.addBox({ x: 0.5, y: 0.5 }, { x: 0.505, y: 0.509 });
-  editor.addBox({ x: 0.5, y: 0.5 }, { x: 0.505, y: 0.8 });
+  editor.commitBox({ x: 0.5, y: 0.5 }, { x: 0.505, y: 0.509 });
+  editor.commitBox({ x: 0.5, y: 0.5 }, { x: 0.505, y: 0.8 });
   expect(last()).toMatchObject({ kind: 'box', w: 0.01, h: expect.closeTo(0.3) });
 
   editor.addSticker('📻');
-  expect(editor.state.get()).toMatchObject({ tool: 'move', selected: last()!.id, size: 1 });
+  expect(editor.state.get()).toMatchObject({ tool: 'move', selected: last()!.id, thickness: 1 });
   const before = steps();
   editor.chooseColour('#FF2D2D');
   expect([steps(), colourShown(editor.state.get())]).toEqual([before, '#FF2D2D']);

@@ -28,7 +28,7 @@ export interface EditorState {
   readonly crop: SstvCrop;
   readonly tool: EditorTool;
   readonly colour: string;
-  readonly size: SizeChoice;
+  readonly thickness: SizeChoice;
   /** The id of an item, which an undo may have taken away. */
   readonly selected: string | null;
   readonly typing: Typing | null;
@@ -81,7 +81,7 @@ export class PictureEditor {
       crop: deps.crop,
       tool: deps.hasPhoto ? 'photo' : 'move',
       colour: MARKUP_COLOURS[0],
-      size: 1,
+      thickness: 1,
       selected: null,
       typing: null,
       isPickingSticker: false,
@@ -99,7 +99,7 @@ export class PictureEditor {
     this.change({ history: step(this.state.get().history) });
   }
 
-  readonly setCrop = (crop: SstvCrop) => this.change({ crop });
+  readonly commitCrop = (crop: SstvCrop) => this.change({ crop });
 
   readonly chooseTool = (tool: EditorTool) => {
     this.settle();
@@ -195,14 +195,14 @@ export class PictureEditor {
 
   // Drawing.
 
-  readonly addStroke = (points: readonly number[]) => {
-    const { tool, size, colour } = this.state.get();
+  readonly commitStroke = (points: readonly number[]) => {
+    const { tool, thickness, colour } = this.state.get();
     const kind = tool === 'marker' ? 'marker' : 'pen';
-    const width = (kind === 'marker' ? MARKER_WIDTHS : PEN_WIDTHS)[size];
+    const width = (kind === 'marker' ? MARKER_WIDTHS : PEN_WIDTHS)[thickness];
     this.add({ kind, id: newId(), points: points.map(rounded), width, colour });
   };
 
-  readonly addBox = (from: Point, to: Point) => {
+  readonly commitBox = (from: Point, to: Point) => {
     if (Math.abs(to.x - from.x) < LEAST_DRAWN && Math.abs(to.y - from.y) < LEAST_DRAWN) return;
     this.add(boxFrom(newId(), roundedPoint(from), roundedPoint(to), this.state.get().colour));
   };
@@ -210,7 +210,7 @@ export class PictureEditor {
   readonly addSticker = (emoji: string) => {
     const sticker = stickerItem(emoji);
     this.add(sticker);
-    this.change({ isPickingSticker: false, tool: 'move', selected: sticker.id, size: 1 });
+    this.change({ isPickingSticker: false, tool: 'move', selected: sticker.id, thickness: 1 });
   };
 
   readonly openStickers = () => this.change({ isPickingSticker: true });
@@ -226,15 +226,15 @@ export class PictureEditor {
     this.replace({ ...item, colour });
   };
 
-  readonly chooseSize = (size: SizeChoice) => {
+  readonly chooseSize = (thickness: SizeChoice) => {
     const { typing, selected } = this.state.get();
-    this.change({ size, typing: typing && { ...typing, size: TEXT_SIZES[size], isSizeChosen: true } });
+    this.change({ thickness, typing: typing && { ...typing, size: TEXT_SIZES[thickness], isSizeChosen: true } });
     const item = this.find(selected);
     if (typing || !item || item.kind === 'box') return;
     if (item.kind === 'text') {
-      this.replace({ ...item, size: (item.sticker ? STICKER_SIZES : TEXT_SIZES)[size], autoSize: false });
+      this.replace({ ...item, size: (item.sticker ? STICKER_SIZES : TEXT_SIZES)[thickness], autoSize: false });
     } else {
-      this.replace({ ...item, width: (item.kind === 'marker' ? MARKER_WIDTHS : PEN_WIDTHS)[size] });
+      this.replace({ ...item, width: (item.kind === 'marker' ? MARKER_WIDTHS : PEN_WIDTHS)[thickness] });
     }
   };
 
@@ -242,7 +242,7 @@ export class PictureEditor {
 
   /** A touch with the text tool. */
   readonly textAt = (point: Point | null) => {
-    const { typing, colour, size } = this.state.get();
+    const { typing, colour, thickness } = this.state.get();
     if (typing) {
       const middle = typing.y - 0.3 * typing.size;
       if (!point || Math.abs(point.y - middle) >= typing.size) this.finishTyping();
@@ -251,7 +251,7 @@ export class PictureEditor {
     if (!point) return;
     const item = this.topmostAt(point);
     if (item?.kind !== 'text' || item.sticker) {
-      const look = { size: TEXT_SIZES[size], colour, align: 'left' } as const;
+      const look = { size: TEXT_SIZES[thickness], colour, align: 'left' } as const;
       this.change({ typing: { id: null, text: '', ...point, ...look, isLine: false, isSizeChosen: false } });
     } else if (item.role !== 'callsign') {
       const { id, x, y, align } = item;

@@ -34,7 +34,7 @@ export function useSteering({ editor, tool, frame, photo, crop }: Steered) {
 
   function changeCrop(change: Partial<SstvCrop>) {
     crop.value = clampCrop({ ...crop.value, ...change }, frame, photo);
-    editor.setCrop(crop.value);
+    editor.commitCrop(crop.value);
   }
 
   function zoom(factor: number, at: Point | null) {

@@ -3,8 +3,7 @@ import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { DesktopAudioDevice } from '../../links/desktop-modem';
-import { GroupBody, useDesktop } from '../../ui';
-import { StepperRow } from '../cw/stepper-row';
+import { GroupBody, StepperRow, useDesktop } from '../../ui';
 import { DeviceChips, DeviceField } from '../radio/device-chips';
 import { stepSstvSpeakerVolume } from './speaker-volume';
 

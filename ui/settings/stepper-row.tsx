@@ -1,8 +1,10 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { makeStyles, Touchable, useShared, useTheme } from '../../ui';
+import { makeStyles, useTheme } from '../theme';
+import { Touchable } from '../touchable';
+import { useShared } from './shared';
 
-export interface StepperRowProps {
+interface StepperRowProps {
   readonly title: string;
   readonly detail?: string;
   /** Stands between the buttons. */
