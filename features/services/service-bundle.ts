@@ -7,13 +7,13 @@ import { coerceManifest } from './read-manifest';
 
 // A service directory as a file. The operator's own services are stored in the same form.
 
-const APP_ID = 'quilvane';
+const SERVICE_BUNDLE_APP_ID = 'quilvane';
 /** What earlier versions have written. */
-const FORMER_APP_ID = 'tollenby';
-const KIND = 'service-directory';
-const FORMAT_VERSION = 1;
+const LEGACY_SERVICE_BUNDLE_APP_ID = 'tollenby';
+const SERVICE_BUNDLE_KIND = 'service-directory';
+const SERVICE_BUNDLE_FORMAT_VERSION = 1;
 /** Older writers left out members of services and commands, which are put back where a built-in service has them. */
-const WRITER_REVISION = 2;
+const SERVICE_BUNDLE_WRITER_REVISION = 2;
 
 export interface ServiceBundle {
   readonly app: string;
@@ -52,10 +52,10 @@ export function buildServiceBundle(
   { now, appVersion = null }: WrittenBy,
 ): ServiceBundle {
   return {
-    app: APP_ID,
-    kind: KIND,
-    formatVersion: FORMAT_VERSION,
-    writerRevision: WRITER_REVISION,
+    app: SERVICE_BUNDLE_APP_ID,
+    kind: SERVICE_BUNDLE_KIND,
+    formatVersion: SERVICE_BUNDLE_FORMAT_VERSION,
+    writerRevision: SERVICE_BUNDLE_WRITER_REVISION,
     appVersion,
     exportedAt: now,
     services: services.map(canonicalManifest),
@@ -77,17 +77,18 @@ export function readServiceBundle(text: string, builtIns = BUILT_IN_SERVICES): R
   }
   if (!isRecord(document)) return refused('', 'Expected a JSON object at the top level.');
   const { app, services, messages, threads, writerRevision } = document;
-  if (app !== undefined && app !== APP_ID && app !== FORMER_APP_ID) {
+  if (app !== undefined && app !== SERVICE_BUNDLE_APP_ID && app !== LEGACY_SERVICE_BUNDLE_APP_ID) {
     return refused('app', `This is not a Quilvane file (app is ${JSON.stringify(app)}).`);
   }
   if (services === undefined && (messages !== undefined || threads !== undefined)) {
     return refused('services', 'This is a backup file, not a service directory. Import it from Settings > Backup.');
   }
-  const formatVersion = typeof document.formatVersion === 'number' ? document.formatVersion : FORMAT_VERSION;
-  if (formatVersion > FORMAT_VERSION) {
+  const formatVersion =
+    typeof document.formatVersion === 'number' ? document.formatVersion : SERVICE_BUNDLE_FORMAT_VERSION;
+  if (formatVersion > SERVICE_BUNDLE_FORMAT_VERSION) {
     return refused(
       'formatVersion',
-      `Written by a newer version of the app (format ${formatVersion}, this build reads ${FORMAT_VERSION}). Update, then import.`,
+      `Written by a newer version of the app (format ${formatVersion}, this build reads ${SERVICE_BUNDLE_FORMAT_VERSION}). Update, then import.`,
     );
   }
   if (!Array.isArray(services)) return refused('services', 'Expected a list of services.');
@@ -104,8 +105,8 @@ export function readServiceBundle(text: string, builtIns = BUILT_IN_SERVICES): R
   };
   if (issues.length > 0) return { bundle: null, summary, issues };
   const bundle: ServiceBundle = {
-    app: APP_ID,
-    kind: KIND,
+    app: SERVICE_BUNDLE_APP_ID,
+    kind: SERVICE_BUNDLE_KIND,
     formatVersion,
     writerRevision: isFiniteNumber(writerRevision) ? writerRevision : 1,
     appVersion: summary.appVersion,
@@ -154,7 +155,7 @@ export function restoreStrippedKeys(
   { services, writerRevision }: ServiceBundle,
   builtIns = BUILT_IN_SERVICES,
 ): RestoredServices {
-  if (writerRevision >= WRITER_REVISION) return { services, repaired: [], stale: false };
+  if (writerRevision >= SERVICE_BUNDLE_WRITER_REVISION) return { services, repaired: [], stale: false };
   const restored = services.map((service) => {
     const builtIn = builtIns.find(({ id }) => id === service.id);
     return builtIn ? restoredFrom(builtIn, service) : service;

@@ -5,7 +5,7 @@ import { BotLines } from './request-result';
 import type { WxStation } from './weather-searches';
 
 /** What one station measures. */
-export function WeatherStation({ station }: { readonly station: WxStation }) {
+export function StationCard({ station }: { readonly station: WxStation }) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();

@@ -11,7 +11,7 @@ import { useServiceCommands } from '../use-service-commands';
 import { type BotProps, BotScreen } from './bot-screen';
 import { BotSearches } from './bot-searches';
 import { deriveWxSearches, wxSearchAsText } from './weather-searches';
-import { WeatherStation } from './weather-station';
+import { StationCard } from './weather-station';
 
 const CHECK = 'nearest';
 const COUNTS = ['1', '2', '3', '5'];
@@ -76,7 +76,7 @@ function Conditions({ manifest, messages }: BotProps) {
           stations.length === 0
             ? null
             : {
-                shown: stations.map((station) => <WeatherStation key={station.callsign} station={station} />),
+                shown: stations.map((station) => <StationCard key={station.callsign} station={station} />),
                 received: [],
               }
         }
