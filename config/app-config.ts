@@ -19,13 +19,15 @@ import { SSTV_SPEAKER_DEFAULT } from '../features/sstv/speaker-volume';
 import { SITE_ON_AIR } from '../foundation/build-settings';
 import type { UnitSystem } from '../foundation/format-measure';
 import type { LanguageSetting } from '../foundation/language';
-import { type Channel, defaultChannels } from '../links/channel';
+import { type Channel, channelById, defaultChannels } from '../links/channel';
 import type { UsbDtrChoices } from '../links/usb-devices';
 import { DEFAULT_DIGIPEATER, type DigipeaterSettings } from './digipeater-settings';
 import { type ExtraIdentity, normalizeExtraIdentities } from './identities';
 import { DEFAULT_IGATE, type IgateSettings } from './igate-settings';
-import { DEFAULT_KISS_SERVER, type KissServerSettings } from './kiss-server-settings';
+import { DEFAULT_KISS_SERVER, type KissServerSettings, normalizeKissServer } from './kiss-server-settings';
 import {
+  asMessageGroups,
+  asMessageSendVia,
   DEFAULT_MESSAGE_GROUPS,
   type LongMessageMode,
   type LongMessageStations,
@@ -416,7 +418,19 @@ export function patchOf(change: ConfigChange, newest: AppConfig): ConfigPatch | 
 }
 
 export function patchedConfig(config: AppConfig, patch: ConfigPatch): AppConfig {
-  const next = { ...config, ...patch };
+  const next = withoutGoneChannels({ ...config, ...patch }, config.channels);
   if (next.callsign === config.callsign && !('extraIdentities' in patch)) return next;
   return { ...next, extraIdentities: normalizeExtraIdentities(next.extraIdentities, next.callsign) };
+}
+
+/** Messages would wait for good for a channel that is gone, and the next new one may come by its id. */
+function withoutGoneChannels(config: AppConfig, previous: readonly Channel[]): AppConfig {
+  const { channels, messageSendVia, messageGroups, kissServer } = config;
+  if (previous.every(({ id }) => channelById(channels, id) !== null)) return config;
+  return {
+    ...config,
+    messageSendVia: asMessageSendVia(messageSendVia, channels),
+    messageGroups: asMessageGroups(messageGroups, channels),
+    kissServer: normalizeKissServer(kissServer, channels),
+  };
 }

@@ -120,6 +120,23 @@ test('what a newer version keeps in the record survives a change and a save', as
   expect(await loadConfig(settings, 'DE')).toEqual({ ...config, beaconing: true });
 });
 
+test('a channel that is removed drops out of the settings that name it, as it would at the next start', () => {
+  const config = normalizeConfig({ channels: ['ch-1', 'ch-2'].map((id) => ({ id, type: 'aprs-is' })) }, null);
+  const [group] = config.messageGroups;
+  const named = patchedConfig(config, {
+    messageSendVia: ['ch-2'],
+    messageGroups: [{ ...group!, sendVia: ['ch-1', 'ch-2'] }],
+    kissServer: { ...config.kissServer, channels: ['ch-2'] },
+  });
+  const left = patchedConfig(named, { channels: config.channels.filter(({ id }) => id === 'ch-1') });
+  expect(left).toMatchObject({
+    messageSendVia: [],
+    messageGroups: [{ sendVia: ['ch-1'] }],
+    kissServer: { channels: [] },
+  });
+  expect(left).toEqual(normalizeConfig(left, null));
+});
+
 test('a restored backup brings the settings of another device, and leaves this one its links', async () => {
   const [there, here] = [await openTestStore(), await openTestStore()];
   const usual = normalizeConfig(null, 'DE');
