@@ -8,7 +8,7 @@ import { collection } from '../map/geojson';
 import { SmallMap, useMiniMapStyles } from '../map/small-map';
 import { graticuleFor, viewBoundsOf } from './graticule';
 import type { GridHere, GridTarget } from './grid-target';
-import { drawnFor, gridSquareLayers, pickAt, viewOf } from './square-drawing';
+import { drawnFor, GRID_SQUARE_SOURCE, gridSquareLayers, pickAt, viewOf } from './square-drawing';
 
 interface GridSquareMapProps {
   readonly own: GridHere | null;
@@ -80,7 +80,7 @@ function Drawn({ own, target, onPick, module, size }: GridSquareMapProps & { mod
     [colors, stateColors],
   );
   const overlays = useMemo(
-    () => [{ id: 'grid-square', data: collection(...graticule.features, ...drawing.features), layers }],
+    () => [{ id: GRID_SQUARE_SOURCE, data: collection(...graticule.features, ...drawing.features), layers }],
     [graticule, drawing, layers],
   );
   const home = useMemo(() => own && viewOf(drawnFor(own, null).extent, size), [own, size]);

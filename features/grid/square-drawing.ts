@@ -20,6 +20,8 @@ interface Size {
   readonly height: number;
 }
 
+export const GRID_SQUARE_SOURCE = 'grid-square';
+
 const FIT = { margin: 64, maxZoom: 15 } as const;
 
 export function drawnFor(own: GridHere | null, target: GridTarget | null): GridSquareDrawing {
@@ -117,7 +119,7 @@ interface GridSquareColors {
 
 export function gridSquareLayers({ own, target, text, halo, grid, gridText }: GridSquareColors): readonly StyleLayer[] {
   const layer = <Type extends StyleLayer['type']>(id: string, part: string, type: Type) =>
-    ({ id: `grid-square-${id}`, type, source: 'grid-square', filter: ['==', ['get', 'part'], part] }) as const;
+    ({ id: `grid-square-${id}`, type, source: GRID_SQUARE_SOURCE, filter: ['==', ['get', 'part'], part] }) as const;
   const byWhose = ['match', ['get', 'whose'], 'own', own, target];
   const name = { 'text-field': ['get', 'label'], 'text-font': ['Noto Sans Regular'] };
   const spotName = { ...name, 'text-size': 13, 'text-allow-overlap': true, 'text-ignore-placement': true };

@@ -11,7 +11,7 @@ import { type IssOverlay, useIssOverlay } from './iss-overlay';
 import type { CanvasSize, CanvasView } from './map-camera';
 import type { MapCanvasProps, OriginLink } from './map-canvas';
 import type { LngLat } from './map-geometry';
-import { mapGridData, mapGridLayers } from './map-grid';
+import { MAP_GRID_SOURCE, mapGridData, mapGridLayers } from './map-grid';
 import {
   LABEL_MIN_ZOOM,
   layersOf,
@@ -23,7 +23,7 @@ import {
   trailLayers,
 } from './markers';
 import { accuracyArea, ownPoint } from './own-place';
-import { rfRangeLayers } from './rf-range';
+import { RF_RANGE_SOURCE, rfRangeLayers } from './rf-range';
 import { pointPlace, type TrailFeatureSet, trackLines } from './trails';
 import { useCoverage } from './use-coverage';
 import { useDigiPathOverlay, usePulseOverlay } from './use-moving-overlays';
@@ -31,9 +31,9 @@ import { useDigiPathOverlay, usePulseOverlay } from './use-moving-overlays';
 /** Everything that the map draws over its ground, the lowest first. */
 const DRAW_ORDER = [
   'radar',
-  'map-grid',
+  MAP_GRID_SOURCE,
   'origin-links',
-  'rf-range',
+  RF_RANGE_SOURCE,
   'coverage',
   'ambiguity',
   'trails',
@@ -89,10 +89,10 @@ export function useCanvasOverlays(
   });
   const overlays: Overlays = {
     radar: useRadar(map.layers.radar),
-    'map-grid': useGrid(map.layers.grid, view, size, theme),
+    [MAP_GRID_SOURCE]: useGrid(map.layers.grid, view, size, theme),
     'origin-links': useOriginLinks(map, theme),
-    'rf-range': useOverlay(
-      'rf-range',
+    [RF_RANGE_SOURCE]: useOverlay(
+      RF_RANGE_SOURCE,
       map.rangeLines ?? null,
       useMemo(() => rfRangeLayers(theme.provColors.rf, theme.colors.mapHalo), [theme]),
     ),
@@ -178,7 +178,7 @@ function usePeople(
 function useGrid(isOn: boolean, view: CanvasView, size: CanvasSize | null, { colors }: Theme): MapOverlay | null {
   const data = useMemo(() => (isOn ? mapGridData(view, size) : null), [isOn, view, size]);
   return useOverlay(
-    'map-grid',
+    MAP_GRID_SOURCE,
     data,
     useMemo(() => mapGridLayers(colors), [colors]),
   );

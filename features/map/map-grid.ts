@@ -4,6 +4,8 @@ import { graticuleFor, viewBoundsOf } from '../grid/graticule';
 import { collection } from './geojson';
 import type { CanvasSize, CanvasView } from './map-camera';
 
+export const MAP_GRID_SOURCE = 'map-grid';
+
 /** The Maidenhead grid over the whole view. */
 export function mapGridData(view: CanvasView, size: CanvasSize | null) {
   if (!size || size.width <= 0 || size.height <= 0) return null;
@@ -12,7 +14,7 @@ export function mapGridData(view: CanvasView, size: CanvasSize | null) {
 }
 
 export function mapGridLayers({ neutral600, neutral700, mapHalo }: ColorRoles): readonly StyleLayer[] {
-  const source = 'map-grid';
+  const source = MAP_GRID_SOURCE;
   return [
     {
       id: 'map-grid-line',

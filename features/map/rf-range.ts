@@ -6,6 +6,8 @@ import type { LngLat } from './map-geometry';
 import { LABEL_MIN_ZOOM } from './markers';
 import { lngLatOf } from './shown-stations';
 
+export const RF_RANGE_SOURCE = 'rf-range';
+
 /** A straight line to a station that the own radio has heard without a digipeater. */
 interface RangeLine {
   readonly callsign: string;
@@ -46,7 +48,7 @@ export function rangeData(lines: readonly RangeLine[], distance: (km: number) =>
 }
 
 export function rfRangeLayers(color: string, halo: string): readonly StyleLayer[] {
-  const source = 'rf-range';
+  const source = RF_RANGE_SOURCE;
   return [
     {
       id: 'rf-range-line',
