@@ -22,8 +22,8 @@ import { OwnerRow } from './owner-row';
 import { RoomComposer } from './room-composer';
 import { heardOperators, roomFacts } from './room-facts';
 import { RoomFeed } from './room-feed';
-import { RoomRoster } from './room-roster';
-import { RoomStatus } from './room-status';
+import { RosterBar } from './roster-bar';
+import { StatusStrip } from './status-strip';
 import { APRS_THURSDAY_GROUP, latestLogReceipt, NET_LOGGER_THREAD } from './thursday-net';
 import { useRoomCommands } from './use-room-commands';
 import { useRoomHistory } from './use-room-history';
@@ -78,7 +78,7 @@ function Room({ group }: { readonly group: string }) {
       <NetsHeader title={name} subtitle={t('net.header.via', { group })} />
       <ServiceAlerts service="ansrvr" style={styles.alerts} />
       {ownService !== null && ownService !== 'ansrvr' && <ServiceAlerts service={ownService} style={styles.alerts} />}
-      <RoomStatus
+      <StatusStrip
         group={group}
         facts={facts}
         muted={thread?.muted ?? false}
@@ -98,7 +98,7 @@ function Room({ group }: { readonly group: string }) {
           scroll={scroll}
           onOpenDetail={openDetail}
         />
-        <RoomRoster heard={heard} now={now} />
+        <RosterBar heard={heard} now={now} />
         <View style={{ paddingBottom: insets.bottom }}>
           <RoomComposer
             group={group}

@@ -15,7 +15,7 @@ import type { RoomFacts } from './room-facts';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';
 import { useGroupNet } from './use-group-net';
 
-export interface RoomStatusProps {
+export interface StatusStripProps {
   readonly group: string;
   readonly facts: RoomFacts;
   readonly muted: boolean;
@@ -26,7 +26,7 @@ export interface RoomStatusProps {
 }
 
 /** Where the station stands with a group, and how the group is doing. */
-export function RoomStatus({ group, facts, muted, loggedAt, now, onCount }: RoomStatusProps) {
+export function StatusStrip({ group, facts, muted, loggedAt, now, onCount }: StatusStripProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();

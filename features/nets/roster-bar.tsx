@@ -6,7 +6,7 @@ import { Callsign, IconChevron, makeStyles, Touchable, useTheme } from '../../ui
 import type { HeardOperator } from './room-facts';
 
 /** Who was heard in the room since the station came. */
-export function RoomRoster({ heard, now }: { readonly heard: readonly HeardOperator[]; readonly now: number }) {
+export function RosterBar({ heard, now }: { readonly heard: readonly HeardOperator[]; readonly now: number }) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
