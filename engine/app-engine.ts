@@ -21,7 +21,6 @@ import type {
   DeliveryState,
   DeliveryVia,
   EmailRow,
-  FoundMessage,
   HeardDirect,
   Message,
   PacketCopy,
@@ -31,6 +30,7 @@ import type {
   PacketLogRange,
   PacketLogStats,
   ReceptionGap,
+  SearchHit,
   Station,
   StatsStore,
   StoredPacket,
@@ -239,7 +239,7 @@ export interface ThreadOperations {
   messagesFor(threadId: string): Promise<readonly Message[]>;
   messageById(id: string): Promise<Message | null>;
   searchMessages(query: string): Promise<readonly Message[]>;
-  searchGrouped(query: string): Promise<readonly FoundMessage[]>;
+  searchGrouped(query: string): Promise<readonly SearchHit[]>;
   archivedThreads(): Promise<readonly Thread[]>;
   setArchived(threadId: string, archived: boolean): Promise<void>;
   deleteMessage(id: string): Promise<void>;

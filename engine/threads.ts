@@ -6,8 +6,8 @@ import {
   appMailThread,
   appThreadId,
   type DeliveryState,
-  type FoundMessage,
   type Message,
+  type SearchHit,
   type Thread,
 } from '../storage';
 import type { AppMailAttachment, EmailRecord, ThreadOperations } from './app-engine';
@@ -47,7 +47,7 @@ export class Threads implements ThreadsModule {
     return (await this.messages?.searchMessages(query, { limit: FOUND_LISTED })) ?? [];
   }
 
-  async searchGrouped(query: string): Promise<readonly FoundMessage[]> {
+  async searchGrouped(query: string): Promise<readonly SearchHit[]> {
     return (await this.messages?.searchMessagesGrouped(query, { limit: FOUND_LISTED })) ?? [];
   }
 
@@ -122,7 +122,7 @@ export class Threads implements ThreadsModule {
       await messages.markThreadRead(threadId, now);
       if (thread && thread.unreadCount > 0) this.engine.features.cloud?.noteReadHere(threadId);
     });
-    if (this.engine.store) await this.engine.notifications.dismissThread(threadId);
+    if (this.engine.store) await this.engine.notifications.dismissThreadNotifications(threadId);
   }
 
   async markMessagesRead(ids: readonly string[]): Promise<void> {

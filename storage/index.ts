@@ -75,7 +75,6 @@ export {
   type AppMailOutbound,
   type DeliveryUpdate,
   type EmailRow,
-  type FoundMessage,
   type HistoryOutbound,
   type IdentityThreading,
   type InboundFiling,
@@ -85,6 +84,7 @@ export {
   type OutboundRecord,
   type OutboundRoute,
   type PacketLine,
+  type SearchHit,
 } from './message-store';
 export { type AprsObject, type ObjectListOptions, ObjectStore } from './object-store';
 export {

@@ -11,7 +11,7 @@ export type { IdentityThreading } from './thread-store';
 
 const MESSAGES_PER_STEP = 10_000;
 
-export interface FoundMessage {
+export interface SearchHit {
   readonly message: Message;
   readonly archived: boolean;
 }
@@ -111,10 +111,7 @@ export class MessageStore extends ThreadRepairs {
   }
 
   /** As `searchMessages`, and tells which of them stand in archived threads. */
-  async searchMessagesGrouped(
-    query: string,
-    options: { readonly limit?: number } = {},
-  ): Promise<readonly FoundMessage[]> {
+  async searchMessagesGrouped(query: string, options: { readonly limit?: number } = {}): Promise<readonly SearchHit[]> {
     const text = query.trim();
     if (text === '') return [];
     const rows = await this.database.query(

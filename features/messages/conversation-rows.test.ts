@@ -9,10 +9,15 @@ const MINUTE = 60_000;
 const NOON = new Date(2026, 4, 2, 12).getTime();
 
 /** Each row as a text: what stands above it, and its messages. */
-function outline(id: string, messages: readonly Message[], unread: string | null = null): readonly string[] {
+function outline(
+  id: string,
+  messages: readonly Message[],
+  unread: string | null = null,
+  joinsAddresses = false,
+): readonly string[] {
   const mark = unread === null ? null : { messageId: unread, count: 2 };
   const conversation = conversationOf(id, null) as Conversation;
-  return conversationRows(conversation, messages, { joinParts: true, unread: mark }).map((row) =>
+  return conversationRows(conversation, messages, { joinParts: true, unread: mark, joinsAddresses }).map((row) =>
     [
       row.day && 'day',
       row.unread && `${row.unread} new`,
@@ -75,6 +80,7 @@ test('a conversation that joins callsigns names them where they change', () => {
   ];
   expect(outline('direct:Q1ABC', messages)).toEqual(['day, label peer own, a', 'b', 'label peer own, c']);
   expect(outline('service:Q1ABC', messages)).toEqual(['day, label own, a', 'b', 'label own, c']);
+  expect(outline('service:Q1ABC', messages, null, true)).toEqual(['day, label peer own, a', 'b', 'label peer own, c']);
 });
 
 test.each([

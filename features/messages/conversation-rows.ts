@@ -24,20 +24,27 @@ export interface UnreadMark {
   readonly count: number;
 }
 
+interface RowOptions {
+  readonly joinParts: boolean;
+  readonly unread: UnreadMark | null;
+  /** The other side is written to at several callsigns, as the stations whose SSIDs share a conversation are. */
+  readonly joinsAddresses?: boolean;
+}
+
 /** After this pause a sender is named again. */
 const RUN_MS = 300_000;
 
 export function conversationRows(
   conversation: Conversation,
   messages: readonly Message[],
-  options: { readonly joinParts: boolean; readonly unread: UnreadMark | null },
+  options: RowOptions,
 ): readonly ConversationRow[] {
   const { kind, peer } = conversation;
   const joins = options.joinParts && kind !== 'bulletin' && kind !== 'app';
   const items = joins ? rejoinParts(messages) : messages.map((message) => ({ kind: 'single', message }) as const);
   const mixedPeer = new Set(messages.map((message) => message.peer)).size > 1;
   const mixedOwn = new Set(messages.map((message) => message.own)).size > 1;
-  const route = { peer, direct: kind === 'direct', mixedPeer, mixedOwn };
+  const route = { peer, direct: kind === 'direct' || options.joinsAddresses === true, mixedPeer, mixedOwn };
 
   return items.map((item, index) => {
     const before = items[index - 1];

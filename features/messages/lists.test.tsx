@@ -2,7 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
 import { EngineContext } from '../../engine/use-engine';
-import type { FoundMessage, Thread } from '../../storage';
+import type { SearchHit, Thread } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
@@ -39,9 +39,8 @@ test('blocking a conversation blocks every SSID that wrote in it, once the opera
 });
 
 test('a search asks when typing pauses, and shows the answer to the last question alone', async () => {
-  const asked = new Map<string, (found: readonly FoundMessage[]) => void>();
-  const searchGrouped = (query: string) =>
-    new Promise<readonly FoundMessage[]>((answer) => void asked.set(query, answer));
+  const asked = new Map<string, (found: readonly SearchHit[]) => void>();
+  const searchGrouped = (query: string) => new Promise<readonly SearchHit[]>((answer) => void asked.set(query, answer));
   renderScreen(
     <EngineContext value={stillEngine({ searchGrouped })}>
       <SearchScreen />

@@ -129,13 +129,15 @@ export function useCompletedLater(begun: boolean): boolean {
 }
 
 /** What hasn't changed stays the same row, so that only new messages are drawn. */
-function useRows({ conversation, messages, unread }: ConversationState): readonly ConversationRow[] {
+function useRows({ conversation, messages, unread, targets }: ConversationState): readonly ConversationRow[] {
   const joinParts = useEngineValue(({ config }) => config.joinMessageParts);
+  const joinsAddresses = targets !== null;
   const last = useRef<readonly ConversationRow[]>([]);
   return useMemo(() => {
-    last.current = keepUnchanged(last.current, conversationRows(conversation, messages ?? [], { joinParts, unread }));
+    const options = { joinParts, unread, joinsAddresses };
+    last.current = keepUnchanged(last.current, conversationRows(conversation, messages ?? [], options));
     return last.current;
-  }, [conversation, messages, unread, joinParts]);
+  }, [conversation, messages, unread, joinParts, joinsAddresses]);
 }
 
 /** The files that a station exchanged with this one by radio, among its messages. */

@@ -8,7 +8,7 @@ import { relativeAge } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { threadRowRoute } from '../../messaging/thread-routes';
 import { look } from '../../native/look';
-import type { FoundMessage, Message } from '../../storage';
+import type { Message, SearchHit } from '../../storage';
 import {
   BackButton,
   Callsign,
@@ -62,17 +62,17 @@ function Hint({ children }: { readonly children: ReactNode }) {
 }
 
 /** What the station found, asked once typing pauses; null until it has answered. */
-function useFound(typed: string): readonly FoundMessage[] | null {
+function useFound(typed: string): readonly SearchHit[] | null {
   const searchGrouped = useEngineValue((engine) => engine.searchGrouped);
   const ready = useEngineValue((engine) => engine.ready);
-  const [found, setFound] = useState<readonly FoundMessage[] | null>(null);
+  const [found, setFound] = useState<readonly SearchHit[] | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a station that wasn't ready has found nothing
   useEffect(() => {
     setFound(null);
     const query = typed.trim();
     if (query.length < SHORTEST_QUERY) return;
     let wanted = true;
-    const keep = (answer: readonly FoundMessage[]) => {
+    const keep = (answer: readonly SearchHit[]) => {
       if (wanted) setFound(answer);
     };
     const timer = setTimeout(() => detached('search.searchGrouped', searchGrouped(query).then(keep)), TYPING_PAUSE_MS);
@@ -85,7 +85,7 @@ function useFound(typed: string): readonly FoundMessage[] | null {
 }
 
 interface ResultsProps {
-  readonly found: readonly FoundMessage[];
+  readonly found: readonly SearchHit[];
   readonly query: string;
 }
 

@@ -10,7 +10,7 @@ export interface ThreadKindOption {
   readonly count: number;
 }
 
-const OFFERED_KINDS: readonly ThreadKind[] = [
+const ALL_THREAD_KINDS: readonly ThreadKind[] = [
   'direct',
   'net',
   'group',
@@ -23,7 +23,7 @@ const OFFERED_KINDS: readonly ThreadKind[] = [
 ];
 
 export function deriveThreadKindOptions(threads: readonly Pick<Thread, 'kind'>[]): readonly ThreadKindOption[] {
-  return OFFERED_KINDS.map((kind) => ({
+  return ALL_THREAD_KINDS.map((kind) => ({
     kind,
     labelKey: `threadKind.${kind}`,
     detailKey: `threadKind.${kind}.detail`,

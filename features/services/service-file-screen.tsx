@@ -24,7 +24,7 @@ import { FileIssues, ServiceImport } from './service-import-card';
 const MOST_STORED_ISSUES = 6;
 
 /** The whole service directory as a file: to hand on, to change and to take back. */
-export function ServiceFileScreen() {
+export function ServiceDirectoryScreen() {
   const shared = useShared();
   const t = useT();
   const action = useOneAction<ServiceFileAction>();

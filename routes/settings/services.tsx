@@ -1,1 +1,1 @@
-export { ServiceFileScreen as default } from '../../features/services/service-file-screen';
+export { ServiceDirectoryScreen as default } from '../../features/services/service-file-screen';

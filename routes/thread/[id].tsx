@@ -1,1 +1,1 @@
-export { ConversationScreen as default } from '../../features/messages/conversation-screen';
+export { ThreadScreen as default } from '../../features/messages/thread-screen';

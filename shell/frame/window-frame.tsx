@@ -8,12 +8,12 @@ import { useSidebarNav } from '../../ui/screen-hooks';
 import { makeStyles } from '../../ui/theme';
 import { LIST_PANES } from '../list-panes';
 import { EmergencyBanner } from '../navigation/emergency-banner';
-import { Sidebar } from '../navigation/sidebar';
+import { NavSidebar } from '../navigation/sidebar';
 import { AppWidth } from './app-width';
 import { sidebarCollapsed } from './kept-layout';
 import { ListPane, useListPaneWidth } from './list-pane';
 
-const SIDEBAR = 224;
+const SIDEBAR_WIDTH = 224;
 const COLLAPSED_SIDEBAR = 68;
 /** Below this, a whole sidebar would leave too little to the list and the page beside it. */
 const WHOLE_SIDEBAR_FROM = 1024;
@@ -27,7 +27,7 @@ export function WindowFrame({ children }: { readonly children: ReactNode }) {
   const split = useSidebarNav() && !path.startsWith('/onboarding');
   const mayExpand = width >= WHOLE_SIDEBAR_FROM;
   const collapsed = useSnapshot(sidebarCollapsed) || !mayExpand;
-  const sidebar = split ? (collapsed ? COLLAPSED_SIDEBAR : SIDEBAR) : 0;
+  const sidebar = split ? (collapsed ? COLLAPSED_SIDEBAR : SIDEBAR_WIDTH) : 0;
   const room = width - sidebar;
 
   const [current, setCurrent] = useState(() => paneSection(path));
@@ -43,7 +43,7 @@ export function WindowFrame({ children }: { readonly children: ReactNode }) {
     <FrameContext value={frame}>
       {split && <EmergencyBanner />}
       <View style={styles.row}>
-        {split && <Sidebar width={sidebar} collapsed={collapsed} mayExpand={mayExpand} />}
+        {split && <NavSidebar width={sidebar} collapsed={collapsed} mayExpand={mayExpand} />}
         {section && List && (
           <ListPane key={section} section={section} width={listWidth} room={room}>
             <List />

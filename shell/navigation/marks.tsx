@@ -8,7 +8,7 @@ import type { NavBadge } from './badges';
 import type { NavItem } from './places';
 
 /** What stands over the icon of a place, at its upper right. */
-export function PlaceMark({ badge }: { readonly badge: NavBadge }) {
+export function Badge({ badge }: { readonly badge: NavBadge }) {
   const styles = useStyles();
   if (badge.count) {
     return (

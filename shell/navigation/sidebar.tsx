@@ -16,7 +16,7 @@ import { Touchable } from '../../ui/touchable';
 import { collapseSidebar } from '../frame/kept-layout';
 import { sameOrder } from './arranging';
 import { type NavBadge, useNavBadges } from './badges';
-import { CountBadge, Dot, NewSticker, PlaceMark, placeLabel } from './marks';
+import { Badge, CountBadge, Dot, NewSticker, placeLabel } from './marks';
 import { useOpenPlace } from './open-place';
 import type { Point } from './place-drag';
 import { NAV_ITEMS, type NavItem, navHref, navHrefActive } from './places';
@@ -29,7 +29,7 @@ const LOWEST_ROW = 30;
 /** A mouse that goes further up or down than this drags the row. */
 const DRAG_FROM = 5;
 
-interface SidebarProps {
+interface NavSidebarProps {
   readonly width: number;
   /** Icons alone. */
   readonly collapsed: boolean;
@@ -37,7 +37,7 @@ interface SidebarProps {
 }
 
 /** All places, down the left side of a wide window. Rows can be dragged; Alt and the arrow keys move them, too. */
-export function Sidebar({ width, collapsed, mayExpand }: SidebarProps) {
+export function NavSidebar({ width, collapsed, mayExpand }: NavSidebarProps) {
   const styles = useStyles();
   const t = useT();
   const [pointed, setPointed] = useState<Pointed | null>(null);
@@ -62,7 +62,7 @@ interface Pointed {
   readonly top: number;
 }
 
-function Head({ collapsed, mayExpand }: Omit<SidebarProps, 'width'>) {
+function Head({ collapsed, mayExpand }: Omit<NavSidebarProps, 'width'>) {
   const styles = useStyles();
   const t = useT();
   const callsign = useEngineValue(({ config }) => config.callsign);
@@ -218,7 +218,7 @@ function Row({ item, badge, collapsed, current, focusable, ref, ...reactions }: 
       >
         <View>
           <PlaceIcon size={19} color={color} />
-          {collapsed && <PlaceMark badge={badge} />}
+          {collapsed && <Badge badge={badge} />}
         </View>
         {!collapsed && (
           <Text numberOfLines={1} style={[styles.label, current && styles.currentLabel]}>

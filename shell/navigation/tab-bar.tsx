@@ -16,7 +16,7 @@ import { type NavBadge, useNavBadges } from './badges';
 import { MoreMenu } from './drawer';
 import { DrawerHandle } from './drawer-handle';
 import { EmergencyBanner } from './emergency-banner';
-import { PlaceMark, placeLabel } from './marks';
+import { Badge, placeLabel } from './marks';
 import { barKeys, NAV_ITEMS, type NavItem } from './places';
 import { useDrawerHints } from './use-drawer-hints';
 
@@ -171,7 +171,7 @@ function Place({ item, badge, current, onPress }: PlaceProps) {
       <View style={styles.iconBox}>
         <View>
           <PlaceIcon size={20} color={badge.tint ?? (current ? colors.brand600 : colors.neutral700)} />
-          <PlaceMark badge={badge} />
+          <Badge badge={badge} />
         </View>
       </View>
       <Text

@@ -4,7 +4,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { type LiftReactions, LiftTouch } from '../../ui/lift-touch';
 import { makeStyles, radius, useTheme } from '../../ui/theme';
 import type { NavBadge } from './badges';
-import { PlaceMark } from './marks';
+import { Badge } from './marks';
 import type { NavItem } from './places';
 
 /** What a sixth of a phone's width holds; "Einstellungen" has more. */
@@ -84,7 +84,7 @@ export function TileBody({ item, badge, color, raised = false }: TileBodyProps) 
     <View pointerEvents="none" style={[styles.body, raised && styles.raised]}>
       <View>
         <PlaceIcon size={24} color={badge.tint ?? color} />
-        <PlaceMark badge={badge} />
+        <Badge badge={badge} />
       </View>
       <Text
         style={[styles.label, label.length > FITTING_LETTERS && styles.longLabel]}

@@ -29,7 +29,7 @@ import { SupportForumCard } from './support-forum-card';
 import { useConversation } from './use-conversation';
 
 /** One conversation, whoever it is with. */
-export function ConversationScreen() {
+export function ThreadScreen() {
   const params = useLocalSearchParams();
   const id = routeParam(params.id);
   const to = routeParam(params.to).trim().toUpperCase() || null;

@@ -11,7 +11,7 @@ import { type StillEngine, stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
 import { press } from '../../test/use-screen';
 import { useActiveThread } from './active-thread';
-import { ConversationScreen } from './conversation-screen';
+import { ThreadScreen } from './thread-screen';
 
 const CONFIG = { ...DEFAULT_CONFIG, callsign: 'Q0OWN' };
 
@@ -36,7 +36,7 @@ async function openConversation(
   place.params = params;
   renderScreen(
     <EngineContext value={engine}>
-      <ConversationScreen />
+      <ThreadScreen />
     </EngineContext>,
   );
   await act(async () => {});
