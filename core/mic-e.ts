@@ -104,7 +104,7 @@ export function parseMicE(frame: Frame): ParsedMicE | null {
   if (!latitude || longitude === null || !motion) return null;
 
   const statuses = a.custom || b.custom || c.custom ? CUSTOM_STATUSES : MIC_E_STATUSES;
-  const { altitude, rest } = readAltitude(withoutTelemetry(payload.slice(HEADER_LENGTH)));
+  const { altitude, rest } = parseMicEAltitude(withoutTelemetry(payload.slice(HEADER_LENGTH)));
   const dao = extractDao(rest);
   const position: Position = {
     latitude: north.flag ? latitude.degrees : 0 - latitude.degrees,
@@ -214,7 +214,7 @@ function withoutTelemetry(text: string): string {
   return text.startsWith(CURRENT_FIX) || text.startsWith(OLD_FIX) ? text.slice(1) : text;
 }
 
-function readAltitude(text: string): { readonly altitude?: number; readonly rest: string } {
+function parseMicEAltitude(text: string): { readonly altitude?: number; readonly rest: string } {
   const end = text.indexOf('}');
   const value = end < ALTITUDE_DIGITS ? null : decodeBase91(text.slice(end - ALTITUDE_DIGITS, end));
   if (value === null) return { rest: text };

@@ -82,7 +82,7 @@ export class AppState implements AppStateModule {
       glance.end();
       this.glance = null;
       const ms = engine.now() - glance.since;
-      if (background.available) noteApp('app', behindAgainText(ms, background.state()));
+      if (background.isBackgroundLinkAvailable) noteApp('app', behindAgainText(ms, background.currentServiceState()));
     }
     if (front.workBehind !== 'runs') modules.receiveHealth.noteBehind();
     engine.detach('missedMessages.listening', () => reportListening(engine, true));
@@ -97,14 +97,17 @@ export class AppState implements AppStateModule {
     this.glance = null;
     if (keepServiceInFront(background, config)) return;
     this.engine.detach('background.clear', () =>
-      Promise.all([background.clearServiceReasons(), background.stopBeaconing()]),
+      Promise.all([background.clearServiceReasons(), background.stopBackgroundBeaconing()]),
     );
   }
 
   private noteInFront(): void {
     const { background } = this.engine;
     this.heartbeat.cameForward();
-    const text = this.noted === 'behind' ? returnText(background.state(), background.startError()) : null;
+    const text =
+      this.noted === 'behind'
+        ? returnText(background.currentServiceState(), background.backgroundLinkStartError())
+        : null;
     if (text !== null) noteApp('app', text);
     this.note('in front');
     this.engine.detach('location.iosAccess', () => this.readIosLocation());
@@ -168,7 +171,7 @@ export class AppState implements AppStateModule {
 
   private async startBeacons(inFront: boolean): Promise<void> {
     const { background, beacons, front } = this.engine;
-    const { ok } = await background.startBeaconing();
+    const { ok } = await background.startBackgroundBeaconing();
     // The app may have come back meanwhile, and has the GPS to itself.
     if (inFront || front.isInFront()) return;
     if (ok) beacons?.adoptBackgroundFeed();

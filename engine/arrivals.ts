@@ -69,7 +69,7 @@ export class Arrivals {
     for (const id of threadIds) {
       const thread = await store?.messages.getThread(id);
       if (thread && thread.unreadCount > 0) continue;
-      await notifications.dismissThread(id);
+      await notifications.dismissThreadNotifications(id);
       cleared++;
     }
     if (cleared === 0) return;

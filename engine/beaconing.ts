@@ -81,7 +81,7 @@ export class Beaconing implements BeaconingModule {
 
   async setBackgroundRunning(on: boolean): Promise<string | null> {
     const { background, features } = this.engine;
-    if (on && !background.available) return t('background.unavailable');
+    if (on && !background.isBackgroundLinkAvailable) return t('background.unavailable');
     features.reports.trackSettingChanged('background_running', on ? 'on' : 'off');
     await this.change({ backgroundRunning: on }, async () => {
       if (!on) await this.endBackgroundRunning();
@@ -112,14 +112,14 @@ export class Beaconing implements BeaconingModule {
 
   private async endBackgroundRunning(): Promise<void> {
     const { background, beacons } = this.engine;
-    await background.stopBeaconing();
+    await background.stopBackgroundBeaconing();
     beacons?.releaseBackground();
     await background.setServiceReason('receive', false);
     this.engine.publish({ backgroundLinkError: null });
   }
 
   private async endBeacons(): Promise<void> {
-    await this.engine.background.stopBeaconing();
+    await this.engine.background.stopBackgroundBeaconing();
     this.engine.beacons?.stop();
   }
 

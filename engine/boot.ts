@@ -125,8 +125,8 @@ async function startMessaging(engine: Holdings, store: AprsStore): Promise<void>
   engine.detach('messaging.watchOtherDevices', () => messaging.watchOtherDevices());
   modules.eventRouting.subscribe();
 
-  await engine.notifications.setup();
-  engine.detach('notifications.permission', () => engine.notifications.requestPermission());
+  await engine.notifications.setupNotifications();
+  engine.detach('notifications.permission', () => engine.notifications.requestNotificationPermission());
 }
 
 async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
@@ -209,7 +209,7 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
   if (engine.stopped.aborted) return;
 
   background.setFixHandler((fix) => modules.eventRouting.backgroundFix(fix));
-  engine.detach('background.retire', () => background.retireLegacyTask());
+  engine.detach('background.retire', () => background.retireLegacyBackgroundTask());
   modules.beaconing.resume();
   if (isConfigured(engine.config)) await modules.receiveHealth.resume();
 }

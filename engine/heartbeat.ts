@@ -22,11 +22,11 @@ export class Heartbeat {
 
   start(): void {
     const { engine } = this;
-    engine.whileRunning(engine.background.onTick(() => this.beat()));
+    engine.whileRunning(engine.background.onBackgroundLinkTick(() => this.beat()));
   }
 
   wentBehind(): void {
-    if (!this.engine.background.available) return;
+    if (!this.engine.background.isBackgroundLinkAvailable) return;
     this.lastAt = null;
     this.behindAt = this.engine.now();
   }

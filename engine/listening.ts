@@ -13,5 +13,9 @@ export async function reportListening(engine: Holdings, isLive: boolean): Promis
 /** Links that are live are of no use to an app that stands still behind others. */
 function isListening({ front, background, config }: Holdings, isLive: boolean): boolean {
   if (!isLive) return false;
-  return !front.isBehind() || front.workBehind !== 'stops' || (background.available && config.backgroundRunning);
+  return (
+    !front.isBehind() ||
+    front.workBehind !== 'stops' ||
+    (background.isBackgroundLinkAvailable && config.backgroundRunning)
+  );
 }

@@ -89,7 +89,7 @@ export class MessagingSettings implements MessagingConfigModule {
 
   private async dismissRead(threadId: string): Promise<void> {
     const thread = await this.engine.store?.messages.getThread(threadId);
-    if (!thread || thread.unreadCount === 0) await this.engine.notifications.dismissThread(threadId);
+    if (!thread || thread.unreadCount === 0) await this.engine.notifications.dismissThreadNotifications(threadId);
   }
 
   /** What the makers learn about this install with each exchange of mail. */

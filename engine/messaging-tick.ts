@@ -57,7 +57,7 @@ export class MessagingTick implements MessagingTickModule {
     engine.detach('messaging.tick', () => this.sendDue());
     modules.receiveHealth.check();
     // Where a phone's service keeps the station running, it does this.
-    if (!background.available) modules.linkUpkeep.pump();
+    if (!background.isBackgroundLinkAvailable) modules.linkUpkeep.pump();
 
     features.meter.meterTick(isConnected);
     features.reports.noteProcessLoad({

@@ -20,7 +20,7 @@ export function answerNotifications(engine: Holdings): void {
     }),
   );
   engine.whileRunning(
-    notifications.onDeliveryAction((action, messageId) => {
+    notifications.onNotificationAction((action, messageId) => {
       switch (action) {
         case 'retry-now':
           return engine.detach('notification.retryNow', () => modules.sending.retry(messageId));

@@ -76,7 +76,7 @@ export function runRadioFiles(
     hold(runtime);
   });
   const endSweep = engine.every(SWEEP_MS, 'files.sweep', sweepOffers);
-  const endTicks = background.onTick(() => runtime?.tick());
+  const endTicks = background.onBackgroundLinkTick(() => runtime?.tick());
 
   return () => {
     over.abort();

@@ -34,7 +34,7 @@ import { LastingEngine } from './lasting-engine';
 import { type LinkDevices, linkDevices } from './link-devices';
 import type { Notifications } from './notifications/api';
 import { createNotifications } from './notifications/notifications';
-import { platformNotifications } from './notifications/platform';
+import { loadNotifications } from './notifications/platform';
 import { type NotificationTaps, notificationTaps } from './notifications/taps';
 import { engineServices } from './services-for-window';
 import { type SharedServices, sharedServices } from './shared-services';
@@ -137,7 +137,7 @@ let shown: { readonly notifications: Notifications; readonly taps: NotificationT
 /** They outlive a station: on a phone, the click that opens the window also ends the station that ran without one. */
 function clickable() {
   if (!shown) {
-    const notifications = createNotifications(platformNotifications());
+    const notifications = createNotifications(loadNotifications());
     shown = { notifications, taps: notificationTaps(notifications, appFront) };
   }
   return shown;

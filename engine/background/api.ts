@@ -9,7 +9,7 @@ export type ServiceState = 'running' | 'down' | 'no-gps';
 
 /** The phone's service that keeps the station running behind the screen. Elsewhere the station runs on by itself. */
 export interface BackgroundLink {
-  readonly available: boolean;
+  readonly isBackgroundLinkAvailable: boolean;
   /** It can hold the GPS and report fixes. */
   readonly canHoldGps: boolean;
   /** Answers why it couldn't start, or null. */
@@ -21,20 +21,20 @@ export interface BackgroundLink {
   activeServiceReasons(): ReadonlySet<ServiceReason>;
   serviceGpsRefusal(): string | null;
   /** Null while there is no reason for it to run. */
-  state(): ServiceState | null;
+  currentServiceState(): ServiceState | null;
   /** What its last start failed to get. */
-  startError(): string | null;
+  backgroundLinkStartError(): string | null;
   /** Keeps the engine's timers alive while a holder needs them. */
   holdEngineTimers(hold: boolean, holder: string): void;
   /** Calls at every heartbeat of the service. */
-  onTick(handler: () => void): Unsubscribe;
+  onBackgroundLinkTick(handler: () => void): Unsubscribe;
 
-  startBeaconing(): Promise<{ readonly ok: true } | { readonly ok: false; readonly reason: string }>;
-  stopBeaconing(): Promise<void>;
-  readonly beaconArmed: boolean;
+  startBackgroundBeaconing(): Promise<{ readonly ok: true } | { readonly ok: false; readonly reason: string }>;
+  stopBackgroundBeaconing(): Promise<void>;
+  readonly isBackgroundBeaconArmed: boolean;
   /** Takes the fixes that come in behind the screen; null takes none. */
   setFixHandler(handler: ((fix: LocationFix) => Promise<void>) | null): void;
-  retireLegacyTask(): Promise<void>;
+  retireLegacyBackgroundTask(): Promise<void>;
 
   /** Tells the service that this app can run its station without a window. */
   setEngineHostAvailable(available: boolean): void;
@@ -52,7 +52,7 @@ export const NO_BACKGROUND_BEACONS = {
 } as const;
 
 export const NO_BACKGROUND_LINK: BackgroundLink = {
-  available: false,
+  isBackgroundLinkAvailable: false,
   canHoldGps: false,
   setServiceReason: async () => null,
   setServiceUsesMicrophone: async () => null,
@@ -60,15 +60,15 @@ export const NO_BACKGROUND_LINK: BackgroundLink = {
   async healServiceReasons() {},
   activeServiceReasons: () => new Set(),
   serviceGpsRefusal: () => null,
-  state: () => null,
-  startError: () => null,
+  currentServiceState: () => null,
+  backgroundLinkStartError: () => null,
   holdEngineTimers() {},
-  onTick: () => () => {},
-  startBeaconing: async () => NO_BACKGROUND_BEACONS,
-  async stopBeaconing() {},
-  beaconArmed: false,
+  onBackgroundLinkTick: () => () => {},
+  startBackgroundBeaconing: async () => NO_BACKGROUND_BEACONS,
+  async stopBackgroundBeaconing() {},
+  isBackgroundBeaconArmed: false,
   setFixHandler() {},
-  async retireLegacyTask() {},
+  async retireLegacyBackgroundTask() {},
   setEngineHostAvailable() {},
   isEngineHostRunning: () => false,
   async stopEngineHost() {},

@@ -19,7 +19,7 @@ export class BackgroundBeacons {
     this.reasons = reasons;
   }
 
-  async start(): ReturnType<BackgroundLink['startBeaconing']> {
+  async start(): ReturnType<BackgroundLink['startBackgroundBeaconing']> {
     if (!this.reasons.canHoldGps) return NO_BACKGROUND_BEACONS;
     const reason = (await this.reasons.set('beacon', true)) ?? this.reasons.gpsRefusal;
     if (reason !== null) {

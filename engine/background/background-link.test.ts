@@ -33,9 +33,9 @@ test('the service runs with what its reasons need, and starts once for all that 
 
   // Android has ended it.
   service.running = false;
-  expect(link.state()).toBe('down');
+  expect(link.currentServiceState()).toBe('down');
   await link.setServiceReason('cw', true);
-  expect(link.state()).toBe('running');
+  expect(link.currentServiceState()).toBe('running');
 });
 
 test('a start that Android takes back is tried again, and told when all tries were in vain', async () => {
@@ -55,11 +55,11 @@ test('a start that Android takes back is tried again, and told when all tries we
 
 test('a service that was refused the GPS is asked again now and then, and beacons have its fixes', async () => {
   service.refusals.push('gps', 'gps', 'gps', 'gps');
-  expect(await link.startBeaconing()).toEqual({ ok: false, reason: 'no gps while behind' });
-  expect(link.state()).toBe('no-gps');
+  expect(await link.startBackgroundBeaconing()).toEqual({ ok: false, reason: 'no gps while behind' });
+  expect(link.currentServiceState()).toBe('no-gps');
   for (const at of [60_000, 119_999, 120_000, 180_000]) await link.healServiceReasons(at);
   expect(service.starts).toHaveLength(5);
-  expect(link.state()).toBe('running');
+  expect(link.currentServiceState()).toBe('running');
 
   const fixes: unknown[] = [];
   link.setFixHandler(async ({ coords }) => void fixes.push(coords.latitude));

@@ -22,14 +22,18 @@ export function backgroundLinkOf(platform: BackgroundPlatform | null): Backgroun
     return retired;
   };
   if (!service) {
-    return { ...NO_BACKGROUND_LINK, retireLegacyTask, setServiceReason: async (_, on) => (on ? NO_SERVICE : null) };
+    return {
+      ...NO_BACKGROUND_LINK,
+      retireLegacyBackgroundTask: retireLegacyTask,
+      setServiceReason: async (_, on) => (on ? NO_SERVICE : null),
+    };
   }
 
   const bridge = new ServiceBridge(service);
   const reasons = new ServiceReasons(bridge);
   const beacons = new BackgroundBeacons(service, reasons);
   return {
-    available: true,
+    isBackgroundLinkAvailable: true,
     canHoldGps: reasons.canHoldGps,
     setServiceReason: (reason, on) => reasons.set(reason, on),
     setServiceUsesMicrophone: (on) => reasons.setUsesMicrophone(on),
@@ -37,21 +41,21 @@ export function backgroundLinkOf(platform: BackgroundPlatform | null): Backgroun
     healServiceReasons: (now) => reasons.heal(now),
     activeServiceReasons: () => reasons.active,
     serviceGpsRefusal: () => reasons.gpsRefusal,
-    state: () => reasons.state(),
-    startError: () => bridge.lastError(),
+    currentServiceState: () => reasons.state(),
+    backgroundLinkStartError: () => bridge.lastError(),
     holdEngineTimers: (hold, holder) => bridge.holdEngineTimers(hold, holder),
-    onTick(handler) {
+    onBackgroundLinkTick(handler) {
       const subscription = service.addListener('onTick', handler);
       return () => subscription.remove();
     },
 
-    startBeaconing: () => beacons.start(),
-    stopBeaconing: () => beacons.stop(),
-    get beaconArmed() {
+    startBackgroundBeaconing: () => beacons.start(),
+    stopBackgroundBeaconing: () => beacons.stop(),
+    get isBackgroundBeaconArmed() {
       return beacons.armed;
     },
     setFixHandler: (handler) => beacons.takeFixes(handler),
-    retireLegacyTask,
+    retireLegacyBackgroundTask: retireLegacyTask,
 
     setEngineHostAvailable: (available) => service.setEngineHostAvailable?.(available),
     isEngineHostRunning: () => service.isEngineHostRunning?.() ?? false,

@@ -1,13 +1,13 @@
 import type { NotificationAccess } from './access-api';
 import { createNotifications } from './notifications';
-import { platformNotifications } from './platform';
+import { loadNotifications } from './platform';
 
-const notifications = createNotifications(platformNotifications());
+const notifications = createNotifications(loadNotifications());
 
 export const notificationAccess: NotificationAccess = {
-  permitNotifications: notifications.requestPermission,
-  hasNotificationPermission: notifications.hasPermission,
+  permitNotifications: notifications.requestNotificationPermission,
+  hasNotificationPermission: notifications.hasNotificationPermission,
   browserNotificationPermission: () => null,
-  remindersAvailable: () => notifications.available,
+  remindersAvailable: () => notifications.notificationsAvailable,
   remindersNeedOpenTab: () => false,
 };

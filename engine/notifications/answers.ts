@@ -1,21 +1,17 @@
 import { filledText } from '../../foundation/stored-values';
-import type { DeliveryAction, Notifications, ScreenRoute } from './api';
+import type { Notifications, ScreenRoute } from './api';
 import { DEFAULT_ACTION, type NotificationBackend } from './back-end';
-import { CONVERSATION_ACTION } from './channels';
+import { CONVERSATION_ACTION, NOTIFICATION_ACTION } from './channels';
 import { isConsoleAddress } from './event-notices';
 
-type Answers = Pick<Notifications, 'onTap' | 'onConversationAction' | 'onDeliveryAction'>;
+type Answers = Pick<Notifications, 'onNotificationTap' | 'onConversationAction' | 'onNotificationAction'>;
 
-const DELIVERY_ACTIONS: readonly string[] = [
-  'retry-now',
-  'retry-when-heard',
-  'stop-waiting',
-] satisfies DeliveryAction[];
+const DELIVERY_ACTIONS = Object.values(NOTIFICATION_ACTION);
 
 /** Brings what the user does with a notification to whoever can do it. Each listener takes its own kind of answer. */
 export function answers(backend: NotificationBackend): Answers {
   return {
-    onTap: (handler) =>
+    onNotificationTap: (handler) =>
       backend.addResponseListener(({ actionIdentifier, data }) => {
         if (actionIdentifier !== DEFAULT_ACTION) return false;
         const url = filledText(data.url);
@@ -31,16 +27,17 @@ export function answers(backend: NotificationBackend): Answers {
         if (!isReply && actionIdentifier !== CONVERSATION_ACTION.markRead) return false;
         const threadId = filledText(data.threadId);
         if (threadId === null) return true;
-        handler(isReply ? { kind: 'reply', threadId, text: userText } : { kind: 'mark-read', threadId });
+        handler(isReply ? { kind: 'reply', threadId, text: userText } : { kind: 'markRead', threadId });
         return true;
       }),
-    onDeliveryAction: (handler) =>
+    onNotificationAction: (handler) =>
       backend.addResponseListener(({ actionIdentifier, identifier, data }) => {
-        if (!DELIVERY_ACTIONS.includes(actionIdentifier)) return false;
+        const action = DELIVERY_ACTIONS.find((known) => known === actionIdentifier);
+        if (!action) return false;
         const messageId = filledText(data.messageId);
         if (messageId === null) return true;
         backend.presented?.dismiss(identifier).catch(() => undefined);
-        handler(actionIdentifier as DeliveryAction, messageId);
+        handler(action, messageId);
         return true;
       }),
   };

@@ -27,7 +27,7 @@ export type DeliveryFailure = 'exhausted' | 'ask' | 'waiting' | 'gave-up';
 
 export type ConversationAction =
   | { readonly kind: 'reply'; readonly threadId: string; readonly text: string }
-  | { readonly kind: 'mark-read'; readonly threadId: string };
+  | { readonly kind: 'markRead'; readonly threadId: string };
 
 export type DeliveryAction = 'retry-now' | 'retry-when-heard' | 'stop-waiting';
 
@@ -41,18 +41,18 @@ export type ForegroundPushHandler = (push: unknown) => boolean;
 /** How the account's back-end reaches this device without the station's own lines. */
 export interface PushTokens {
   /** Null when the platform gives none. */
-  token(): Promise<string | null>;
-  watch(listener: (token: string) => void): Unsubscribe;
+  devicePushToken(): Promise<string | null>;
+  onDevicePushToken(listener: (token: string) => void): Unsubscribe;
   /** Has the task of this name run for every push. False where that can't be had. */
-  registerTask(name: string): Promise<boolean>;
+  registerPushTask(name: string): Promise<boolean>;
   /** Asked about every push that the system would show while the app is in front. */
   setForegroundPushHandler(handler: ForegroundPushHandler): void;
 }
 
 export const NO_PUSH: PushTokens = {
-  token: async () => null,
-  watch: () => () => {},
-  registerTask: async () => false,
+  devicePushToken: async () => null,
+  onDevicePushToken: () => () => {},
+  registerPushTask: async () => false,
   setForegroundPushHandler() {},
 };
 
@@ -61,10 +61,10 @@ export const NO_PUSH: PushTokens = {
  * does nothing.
  */
 export interface Notifications {
-  setup(): Promise<boolean>;
-  requestPermission(): Promise<boolean>;
-  hasPermission(): Promise<boolean>;
-  readonly available: boolean;
+  setupNotifications(): Promise<boolean>;
+  requestNotificationPermission(): Promise<boolean>;
+  hasNotificationPermission(): Promise<boolean>;
+  readonly notificationsAvailable: boolean;
   clearBadge(): void;
   readonly push: PushTokens;
 
@@ -85,7 +85,7 @@ export interface Notifications {
   notifyFileSendOutcome(title: string, body: string): Promise<void>;
   notifyPacketCall(callId: number, from: string, radio: string): Promise<void>;
   dismissPacketCall(callId: number): Promise<void>;
-  dismissThread(threadId: string): Promise<void>;
+  dismissThreadNotifications(threadId: string): Promise<void>;
 
   scheduleIssPassAlerts(passes: readonly PassNotice[], leads: readonly number[], now: number): Promise<void>;
   cancelIssPassAlerts(): Promise<void>;
@@ -94,19 +94,19 @@ export interface Notifications {
   scheduleListedNetReminders(reminders: readonly ListedNetReminder[], now: number): Promise<void>;
   cancelListedNetReminders(): Promise<void>;
 
-  onTap(handler: (tap: NotificationTap) => void): Unsubscribe;
+  onNotificationTap(handler: (tap: NotificationTap) => void): Unsubscribe;
   onConversationAction(handler: (action: ConversationAction) => void): Unsubscribe;
-  onDeliveryAction(handler: (action: DeliveryAction, messageId: string) => void): Unsubscribe;
+  onNotificationAction(handler: (action: DeliveryAction, messageId: string) => void): Unsubscribe;
 }
 
 const nothing = async () => {};
 const never = async () => false;
 
 export const NO_NOTIFICATIONS: Notifications = {
-  setup: never,
-  requestPermission: never,
-  hasPermission: never,
-  available: false,
+  setupNotifications: never,
+  requestNotificationPermission: never,
+  hasNotificationPermission: never,
+  notificationsAvailable: false,
   clearBadge() {},
   push: NO_PUSH,
   notifyInboundMessage: nothing,
@@ -125,14 +125,14 @@ export const NO_NOTIFICATIONS: Notifications = {
   notifyFileSendOutcome: nothing,
   notifyPacketCall: nothing,
   dismissPacketCall: nothing,
-  dismissThread: nothing,
+  dismissThreadNotifications: nothing,
   scheduleIssPassAlerts: nothing,
   cancelIssPassAlerts: nothing,
   scheduleNetReminders: nothing,
   cancelNetReminders: nothing,
   scheduleListedNetReminders: nothing,
   cancelListedNetReminders: nothing,
-  onTap: () => () => {},
+  onNotificationTap: () => () => {},
   onConversationAction: () => () => {},
-  onDeliveryAction: () => () => {},
+  onNotificationAction: () => () => {},
 };

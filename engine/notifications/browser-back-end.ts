@@ -20,38 +20,38 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
   const withName = requestNames(timing);
   const onPage = new PageNotifications(relay.deliver);
   const starting = startBrowserWorker(relay.deliver);
-  const worker = () => Promise.race([starting, after(timing, WORKER_START_WAIT_MS)]);
+  const browserWorker = () => Promise.race([starting, after(timing, WORKER_START_WAIT_MS)]);
 
   let block: string | null = null;
-  const noteBlock = (reason: string) => {
+  const noteBrowserBlock = (reason: string) => {
     if (reason !== block) noteApp('notify', `not shown: ${reason}`);
     block = reason;
   };
-  const show = async (request: NamedRequest, evenInFront: boolean) => {
+  const showInBrowser = async (request: NamedRequest, evenInFront: boolean) => {
     if (!evenInFront && document.visibilityState === 'visible' && document.hasFocus()) return;
     const { permission } = Notification;
-    if (permission !== 'granted') return noteBlock(`the browser has not allowed notifications (${permission})`);
+    if (permission !== 'granted') return noteBrowserBlock(`the browser has not allowed notifications (${permission})`);
     try {
-      const registration = await worker();
+      const registration = await browserWorker();
       if (registration) {
         const { maxActions } = Notification as { readonly maxActions?: unknown };
         await registration.showNotification(request.title, workerNotificationOptions(request, maxActions));
       } else if (isPhoneBrowser(navigator.userAgent)) {
-        return noteBlock('a phone browser can show one only through the service worker, which is not running');
+        return noteBrowserBlock('a phone browser can show one only through the service worker, which is not running');
       } else {
         onPage.show(request);
       }
       block = null;
     } catch (error) {
-      noteBlock(`the browser refused it: ${error instanceof Error ? error.message : String(error)}`);
+      noteBrowserBlock(`the browser refused it: ${error instanceof Error ? error.message : String(error)}`);
     }
   };
 
-  const schedule = createDesktopSchedule({
+  const browserSchedule = createDesktopSchedule({
     timing,
     show: async (request) => {
       noteApp('notify', `reminder due: ${request.identifier}`);
-      await show(request, true);
+      await showInBrowser(request, true);
     },
     onDropped: ({ identifier }, latenessMs) => {
       const late = `due ${Math.round(latenessMs / 60_000)} min ago, while the tab was paused or asleep`;
@@ -65,14 +65,14 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
     askPermission: async () => false,
     async scheduleNotification(request) {
       const named = withName(request);
-      if (request.at === undefined) await show(named, false);
-      else schedule.add({ ...named, at: request.at });
+      if (request.at === undefined) await showInBrowser(named, false);
+      else browserSchedule.add({ ...named, at: request.at });
     },
-    listScheduled: async () => schedule.list().map(({ identifier }) => identifier),
-    cancelScheduled: async (identifier) => schedule.cancel(identifier),
+    listScheduled: async () => browserSchedule.list().map(({ identifier }) => identifier),
+    cancelScheduled: async (identifier) => browserSchedule.cancel(identifier),
     presented: {
       async list() {
-        const byWorker = (await (await worker())?.getNotifications()) ?? [];
+        const byWorker = (await (await browserWorker())?.getNotifications()) ?? [];
         const shown = byWorker.map((notification) => ({
           identifier: notification.tag,
           data: workerNotificationData(notification),
@@ -81,7 +81,7 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
       },
       async dismiss(identifier) {
         onPage.dismiss(identifier);
-        const byWorker = (await (await worker())?.getNotifications({ tag: identifier })) ?? [];
+        const byWorker = (await (await browserWorker())?.getNotifications({ tag: identifier })) ?? [];
         for (const notification of byWorker) notification.close();
       },
     },

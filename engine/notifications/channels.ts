@@ -70,22 +70,28 @@ interface NotificationAction {
   readonly title: MessageKey;
 }
 
-const RETRY_NOW: NotificationAction = { identifier: 'retry-now', title: 'notify.action.retryNow' };
-const RETRY_WHEN_HEARD: NotificationAction = {
-  identifier: 'retry-when-heard',
-  title: 'notify.action.retryWhenHeard',
-};
-const STOP_WAITING: NotificationAction = { identifier: 'stop-waiting', title: 'notify.action.stopWaiting' };
+/** The buttons of a message that wasn't delivered. */
+export const NOTIFICATION_ACTION = {
+  retryNow: 'retry-now',
+  retryWhenHeard: 'retry-when-heard',
+  stopWaiting: 'stop-waiting',
+} as const satisfies Readonly<Record<string, DeliveryAction>>;
+
+const RETRY_NOW = action('retryNow');
 
 const EXHAUSTED: NotificationCategory = { id: 'delivery-failed', actions: [RETRY_NOW] };
 
 /** What can be done about a message that wasn't delivered. */
 export const DELIVERY_FAILED_CATEGORY: Readonly<Record<DeliveryFailure, NotificationCategory>> = {
   exhausted: EXHAUSTED,
-  ask: { id: 'delivery-failed-ask', actions: [RETRY_NOW, RETRY_WHEN_HEARD] },
-  waiting: { id: 'delivery-failed-waiting', actions: [RETRY_NOW, STOP_WAITING] },
+  ask: { id: 'delivery-failed-ask', actions: [RETRY_NOW, action('retryWhenHeard')] },
+  waiting: { id: 'delivery-failed-waiting', actions: [RETRY_NOW, action('stopWaiting')] },
   'gave-up': EXHAUSTED,
 };
+
+function action(name: keyof typeof NOTIFICATION_ACTION): NotificationAction {
+  return { identifier: NOTIFICATION_ACTION[name], title: `notify.action.${name}` };
+}
 
 export const CATEGORIES: readonly NotificationCategory[] = [
   ...new Map(Object.values(DELIVERY_FAILED_CATEGORY).map((category) => [category.id, category])).values(),

@@ -16,7 +16,7 @@ import { createDesktopSchedule } from './desktop-schedule';
 export const DESKTOP_PUSH_TOKEN = 'desktop';
 
 /** The desktop host's notifications. It shows them and tells of clicks; everything else is done here. */
-export function desktopNotifications(timing: Timing = systemTiming): NotificationBackend {
+export function desktopNotificationsShim(timing: Timing = systemTiming): NotificationBackend {
   const withName = requestNames(timing);
   const show = (request: NamedRequest) =>
     invoke('notify', { title: request.title, body: request.body ?? '', data: desktopToastData(request) });
@@ -44,7 +44,7 @@ export function desktopNotifications(timing: Timing = systemTiming): Notificatio
       return () => void subscription.then((end) => end());
     },
     async setBadgeCount() {},
-    push: { ...NO_PUSH, token: async () => DESKTOP_PUSH_TOKEN, registerTask: async () => true },
+    push: { ...NO_PUSH, devicePushToken: async () => DESKTOP_PUSH_TOKEN, registerPushTask: async () => true },
   };
 }
 

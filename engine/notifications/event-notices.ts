@@ -29,8 +29,8 @@ export function eventNotices(poster: Poster): EventNotices {
   const dismiss = async (identifier: string) => {
     await poster.attempt(async () => presented?.dismiss(identifier));
   };
-  const fileOffer = (transferId: string) => `file-offer:${transferId}`;
-  const packetCall = (callId: number) => `packet-call:${callId}`;
+  const fileOfferNotificationId = (transferId: string) => `file-offer:${transferId}`;
+  const packetCallNotificationId = (callId: number) => `packet-call:${callId}`;
   return {
     notifyConsoleAlert: async (title, body, url) => {
       await poster.attempt(async () => settings?.createChannel(CONSOLE_CHANNEL));
@@ -64,13 +64,13 @@ export function eventNotices(poster: Poster): EventNotices {
       }),
     notifyFileOffer: (transferId, from, name, size) =>
       poster.post({
-        identifier: fileOffer(transferId),
+        identifier: fileOfferNotificationId(transferId),
         title: t('notify.fileOffer.title', { from }),
         body: t('notify.fileOffer.body', { name, size }),
         data: { route: screen('/files') },
         channel: 'radio-files',
       }),
-    dismissFileOffer: (transferId) => dismiss(fileOffer(transferId)),
+    dismissFileOffer: (transferId) => dismiss(fileOfferNotificationId(transferId)),
     notifyFileReceived: (from, name, size, id) =>
       poster.post({
         title: t('notify.fileReceived.title', { from }),
@@ -96,13 +96,13 @@ export function eventNotices(poster: Poster): EventNotices {
       poster.post({ title, body, data: { route: screen('/files') }, channel: 'radio-files' }),
     notifyPacketCall: (callId, from, radio) =>
       poster.post({
-        identifier: packetCall(callId),
+        identifier: packetCallNotificationId(callId),
         title: t('notify.packetCall.title', { from }),
         body: t('notify.packetCall.body', { radio }),
         data: { route: screen('/packet-terminal') },
         channel: 'packet-calls',
       }),
-    dismissPacketCall: (callId) => dismiss(packetCall(callId)),
+    dismissPacketCall: (callId) => dismiss(packetCallNotificationId(callId)),
   };
 }
 
@@ -110,9 +110,12 @@ function screen(pathname: string) {
   return { pathname, params: {} };
 }
 
-/** The makers' console is the only address that a notification may lead to, whoever sent it. */
+/** The makers' console; null in a build without a back-end. */
+const ADMIN_CONSOLE_URL = API_BASE_URL === '' ? null : new URL('/admin', API_BASE_URL).href;
+
+/** The console is the only address that a notification may lead to, whoever sent it. */
 export function isConsoleAddress(url: string): boolean {
-  return API_BASE_URL !== '' && url.startsWith(new URL('/admin', API_BASE_URL).href);
+  return ADMIN_CONSOLE_URL !== null && url.startsWith(ADMIN_CONSOLE_URL);
 }
 
 function mobileText({ kind, distanceKm, bearing, enteringInMs, frequency }: MobileApproach, units: UnitSet): string {

@@ -32,7 +32,11 @@ const FAILURE_TEXTS_ON_COMPUTER: FailureTexts = {
 
 type MessageNotices = Pick<
   Notifications,
-  'notifyInboundMessage' | 'notifyBackgroundMessage' | 'notifyBackgroundMail' | 'notifyDeliveryFailed' | 'dismissThread'
+  | 'notifyInboundMessage'
+  | 'notifyBackgroundMessage'
+  | 'notifyBackgroundMail'
+  | 'notifyDeliveryFailed'
+  | 'dismissThreadNotifications'
 >;
 
 /** Tells of messages. */
@@ -42,12 +46,12 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
   // The notification of the first part is there before a later one looks for it, or whoever has read the thread.
   const inbound = new TaskQueue();
 
-  async function postInbound(message: Message, notice: InboundNotice): Promise<void> {
+  async function postInboundMessage(message: Message, notice: InboundNotice): Promise<void> {
     const { parts, title = message.peer, route, conversation = false } = notice;
     const messageId = parts?.key ?? message.id;
     const identifier = `message:${messageId}`;
     const body = parts?.text ?? message.text;
-    const isUpdate = parts?.later === true && (await shown.includes(identifier));
+    const isUpdate = parts?.later === true && (await shown.stillShown(identifier));
     if (isUpdate) {
       const what = `message ${message.id} from ${message.peer} is a later part of ${messageId}`;
       noteApp('notify', `${what}: its notification updated without an alert`);
@@ -72,7 +76,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
 
   return {
     notifyInboundMessage: async (message, notice) => {
-      if (!notice.muted) await inbound.run(() => postInbound(message, notice));
+      if (!notice.muted) await inbound.run(() => postInboundMessage(message, notice));
     },
     notifyBackgroundMessage: (title, body, threadId = title, route) =>
       poster.post({ title, body, data: { threadId, ...(route !== undefined && { route }) }, channel: 'messages' }),
@@ -91,7 +95,7 @@ export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): Mes
         channel: 'messages',
         category: DELIVERY_FAILED_CATEGORY[kind],
       }),
-    dismissThread: async (threadId) => {
+    dismissThreadNotifications: async (threadId) => {
       if (!presented || threadId === '') return;
       await inbound.settled();
       await poster.attempt(async () => {
@@ -125,7 +129,7 @@ class ShownMessages {
     this.timing = timing;
   }
 
-  async includes(identifier: string): Promise<boolean> {
+  async stillShown(identifier: string): Promise<boolean> {
     if (!this.presented) {
       const shownAt = this.shownAt.get(identifier);
       return shownAt !== undefined && this.timing.now() - shownAt < SHOWN_MEMORY_MS;

@@ -101,13 +101,13 @@ test('the parts of a long message share a notification, which alerts again once 
   ]);
   expect([...phone.shown]).toMatchObject([['message:in:1', { title: 'Q1ABC', body: 'one two' }]]);
 
-  await notifications.dismissThread('direct:Q1ABC');
+  await notifications.dismissThreadNotifications('direct:Q1ABC');
   expect(phone.shown.size).toBe(0);
   await later('in:3', 'one two three');
   expect(phone.posts.at(-1)).toMatchObject({ channel: 'messages', body: 'one two three', data: { messageId: 'in:1' } });
 
   // Somebody reads the conversation while its next notification is on the way.
-  await Promise.all([later('in:4', 'one two three four'), notifications.dismissThread('direct:Q1ABC')]);
+  await Promise.all([later('in:4', 'one two three four'), notifications.dismissThreadNotifications('direct:Q1ABC')]);
   expect(phone.shown.size).toBe(0);
 });
 
@@ -167,9 +167,9 @@ test.each<[string, Partial<NotificationResponse>, unknown[]]>([
   const phone = new FakeSystem();
   const notifications = createNotifications(phone, time);
   const answers: unknown[] = [];
-  notifications.onTap((tap: NotificationTap) => answers.push(tap));
+  notifications.onNotificationTap((tap: NotificationTap) => answers.push(tap));
   notifications.onConversationAction((action) => answers.push(action));
-  notifications.onDeliveryAction((action, messageId) => answers.push(`${action} ${messageId}`));
+  notifications.onNotificationAction((action, messageId) => answers.push(`${action} ${messageId}`));
   expect(phone.click(response)).toBe(1);
   expect(answers).toEqual(expected);
 });
@@ -222,10 +222,10 @@ test('a phone that refuses a channel is asked again, and shows the message all t
   const phone = new FakeSystem();
   const notifications = createNotifications(phone, time);
   phone.refusesChannels = true;
-  expect(await notifications.setup()).toBe(false);
+  expect(await notifications.setupNotifications()).toBe(false);
   await notifications.notifyEmergency('Q1ABC');
   expect(phone.posts).toMatchObject([{ title: 'EMERGENCY — Q1ABC', channel: 'emergency' }]);
   phone.refusesChannels = false;
-  expect([await notifications.setup(), await notifications.setup()]).toEqual([true, true]);
+  expect([await notifications.setupNotifications(), await notifications.setupNotifications()]).toEqual([true, true]);
   expect(phone.channels).toHaveLength(10);
 });

@@ -22,10 +22,11 @@ export function createNotifications(
     return isGranted;
   };
   return {
-    available: true,
-    setup: () => poster.setup(),
-    requestPermission: () => allowed(async () => (await backend.readPermission()) || (await backend.askPermission())),
-    hasPermission: () => allowed(() => backend.readPermission()),
+    notificationsAvailable: true,
+    setupNotifications: () => poster.setup(),
+    requestNotificationPermission: () =>
+      allowed(async () => (await backend.readPermission()) || (await backend.askPermission())),
+    hasNotificationPermission: () => allowed(() => backend.readPermission()),
     clearBadge: () => void poster.attempt(() => backend.setBadgeCount(0)),
     push: backend.push,
     ...messageNotices(poster, timing),

@@ -149,20 +149,20 @@ function triggerOf(expo: ExpoNotifications, { at, channel }: NotificationRequest
 
 function pushOver(expo: ExpoNotifications): Omit<PushTokens, 'setForegroundPushHandler'> {
   return {
-    async token() {
+    async devicePushToken() {
       const asked = expo.getDevicePushTokenAsync().then(({ data }) => filledText(data));
       // Without the phone maker's services the question is never answered.
       const tooLate = new Promise<null>((resolve) => setTimeout(() => resolve(null), PUSH_TOKEN_WAIT_MS));
       return Promise.race([asked.catch(() => null), tooLate]);
     },
-    watch(listener) {
+    onDevicePushToken(listener) {
       const subscription = expo.addPushTokenListener(({ data }) => {
         const token = filledText(data);
         if (token !== null) listener(token);
       });
       return () => subscription.remove();
     },
-    registerTask: (name) =>
+    registerPushTask: (name) =>
       expo.registerTaskAsync(name).then(
         () => true,
         () => false,

@@ -1,7 +1,7 @@
 import { isDesktop } from '../../foundation/desktop';
 import type { NotificationBackend } from './back-end';
-import { desktopNotifications } from './desktop-back-end';
+import { desktopNotificationsShim } from './desktop-back-end';
 
-export function platformNotifications(): NotificationBackend | null {
-  return isDesktop() ? desktopNotifications() : null;
+export function loadNotifications(): NotificationBackend | null {
+  return isDesktop() ? desktopNotificationsShim() : null;
 }

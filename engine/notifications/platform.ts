@@ -5,6 +5,6 @@ import { phoneNotifications } from './phone-back-end';
 const notifications = phoneNotifications();
 
 /** Where the station's notifications go in this runtime; null where nothing shows them. */
-export function platformNotifications(): NotificationBackend | null {
+export function loadNotifications(): NotificationBackend | null {
   return notifications;
 }

@@ -1,6 +1,6 @@
 import type { NotificationBackend } from './back-end';
 import { browserNotifications } from './browser-back-end';
 
-export function platformNotifications(): NotificationBackend | null {
+export function loadNotifications(): NotificationBackend | null {
   return 'Notification' in globalThis ? browserNotifications() : null;
 }

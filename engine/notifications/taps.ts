@@ -23,13 +23,13 @@ export interface NotificationTaps {
 }
 
 export function notificationTaps(
-  notifications: Pick<Notifications, 'onTap'>,
+  notifications: Pick<Notifications, 'onNotificationTap'>,
   front: Pick<AppFront, 'isInFront'>,
   timing: Timing = systemTiming,
 ): NotificationTaps {
   const waiting = new Published<WaitingTap | null>(null);
   let taps = 0;
-  notifications.onTap((tap) => {
+  notifications.onNotificationTap((tap) => {
     const id = ++taps;
     waiting.set({ id, tap });
     timing.setTimeout(() => {

@@ -9,7 +9,7 @@ export type PushWakeHandler = (kind: PushWakeKind) => Promise<void>;
 
 type PushNotices = Pick<
   Notifications,
-  'notifyConsoleAlert' | 'notifyBackgroundMessage' | 'notifyBackgroundMail' | 'dismissThread'
+  'notifyConsoleAlert' | 'notifyBackgroundMessage' | 'notifyBackgroundMail' | 'dismissThreadNotifications'
 >;
 
 /** The running station's; without one, pushes become notifications. */
@@ -77,6 +77,6 @@ export function takePushInFront(push: unknown): boolean {
 /** The station finds the marks among its records; without one, the notifications at least go away. */
 async function noteReadElsewhere(threadIds: readonly string[], notices: PushNotices): Promise<void> {
   if (wake) return wake('records');
-  for (const threadId of threadIds) await notices.dismissThread(threadId);
+  for (const threadId of threadIds) await notices.dismissThreadNotifications(threadId);
   noteApp('push', `read on another device: notifications cleared for ${threadIds.length} conversations`);
 }

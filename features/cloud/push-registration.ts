@@ -47,11 +47,11 @@ export class PushRegistration {
 
   private async findToken(): Promise<void> {
     const { push } = this.options;
-    await push.registerTask(PUSH_WAKE_TASK);
-    const token = await push.token();
+    await push.registerPushTask(PUSH_WAKE_TASK);
+    const token = await push.devicePushToken();
     if (token === null || this.isStopped) return;
     this.token ??= token;
-    this.listening ??= push.watch((newest) => {
+    this.listening ??= push.onDevicePushToken((newest) => {
       // Phones begin by telling the one that is known.
       if (newest === this.token) return;
       this.token = newest;

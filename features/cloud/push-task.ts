@@ -1,5 +1,5 @@
 import { createNotifications } from '../../engine/notifications/notifications';
-import { platformNotifications } from '../../engine/notifications/platform';
+import { loadNotifications } from '../../engine/notifications/platform';
 import { captureCrash } from '../../foundation/crash-reports';
 import { definePushTask, systemShowsPushes } from '../../native/push-task';
 import { handleIosWake, handlePush, takePushInFront } from './push-handling';
@@ -7,7 +7,7 @@ import { PUSH_WAKE_TASK } from './push-registration';
 
 /** A push may start a phone's script without a window, so this has to be known before anything else runs. */
 export function registerPushTask(): void {
-  const notices = createNotifications(platformNotifications());
+  const notices = createNotifications(loadNotifications());
   notices.push.setForegroundPushHandler(takePushInFront);
   const handle = systemShowsPushes ? handleIosWake : handlePush;
   definePushTask(PUSH_WAKE_TASK, async (push) => {

@@ -11,7 +11,7 @@ const notices = {
   notifyConsoleAlert: async (...alert: unknown[]) => void happened.push(['alert', ...alert]),
   notifyBackgroundMessage: async (...message: unknown[]) => void happened.push(message),
   notifyBackgroundMail: async (text: string) => void happened.push(['mail', text]),
-  dismissThread: async (threadId: string) => void happened.push(['dismissed', threadId]),
+  dismissThreadNotifications: async (threadId: string) => void happened.push(['dismissed', threadId]),
 };
 
 beforeEach(() => {
@@ -106,8 +106,8 @@ test('the back-end learns where it can wake this device, and anew whenever that 
     auth: async () => ({ authorization: 'Bearer x' }),
     push: {
       ...NO_PUSH,
-      token: async () => given,
-      watch: (listener) => {
+      devicePushToken: async () => given,
+      onDevicePushToken: (listener) => {
         changed = listener;
         return () => {
           changed = null;

@@ -34,7 +34,7 @@ export function BackgroundRow({ selected, openRow }: BackgroundRowProps) {
         isPhone
           ? {
               value,
-              disabled: !backgroundLink.available,
+              disabled: !backgroundLink.isBackgroundLinkAvailable,
               onChange: (on) => detached('radio.setBackgroundRunning', setBackgroundRunning(on)),
             }
           : undefined
@@ -49,7 +49,7 @@ function backgroundStatus({ backgroundRunning, backgroundLinkError }: AppEngine)
   const { platform } = appFacts;
   if (isDesktop()) return 'radio.background.desktop';
   if (platform === 'web') return 'radio.background.web';
-  if (platform === 'android' && !backgroundLink.available) return 'radio.background.needsApk';
+  if (platform === 'android' && !backgroundLink.isBackgroundLinkAvailable) return 'radio.background.needsApk';
   if (!backgroundRunning) return 'radio.background.off';
   if (platform === 'ios') return 'radio.background.onIos';
   return backgroundLinkError === null ? 'radio.background.on' : 'radio.background.heldOpenFailed';

@@ -19,7 +19,7 @@ import {
   WideButton,
 } from '../../ui';
 import { IosAlwaysLocationNotice } from '../radio/beacon-detail';
-import { StartWithSystem } from './start-with-system';
+import { StartWithOsRow } from './start-with-os-row';
 
 /** Whether the station goes on while nobody looks at it, and what that costs. */
 export function BackgroundScreen() {
@@ -38,7 +38,7 @@ export function BackgroundScreen() {
             <Text style={type.body}>{t(isDesktop() ? 'background.host' : 'background.web')}</Text>
           </View>
         )}
-        {isDesktop() && <StartWithSystem />}
+        {isDesktop() && <StartWithOsRow />}
         {platform === 'android' && <Battery />}
         {platform === 'android' && <Costs />}
       </ScrollView>
@@ -63,7 +63,7 @@ function KeepRunning() {
         detail={t(runningDetail(on, beaconWillStop))}
         tone={beaconWillStop ? 'warning' : 'normal'}
         value={on}
-        disabled={!backgroundLink.available}
+        disabled={!backgroundLink.isBackgroundLinkAvailable}
         onChange={(next) => detached('background.setBackgroundRunning', setBackgroundRunning(next).then(setRefusal))}
       />
       {refusal !== null && (
@@ -84,7 +84,7 @@ function KeepRunning() {
 
 function runningDetail(on: boolean, beaconWillStop: boolean): MessageKey {
   if (appFacts.platform === 'ios') return on ? 'background.onIos' : 'background.offIos';
-  if (!backgroundLink.available) return 'background.unavailable';
+  if (!backgroundLink.isBackgroundLinkAvailable) return 'background.unavailable';
   if (on) return 'background.on';
   return beaconWillStop ? 'background.offBeaconWillStop' : 'background.off';
 }

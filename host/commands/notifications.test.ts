@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
-import { desktopNotifications } from '../../engine/notifications/desktop-back-end';
+import { desktopNotificationsShim } from '../../engine/notifications/desktop-back-end';
 import { createNotifications } from '../../engine/notifications/notifications';
 import { notificationTaps } from '../../engine/notifications/taps';
 import { listen } from '../../foundation/desktop';
@@ -25,9 +25,9 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where
   });
 
   test('the desktop shows a notification at once, and a click on it leads to its thread', async () => {
-    const notifications = createNotifications(desktopNotifications());
+    const notifications = createNotifications(desktopNotificationsShim());
     const taps = notificationTaps(notifications, { isInFront: () => false });
-    expect(await notifications.requestPermission()).toBe(true);
+    expect(await notifications.requestNotificationPermission()).toBe(true);
     await notifications.notifyBackgroundMessage('Q1ABC', 'see <a href="x">this</a> & that\0', 'direct:Q1ABC');
     await notifications.notifyBackgroundMessage('Q2ABC', 'hello', 'direct:Q2ABC');
     expect(desktop.shown).toEqual([
@@ -45,7 +45,7 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('notifications, where
   test('without a desktop the windows show it, and the desktop again when somebody has logged in', async () => {
     const shownByWindows: unknown[] = [];
     await listen('notification-to-show', (notice) => shownByWindows.push(notice));
-    const notifications = createNotifications(desktopNotifications());
+    const notifications = createNotifications(desktopNotificationsShim());
     await desktop.logOut();
     await notifications.notifyBackgroundMessage('Q3ABC', 'anybody?');
     await notifications.notifyBackgroundMessage('Q3ABC', 'hello?');
