@@ -35,7 +35,7 @@ export class MissedMessages {
   private told: string | null = null;
   private toldCalls: string | null = null;
   private reported: ListeningReport | null = null;
-  private isReporting = false;
+  private sendingListening = false;
   private haves: string[] = [];
   private isHavePending = false;
   private running: Promise<number> | null = null;
@@ -100,16 +100,16 @@ export class MissedMessages {
 
   /** Says whether this device hears by itself, in which case its messages needn't be pushed to it. */
   async setListening(listening: boolean, { refreshMs, lifeSeconds }: ListeningPlan): Promise<void> {
-    if (!this.isWatching() || this.isReporting) return;
+    if (!this.isWatching() || this.sendingListening) return;
     const at = this.now();
     const { reported } = this;
     const isSame = reported?.listening === listening && reported.lifeSeconds === lifeSeconds;
     if (isSame && this.since(reported.at) < refreshMs) return;
 
-    this.isReporting = true;
+    this.sendingListening = true;
     const json = { listening, forSeconds: lifeSeconds };
     const answer = await fetchAsInstall(this.deps, '/api/watch/listening', { json });
-    this.isReporting = false;
+    this.sendingListening = false;
     if (answer !== undefined) this.reported = { listening, lifeSeconds, at };
   }
 

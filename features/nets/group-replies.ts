@@ -31,6 +31,17 @@ export interface ReplyRun {
   readonly lastAt: number;
 }
 
+/** One answer in one piece, with the time at which it was whole. */
+interface JoinedReply {
+  readonly text: string;
+  readonly at: number;
+}
+
+interface MemberCount {
+  readonly group: string;
+  readonly members: number;
+}
+
 type TalkMessage = Pick<Message, 'direction' | 'text' | 'createdAt'>;
 
 const ENTRY = /([A-Z0-9]{1,20})\((\d+)\)/g;
@@ -122,7 +133,7 @@ export function parseMyGroups(text: string, at: number): GroupRoll | null {
 }
 
 /** The answer to "? HIKERS". */
-export function parseMemberCount(text: string): { readonly group: string; readonly members: number } | null {
+export function parseMemberCount(text: string): MemberCount | null {
   const [, members, group] = /^(\d+)\s+members?\s+in\s+([A-Z0-9]{1,20})\b/i.exec(text.trim()) ?? [];
   return group === undefined ? null : { group: group.toUpperCase(), members: Number(members) };
 }
@@ -161,12 +172,10 @@ export function latestMyGroups(messages: readonly TalkMessage[]): GroupRoll | nu
   return null;
 }
 
-/** Everything that the server sent, each answer in one piece and with the time of its end. */
-export function joinedReplies(
-  messages: readonly TalkMessage[],
-): readonly { readonly text: string; readonly at: number }[] {
+/** Everything that the server sent. */
+export function joinedReplies(messages: readonly TalkMessage[]): readonly JoinedReply[] {
   const received = messages.filter(({ direction }) => direction === 'in').sort((a, b) => a.createdAt - b.createdAt);
-  const answers: { text: string; at: number }[] = [];
+  const answers: JoinedReply[] = [];
   let pieces: string[] = [];
   for (const [index, { text, createdAt }] of received.entries()) {
     const trimmed = text.trim();

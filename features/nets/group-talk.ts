@@ -60,12 +60,12 @@ export function readNotice(text: string): GroupNotice | null {
 
 /** What has happened, in order. A command that waits or was given up has changed nothing. */
 export function inOrder<Item extends TalkMessage>(messages: readonly Item[]): readonly Item[] {
-  return messages.filter(hasReached).sort(
+  return messages.filter(reached).sort(
     // The answer to a command may carry its time.
     (a, b) => a.createdAt - b.createdAt || Number(a.direction === 'in') - Number(b.direction === 'in'),
   );
 }
 
-export function hasReached({ direction, state }: TalkMessage): boolean {
+export function reached({ direction, state }: TalkMessage): boolean {
   return direction === 'in' || (state !== 'queued' && state !== 'failed' && state !== 'rejected');
 }

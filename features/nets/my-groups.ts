@@ -1,6 +1,6 @@
 import { compareNames } from './group-names';
 import { joinedReplies, latestDirectory, parseGroupEntry, parseMemberCount, parseMyGroups } from './group-replies';
-import { hasReached, inOrder, NET_SUBSCRIPTION_MS, readCommand, readNotice, type TalkMessage } from './group-talk';
+import { inOrder, NET_SUBSCRIPTION_MS, reached, readCommand, readNotice, type TalkMessage } from './group-talk';
 
 export interface MyGroup {
   readonly name: string;
@@ -117,7 +117,7 @@ export function latestGroupDescription(group: string, messages: readonly TalkMes
   const directory = latestDirectory(messages);
   const listed = directory?.groups.find((entry) => entry.name === name);
   if (directory && listed) told.push({ text: listed.description, at: directory.at, ours: false });
-  const sent = messages.filter(hasReached).flatMap(({ direction, text, createdAt: at }) => {
+  const sent = messages.filter(reached).flatMap(({ direction, text, createdAt: at }) => {
     const command = direction === 'out' ? readCommand(text) : null;
     const isOurs = command?.kind === 'describe' && command.group === name;
     return isOurs ? [{ text: command.description.trim(), at, ours: true }] : [];
