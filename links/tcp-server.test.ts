@@ -11,7 +11,7 @@ test('a client that has stopped reading is let go before it fills the memory', a
   const left: (string | null)[] = [];
   const listener = await listenTcp(
     { port: 0, reach: 'device' },
-    { connected: (client) => joined.push(client), data() {}, disconnected: (_, error) => left.push(error) },
+    { onConnect: (client) => joined.push(client), onData() {}, onDisconnect: (_, error) => left.push(error) },
   );
   onTestFinished(() => listener.close());
   const stalled = connect(listener.port, '127.0.0.1').pause();

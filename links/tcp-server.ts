@@ -22,9 +22,9 @@ export interface TcpListenOptions {
 }
 
 export interface TcpServerHandlers {
-  connected(client: TcpClient): void;
-  data(client: TcpClient, bytes: Uint8Array): void;
-  disconnected(client: TcpClient, error: string | null): void;
+  onConnect(client: TcpClient): void;
+  onData(client: TcpClient, bytes: Uint8Array): void;
+  onDisconnect(client: TcpClient, error: string | null): void;
 }
 
 /** Only the desktop host can wait for connections: neither a phone nor a browser lets others in. */
@@ -57,11 +57,11 @@ export async function listenTcp({ port, reach }: TcpListenOptions, handlers: Tcp
 /** The host tells of a connection before it reads from it. */
 function welcome(id: number, peer: string, handlers: TcpServerHandlers): void {
   const link = desktopTcpLink(id, {
-    data: (bytes) => handlers.data(client, bytes),
-    closed: (error) => handlers.disconnected(client, error),
+    data: (bytes) => handlers.onData(client, bytes),
+    closed: (error) => handlers.onDisconnect(client, error),
   });
   const client: TcpClient = { ...link, id: String(id), peer };
-  handlers.connected(client);
+  handlers.onConnect(client);
 }
 
 /** The addresses by which other computers of the network reach this one. */

@@ -85,15 +85,15 @@ export interface KissServerDeps {
 }
 
 /** The settings that all three are started and changed with. */
-export interface GatewaySettings<Settings> {
+export interface RuntimeOptions<Settings> {
   readonly config: Settings;
   readonly stationCallsign: string;
   readonly channels: readonly Channel[];
 }
 
 export interface GatewayRuntime<Settings> {
-  start(settings: GatewaySettings<Settings>): void;
-  reconfigure(settings: GatewaySettings<Settings>): void;
+  start(settings: RuntimeOptions<Settings>): void;
+  reconfigure(settings: RuntimeOptions<Settings>): void;
   stop(): void;
 }
 

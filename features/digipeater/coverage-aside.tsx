@@ -70,7 +70,7 @@ function CoverageBeside({ module }: { readonly module: MapModule }) {
         />
         <Text style={type.caption}>{t(`map.coverageOption.${choice}.note`)}</Text>
       </View>
-      <CoverageMap
+      <CoverageMiniMap
         key={choice}
         module={module}
         {...coveragePanelQuery(choice, digi)}
@@ -80,7 +80,7 @@ function CoverageBeside({ module }: { readonly module: MapModule }) {
   );
 }
 
-interface CoverageMapProps {
+interface CoverageMiniMapProps {
   readonly module: MapModule;
   readonly scope: NonNullable<CoverageQuery['scope']>;
   readonly digi: string | null;
@@ -90,7 +90,7 @@ interface CoverageMapProps {
 /** Squares of some seven kilometres are enough to find where to look. */
 const OVERVIEW = { factor: 128, limit: 4000 } as const;
 
-function CoverageMap({ module, scope, digi, home }: CoverageMapProps) {
+function CoverageMiniMap({ module, scope, digi, home }: CoverageMiniMapProps) {
   const { scheme } = useTheme();
   const t = useT();
   const load = useEngineValue((engine) => engine.coverageCells);

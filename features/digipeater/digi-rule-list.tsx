@@ -48,7 +48,7 @@ export function DigiRules() {
     saveRules('digi_rule_remove', 'removed', (newest) => newest.filter((rule) => rule.id !== id));
   }
 
-  function edit(id: string, change: Partial<DigiRule>) {
+  function editRule(id: string, change: Partial<DigiRule>) {
     saveRules('digi_rule_edit', Object.keys(change)[0] ?? 'set', (newest) =>
       newest.map((rule) => (rule.id === id ? { ...rule, ...change } : rule)),
     );
@@ -73,7 +73,7 @@ export function DigiRules() {
                 rule={rule}
                 isFirst={place === 0}
                 isLast={place === rules.length - 1}
-                onEdit={(change) => edit(rule.id, change)}
+                onEdit={(change) => editRule(rule.id, change)}
                 onMove={(step) => move(rule.id, step)}
                 onRemove={() => remove(rule.id)}
               />

@@ -12,12 +12,12 @@ import type {
   DigipeaterDeps,
   DigipeaterRuntime,
   DigipeaterState,
-  GatewaySettings,
+  RuntimeOptions,
 } from '../../engine/features/gateways';
 import { detached } from '../../foundation/detached';
 import type { TimerHandle } from '../../foundation/timing';
 import { dedupKey, type FrameMeta, type Provenance } from '../../links/transport';
-import { isTaken, radioToSendOn, withNewest } from '../igate/gateway-links';
+import { isTaken, transmittable, withNewest } from '../igate/gateway-links';
 import type { TxLimiter } from '../igate/tx-limiter';
 import { digiLimiter, digipeatFrame, matchDigiRule, policyAllowsDigipeat } from './digi-rules';
 import { type SourcePattern, sourcesMatch } from './source-patterns';
@@ -48,7 +48,7 @@ export class Digipeater implements DigipeaterRuntime {
     return { counters: { ...this.counters, holding: this.queue.size }, events: this.events };
   }
 
-  start(settings: GatewaySettings<DigipeaterSettings>): void {
+  start(settings: RuntimeOptions<DigipeaterSettings>): void {
     this.stop();
     this.duty = dutyBy(settings);
     if (!this.duty) return;
@@ -57,7 +57,7 @@ export class Digipeater implements DigipeaterRuntime {
     this.changed();
   }
 
-  reconfigure(settings: GatewaySettings<DigipeaterSettings>): void {
+  reconfigure(settings: RuntimeOptions<DigipeaterSettings>): void {
     const duty = dutyBy(settings);
     if (!this.duty || !duty) {
       this.start(settings);
@@ -149,8 +149,8 @@ export class Digipeater implements DigipeaterRuntime {
   private async transmitOn(channelId: string, { original, receivedAt, frame }: HeldRepeat): Promise<void> {
     const { duty, deps } = this;
     const at = this.now();
-    const radio = duty && radioToSendOn(deps.hub, channelId);
-    const limiter = this.limiterOf(channelId);
+    const radio = duty && transmittable(deps.hub, channelId);
+    const limiter = this.limiterFor(channelId);
     if (!radio || limiter.check(frame, at) !== null) return;
     limiter.record(frame, at);
     if (!(await isTaken(radio.send(frame)))) {
@@ -165,7 +165,7 @@ export class Digipeater implements DigipeaterRuntime {
     this.record({ at, kind: 'repeated', summary: frame.raw, channelId, packetId });
   }
 
-  private limiterOf(channelId: string): TxLimiter {
+  private limiterFor(channelId: string): TxLimiter {
     const limiter = this.limiters.get(channelId) ?? digiLimiter();
     this.limiters.set(channelId, limiter);
     return limiter;
@@ -211,7 +211,7 @@ export class Digipeater implements DigipeaterRuntime {
 }
 
 /** Null where it can't work. */
-function dutyBy({ config, stationCallsign, channels }: GatewaySettings<DigipeaterSettings>): Duty | null {
+function dutyBy({ config, stationCallsign, channels }: RuntimeOptions<DigipeaterSettings>): Duty | null {
   const callsign = parseCallsign(stationCallsign);
   const canRepeat = config.enabled && digiRfChannels(channels).some(({ isTransmit }) => isTransmit);
   return canRepeat && callsign ? { callsign, settings: config, sources: digiSourcePatterns(config) } : null;

@@ -10,7 +10,7 @@ export function canSend({ capabilities, state }: Transport): boolean {
 }
 
 /** The radio with this id, while the station may transmit on it. */
-export function radioToSendOn(hub: TransportHub, id: string): Transport | null {
+export function transmittable(hub: TransportHub, id: string): Transport | null {
   const link = hub.transmitHeld === null ? hub.get(id) : undefined;
   return link?.capabilities.isLocalRF && canSend(link) ? link : null;
 }

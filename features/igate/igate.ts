@@ -16,13 +16,13 @@ import {
   parsePacket,
   wasDigipeated,
 } from '../../core';
-import type { GatewaySettings, IgateDeps, IgateRuntime, IgateState } from '../../engine/features/gateways';
+import type { IgateDeps, IgateRuntime, IgateState, RuntimeOptions } from '../../engine/features/gateways';
 import { detached } from '../../foundation/detached';
 import { AprsIsTransport } from '../../links/aprs-is';
 import type { Channel } from '../../links/channel';
 import type { FrameMeta, Provenance, Transport } from '../../links/transport';
 import type { HeardCopy } from '../../links/transport-hub';
-import { canSend, isTaken, radioToSendOn, withNewest } from './gateway-links';
+import { canSend, isTaken, transmittable, withNewest } from './gateway-links';
 import {
   formatForInternet,
   type MessageFacts,
@@ -64,7 +64,7 @@ export class Igate implements IgateRuntime {
     return { counters: { ...this.counters, heard: this.heard.size(this.now()) }, events: this.events };
   }
 
-  start(settings: GatewaySettings<IgateSettings>): void {
+  start(settings: RuntimeOptions<IgateSettings>): void {
     this.stop();
     this.gate = gateBy(settings);
     if (!this.gate) return;
@@ -74,7 +74,7 @@ export class Igate implements IgateRuntime {
   }
 
   /** Whom it has heard and what it has done stay known. */
-  reconfigure(settings: GatewaySettings<IgateSettings>): void {
+  reconfigure(settings: RuntimeOptions<IgateSettings>): void {
     const gate = gateBy(settings);
     if (!this.gate || !gate) {
       this.start(settings);
@@ -96,33 +96,33 @@ export class Igate implements IgateRuntime {
     const [meta] = provenance;
     if (!meta || meta.fromCapture) return;
     // First of all, so that the packet itself tells where its sender is.
-    this.hear(frame, meta);
-    if (!meta.isLocalRF) detached('igate.toRf', this.passToRf(frame, meta));
-    else if (!meta.sentByUs) detached('igate.toInternet', this.passToInternet(frame, meta));
+    this.hearCopy(frame, meta);
+    if (!meta.isLocalRF) detached('igate.toRf', this.gateDown(frame, meta));
+    else if (!meta.sentByUs) detached('igate.toInternet', this.gateUp(frame, meta));
   }
 
   noteHeard(frame: Frame, provenance: Provenance, arrival: HeardCopy | null): void {
     const byRadio = provenance.find(({ isLocalRF }) => isLocalRF);
-    if (arrival) this.hear(arrival.frame, arrival.meta);
-    else if (byRadio) this.hear(frame, byRadio);
+    if (arrival) this.hearCopy(arrival.frame, arrival.meta);
+    else if (byRadio) this.hearCopy(frame, byRadio);
   }
 
-  private hear(frame: Frame, { transportId, isLocalRF, fromCapture, sentByUs }: FrameMeta): void {
+  private hearCopy(frame: Frame, { transportId, isLocalRF, fromCapture, sentByUs }: FrameMeta): void {
     if (fromCapture || sentByUs) return;
     if (this.gate && callsignEquals(frame.source, this.gate.callsign)) return;
     if (isLocalRF) this.heard.hear(frame, this.now(), transportId);
     else this.heard.hearInternet(frame, this.now());
   }
 
-  private async passToInternet(frame: Frame, meta: FrameMeta): Promise<void> {
+  private async gateUp(frame: Frame, meta: FrameMeta): Promise<void> {
     const { gate, deps } = this;
-    const server = gate && this.serverOf(gate);
+    const server = gate && this.internetTransport(gate);
     if (!gate || !server) return;
     const checked = packetForInternet(frame, { sentByUs: meta.sentByUs === true });
     if (!checked.ok || (gate.settings.directOnly && wasDigipeated(frame))) return;
 
     const { toRf, messages } = gate.settings;
-    const canAnswer = this.radioThatHeard(checked.packet.source, gate) !== null;
+    const canAnswer = this.replyTransportFor(checked.packet.source, gate) !== null;
     const qConstruct = qConstructFor({ canTransmitToRf: toRf && messages, heardDirectly: canAnswer });
     const line = formatForInternet(checked.packet, gate.callsign, qConstruct);
     if (!(await isTaken(server.sendRaw(line)))) return;
@@ -133,7 +133,7 @@ export class Igate implements IgateRuntime {
     this.record({ at: this.now(), direction: 'up', summary: line, packetId });
   }
 
-  private async passToRf(frame: Frame, routing: FrameMeta): Promise<void> {
+  private async gateDown(frame: Frame, routing: FrameMeta): Promise<void> {
     const { gate, deps, heard, limiter } = this;
     if (!gate?.settings.toRf) return;
     const { callsign: gateCallsign, settings, roster } = gate;
@@ -143,9 +143,9 @@ export class Igate implements IgateRuntime {
     const context = { gateCallsign, routing, heard, now: at, settings: { ...settings, roster } };
     if (policyAllowsToRf(frame, message, packet.position !== undefined, context) !== null) return;
 
-    const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathOf(settings) });
+    const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathFor(settings) });
     const addressee = message?.isDirected ? parseCallsign(message.addressee) : null;
-    const radio = addressee ? this.radioThatHeard(addressee, gate) : this.radioOf(gate);
+    const radio = addressee ? this.replyTransportFor(addressee, gate) : this.rosterTransport(gate);
     if (!radio || limiter.check(carried, at) !== null) return;
     limiter.record(carried, at);
     if (!(await isTaken(radio.send(carried)))) {
@@ -160,21 +160,21 @@ export class Igate implements IgateRuntime {
     this.record({ at, direction: 'down', summary: carried.raw, packetId });
   }
 
-  private serverOf({ settings, channels }: Gate): AprsIsTransport | null {
+  private internetTransport({ settings, channels }: Gate): AprsIsTransport | null {
     const channel = igateIsChannel(settings, channels);
     const link = channel && this.deps.hub.get(channel.id);
     return link instanceof AprsIsTransport && canSend(link) ? link : null;
   }
 
-  private radioOf({ settings, channels }: Gate): Transport | null {
+  private rosterTransport({ settings, channels }: Gate): Transport | null {
     const channel = igateRfChannel(settings, channels);
-    return channel && radioToSendOn(this.deps.hub, channel.id);
+    return channel && transmittable(this.deps.hub, channel.id);
   }
 
   /** The radio by which a station can be answered. */
-  private radioThatHeard(callsign: Callsign, { settings: { rfChannelId } }: Gate): Transport | null {
+  private replyTransportFor(callsign: Callsign, { settings: { rfChannelId } }: Gate): Transport | null {
     for (const id of this.heard.transportsThatHeard(callsign, this.now())) {
-      const radio = rfChannelId === '' || rfChannelId === id ? radioToSendOn(this.deps.hub, id) : null;
+      const radio = rfChannelId === '' || rfChannelId === id ? transmittable(this.deps.hub, id) : null;
       if (radio) return radio;
     }
     return null;
@@ -196,7 +196,7 @@ export class Igate implements IgateRuntime {
 }
 
 /** Null where it can't work. The radio side is no reason: without it, the gate still passes to APRS-IS. */
-function gateBy({ config, stationCallsign, channels }: GatewaySettings<IgateSettings>): Gate | null {
+function gateBy({ config, stationCallsign, channels }: RuntimeOptions<IgateSettings>): Gate | null {
   const callsign = parseCallsign(stationCallsign);
   const canPass = config.toInternet && igateIsChannel(config, channels)?.isTransmit === true;
   return canPass && callsign ? { callsign, settings: config, channels, roster: rosterEntries(config) } : null;
@@ -210,7 +210,7 @@ function factsOf({ kind, addressee }: PacketMessage): MessageFacts {
   };
 }
 
-function pathOf({ txPath }: IgateSettings): readonly Callsign[] {
+function pathFor({ txPath }: IgateSettings): readonly Callsign[] {
   return txPath.flatMap((text) => {
     const hop = parseCallsign(text);
     return hop ? [{ call: hop.call, ssid: hop.ssid }] : [];

@@ -26,7 +26,7 @@ import {
   type RawLinkFrame,
   wasDigipeated,
 } from '../../core';
-import type { GatewaySettings, KissServerDeps, KissServerRuntime } from '../../engine/features/gateways';
+import type { KissServerDeps, KissServerRuntime, RuntimeOptions } from '../../engine/features/gateways';
 import type { TimerHandle } from '../../foundation/timing';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { KissTransport } from '../../links/kiss-transport';
@@ -38,7 +38,7 @@ import { OpenPort } from './open-port';
 import { KissProgram } from './program';
 import { ProgramSessions } from './program-sessions';
 
-type Options = GatewaySettings<KissServerSettings>;
+type Options = RuntimeOptions<KissServerSettings>;
 
 /** What became of a frame that a program wants to send. */
 type Outcome =
@@ -68,9 +68,9 @@ export class KissServer implements KissServerRuntime {
       note: deps.note,
       changed: () => this.changed(),
       clients: {
-        connected: (client) => this.joined(client),
-        data: ({ id }, bytes) => this.withProgram(id, (program) => this.receive(program, bytes)),
-        disconnected: ({ id }, error) => this.withProgram(id, (program) => this.left(program, error)),
+        onConnect: (client) => this.joined(client),
+        onData: ({ id }, bytes) => this.withProgram(id, (program) => this.receive(program, bytes)),
+        onDisconnect: ({ id }, error) => this.withProgram(id, (program) => this.left(program, error)),
       },
     });
     this.sessions = new ProgramSessions({ note: deps.note, channelName: (id) => this.channelName(id) });
@@ -173,7 +173,7 @@ export class KissServer implements KissServerRuntime {
     const bytes = kissEncode(ax25);
     for (const program of this.programs.values()) program.pass(bytes);
     this.count('heard');
-    this.repaintSoon();
+    this.scheduleRepaint();
   }
 
   // What programs send
@@ -201,7 +201,7 @@ export class KissServer implements KissServerRuntime {
     }
     const linkFrame = ax25ToLinkFrame(data);
     if (linkFrame.ok) {
-      program.queued(() => this.transmitLinkFrame(program, linkFrame.value));
+      program.queued(() => this.transmitLink(program, linkFrame.value));
       return;
     }
     program.notAprs += 1;
@@ -212,7 +212,7 @@ export class KissServer implements KissServerRuntime {
     if (!this.options) return;
     const at = this.now();
     const source = formatCallsign(frame.source);
-    const outcome = await this.send(source, this.linksFor(frame), 'no-channel', (link) => link.send(frame));
+    const outcome = await this.send(source, this.targetsFor(frame), 'no-channel', (link) => link.send(frame));
     if (outcome.kind === 'refused') {
       const text = `sent a packet from ${source}`;
       this.refuse(program, outcome.refusal, { at, summary: frame.raw }, { key: 'refused', text });
@@ -227,19 +227,15 @@ export class KissServer implements KissServerRuntime {
     this.record({ at, peer: program.client.peer, summary: frame.raw, via, refused: null, packetId });
   }
 
-  private async transmitLinkFrame(program: KissProgram, frame: RawLinkFrame): Promise<void> {
+  private async transmitLink(program: KissProgram, frame: RawLinkFrame): Promise<void> {
     if (!this.options) return;
     const at = this.now();
     const [ours, theirs] = [nameOf(frame.source), nameOf(frame.destination)];
     program.linkFrames += 1;
-    const servedLinks = this.servedLinks();
-    const radios = servedLinks.filter(({ capabilities }) => capabilities.isLocalRF);
-    const heardOn = this.sessions.get(ours, theirs)?.channelId;
-    const ofSession = radios.filter(({ id }) => id === heardOn);
     const outcome = await this.send(
       ours,
-      ofSession.length > 0 ? ofSession : radios,
-      servedLinks.length > 0 ? 'needs-radio' : 'no-channel',
+      this.sessionTargets(ours, theirs),
+      this.servedLinks().length > 0 ? 'needs-radio' : 'no-channel',
       async (link) => {
         if (!(link instanceof KissTransport)) throw new Error(`${link.id} carries no AX.25 frames`);
         await link.sendLinkFrame(frame.bytes);
@@ -293,9 +289,17 @@ export class KissServer implements KissServerRuntime {
    * What a program repeats or gates for others goes out by radio alone: on APRS-IS it would stand there as if its sender
    * had been connected, and no gate would transmit messages for that station any more.
    */
-  private linksFor(frame: Frame): readonly Transport[] {
+  private targetsFor(frame: Frame): readonly Transport[] {
     const isForRadios = frameBlocksInternet(frame) || wasDigipeated(frame) || isThirdParty(frame);
     return this.servedLinks().filter(({ capabilities }) => capabilities.isLocalRF || !isForRadios);
+  }
+
+  /** The radio that hears the other station; all of them while none does. */
+  private sessionTargets(ours: string, theirs: string): readonly Transport[] {
+    const radios = this.servedLinks().filter(({ capabilities }) => capabilities.isLocalRF);
+    const heardOn = this.sessions.get(ours, theirs)?.channelId;
+    const ofSession = radios.filter(({ id }) => id === heardOn);
+    return ofSession.length > 0 ? ofSession : radios;
   }
 
   private servedLinks(): readonly Transport[] {
@@ -312,19 +316,23 @@ export class KissServer implements KissServerRuntime {
 
   private track(event: LinkFrameEvent): void {
     if (this.sessions.track(event)) this.changed();
-    else this.repaintSoon();
+    else this.scheduleRepaint();
   }
 
   // Who comes and goes
 
   /** Hangs up on everybody, and listens by the settings that hold now, if any do. */
   private listenAnew(): void {
+    this.dropPrograms();
+    this.port.open(this.options?.config ?? null);
+  }
+
+  private dropPrograms(): void {
     for (const program of this.programs.values()) {
       this.deps.note(`hung up on the program at ${program.client.peer}: ${program.describeVisit(this.now())}`);
     }
     this.programs.clear();
-    this.sessions.forget(() => true, 'the server closed the port');
-    this.port.open(this.options?.config ?? null);
+    this.sessions.endLinks(() => true, 'the server closed the port');
   }
 
   private withProgram(id: string, act: (program: KissProgram) => void): void {
@@ -344,7 +352,7 @@ export class KissServer implements KissServerRuntime {
     const why = error ? ` (${error})` : '';
     this.deps.note(`the program at ${client.peer} disconnected${why}: ${program.describeVisit(this.now())}`);
     const isOver = (ours: string) => callsigns.has(ours) && !this.hasProgramFor(ours);
-    this.sessions.forget(isOver, 'its program disconnected');
+    this.sessions.endLinks(isOver, 'its program disconnected');
     this.changed();
   }
 
@@ -366,7 +374,7 @@ export class KissServer implements KissServerRuntime {
   }
 
   /** A busy channel brings many frames a second. */
-  private repaintSoon(): void {
+  private scheduleRepaint(): void {
     this.repaintTimer ??= this.deps.timing.setTimeout(() => {
       this.repaintTimer = null;
       this.changed();

@@ -61,7 +61,7 @@ export class OpenPort {
       await closed(previous);
       if (!wanted || !isCurrent()) return;
       try {
-        const listener = await this.deps.listen(wanted, this.handlersWhile(isCurrent));
+        const listener = await this.deps.listen(wanted, this.handlersFor(isCurrent));
         if (isCurrent()) this.opened(listener, wanted);
         else await closed(listener);
       } catch (error) {
@@ -95,18 +95,18 @@ export class OpenPort {
   }
 
   /** Nothing is heard any more of clients that came in by an earlier listener. */
-  private handlersWhile(isCurrent: () => boolean): TcpServerHandlers {
+  private handlersFor(isCurrent: () => boolean): TcpServerHandlers {
     const { clients } = this.deps;
     return {
-      connected: (client: TcpClient) => {
-        if (isCurrent()) clients.connected(client);
+      onConnect: (client: TcpClient) => {
+        if (isCurrent()) clients.onConnect(client);
         else client.close();
       },
-      data: (client, bytes) => {
-        if (isCurrent()) clients.data(client, bytes);
+      onData: (client, bytes) => {
+        if (isCurrent()) clients.onData(client, bytes);
       },
-      disconnected: (client, error) => {
-        if (isCurrent()) clients.disconnected(client, error);
+      onDisconnect: (client, error) => {
+        if (isCurrent()) clients.onDisconnect(client, error);
       },
     };
   }

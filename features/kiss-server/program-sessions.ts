@@ -37,18 +37,18 @@ export class ProgramSessions {
     for (const link of expired.gone) this.noteEnd(link, 'nothing was heard either way for 15 minutes');
     const { links, change } = trackLink(expired.links, event);
     this.links = links;
-    if (change) this.noteChange(change);
+    if (change) this.noteLinkChange(change);
     return change !== null;
   }
 
   /** Ends the sessions of these callsigns. */
-  forget(isOver: (ours: string) => boolean, reason: string): void {
+  endLinks(isOver: (ours: string) => boolean, reason: string): void {
     const over = [...this.links].filter(([, { ours }]) => isOver(ours));
     this.links = new Map([...this.links].filter(([, { ours }]) => !isOver(ours)));
     for (const [, link] of over) this.noteEnd(link, reason);
   }
 
-  private noteChange({ kind, link }: LinkChange): void {
+  private noteLinkChange({ kind, link }: LinkChange): void {
     const { ours, theirs, channelId } = link;
     if (kind === 'down') this.noteEnd(link);
     else if (kind === 'refused') this.deps.note(`${theirs} refused the connection from ${ours} (DM)`);
