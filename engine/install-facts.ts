@@ -1,5 +1,5 @@
 import { type BuildFacts, buildFacts } from '../foundation/build-facts';
-import { storeTestEnvironment } from '../foundation/store-test';
+import { appStoreTest } from '../foundation/store-test';
 import type { InstallFacts } from './features/cloud';
 
 /** "1.2.0 build 34, built-in bundle, linux 6.8.0" */
@@ -11,6 +11,6 @@ export function describeBuild({ appVersion, buildNumber, updateId, osVersion }: 
 /** What an install says of itself when it registers at the back-end. */
 export function installFacts(): InstallFacts {
   const { platform, appVersion, osVersion, buildNumber, distribution } = buildFacts();
-  const facts = { platform, appVersion, osVersion, buildNumber, distribution, testEnvironment: storeTestEnvironment() };
+  const facts = { platform, appVersion, osVersion, buildNumber, distribution, testEnvironment: appStoreTest() };
   return Object.fromEntries(Object.entries(facts).filter(([, fact]) => fact !== null));
 }
