@@ -19,7 +19,7 @@ export function AcceptListSection({ desk }: DeskProps) {
   const [value, setValue] = useState('');
   const { commands, service } = desk;
 
-  function change(action: AcceptListAction) {
+  function onAcceptList(action: AcceptListAction) {
     commands.say(null);
     const text = commands.render('compose', { recipient: ACCEPT_LIST_ADDRESS, subject: ACCEPT_LIST_SUBJECT });
     if (text === null) return;
@@ -48,11 +48,11 @@ export function AcceptListSection({ desk }: DeskProps) {
               label={t(`winlink.accept.${action}`)}
               disabled={desk.isClosed || value.trim() === ''}
               style={{ flexGrow: 1 }}
-              onPress={() => change(action)}
+              onPress={() => onAcceptList(action)}
             />
           ))}
         </View>
-        <CommandButton label={t('winlink.accept.list')} disabled={desk.isClosed} onPress={() => change('list')} />
+        <CommandButton label={t('winlink.accept.list')} disabled={desk.isClosed} onPress={() => onAcceptList('list')} />
       </View>
     </>
   );

@@ -70,9 +70,9 @@ function newestLine({ startedAt }: WinlinkJob, messages: readonly Message[]): Me
 export function DraftCard({ desk }: DeskProps) {
   const { type } = useTheme();
   const t = useT();
-  const { commands, state, isDraftOpen, address } = desk;
+  const { commands, state, draftOpen, address } = desk;
   const { draft, login } = state;
-  if (!draft || !isDraftOpen) return null;
+  if (!draft || !draftOpen) return null;
   return (
     <MarkedCard>
       <View>

@@ -80,7 +80,7 @@ function AnswerForm({ desk, positions, disabled }: AnswerFormProps) {
   const isBlocked = !ready || disabled || commands.sending !== null;
   const hint = answer && hintFor(answer, t);
 
-  function logIn() {
+  function onLogin() {
     if (!ready || isBlocked) return;
     const whole = remembers && ready.from === 'password' ? typed : null;
     detached('winlink.rememberOnHello', service.rememberOnHello(whole));
@@ -103,7 +103,7 @@ function AnswerForm({ desk, positions, disabled }: AnswerFormProps) {
         placeholder={t('winlink.login.password')}
         returnKeyType="go"
         onChangeText={setTyped}
-        onSubmitEditing={logIn}
+        onSubmitEditing={onLogin}
       />
       {hint && <Text style={answer?.ok || answer?.reason === 'short' ? type.caption : styles.problem}>{hint}</Text>}
       {ready?.from !== 'characters' && (
@@ -117,7 +117,7 @@ function AnswerForm({ desk, positions, disabled }: AnswerFormProps) {
         label={t('winlink.login.button')}
         sending={commands.sending === 'answer'}
         disabled={isBlocked}
-        onPress={logIn}
+        onPress={onLogin}
       />
       {ready && <CommandPreview addressee={address} text={commands.textOf('answer', { response: ready.response })} />}
     </>

@@ -29,7 +29,7 @@ export function LoginSection({ desk }: DeskProps) {
           <LoginCheck key={`${login.challenge}:${login.at}`} desk={desk} login={login} />
         ) : (
           <>
-            <LoginStanding login={login} now={now} />
+            <LoginCard login={login} now={now} />
             <PanelDivider />
             <SavedPasswordForm desk={desk} />
           </>
@@ -65,12 +65,12 @@ export function LoginSection({ desk }: DeskProps) {
   );
 }
 
-interface LoginStandingProps {
+interface LoginCardProps {
   readonly login: WinlinkLogin;
   readonly now: number;
 }
 
-function LoginStanding({ login, now }: LoginStandingProps) {
+function LoginCard({ login, now }: LoginCardProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -105,7 +105,7 @@ function titleOf(login: WinlinkLogin, now: number, t: Translate): string {
 }
 
 /** A command that the login check held back too long ago for the station to send it again by itself. */
-function HeldBack({ desk: { state, run, commands, isDraftOpen } }: DeskProps) {
+function HeldBack({ desk: { state, run, commands, draftOpen } }: DeskProps) {
   const { type } = useTheme();
   const t = useT();
   const { login } = state;
@@ -118,7 +118,7 @@ function HeldBack({ desk: { state, run, commands, isDraftOpen } }: DeskProps) {
       <CommandButton
         label={t('winlink.login.resend.button')}
         sending={commands.sending === 'resend'}
-        disabled={commands.sending !== null || isDraftOpen}
+        disabled={commands.sending !== null || draftOpen}
         onPress={() => commands.sendText(text, { as: 'resend' })}
       />
     </>

@@ -32,7 +32,7 @@ export function MailboxSection({ desk, onReply }: MailProps) {
   const { inbox, reads, waiting } = state;
   const unfolded = useUnfoldedReads(reads);
   const deleting = useArmedDelete(commands.sending);
-  const [forwarded, setForwarded] = useState<number | null>(null);
+  const [forwardTarget, setForwardTarget] = useState<number | null>(null);
   const earlier = earlierReads(inbox, reads);
   return (
     <>
@@ -78,8 +78,8 @@ export function MailboxSection({ desk, onReply }: MailProps) {
                 open={read !== null && unfolded.isOpen(read)}
                 armed={deleting.armed === entry.number}
                 onArm={() => deleting.arm(entry.number)}
-                forwards={forwarded === entry.number}
-                onForward={(open) => setForwarded(open ? entry.number : null)}
+                forwards={forwardTarget === entry.number}
+                onForward={(open) => setForwardTarget(open ? entry.number : null)}
                 onToggle={() => read && unfolded.toggle(read)}
                 onReply={onReply}
               />

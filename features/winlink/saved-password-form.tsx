@@ -14,12 +14,12 @@ export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const [changing, setChanging] = useState(false);
+  const [changingPassword, setChangingPassword] = useState(false);
   const [typed, setTyped] = useState('');
   const isLongEnough = [...typed].length > TOO_SHORT;
 
   function end() {
-    setChanging(false);
+    setChangingPassword(false);
     setTyped('');
   }
 
@@ -30,7 +30,7 @@ export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
   }
 
   if (run.savePending) return <Text style={type.secondary}>{t('winlink.login.savePending')}</Text>;
-  if (run.password !== 'none' && !changing) {
+  if (run.password !== 'none' && !changingPassword) {
     const isRefused = run.password === 'refused';
     return (
       <>
@@ -38,7 +38,7 @@ export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
           {t(isRefused ? 'winlink.login.savedRefusedIdle' : 'winlink.login.saved')}
         </Text>
         <View style={BUTTON_ROW}>
-          <SmallButton label={t('winlink.login.change')} onPress={() => setChanging(true)} />
+          <SmallButton label={t('winlink.login.change')} onPress={() => setChangingPassword(true)} />
           <SmallButton
             label={t('winlink.login.forget')}
             onPress={() => detached('winlink.forgetPassword', service.forgetPassword())}
@@ -62,7 +62,7 @@ export function SavedPasswordForm({ desk: { run, service } }: DeskProps) {
       {typed !== '' && !isLongEnough && <Text style={type.caption}>{t('winlink.login.tooShortToSave')}</Text>}
       <View style={BUTTON_ROW}>
         <SmallButton label={t('winlink.login.save')} disabled={!isLongEnough} onPress={save} />
-        {changing && <SmallButton label={t('winlink.login.cancel')} onPress={end} />}
+        {changingPassword && <SmallButton label={t('winlink.login.cancel')} onPress={end} />}
       </View>
     </>
   );

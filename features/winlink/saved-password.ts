@@ -9,7 +9,7 @@ interface PasswordRecord {
   readonly refused?: true;
 }
 
-const NAME = 'winlink.password';
+const WINLINK_PASSWORD_KEY = 'winlink.password';
 
 /** Where earlier versions kept the password, for everybody to read who had the database. */
 interface OldPlace {
@@ -27,12 +27,12 @@ export class SavedPassword {
   }
 
   async load(old: OldPlace): Promise<void> {
-    this.record = readRecord(parseJson((await this.store.read(NAME)) ?? ''));
-    const plain = await old.read(NAME);
+    this.record = readRecord(parseJson((await this.store.read(WINLINK_PASSWORD_KEY)) ?? ''));
+    const plain = await old.read(WINLINK_PASSWORD_KEY);
     if (plain === null) return;
     const moved = readRecord(plain);
     if (moved && !this.record) await this.keep(moved);
-    await old.clear(NAME);
+    await old.clear(WINLINK_PASSWORD_KEY);
   }
 
   /** Null when none is saved for this callsign. */
@@ -53,12 +53,12 @@ export class SavedPassword {
   }
 
   async forget(): Promise<void> {
-    await this.store.delete(NAME);
+    await this.store.delete(WINLINK_PASSWORD_KEY);
     this.record = null;
   }
 
   private async keep(record: PasswordRecord): Promise<void> {
-    await this.store.write(NAME, JSON.stringify(record));
+    await this.store.write(WINLINK_PASSWORD_KEY, JSON.stringify(record));
     this.record = record;
   }
 }

@@ -55,7 +55,7 @@ export function SendSection({ desk, to: firstTo, reply }: SendSectionProps) {
   const needsSubject = !answered && subject.trim() === '' && !isLine && body.trim() !== '';
   const canSend = lines > 0 && (answered !== null || (to.trim() !== '' && !needsSubject));
 
-  async function submit() {
+  async function onSendMessage() {
     commands.say(null);
     if (answered) {
       const text = commands.render('reply', { number: String(answered.number) });
@@ -120,7 +120,7 @@ export function SendSection({ desk, to: firstTo, reply }: SendSectionProps) {
           tone="main"
           label={t('winlink.send.button')}
           disabled={desk.isClosed || !canSend}
-          onPress={() => detached('winlink.sendMail', submit())}
+          onPress={() => detached('winlink.sendMail', onSendMessage())}
         />
         {isShort && <CommandPreview addressee={address} text={line.text} />}
         <SendStatus message={desk.sent('SMS')} label="SMS" />

@@ -25,7 +25,7 @@ interface WinlinkDesk {
   readonly run: WinlinkRun;
   readonly commands: WinlinkCommands;
   /** A message was begun at Winlink, and nobody is writing it any more. */
-  readonly isDraftOpen: boolean;
+  readonly draftOpen: boolean;
   /** Winlink would take anything that is sent now for something else. */
   readonly isClosed: boolean;
   /** The newest command that begins with one of these words. */
@@ -59,7 +59,7 @@ export function useWinlinkDesk({ manifest, messages }: BotProps): WinlinkDesk {
   const now = Math.floor(useNow(true, 15_000) / 1000) * 1000;
   const state = useMemo(() => deriveWinlinkState(messages, now), [messages, now]);
   const isBusy = isRunning(run.job);
-  const isDraftOpen = state.draft !== null && !isBusy;
+  const draftOpen = state.draft !== null && !isBusy;
 
   const sent: WinlinkDesk['sent'] = (...words) =>
     words
@@ -74,8 +74,8 @@ export function useWinlinkDesk({ manifest, messages }: BotProps): WinlinkDesk {
     service,
     run,
     commands,
-    isDraftOpen,
-    isClosed: commands.sending !== null || state.login.kind === 'challenged' || isDraftOpen || isBusy,
+    draftOpen,
+    isClosed: commands.sending !== null || state.login.kind === 'challenged' || draftOpen || isBusy,
     sent,
     isAwaited: (...words) => awaitingAnswer(sent(...words), messages, now),
   };

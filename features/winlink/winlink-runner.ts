@@ -12,7 +12,7 @@ import { deriveWinlinkState } from './winlink-state';
 
 /** While nothing is heard, a job still has to notice that it has waited too long. */
 const LOOK_EVERY_MS = 15_000;
-const DEFAULT_MOVED_KEY = 'winlink.defaultMoved';
+const WINLINK_DEFAULT_MOVED_KEY = 'winlink.defaultMoved';
 
 export function winlinkService(engine: Holdings): WinlinkService {
   return new WinlinkRunner(engine).service;
@@ -129,8 +129,8 @@ class WinlinkRunner {
   /** Stations from before the default was another one follow it once. A choice made since then stays. */
   private async moveToDefault(): Promise<void> {
     const { registry, config, modules } = this.engine;
-    if ((await modules.preferences.readStoredJson<unknown>(DEFAULT_MOVED_KEY, false)) === true) return;
-    await modules.preferences.writeStoredJson(DEFAULT_MOVED_KEY, true);
+    if ((await modules.preferences.readStoredJson<unknown>(WINLINK_DEFAULT_MOVED_KEY, false)) === true) return;
+    await modules.preferences.writeStoredJson(WINLINK_DEFAULT_MOVED_KEY, true);
     const reason = 'moved once to the default; a pick of the other holds from here';
     const updateConfig = (change: () => ConfigPatch) => modules.configuration.updateConfig(change);
     await chooseWinlinkAddress({ registry, config, updateConfig }, DEFAULT_CONFIG.winlinkAddress, reason);
