@@ -6,6 +6,7 @@ import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { POSITION_QUERY } from '../../messaging/station-queries';
 import type { Station } from '../../storage';
 import { makeStyles, useNow } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
@@ -14,7 +15,6 @@ import { deliveryStateLabel } from '../messages/delivery-texts';
 import { useAnswer } from './use-answer';
 import { WideAction } from './wide-action';
 
-const QUERY = '?APRSP';
 const FRESH_MS = 3_600_000;
 
 interface PositionQueryProps {
@@ -53,7 +53,7 @@ function AskForPosition({ callsign }: { readonly callsign: string }) {
     setSending(true);
     setProblem(null);
     try {
-      const result = await sendTransient(callsign, QUERY);
+      const result = await sendTransient(callsign, POSITION_QUERY);
       if (!result.ok) return setProblem(result.problem);
       setAsked({ id: result.id, at: Date.now() });
       trackEvent('query', 'position_asked');
@@ -74,7 +74,7 @@ function AskForPosition({ callsign }: { readonly callsign: string }) {
         onPress={() => detached('station.requestPosition', ask())}
       />
       <View style={styles.texts}>
-        <CommandPreview addressee={callsign} text={QUERY} />
+        <CommandPreview addressee={callsign} text={POSITION_QUERY} />
         {asked && <QueryStatus key={asked.id} {...asked} />}
         <Text style={styles.note}>{t('station.requestPosition.note')}</Text>
         {problem !== null && (
