@@ -28,7 +28,8 @@ function parseSotaSpot(text: string): ParsedSpot | null {
   if (reference === undefined) return null;
   const words = wordsOf(rest);
   const [first = ''] = words;
-  const spotAs = SPOT_AS.test(first) ? first.toUpperCase() : null;
+  // The name of a data mode has a letter and a digit like a callsign.
+  const spotAs = SPOT_AS.test(first) && !DATA_MODES.includes(first.toUpperCase()) ? first.toUpperCase() : null;
   const told = readWords(mode, spotAs === null ? words : words.slice(1));
   return { program: 'SOTA', reference: reference.toUpperCase(), frequency, ...told, spotAs, test: false };
 }
