@@ -52,12 +52,12 @@ function channelName({ config }: Holdings, id: string): string {
   return config.channels.find((channel) => channel.id === id)?.name || id;
 }
 
-/** Whoever looks at the app sees that it rings. */
+/** Whoever works with the app sees that it rings. */
 function tellOfCall(engine: Holdings, { kind, call }: PacketCallEvent): void {
   const { notifications, front } = engine;
   if (kind === 'ended') {
     engine.detach('packet.callEnded', () => notifications.dismissPacketCall(call.id));
-  } else if (!front.isInFront()) {
+  } else if (!front.hasFocus()) {
     noteApp('packet', `the app is not in front: a notification says ${call.remote} is calling`);
     const radio = channelName(engine, call.channelId);
     engine.detach('packet.call', () => notifications.notifyPacketCall(call.id, call.remote, radio));

@@ -77,6 +77,8 @@ test('a packet call is announced while nobody looks, and what is said in it is f
     },
   });
   const call = { id: 1, local: 'Q0OWN', remote: 'Q1ABC', path: [], channelId: 'tnc', since: 0 };
+  // Its window can be seen, and somebody works in another one.
+  station.front.hostSays(true, false);
   terminal.onCall({ kind: 'ringing', call });
   terminal.onCall({ kind: 'ended', call, why: 'unanswered' });
   station.front.hostSays(true);

@@ -2,18 +2,18 @@ import { appFront } from '../native/app-front';
 
 /** What a window of the desktop host says about itself. Elsewhere the platform knows. */
 export interface WindowPresence {
-  setInFront(inFront: boolean): Promise<void>;
+  setInFront(inFront: boolean, hasFocus: boolean): Promise<void>;
 }
 
-/** The windows that are in front; while there is one, the app is. */
-const windowsInFront = new Set<AbortSignal>();
+/** The windows that are in front, and whether each has the focus; while there is one, the app is in front. */
+const windowsInFront = new Map<AbortSignal, boolean>();
 
 export function windowPresence(gone: AbortSignal): WindowPresence {
-  const setInFront = async (inFront: boolean) => {
-    if (inFront && !gone.aborted) windowsInFront.add(gone);
+  const setInFront = async (inFront: boolean, hasFocus: boolean) => {
+    if (inFront && !gone.aborted) windowsInFront.set(gone, hasFocus);
     else windowsInFront.delete(gone);
-    appFront.hostSays(windowsInFront.size > 0);
+    appFront.hostSays(windowsInFront.size > 0, [...windowsInFront.values()].includes(true));
   };
-  gone.addEventListener('abort', () => void setInFront(false));
+  gone.addEventListener('abort', () => void setInFront(false, false));
   return { setInFront };
 }

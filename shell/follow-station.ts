@@ -31,9 +31,11 @@ export function followStation({ services, link }: Attachment<SharedServices>): v
     setConsent: (consent) => detached('usage.consent', reports.setAnalyticsConsent(consent)),
   });
 
-  const tellPresence = () => detached('window.presence', presence.setInFront(appFront.isInFront()));
+  const tellPresence = () =>
+    detached('window.presence', presence.setInFront(appFront.isInFront(), appFront.hasFocus()));
   tellPresence();
   appFront.watch(tellPresence);
+  appFront.watchFocus(tellPresence);
   // A station that was started again knows nothing of its windows.
   link.subscribe(() => {
     if (link.get().kind === 'lost') return;

@@ -142,6 +142,7 @@ export class DrivenStation {
 export class DrivenFront implements AppFront {
   workBehind: AppFront['workBehind'] = 'runs';
   private inFront = false;
+  private focused = false;
   private readonly listeners = new Set<(inFront: boolean) => void>();
 
   isInFront(): boolean {
@@ -152,13 +153,22 @@ export class DrivenFront implements AppFront {
     return !this.inFront;
   }
 
+  hasFocus(): boolean {
+    return this.focused;
+  }
+
+  watchFocus(): () => void {
+    return () => {};
+  }
+
   watch(changed: (inFront: boolean) => void): () => void {
     this.listeners.add(changed);
     return () => this.listeners.delete(changed);
   }
 
-  hostSays(inFront: boolean): void {
+  hostSays(inFront: boolean, hasFocus = inFront): void {
     this.inFront = inFront;
+    this.focused = hasFocus;
     for (const changed of [...this.listeners]) changed(inFront);
   }
 }

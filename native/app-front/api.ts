@@ -8,11 +8,15 @@ export interface AppFront {
   isInFront(): boolean;
   /** For a moment, while a call or the phone's own controls cover it, an app is neither in front nor behind. */
   isBehind(): boolean;
+  /** In front and being used: a computer shows windows beside the one that somebody works in. */
+  hasFocus(): boolean;
   /** Tells of every change, until the answered function is called. */
   watch(changed: (inFront: boolean) => void): () => void;
+  /** The same for the focus. */
+  watchFocus(changed: () => void): () => void;
   /**
    * For the desktop host, whose station is in front while any of its windows is. Everywhere else the platform knows,
    * and nobody has to say it.
    */
-  hostSays(inFront: boolean): void;
+  hostSays(inFront: boolean, hasFocus?: boolean): void;
 }
