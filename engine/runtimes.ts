@@ -1,4 +1,5 @@
 import type { AppConfig } from '../config/app-config';
+import { DEFAULT_MOBILE_ALERT_PREFS } from '../features/stations/mobile-approach';
 import { type FeatureFlag, isFeatureOn, onFeatureFlagsChange } from '../foundation/feature-flags';
 import { unitsFor } from '../foundation/format-measure';
 import { AprsIsTransport } from '../links/aprs-is';
@@ -182,6 +183,7 @@ export class Runtimes implements RuntimesModule {
       stations,
       settings,
       prefs: () => ({
+        ...DEFAULT_MOBILE_ALERT_PREFS,
         rangeKm: engine.config.mobileAlertRangeKm,
         frequencyFilter: engine.config.mobileAlertFrequency,
       }),

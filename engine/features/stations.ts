@@ -76,6 +76,8 @@ export interface ParsedFrequency {
 
 export interface MobileAlertPrefs {
   readonly rangeKm: number;
+  /** How far ahead of its arrival a station is announced. */
+  readonly horizonMs: number;
   readonly frequencyFilter: 'any' | 'withFrequency';
 }
 

@@ -1,7 +1,7 @@
 import { looksLikeCallsign } from '../../core';
 import { APRS_LOOKUP_SITE, CALLSIGN_DATABASE } from '../../foundation/build-settings';
 import type { Translate } from '../../foundation/i18n-provider';
-import { Served } from '../../foundation/served';
+import { Served, useServed } from '../../foundation/served';
 import type { MessageKey } from '../../i18n/catalog';
 
 /** A web site that shows a station or object. Its addresses hold "{call}", the whole name, or "{base}", without SSID. */
@@ -14,7 +14,7 @@ export interface LookupSite {
   readonly callsignsOnly: boolean;
 }
 
-export interface ExternalLookup {
+export interface LookupLink {
   readonly id: string;
   readonly site: string;
   readonly detail: string | null;
@@ -40,6 +40,10 @@ export const DEFAULT_LOOKUP_SITES: readonly LookupSite[] = [
 
 export const lookupSites = new Served(DEFAULT_LOOKUP_SITES);
 
+export function useLookupSites(): readonly LookupSite[] {
+  return useServed(lookupSites, (sites) => sites);
+}
+
 function sitesAt(address: string, describe: (address: string) => Omit<LookupSite, 'name'>): readonly LookupSite[] {
   if (address === '') return [];
   return [{ ...describe(address.replace(/\/+$/, '')), name: siteName(address) }];
@@ -63,7 +67,7 @@ export function externalLookups(
   t: Translate,
   sites: readonly LookupSite[],
   kind: LookupKind = 'station',
-): readonly ExternalLookup[] {
+): readonly LookupLink[] {
   const call = target.trim();
   if (call === '') return [];
   const base = (call.split('-')[0] ?? '').toUpperCase();

@@ -1,9 +1,8 @@
 import { Text, View } from 'react-native';
 import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
-import { useServed } from '../../foundation/served';
 import { fonts, IconExternal, makeStyles, openExternal, radius, Touchable, useTheme } from '../../ui';
-import { type ExternalLookup, externalLookups, type LookupKind, lookupSites, withReferral } from './external-lookups';
+import { externalLookups, type LookupKind, type LookupLink, useLookupSites, withReferral } from './external-lookups';
 
 interface ExternalLookupChipsProps {
   /** A callsign, or the name of an object. */
@@ -15,8 +14,7 @@ interface ExternalLookupChipsProps {
 export function ExternalLookupChips({ target, kind }: ExternalLookupChipsProps) {
   const styles = useStyles();
   const t = useT();
-  const sites = useServed(lookupSites, (known) => known);
-  const lookups = externalLookups(target, t, sites, kind);
+  const lookups = externalLookups(target, t, useLookupSites(), kind);
   if (lookups.length === 0) return null;
   return (
     <View style={styles.chips}>
@@ -27,7 +25,7 @@ export function ExternalLookupChips({ target, kind }: ExternalLookupChipsProps) 
   );
 }
 
-function LookupChip({ id, site, detail, url }: ExternalLookup) {
+function LookupChip({ id, site, detail, url }: LookupLink) {
   const styles = useStyles();
   const { colors } = useTheme();
   const t = useT();

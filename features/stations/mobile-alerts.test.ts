@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { OwnPosition } from '../../engine/features/location';
-import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
+import type { MobileApproach } from '../../engine/features/stations';
 import { unitsFor } from '../../foundation/format-measure';
 import type { SettingsStore, StationStore } from '../../storage';
 import { DrivenTime, settled } from '../../test/driven-time';
-import { assessApproach, type MobileCandidate } from './mobile-approach';
+import { assessApproach, DEFAULT_MOBILE_ALERT_PREFS, type MobileCandidate } from './mobile-approach';
 import { type MobileEncounter, sanitizeEncounters, sweepMobiles } from './mobile-sweep';
 import { mobileAlertsAt } from './mobile-watch';
 
@@ -12,7 +12,7 @@ const NOW = 1_700_000_000_000;
 const MINUTE = 60_000;
 const KM = 1 / 111.195;
 const HERE = { latitude: 0, longitude: 0, course: null, speedKnots: null };
-const PREFS: MobileAlertPrefs = { rangeKm: 20, frequencyFilter: 'any' };
+const PREFS = { ...DEFAULT_MOBILE_ALERT_PREFS, rangeKm: 20 };
 /** In knots. */
 const KMH_100 = 100 / 1.852;
 

@@ -1,7 +1,9 @@
+import { DEFAULT_RANGE_KM } from '../../config/app-config';
 import type { GeoPoint } from '../../engine/features/location';
 import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
 import { KMH_PER_KNOT } from '../../foundation/format-measure';
 import { fullTurn } from '../../foundation/great-circle';
+import { type FilterRange, ownFilterRange } from '../../links/aprs-is-filter';
 import type { Station } from '../../storage';
 import { parseFrequency } from './parse-frequency';
 
@@ -10,16 +12,31 @@ import { parseFrequency } from './parse-frequency';
 /** The last position of a station tells for this long where it is now. */
 export const MAX_POSITION_AGE_MS = 720_000;
 const MOVING_MIN_KNOTS = 5;
-const HORIZON_MS = 600_000;
+const DEFAULT_HORIZON_MS = 600_000;
 
 export const MIN_RANGE_KM = 0.8;
 export const MAX_RANGE_KM = 322;
+
+export const DEFAULT_MOBILE_ALERT_PREFS: MobileAlertPrefs = {
+  rangeKm: DEFAULT_RANGE_KM,
+  horizonMs: DEFAULT_HORIZON_MS,
+  frequencyFilter: 'any',
+};
+
+/** The servers send what is this much further away than the alerts reach, so that nobody turns up unheard of. */
+const FILTER_MARGIN_KM = 60;
+const MAX_FILTER_KM = 250;
 
 const HOUR_MS = 3_600_000;
 const KM_PER_DEGREE = 111.195;
 
 export function isUsableRange(km: number): boolean {
   return km >= MIN_RANGE_KM && km <= MAX_RANGE_KM;
+}
+
+/** Where and how far around itself a station asks the servers for others. */
+export function isFilterRange(own: GeoPoint, { rangeKm }: MobileAlertPrefs): FilterRange {
+  return ownFilterRange(own, Math.min(rangeKm + FILTER_MARGIN_KM, MAX_FILTER_KM));
 }
 
 /** What a station tells of itself that matters here. */
@@ -59,7 +76,7 @@ export function deadReckon(candidate: MobileCandidate, now: number): GeoPoint | 
 export function assessApproach(
   own: OwnReference,
   candidate: MobileCandidate,
-  { rangeKm, frequencyFilter }: MobileAlertPrefs,
+  prefs: MobileAlertPrefs,
   now: number,
 ): MobileApproach | null {
   const { callsign, course, speed, comment, status } = candidate;
@@ -67,14 +84,14 @@ export function assessApproach(
   const place = deadReckon(candidate, now);
   if (!place) return null;
   const frequency = parseFrequency(comment, status);
-  if (frequencyFilter === 'withFrequency' && !frequency) return null;
+  if (prefs.frequencyFilter === 'withFrequency' && !frequency) return null;
 
   const offset: Vector = {
     east: (place.longitude - own.longitude) * KM_PER_DEGREE * cosine(own.latitude),
     north: (place.latitude - own.latitude) * KM_PER_DEGREE,
   };
   const distanceKm = Math.hypot(offset.east, offset.north);
-  const encounter = meet(offset, relative(velocity({ course, speedKnots: speed }), velocity(own)), rangeKm);
+  const encounter = meet(offset, relative(velocity({ course, speedKnots: speed }), velocity(own)), prefs);
   if (!encounter) return null;
   return {
     callsign,
@@ -90,7 +107,7 @@ export function assessApproach(
 type Encounter = Pick<MobileApproach, 'kind' | 'closestKm' | 'closestInMs' | 'enteringInMs'>;
 
 /** How somebody passes who is at that offset and moves like this, both as seen from us. */
-function meet(offset: Vector, motion: Vector, rangeKm: number): Encounter | null {
+function meet(offset: Vector, motion: Vector, { rangeKm, horizonMs }: MobileAlertPrefs): Encounter | null {
   const distance = Math.hypot(offset.east, offset.north);
   const isInside = distance <= rangeKm;
   const squaredSpeed = dot(motion, motion);
@@ -106,7 +123,7 @@ function meet(offset: Vector, motion: Vector, rangeKm: number): Encounter | null
   // The way to the closest point, less what of it lies within the range.
   const within = Math.sqrt((rangeKm ** 2 - closestKm ** 2) / squaredSpeed);
   const enteringInMs = (closestIn - within) * HOUR_MS;
-  return enteringInMs > HORIZON_MS ? null : { kind: 'closing', closestKm, closestInMs, enteringInMs };
+  return enteringInMs > horizonMs ? null : { kind: 'closing', closestKm, closestInMs, enteringInMs };
 }
 
 function velocity({ course, speedKnots }: Movement): Vector {

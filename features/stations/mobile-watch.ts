@@ -2,17 +2,12 @@ import type { GeoPoint, OwnPosition } from '../../engine/features/location';
 import type { MobileAlertDeps, MobileAlertFeature } from '../../engine/features/stations';
 import { noteApp } from '../../foundation/app-log';
 import type { TimerHandle, Timing } from '../../foundation/timing';
-import { ownFilterRange } from '../../links/aprs-is-filter';
-import { MAX_POSITION_AGE_MS, type OwnReference } from './mobile-approach';
+import { isFilterRange, MAX_POSITION_AGE_MS, type OwnReference } from './mobile-approach';
 import { type MobileEncounter, sanitizeEncounters, sweepMobiles } from './mobile-sweep';
 
 const SWEEP_MS = 30_000;
 const OWN_FRESH_MS = 60_000;
 const ENCOUNTERS_KEY = 'mobileAlerts.encounters.v1';
-
-/** The servers send what is this much further away than the alerts reach, so that nobody turns up unheard of. */
-const FILTER_MARGIN_KM = 60;
-const MAX_FILTER_KM = 250;
 
 interface WatchLocation {
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
@@ -22,7 +17,7 @@ interface WatchLocation {
 
 /** Tells of mobile stations that come near, wherever this one is. */
 export function mobileAlertsAt(location: WatchLocation, timing: Timing): NonNullable<MobileAlertFeature> {
-  return (deps) => {
+  return function startMobileAlertWatch(deps) {
     const watch = new MobileWatch(deps, location, timing);
     watch.start();
     return watch;
@@ -93,7 +88,7 @@ class MobileWatch {
   private async sweep(own: OwnReference): Promise<void> {
     const { stations, settings, prefs, exclude, onSweep, onFilterRange, notify, units } = this.deps;
     const now = this.timing.now();
-    onFilterRange(ownFilterRange(own, Math.min(prefs().rangeKm + FILTER_MARGIN_KM, MAX_FILTER_KM)));
+    onFilterRange(isFilterRange(own, prefs()));
     const before = this.encounters ?? sanitizeEncounters(await settings.getJson<unknown>(ENCOUNTERS_KEY, []));
     const candidates = await stations.list({ since: now - MAX_POSITION_AGE_MS, withPositionOnly: true });
     if (this.isStopped) return;
