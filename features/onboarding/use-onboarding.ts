@@ -49,7 +49,7 @@ export function useOnboarding(): Onboarding {
   const isLast = index === STEPS.length - 1;
   const mayGoOn = step !== 'identity' || (isStationCallsign(answers.callsign) && answers.agreed);
 
-  async function advance(): Promise<void> {
+  async function advanceStep(): Promise<void> {
     if (step === 'permissions') {
       // The system's questions appear over whatever comes next, and nobody has to answer them.
       detached('onboarding.permissions', requestOnboardingPermissions(asksForNearbyDevices(answers.radio)));
@@ -71,7 +71,7 @@ export function useOnboarding(): Onboarding {
     if (busy.current || !mayGoOn) return;
     busy.current = true;
     try {
-      if (step !== 'identity' || (await confirmCallsignUse(answers.callsign, t))) await advance();
+      if (step !== 'identity' || (await confirmCallsignUse(answers.callsign, t))) await advanceStep();
     } finally {
       busy.current = false;
     }

@@ -38,17 +38,17 @@ export function SettingsScreen() {
 
 /** The same beside the open page. */
 export function SettingsListPane() {
-  return <SettingsList pane opened={usePathname()} openRow={useRowOpener('settings')} />;
+  return <SettingsList pane selectedPage={usePathname()} openRow={useRowOpener('settings')} />;
 }
 
 interface SettingsListProps {
   readonly pane?: boolean;
   /** The path of the page that stands beside the list. */
-  readonly opened?: string;
+  readonly selectedPage?: string;
   readonly openRow?: (href: Href) => void;
 }
 
-function SettingsList({ pane = false, opened, openRow = pushRow }: SettingsListProps) {
+function SettingsList({ pane = false, selectedPage, openRow = pushRow }: SettingsListProps) {
   const shared = useShared();
   const t = useT();
   const topics = settingsTopics(useSettingsFacts(), t);
@@ -67,7 +67,7 @@ function SettingsList({ pane = false, opened, openRow = pushRow }: SettingsListP
       return <NavRow key={title} title={title} status={row.status} onPress={() => act(row.action)} />;
     }
     const { page, status } = row;
-    const selected = opened !== undefined && isWithin(page, opened);
+    const selected = selectedPage !== undefined && isWithin(page, selectedPage);
     return (
       <NavRow key={title} title={title} status={status} selected={selected} onPress={() => openRow(page as Href)} />
     );

@@ -8,7 +8,7 @@ import { foldRepeats } from './fold-repeats';
 import { onOff } from './settings-report';
 
 /** What the station has recorded about one channel. */
-export interface ChannelRecord {
+export interface ChannelDiagnostics {
   readonly channel: Channel;
   /** Null when the engine has built no link for it. */
   readonly link: LinkStatusRow | null;
@@ -23,7 +23,7 @@ export function hasModuleLog({ type }: Channel): boolean {
 }
 
 export function channelBlock(
-  { channel, link, linkLog, moduleLog }: ChannelRecord,
+  { channel, link, linkLog, moduleLog }: ChannelDiagnostics,
   moduleLogShownAbove: boolean,
 ): readonly string[] {
   const path = describeChannelPath(channel);

@@ -156,7 +156,7 @@ export function parseCommonQuestions(answer: unknown): readonly CommonQuestion[]
   const known = new Set<number>();
   const questions = readList(answer, 'questions', MAX_QUESTIONS, (entry) => {
     const id = Number.isInteger(entry.id) ? Number(entry.id) : 0;
-    const text = readQuestion(entry.text);
+    const text = cleanQuestion(entry.text);
     const url = readAddress(entry.url);
     if (id <= 0 || known.has(id) || text === null || url === null) return null;
     known.add(id);
@@ -186,7 +186,7 @@ function readList<Entry>(
 function readTranslations(texts: unknown): ReadonlyMap<string, string> {
   const translations = new Map<string, string>();
   for (const [language, given] of Object.entries(isRecord(texts) ? texts : {})) {
-    const text = readQuestion(given);
+    const text = cleanQuestion(given);
     if (LANGUAGE.test(language) && text !== null) translations.set(language, text);
   }
   return translations;
@@ -211,6 +211,6 @@ function readName(value: unknown): string | null {
   return trimmedText(value, MAX_NAME);
 }
 
-function readQuestion(value: unknown): string | null {
+function cleanQuestion(value: unknown): string | null {
   return trimmedText(typeof value === 'string' ? value.replace(/\s+/g, ' ') : null, MAX_QUESTION);
 }

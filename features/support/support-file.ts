@@ -1,5 +1,5 @@
 import type { ChannelType } from '../../links/channel';
-import { type ChannelRecord, channelBlock, hasModuleLog, logSection } from './channel-block';
+import { type ChannelDiagnostics, channelBlock, hasModuleLog, logSection } from './channel-block';
 import { describeSettings, type ReportSettings } from './settings-report';
 
 /** Which build took the file, each part null where it isn't known. */
@@ -21,12 +21,12 @@ interface StationRecord {
 
 export interface SupportFileInput extends StationRecord {
   /** In the order of the configuration. */
-  readonly channels: readonly ChannelRecord[];
+  readonly channels: readonly ChannelDiagnostics[];
   /** The channel that the user has trouble with. */
   readonly fromChannelId: string | null;
 }
 
-export interface LinkDiagnosticsInput extends StationRecord, ChannelRecord {}
+export interface LinkDiagnosticsInput extends StationRecord, ChannelDiagnostics {}
 
 /** Everything that somebody who helps from afar wants to know about a station, as one text. */
 export function composeSupportFile(input: SupportFileInput): string {

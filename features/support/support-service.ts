@@ -13,7 +13,7 @@ import type { Channel, ChannelType } from '../../links/channel';
 import { readUsbLog } from '../../links/usb-serial';
 import { describeGpsReceiver } from '../location/gps-log';
 import { gpsService } from '../location/station-gps';
-import type { ChannelRecord } from './channel-block';
+import type { ChannelDiagnostics } from './channel-block';
 import type { ReportSettings } from './settings-report';
 import { composeLinkDiagnostics, composeSupportFile } from './support-file';
 
@@ -57,7 +57,7 @@ function stationRecord(settings: ReportSettings) {
   return { facts: buildFacts(), appLog: readAppLog(), settings, now: Date.now() };
 }
 
-function channelRecord(channel: Channel, links: readonly LinkStatusRow[]): ChannelRecord {
+function channelRecord(channel: Channel, links: readonly LinkStatusRow[]): ChannelDiagnostics {
   return {
     channel,
     link: links.find(({ id }) => id === channel.id) ?? null,

@@ -7,7 +7,7 @@ import { autostartEnabled, setAutostart } from '../updates/autostart';
 import { useRunningFromDownload } from '../updates/use-updates';
 
 /** Whether the computer starts the station when its user signs in. */
-export function StartWithSystem() {
+export function StartWithOsRow() {
   const t = useT();
   const [enabled, setEnabled] = useState<boolean | null>(null);
   // Such a copy may be somewhere else the next time, but what it has switched on can still be switched off.
