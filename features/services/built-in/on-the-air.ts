@@ -212,7 +212,7 @@ const FREQUENCY: ServiceField = {
   help: 'In MHz.',
   maxLength: 10,
   pattern: '\\d{1,3}(?:\\.\\d{1,4})?',
-  patternHelp: 'A frequency in MHz with a dot, like 14.285.',
+  patternHelp: 'Enter a frequency in MHz, for example 14.285.',
 };
 
 export const APSPOT: ServiceManifest = {
