@@ -2,10 +2,13 @@ import { expect, test } from 'vitest';
 import { parseLine, type Weather } from '../../core';
 import { unitsFor } from '../../foundation/format-measure';
 import type { StoredPacket, TelemetryDefinitionSet } from '../../storage';
+import { OWN_VENDOR } from '../stations/device-label';
+import { worldPacket } from '../world/world-lines';
 import { captureFileName } from './capture-file-name';
 import { decodedRows } from './decoded-rows';
 import { hexDump } from './hex-dump';
 import { copyLine, copyOffsetLabel, heardCount } from './packet-copies';
+import { packetFields } from './packet-fields';
 import { telemetryRows } from './telemetry-rows';
 import { weatherRows } from './weather-rows';
 
@@ -71,6 +74,28 @@ test('scales and names telemetry as its station says', () => {
     { label: 'Channel 3', value: '125 → 125 pkt' },
     { label: 'Bits', value: '101', note: 'set: Door' },
   ]);
+});
+
+test('calls what sent a packet by the name that its station has everywhere', () => {
+  const info = {
+    vendor: OWN_VENDOR,
+    model: 'Quilvane (Linux)',
+    os: null,
+    deviceClass: null,
+    className: 'Desktop software',
+    matched: '',
+  };
+  const about = {
+    units: metric,
+    formatTime: String,
+    device: { info, fromComment: false },
+    definitions: null,
+    from: null,
+  };
+  const packet = worldPacket('N1CALL>APRS:>Hi', 0)!;
+  expect(packetFields(packet, null, about).find(({ label }) => label === 'TOCALL')?.note).toBe(
+    'Quilvane (Linux) · Desktop software',
+  );
 });
 
 test('dumps bytes in lines that stay aligned', () => {

@@ -1,9 +1,10 @@
 import type { DeviceInfo, Packet, Position } from '../../core';
-import { describeDevice, formatCallsign } from '../../core';
+import { formatCallsign } from '../../core';
 import { bearingLabel, distanceKm, type LatLon, type UnitSet } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import type { StoredPacket, TelemetryDefinitionSet } from '../../storage';
 import { ambiguityCentre } from '../beacon/ambiguity';
+import { deviceName } from '../stations/device-label';
 import { type DecodedField, type DecodedRow, type FieldRow, fieldRows } from './decoded-rows';
 
 /** The theme's colour for a part of a packet. */
@@ -108,7 +109,7 @@ function asField(
 function tocallNote(decoded: Packet | null, { device }: FieldsAbout): string {
   if (!device) return t(decoded?.micEStatus ? 'packetDetail.note.tocallMicE' : 'packetDetail.note.tocall');
   const { info, fromComment } = device;
-  const parts = new Set([describeDevice(info), info.className, fromComment && t('packetDetail.note.idFromComment')]);
+  const parts = new Set([deviceName(info), info.className, fromComment && t('packetDetail.note.idFromComment')]);
   return [...parts].filter(Boolean).join(' · ');
 }
 

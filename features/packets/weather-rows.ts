@@ -1,6 +1,7 @@
 import type { Weather } from '../../core';
-import { compassPoint, type UnitSet } from '../../foundation/format-measure';
+import type { UnitSet } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
+import { cardinal } from '../stations/weather-series';
 import type { DecodedRow } from './decoded-rows';
 
 /** A weather report, one row for each thing that was measured. */
@@ -26,7 +27,7 @@ function windText({ windSpeed, windGust, windDirection }: Weather, units: UnitSe
     windSpeed !== undefined && units.wind(windSpeed),
     windGust !== undefined && t('packetDetail.wind.gust', { speed: units.wind(windGust) }),
     windDirection !== undefined &&
-      t('packetDetail.wind.from', { degrees: windDirection, cardinal: compassPoint(windDirection) }),
+      t('packetDetail.wind.from', { degrees: windDirection, cardinal: cardinal(windDirection) }),
   ]
     .filter(Boolean)
     .join(' · ');
