@@ -1,6 +1,6 @@
 import { isRecord } from '../foundation/json';
 import { textsOf } from '../foundation/stored-values';
-import { type SettingsStore, THREAD_KINDS, type ThreadKind } from '../storage';
+import type { SettingsStore, ThreadKind } from '../storage';
 
 /** What the map, the stations and the packets show. */
 export interface ViewFilter {
@@ -34,6 +34,19 @@ export const DEFAULT_VIEW_FILTER: ViewFilter = {
   viaIssOnly: false,
 };
 
+/** In the order in which they are offered. */
+export const ALL_THREAD_KINDS: readonly ThreadKind[] = [
+  'direct',
+  'net',
+  'group',
+  'sms',
+  'email',
+  'service',
+  'packet',
+  'bulletin',
+  'app',
+];
+
 export const DEFAULT_THREAD_KINDS: readonly ThreadKind[] = [
   'direct',
   'net',
@@ -52,7 +65,7 @@ export const DEFAULT_FILTER_PREFS: FilterPrefs = {
 const FILTERS_KEY = 'filters.v1';
 
 /** The kinds that a record knew which doesn't say. */
-const FIRST_KNOWN_KINDS: readonly ThreadKind[] = ['direct', 'service', 'bulletin', 'sms', 'net'];
+const LEGACY_KNOWN_THREAD_KINDS: readonly ThreadKind[] = ['direct', 'service', 'bulletin', 'sms', 'net'];
 
 /** Keeps the chosen channels that are still configured; none or all of them mean every channel. */
 export function withChannels(filter: ViewFilter, chosen: readonly string[], configured: readonly string[]): ViewFilter {
@@ -87,7 +100,7 @@ export async function saveFilterPrefs(
   prefs: FilterPrefs,
   now: number,
 ): Promise<void> {
-  await settings.setJson(FILTERS_KEY, { ...prefs, knownThreadKinds: THREAD_KINDS }, now);
+  await settings.setJson(FILTERS_KEY, { ...prefs, knownThreadKinds: ALL_THREAD_KINDS }, now);
 }
 
 function asViewFilter(stored: unknown): ViewFilter {
@@ -107,8 +120,8 @@ function asViewFilter(stored: unknown): ViewFilter {
 /** A kind that is new since the record was saved is shown, when it is shown by default. */
 function asThreadKinds({ threadKinds, knownThreadKinds }: Readonly<Record<string, unknown>>): readonly ThreadKind[] {
   if (!Array.isArray(threadKinds)) return DEFAULT_THREAD_KINDS;
-  const kinds = listOf(threadKinds, THREAD_KINDS);
-  const known = Array.isArray(knownThreadKinds) ? knownThreadKinds : FIRST_KNOWN_KINDS;
+  const kinds = listOf(threadKinds, ALL_THREAD_KINDS);
+  const known = Array.isArray(knownThreadKinds) ? knownThreadKinds : LEGACY_KNOWN_THREAD_KINDS;
   return [...kinds, ...DEFAULT_THREAD_KINDS.filter((kind) => !known.includes(kind) && !kinds.includes(kind))];
 }
 

@@ -1,3 +1,4 @@
+import { ALL_THREAD_KINDS } from '../../engine/view-filter';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Thread, ThreadKind } from '../../storage';
@@ -10,24 +11,14 @@ export interface ThreadKindOption {
   readonly count: number;
 }
 
-const ALL_THREAD_KINDS: readonly ThreadKind[] = [
-  'direct',
-  'net',
-  'group',
-  'sms',
-  'email',
-  'service',
-  'packet',
-  'bulletin',
-  'app',
-];
+const THREAD_KIND_OPTIONS = ALL_THREAD_KINDS.map(
+  (kind) => ({ kind, labelKey: `threadKind.${kind}`, detailKey: `threadKind.${kind}.detail` }) as const,
+);
 
 export function deriveThreadKindOptions(threads: readonly Pick<Thread, 'kind'>[]): readonly ThreadKindOption[] {
-  return ALL_THREAD_KINDS.map((kind) => ({
-    kind,
-    labelKey: `threadKind.${kind}`,
-    detailKey: `threadKind.${kind}.detail`,
-    count: threads.filter((thread) => thread.kind === kind).length,
+  return THREAD_KIND_OPTIONS.map((option) => ({
+    ...option,
+    count: threads.filter(({ kind }) => kind === option.kind).length,
   }));
 }
 
