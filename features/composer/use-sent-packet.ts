@@ -3,8 +3,8 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import type { PacketCopy, StoredPacket } from '../../storage';
 
-const LOOK_EVERY_MS = 3_000;
-const LOOK_FOR_MS = 120_000;
+const ECHO_POLL_MS = 3_000;
+const ECHO_WINDOW_MS = 120_000;
 const PACKETS_READ = 20;
 
 interface SentLine {
@@ -42,9 +42,9 @@ export function useSentPacket({ at, line }: SentLine): HeardBack {
     }
 
     const timer = setInterval(() => {
-      if (Date.now() - at > LOOK_FOR_MS) clearInterval(timer);
+      if (Date.now() - at > ECHO_WINDOW_MS) clearInterval(timer);
       else detached('composer.echo', look());
-    }, LOOK_EVERY_MS);
+    }, ECHO_POLL_MS);
     detached('composer.echo', look());
     return () => {
       wanted = false;

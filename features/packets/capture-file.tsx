@@ -43,7 +43,7 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
   const isToStop = useRef(false);
   const failed = (title: string, detail: string) => tell({ tone: 'error', title, detail });
 
-  async function pick() {
+  async function onPick() {
     tell(null);
     const { canceled, fileName, parsed, error } = await pickCapture();
     if (canceled) return;
@@ -52,14 +52,14 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
     setCapture(parsed.entries.length > 0 ? { ...parsed, name: fileName } : null);
   }
 
-  async function replay({ entries, name }: Capture) {
+  async function onReplay({ entries, name }: Capture) {
     const label = name ?? t('packetLog.capture');
     const problem = await startReplay(entries, { label, speed: Number(speed) }).catch((error: Error) => error.message);
     if (problem !== null) return failed(t('packetLog.replayFailed'), problem);
     setCapture(null);
   }
 
-  async function file({ entries }: Capture) {
+  async function onImport({ entries }: Capture) {
     tell(null);
     isToStop.current = false;
     setProgress({ done: 0, total: entries.length });
@@ -91,7 +91,7 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
           label={t('packetLog.choose')}
           busy={busy === 'pick'}
           disabled={busy !== null}
-          onPress={() => void run('pick', pick)}
+          onPress={() => void run('pick', onPick)}
         />
         {capture ? (
           <CaptureFacts capture={capture} />
@@ -113,7 +113,7 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
             <WideButton
               label={t('packetLog.import')}
               disabled={busy !== null}
-              onPress={() => void run('import', () => file(capture))}
+              onPress={() => void run('import', () => onImport(capture))}
             />
           )}
           <Text style={type.caption}>{t('packetLog.import.note')}</Text>
@@ -138,7 +138,7 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
             label={t('packetLog.startReplay')}
             busy={busy === 'replay'}
             disabled={busy !== null}
-            onPress={() => void run('replay', () => replay(capture))}
+            onPress={() => void run('replay', () => onReplay(capture))}
           />
           <Text style={type.caption}>{t('packetLog.replay.note')}</Text>
         </GroupBody>

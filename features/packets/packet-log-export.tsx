@@ -40,7 +40,7 @@ export function PacketLogExport({ busy, run, stats, tell, outcome }: ExportProps
     );
   }
 
-  function start() {
+  function onExport() {
     tell(null);
     const failed = (error: Error) => tell({ tone: 'error', title: t('packetLog.exportFailed'), detail: error.message });
     void run('export', () => save().catch(failed));
@@ -54,7 +54,7 @@ export function PacketLogExport({ busy, run, stats, tell, outcome }: ExportProps
           label={t('packetLog.save')}
           busy={busy === 'export'}
           disabled={busy !== null || !stats?.count}
-          onPress={start}
+          onPress={onExport}
         />
         {outcome && (
           <StatusBanner tone={outcome.tone} title={outcome.title} onClose={() => tell(null)}>

@@ -60,7 +60,7 @@ export function ClearPacketLog({ busy, run, stats, countAgain, tell }: PacketLog
     tell({ tone: 'ok', title, detail: t('packetLog.cleared.detail') });
   }
 
-  function press() {
+  function onClear() {
     setConfirming(!confirming);
     if (!confirming) return;
     tell(null);
@@ -76,7 +76,7 @@ export function ClearPacketLog({ busy, run, stats, countAgain, tell }: PacketLog
           tone="danger"
           busy={busy === 'clear'}
           disabled={busy !== null || stats?.count === 0}
-          onPress={press}
+          onPress={onClear}
         />
         {confirming && (
           <Touchable role="button" hitSlop={8} onPress={() => setConfirming(false)} style={styles.cancel}>

@@ -66,7 +66,7 @@ export function PathChain({ source, path, igate, links, sent = false }: PathChai
 }
 
 /** The same without its ends: the hops alone. */
-export function PathHops({ path }: { readonly path: string }) {
+export function PathRow({ path }: { readonly path: string }) {
   return (
     <View style={useStyles().chain}>
       <Steps>{hopNodes(pathHops(path))}</Steps>
@@ -76,7 +76,7 @@ export function PathHops({ path }: { readonly path: string }) {
 
 function hopNodes(hops: readonly PathHop[]): ReactNode {
   // biome-ignore lint/suspicious/noArrayIndexKey: a path may name a hop twice
-  return hops.map((hop, index) => <HopNode key={index} hop={hop} />);
+  return hops.map((hop, index) => <PathChip key={index} hop={hop} />);
 }
 
 /** Keeps each node and the arrow that leads to it in one piece when the chain wraps. */
@@ -94,14 +94,14 @@ function Steps({ children }: { readonly children: ReactNode }) {
 
 /** The packet really went this way. */
 function isRepeating(node: ReactNode): boolean {
-  return isValidElement<Partial<HopNodeProps>>(node) && node.props.hop?.kind === 'used';
+  return isValidElement<Partial<PathChipProps>>(node) && node.props.hop?.kind === 'used';
 }
 
-interface HopNodeProps {
+interface PathChipProps {
   readonly hop: PathHop;
 }
 
-function HopNode({ hop }: HopNodeProps) {
+function PathChip({ hop }: PathChipProps) {
   const styles = useStyles();
   const { stateColors } = useTheme();
   const t = useT();

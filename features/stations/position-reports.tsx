@@ -16,7 +16,7 @@ import {
   useTheme,
   useUnits,
 } from '../../ui';
-import { PathHops } from '../packets/path-chain';
+import { PathRow } from '../packets/path-chain';
 import { coordinates, degrees, movingText, positionText } from './fact-texts';
 import { Fact } from './facts';
 import { positionKey, REPORTS_PER_PAGE, reportsShown } from './reports-shown';
@@ -140,7 +140,7 @@ function Report({ point, routeNote }: { readonly point: TrackPoint; readonly rou
         <View style={styles.path}>
           <Text style={styles.pathLabel}>{t('map.row.path')}</Text>
           <View style={styles.hops}>
-            <PathHops path={packet.path} />
+            <PathRow path={packet.path} />
           </View>
         </View>
       )}

@@ -36,7 +36,7 @@ export function buildTrackDocument(format: TrackFormat, request: TrackRequest): 
     segments: segmentTrack(points),
     generatedAt,
   };
-  const lines = format === 'gpx' ? gpxLines(track) : kmlLines(track);
+  const lines = format === 'gpx' ? buildGpx(track) : buildKml(track);
   return {
     text: `${lines.join('\n')}\n`,
     fileName: trackFileName(format, generatedAt, callsign),
@@ -77,7 +77,7 @@ const XML_SCHEMA_INSTANCE = 'http://www.w3.org/2001/XMLSchema-instance';
 /** Readers know the extensions by it, so it stays as it is. */
 const APRS_TRACK = 'https://quilvane.org/xmlschemas/AprsTrack/v1';
 
-function gpxLines({ name, description, points, segments, generatedAt }: Track): readonly string[] {
+function buildGpx({ name, description, points, segments, generatedAt }: Track): readonly string[] {
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
     '<gpx version="1.1" creator="Quilvane"',
@@ -132,7 +132,7 @@ function gpxPoint({ latitude, longitude, altitude, at, speed, course, ambiguity 
 const KML = 'http://www.opengis.net/kml/2.2';
 const GOOGLE_EXTENSIONS = 'http://www.google.com/kml/ext/2.2';
 
-function kmlLines({ name, description, points, segments }: Track): readonly string[] {
+function buildKml({ name, description, points, segments }: Track): readonly string[] {
   // A single report without an altitude would pull the line down to the sea.
   const isHigh = points.length > 0 && points.every(({ altitude }) => isKnown(altitude));
   const mode = `<altitudeMode>${isHigh ? 'absolute' : 'clampToGround'}</altitudeMode>`;

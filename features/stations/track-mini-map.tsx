@@ -1,13 +1,15 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import type { MapOverlay } from '../../native/map-view/api';
+import type { MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { TrackPoint } from '../../storage';
 import { Touchable, useTheme } from '../../ui';
+import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
 import { FittedMap } from '../map/fitted-map';
+import { collection, feature } from '../map/geojson';
 import { OVERLAY_SOURCES, trailLayers } from '../map/markers';
 import { useMiniMapStyles } from '../map/small-map';
-import { buildTrailFeatures } from '../map/trails';
+import { buildTrailFeatures, pointPlace } from '../map/trails';
 
 interface TrackMiniMapProps {
   readonly callsign: string;
@@ -21,7 +23,7 @@ interface TrackMiniMapProps {
 }
 
 const CLOSEST_ZOOM = 15;
-const LAST = 'track-mini-last';
+const TRACK_MINI_LAST_SOURCE = 'track-mini-last';
 
 /** Where a station has been, and a dot where it is now. */
 export function TrackMiniMap({ callsign, points, onOpen, onTouchActive, height }: TrackMiniMapProps) {
@@ -48,46 +50,44 @@ export function TrackMiniMap({ callsign, points, onOpen, onTouchActive, height }
 
 function useOverlays(callsign: string, points: readonly TrackPoint[]): readonly MapOverlay[] {
   const { scheme, colors, stateColors } = useTheme();
-  const trail = useMemo(() => buildTrailFeatures(new Map([[callsign, points]])), [callsign, points]);
+  const features = useMemo(() => trackMiniFeatures(callsign, points), [callsign, points]);
+  const layers = useMemo(() => trackMiniLayers(scheme, { ...colors, ...stateColors }), [scheme, colors, stateColors]);
   return useMemo(() => {
-    const last = points.at(-1);
-    const overlays: readonly (MapOverlay | null)[] = [
-      trail && {
-        id: OVERLAY_SOURCES.trails,
-        data: trail.geojson,
-        layers: trailLayers(scheme, { ...colors, ...stateColors }),
+    const last = { id: TRACK_MINI_LAST_SOURCE, data: features.last, layers: layers.last };
+    return features.trail ? [{ id: OVERLAY_SOURCES.trails, data: features.trail, layers: layers.trail }, last] : [last];
+  }, [features, layers]);
+}
+
+/** A single report makes no trail. */
+function trackMiniFeatures(callsign: string, points: readonly TrackPoint[]) {
+  return {
+    trail: buildTrailFeatures(new Map([[callsign, points]]))?.geojson,
+    last: collection(...points.slice(-1).map((point) => feature('Point', pointPlace(point)))),
+  };
+}
+
+interface TrackMiniLayers {
+  readonly trail: readonly StyleLayer[];
+  readonly last: readonly StyleLayer[];
+}
+
+function trackMiniLayers(scheme: Scheme, colors: ColorRoles & StateColors): TrackMiniLayers {
+  return {
+    trail: trailLayers(scheme, colors),
+    last: [
+      {
+        id: TRACK_MINI_LAST_SOURCE,
+        type: 'circle',
+        source: TRACK_MINI_LAST_SOURCE,
+        paint: {
+          'circle-radius': 6,
+          'circle-color': colors.brand500,
+          'circle-stroke-width': 2.5,
+          'circle-stroke-color': colors.mapHalo,
+        },
       },
-      last
-        ? {
-            id: LAST,
-            data: {
-              type: 'FeatureCollection',
-              features: [
-                {
-                  type: 'Feature',
-                  properties: {},
-                  geometry: { type: 'Point', coordinates: [last.longitude, last.latitude] },
-                },
-              ],
-            },
-            layers: [
-              {
-                id: LAST,
-                type: 'circle',
-                source: LAST,
-                paint: {
-                  'circle-radius': 6,
-                  'circle-color': colors.brand500,
-                  'circle-stroke-width': 2.5,
-                  'circle-stroke-color': colors.mapHalo,
-                },
-              },
-            ],
-          }
-        : null,
-    ];
-    return overlays.filter((overlay) => overlay !== null);
-  }, [trail, points, scheme, colors, stateColors]);
+    ],
+  };
 }
 
 /** Changes when a track reaches somewhere new, by about a kilometre. */
