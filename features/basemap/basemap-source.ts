@@ -45,26 +45,26 @@ export class BasemapSource {
   /** Chooses, unless that was done. */
   begin(): void {
     if (this.hasChosen) return;
-    detached('basemap.source', this.reprobe());
+    detached('basemap.source', this.reprobeOnlineBasemap());
   }
 
   /** Chooses anew, as after a failure. */
-  async reprobe(): Promise<void> {
+  async reprobeOnlineBasemap(): Promise<void> {
     this.hasChosen = true;
     const choice = ++this.newest;
     const refreshed = this.deps.refreshManifest();
     const known = await this.deps.cachedManifest();
-    await this.choose(known, choice);
+    await this.resolveOnlineSource(known, choice);
     // The back-end may know of a newer map file.
     const fresh = await refreshed;
-    if (fresh.online.planetUrl !== known.online.planetUrl) await this.choose(fresh, choice);
+    if (fresh.online.planetUrl !== known.online.planetUrl) await this.resolveOnlineSource(fresh, choice);
   }
 
-  reload(): void {
+  reloadBasemap(): void {
     this.epoch.update((epoch) => epoch + 1);
   }
 
-  private async choose(manifest: MapManifest, choice: number): Promise<void> {
+  private async resolveOnlineSource(manifest: MapManifest, choice: number): Promise<void> {
     const { hostedUrl } = this.deps;
     const planet = planetAddress(manifest);
     if (planet === '' && hostedUrl === '') return;
@@ -73,12 +73,12 @@ export class BasemapSource {
     if (choice !== this.newest) return;
     const isHosted = planetWhy !== null && hostedUrl !== '' && hostedWhy === null;
     const source = planetWhy === null ? 'planet' : isHosted ? 'hosted' : 'none';
-    this.note({ source, planetWhy, hostedWhy, hostedBuiltIn: hostedUrl !== '' });
+    this.noteSource({ source, planetWhy, hostedWhy, hostedBuiltIn: hostedUrl !== '' });
     // Without an answer from either, the map draws what it keeps of the map file.
     this.onlineUrl.set(isHosted ? hostedUrl : planet);
   }
 
-  private note(choice: BasemapChoice): void {
+  private noteSource(choice: BasemapChoice): void {
     const line = sourceNote(choice, this.noted);
     this.noted = choice.source;
     if (line !== null) noteApp('map', line);

@@ -70,8 +70,13 @@ export function buildStyle({ scheme, onlineUrl, regions, epoch }: BasemapParts):
       ...background,
       ...plainGround(scheme),
       ...(onlineUrl ? drawn : []),
-      ...regional.flatMap(({ name }) => drawn.map((layer) => ({ ...layer, id: `${name}/${layer.id}`, source: name }))),
+      ...regional.flatMap(({ name }) => layersFor(name, drawn)),
     ],
     ...(epoch !== 0 && { metadata: { 'aprs:epoch': epoch } }),
   };
+}
+
+/** The same layers once more, from another source. */
+function layersFor(source: string, layers: readonly StyleLayer[]): readonly StyleLayer[] {
+  return layers.map((layer) => ({ ...layer, id: `${source}/${layer.id}`, source }));
 }

@@ -70,5 +70,5 @@ async function heal(cache: MapTileCache, kind: Heal): Promise<void> {
   // A cache that can't be healed now strikes again.
   await cache[kind]().catch(() => undefined);
   trackEvent('map', 'heal', kind);
-  basemapSource.reload();
+  basemapSource.reloadBasemap();
 }

@@ -74,7 +74,7 @@ test('the basemap comes from the map file, else from the hosted service, and the
       .map((line) => line.replace(/^.*map {5}/, ''));
   const chosen = async (planet: typeof maps.planet, hosted: boolean) => {
     Object.assign(maps, { planet, hosted });
-    await source.reprobe();
+    await source.reprobeOnlineBasemap();
     return source.onlineUrl.get();
   };
 

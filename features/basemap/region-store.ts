@@ -88,8 +88,7 @@ export function regionStore(files: RegionFiles): MapRegions {
   }
 
   function note(way: Way, outcome: RegionOutcome, name: string | null): void {
-    const line = outcomeLine(way, outcome, name ?? 'a file');
-    if (line) noteApp('app', `offline map: ${line}`);
+    logOutcome(way, outcome, name ?? 'a file');
     if (outcome.ok) {
       trackEvent('offlineMaps', `${way}ed`);
     } else if (outcome.reason !== 'canceled') {
@@ -118,6 +117,11 @@ export function regionStore(files: RegionFiles): MapRegions {
 }
 
 export const mapRegions = regionStore(regionFiles);
+
+function logOutcome(way: Way, outcome: RegionOutcome, name: string): void {
+  const line = outcomeLine(way, outcome, name);
+  if (line) noteApp('app', `offline map: ${line}`);
+}
 
 /** Null for what isn't worth a line. */
 function outcomeLine(way: Way, outcome: RegionOutcome, name: string): string | null {

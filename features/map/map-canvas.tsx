@@ -201,7 +201,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
 
   function retry() {
     setFailed(false);
-    detached('basemap.retry', basemapSource.reprobe());
+    detached('basemap.retry', basemapSource.reprobeOnlineBasemap());
     // Another map takes its place, which begins where the first one did.
     setInstance((count) => count + 1);
     settle({ ...home, bearing: 0 });

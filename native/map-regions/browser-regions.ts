@@ -5,7 +5,6 @@ import {
   failed,
   HEADER_BYTES,
   invalid,
-  isRegionFileName,
   lackOfRoom,
   outcomeOf,
   parsePmtilesHeader,
@@ -13,6 +12,7 @@ import {
   regionFileName,
   regionOf,
   sortedById,
+  usableName,
 } from './region-file';
 import { isNamed, regionsDirectory, storedRegionUrl } from './stored-region';
 import { transfer } from './transfer';
@@ -32,7 +32,7 @@ export const browserRegions: RegionFiles = {
     const directory = await regionsDirectory().catch(() => null);
     const regions: OfflineRegion[] = [];
     for await (const entry of directory?.values() ?? []) {
-      if (entry.kind !== 'file' || !isRegionFileName(entry.name)) continue;
+      if (entry.kind !== 'file' || !usableName(entry.name)) continue;
       const region = await readRegion(entry).catch(() => null);
       if (region) regions.push(region);
     }
@@ -59,7 +59,7 @@ export const browserRegions: RegionFiles = {
 
   async delete(id) {
     const fileName = id + REGION_ENDING;
-    if (isRegionFileName(fileName)) await remove(await regionsDirectory(), fileName);
+    if (usableName(fileName)) await remove(await regionsDirectory(), fileName);
   },
 };
 
@@ -81,7 +81,7 @@ async function writeRegion(
   write: (file: FileSystemWritableFileStream) => Promise<RegionFailure | null>,
   signal?: AbortSignal,
 ): Promise<RegionOutcome> {
-  if (!isRegionFileName(fileName)) return failed(`bad name ${fileName}`);
+  if (!usableName(fileName)) return failed(`bad name ${fileName}`);
   if (inFlight.has(fileName)) return exists(fileName);
   inFlight.add(fileName);
   const outcome = await outcomeOf(async () => {

@@ -8,7 +8,6 @@ import {
   failed,
   HEADER_BYTES,
   invalid,
-  isRegionFileName,
   lackOfRoom,
   MAP_REGIONS_ADDRESS,
   outcomeOf,
@@ -17,6 +16,7 @@ import {
   regionFileName,
   regionOf,
   sortedById,
+  usableName,
 } from './region-file';
 import { transfer } from './transfer';
 
@@ -29,7 +29,7 @@ const inFlight = new Set<string>();
 export const regionFiles: RegionFiles = {
   async list() {
     const names = await readdir(folder()).catch(ifMissing([]));
-    const regions = await Promise.all(names.filter(isRegionFileName).map(readRegion));
+    const regions = await Promise.all(names.filter(usableName).map(readRegion));
     return sortedById(regions.filter((region) => region !== null));
   },
 
@@ -59,7 +59,7 @@ export const regionFiles: RegionFiles = {
 
 /** Where a stored map file lies that a window names, or null where the name is none. */
 export function regionFilePath(fileName: string): string | null {
-  return isRegionFileName(fileName) ? join(folder(), fileName) : null;
+  return usableName(fileName) ? join(folder(), fileName) : null;
 }
 
 /** Stores what a window sends of the file that the user has picked there. */

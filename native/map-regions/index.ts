@@ -7,13 +7,13 @@ import {
   failed,
   HEADER_BYTES,
   invalid,
-  isRegionFileName,
   outcomeOf,
   parsePmtilesHeader,
   REGION_ENDING,
   regionFileName,
   regionOf,
   sortedById,
+  usableName,
 } from './region-file';
 
 export const regionFiles: RegionFiles = {
@@ -49,7 +49,7 @@ export const regionFiles: RegionFiles = {
     }, signal),
 
   async delete(id) {
-    if (!isRegionFileName(id + REGION_ENDING)) return;
+    if (!usableName(id + REGION_ENDING)) return;
     const file = new File(folder(), id + REGION_ENDING);
     if (file.exists) file.delete();
   },

@@ -1,5 +1,5 @@
 import { isDesktop } from '../../foundation/desktop';
-import { pickPageFile } from '../outside-files/pick-page-file';
+import { pickBrowserFile } from '../outside-files/pick-browser-file';
 import type { RegionOutcome, RegionPicker } from './api';
 import { browserRegions, browserRegionsAvailable, headerOf, importBrowserRegion } from './browser-regions';
 import { CANCELED, invalid, MAP_REGIONS_ADDRESS, outcomeOf, REGION_ENDING, regionFileName } from './region-file';
@@ -12,7 +12,7 @@ export const { offlineRegionsAvailable, regionsLieOn, importRegion }: RegionPick
 
   importRegion: () =>
     outcomeOf(async () => {
-      const picked = await pickPageFile(isDesktop() ? REGION_ENDING : '');
+      const picked = await pickBrowserFile(isDesktop() ? REGION_ENDING : '');
       if (!picked) return CANCELED;
       return isDesktop() ? bringToStation(picked) : importBrowserRegion(picked);
     }),

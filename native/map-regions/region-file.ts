@@ -42,7 +42,7 @@ export function regionFileName(name: string): string {
 }
 
 /** Whether a name can be that of a stored region. No other one may reach the storage. */
-export function isRegionFileName(name: string): boolean {
+export function usableName(name: string): boolean {
   return /^[A-Za-z0-9._-]+\.pmtiles$/.test(name) && !name.includes('..');
 }
 

@@ -1,5 +1,5 @@
 import type { RangeResponse, Source } from 'pmtiles';
-import { isRegionFileName } from './region-file';
+import { usableName } from './region-file';
 
 /** In the storage that a browser gives each site, and no other site can read. */
 const REGIONS_DIRECTORY = 'basemaps';
@@ -39,7 +39,7 @@ export function isNamed(error: unknown, name: string): boolean {
 
 export function storedRegionSource(key: string): StoredRegionSource | null {
   const [, fileName = ''] = STORED_KEY.exec(key) ?? [];
-  return isRegionFileName(fileName) ? new StoredRegionSource(key, fileName) : null;
+  return usableName(fileName) ? new StoredRegionSource(key, fileName) : null;
 }
 
 /** Reads a stored map file piece by piece. */

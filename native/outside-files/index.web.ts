@@ -1,6 +1,6 @@
 import { isDesktop } from '../../foundation/desktop';
 import type { OutsideFile, OutsideFiles, PickedFolder } from './api';
-import { pickPageFile } from './pick-page-file';
+import { pickBrowserFile } from './pick-browser-file';
 
 declare global {
   interface Window {
@@ -49,7 +49,7 @@ export const outsideFiles: OutsideFiles = {
   },
 
   async pickFile(mimeTypes) {
-    const file = await pickPageFile(mimeTypes.includes('*/*') ? '' : mimeTypes.join(','));
+    const file = await pickBrowserFile(mimeTypes.includes('*/*') ? '' : mimeTypes.join(','));
     return (
       file && {
         name: file.name,

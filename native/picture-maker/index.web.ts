@@ -2,7 +2,7 @@ import { placeIn, type SstvCrop } from '../../features/sstv/crop';
 import type { SstvMarkupItem } from '../../features/sstv/markup';
 import { type LetteringShape, shapeOf } from '../../features/sstv/markup-shapes';
 import { look } from '../look';
-import { pickPageFile } from '../outside-files/pick-page-file';
+import { pickBrowserFile } from '../outside-files/pick-browser-file';
 import type { PictureFonts, PictureMaker } from './api';
 
 /** What the bridge to the audio modem asks for. */
@@ -23,7 +23,7 @@ export const pictureFonts: PictureFonts = { letters: { fontFamily: LETTERS }, em
 
 export const pictureMaker: PictureMaker = {
   async sstvPickPicture() {
-    const file = await pickPageFile('image/*');
+    const file = await pickBrowserFile('image/*');
     return file && URL.createObjectURL(file);
   },
 

@@ -1,5 +1,5 @@
 /** Lets the user pick a file on a page; null when they think better of it. "accept" narrows what is offered. */
-export function pickPageFile(accept = ''): Promise<File | null> {
+export function pickBrowserFile(accept = ''): Promise<File | null> {
   return new Promise((resolve) => {
     const input = document.createElement('input');
     input.type = 'file';
