@@ -5,7 +5,7 @@ import { loadNotifications } from './platform';
 const notifications = createNotifications(loadNotifications());
 
 export const notificationAccess: NotificationAccess = {
-  permitNotifications: notifications.requestNotificationPermission,
+  requestNotificationPermission: notifications.requestNotificationPermission,
   hasNotificationPermission: notifications.hasNotificationPermission,
   browserNotificationPermission: () => null,
   remindersAvailable: () => notifications.notificationsAvailable,

@@ -6,7 +6,7 @@ const browserShows = () => !systemShows() && 'Notification' in globalThis;
 const isGranted = () => systemShows() || (browserShows() && Notification.permission === 'granted');
 
 export const notificationAccess: NotificationAccess = {
-  permitNotifications: async () =>
+  requestNotificationPermission: async () =>
     isGranted() || (browserShows() && (await Notification.requestPermission()) === 'granted'),
   hasNotificationPermission: async () => isGranted(),
   browserNotificationPermission: () => (browserShows() ? Notification.permission : null),

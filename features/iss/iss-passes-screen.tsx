@@ -52,8 +52,8 @@ export function IssPassList({ here, beside = false, selectedRiseAt }: IssPassLis
   const days = groupPassesByDay(passes);
   const note = notificationNote();
 
-  async function togglePick(pass: IssPass) {
-    if (picks.isPicked(pass) || (await notificationAccess.permitNotifications())) await picks.toggle(pass);
+  async function togglePassPick(pass: IssPass) {
+    if (picks.isPicked(pass) || (await notificationAccess.requestNotificationPermission())) await picks.toggle(pass);
   }
 
   return (
@@ -77,7 +77,7 @@ export function IssPassList({ here, beside = false, selectedRiseAt }: IssPassLis
                 pass={pass}
                 now={now}
                 picked={picks.isPicked(pass)}
-                onTogglePick={() => detached('iss.pick', togglePick(pass))}
+                onTogglePick={() => detached('iss.pick', togglePassPick(pass))}
                 onOpen={() => openIssPass(pass, selectedRiseAt !== undefined)}
                 selected={selectedRiseAt !== undefined && Math.abs(pass.riseAt - selectedRiseAt) <= PICK_TOLERANCE_MS}
                 showDate={false}

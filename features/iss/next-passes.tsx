@@ -23,8 +23,8 @@ export function NextPasses({ here }: { readonly here: GeoPoint | null }) {
   const { passes, missing } = useIssPasses(here, now, { days: 1, floor, renewMs: 60_000 });
   const picks = usePassPicks();
 
-  async function togglePick(pass: IssPass) {
-    if (await notificationAccess.permitNotifications()) await picks.toggle(pass);
+  async function togglePassPick(pass: IssPass) {
+    if (await notificationAccess.requestNotificationPermission()) await picks.toggle(pass);
   }
 
   // That there is no orbit yet stands at the top of the page.
@@ -45,7 +45,7 @@ export function NextPasses({ here }: { readonly here: GeoPoint | null }) {
             pass={pass}
             now={now}
             picked={picks.isPicked(pass)}
-            onTogglePick={() => detached('iss.pick', togglePick(pass))}
+            onTogglePick={() => detached('iss.pick', togglePassPick(pass))}
             onOpen={() => openIssPass(pass)}
           />
         ))}

@@ -34,7 +34,7 @@ export function PassAlerts() {
   const isAvailable = notificationAccess.remindersAvailable();
 
   async function switchAlerts(on: boolean) {
-    if (on && !(await notificationAccess.permitNotifications())) return;
+    if (on && !(await notificationAccess.requestNotificationPermission())) return;
     save('issPassAlerts', on, 'pass_alerts', onOrOff(on));
   }
 

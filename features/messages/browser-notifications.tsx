@@ -13,7 +13,7 @@ const DETAILS = {
 } as const;
 
 /** Whether the browser shows this station's notifications, where that is the browser's to decide. */
-export function BrowserNotifications() {
+export function BrowserNotificationsCard() {
   const t = useT();
   const [permission, setPermission] = useState(notificationAccess.browserNotificationPermission);
   const look = useCallback(() => setPermission(notificationAccess.browserNotificationPermission()), []);
@@ -30,7 +30,9 @@ export function BrowserNotifications() {
       {permission === 'default' && (
         <NavRow
           title={t('messagesSettings.notify.turnOn')}
-          onPress={() => detached('settings.notifications', notificationAccess.permitNotifications().finally(look))}
+          onPress={() =>
+            detached('settings.notifications', notificationAccess.requestNotificationPermission().finally(look))
+          }
         />
       )}
     </SettingsGroup>

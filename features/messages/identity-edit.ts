@@ -29,7 +29,7 @@ export function useIdentityEdit(opened: string | null) {
   // A press on a switch or a button takes the focus from the field first, which saves the callsign. The press then has
   // to find that callsign, though nothing has been drawn again.
   const edited = useRef(opened);
-  const edit = usePendingEdit(saveCallsign);
+  const edit = usePendingEdit(commitCallsign);
 
   const stored = config.extraIdentities.find(({ callsign }) => callsign === edited.current);
   const choices = stored ? choicesOf(stored) : chosen;
@@ -38,7 +38,7 @@ export function useIdentityEdit(opened: string | null) {
     return updateConfig(({ extraIdentities }) => ({ extraIdentities: change(extraIdentities) }));
   }
 
-  function saveCallsign() {
+  function commitCallsign() {
     const before = edited.current;
     const typed = text.trim().toUpperCase();
     const found = typed === (before ?? '') ? null : checkExtraIdentity(typed, config, before ?? undefined);

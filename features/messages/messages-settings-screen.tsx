@@ -24,7 +24,7 @@ import {
   useTheme,
 } from '../../ui';
 import { useSaveSetting } from '../settings/save-setting';
-import { BrowserNotifications } from './browser-notifications';
+import { BrowserNotificationsCard } from './browser-notifications';
 import { ChannelChips, type ChannelsChange } from './channel-chips';
 import { OptionList, type OptionListProps } from './option-list';
 import { useRecentMessages } from './recent-messages';
@@ -36,7 +36,7 @@ export function MessagesSettingsScreen() {
   return (
     <SettingsPage title={t('messagesSettings.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        <BrowserNotifications />
+        <BrowserNotificationsCard />
         <Conversations />
         <Groups />
         <MessageNumber />

@@ -14,14 +14,14 @@ import { SAVE_TEMPLATE_GROUPS, useTemplateChanges } from './template-changes';
 import { groupTitle, type TemplateSection } from './template-list';
 import { useTypedText } from './typed-text';
 
-interface TemplateGroupEditorProps {
+interface GroupEditorProps {
   readonly section: TemplateSection;
   readonly sections: readonly TemplateSection[];
   readonly close: () => void;
 }
 
 /** One group of prepared texts, opened above them. */
-export function TemplateGroupEditor({ section, sections, close }: TemplateGroupEditorProps) {
+export function GroupEditor({ section, sections, close }: GroupEditorProps) {
   const shared = useShared();
   const { colors } = useTheme();
   const t = useT();
@@ -33,7 +33,7 @@ export function TemplateGroupEditor({ section, sections, close }: TemplateGroupE
     saveGroups((newest) => renameGroup(newest, id, typed)),
   );
 
-  async function remove(other: string) {
+  async function removeGroup(other: string) {
     const confirmed = await confirmDialog({
       title: t('templatesEdit.groupDelete.title', { name: groupTitle(group) }),
       body:
@@ -84,7 +84,7 @@ export function TemplateGroupEditor({ section, sections, close }: TemplateGroupE
           },
           heir !== undefined && {
             label: t('templatesEdit.groupDelete'),
-            onPress: () => detached('templates.groupDelete', remove(groupTitle(heir))),
+            onPress: () => detached('templates.groupDelete', removeGroup(groupTitle(heir))),
             destructive: true,
           },
         ]}

@@ -28,7 +28,7 @@ import {
 import { SmallButtons } from './small-buttons';
 import { useTemplateChanges } from './template-changes';
 import { TemplateEditor } from './template-editor';
-import { TemplateGroupEditor } from './template-group-editor';
+import { GroupEditor } from './template-group-editor';
 import {
   groupedTemplates,
   groupTitle,
@@ -153,7 +153,7 @@ function Section({ section, sections, editing, edit, regroup }: SectionProps) {
         )}
       </View>
       <SettingsGroup>
-        {renaming && <TemplateGroupEditor section={section} sections={sections} close={close} />}
+        {renaming && <GroupEditor section={section} sections={sections} close={close} />}
         {!renaming && templates.length === 0 && (
           <GroupBody>
             <Text style={type.secondary}>{t('templatesEdit.groupEmpty')}</Text>

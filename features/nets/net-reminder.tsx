@@ -39,7 +39,7 @@ export function NetReminder({ net }: { readonly net: DirectoryNet }) {
 
   async function change() {
     const on = !isOn;
-    if (on && !(await notificationAccess.permitNotifications())) return;
+    if (on && !(await notificationAccess.requestNotificationPermission())) return;
     trackEvent('net', 'reminder', onOrOff(on));
     await updateConfig(({ netReminderSlugs }) => {
       if (isWeekly) return { netReminder: on };

@@ -77,7 +77,7 @@ test('groups are asked for one at a time, and joined by name', async () => {
 
 test('without permission to notify, the weekly reminder stays off', async () => {
   vi.spyOn(notificationAccess, 'remindersAvailable').mockReturnValue(true);
-  const permit = vi.spyOn(notificationAccess, 'permitNotifications').mockResolvedValue(false);
+  const permit = vi.spyOn(notificationAccess, 'requestNotificationPermission').mockResolvedValue(false);
   const station = showConfigured(<AprsThursdaySettingsScreen />, {});
   const flip = () => act(async () => fireEvent.click(screen.getByRole('switch')));
   await flip();

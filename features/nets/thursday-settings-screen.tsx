@@ -50,7 +50,7 @@ function Reminder() {
   const needsTab = notificationAccess.remindersNeedOpenTab();
 
   async function setReminder(on: boolean) {
-    if (on && !(await notificationAccess.permitNotifications())) return;
+    if (on && !(await notificationAccess.requestNotificationPermission())) return;
     trackSettingChanged('net_reminder', onOrOff(on));
     await updateConfig({ netReminder: on });
   }

@@ -9,9 +9,9 @@ const LOCATION_WAIT_MS = 30_000;
 export async function requestOnboardingPermissions(nearby = true): Promise<void> {
   // A browser asks about notifications only right after a press.
   const pressCounts = notificationAccess.browserNotificationPermission() !== null;
-  if (pressCounts) await settled(notificationAccess.permitNotifications());
+  if (pressCounts) await settled(notificationAccess.requestNotificationPermission());
   await within(LOCATION_WAIT_MS, settled(appPermissions.askForLocation()));
-  if (!pressCounts) await settled(notificationAccess.permitNotifications());
+  if (!pressCounts) await settled(notificationAccess.requestNotificationPermission());
   if (nearby) await settled(appPermissions.askForNearbyDevices());
 }
 

@@ -62,7 +62,7 @@ function Enabled() {
   const detail = t('mobileAlerts.enable.detail');
 
   function turn(on: boolean) {
-    if (on) detached('settings.mobileAlerts.permission', notificationAccess.permitNotifications());
+    if (on) detached('settings.mobileAlerts.permission', notificationAccess.requestNotificationPermission());
     save('mobileAlerts', on);
   }
 
