@@ -386,7 +386,7 @@ export async function makeSstvPicture(picture: SstvPictureToMake): Promise<MadeP
   return typeof made === 'string' ? { uri: made, photoWidth: 0, photoHeight: 0 } : made;
 }
 
-export interface SstvSending {
+export interface SstvSendOptions {
   /** The address of a picture as `makeSstvPicture` makes it. A computer sends what its station keeps. */
   readonly picture: string;
   readonly mode: string;
@@ -403,12 +403,12 @@ export interface SstvSending {
 }
 
 /** With the Morse code behind the picture. */
-export async function sstvSendSeconds(sending: SstvSending): Promise<number> {
+export async function sstvSendSeconds(sending: SstvSendOptions): Promise<number> {
   return (await pictures?.sstvSendSeconds?.(withModes(sending))) ?? 0;
 }
 
 /** Answers "audio-channel" when the picture goes out through the running audio channel. */
-export async function sendSstv(sending: SstvSending): Promise<string> {
+export async function sendSstv(sending: SstvSendOptions): Promise<string> {
   return picturesWith('sstvSend', NO_SENDING).sstvSend(withModes(sending));
 }
 
@@ -417,7 +417,7 @@ export function stopSendingSstv(): void {
 }
 
 /** The address of a file that holds the picture's sound. */
-export async function exportSstvSound(sending: SstvSending, fileName: string): Promise<string> {
+export async function exportSstvSound(sending: SstvSendOptions, fileName: string): Promise<string> {
   return picturesWith('sstvExportSound', NO_SENDING).sstvExportSound(withModes(sending), fileName);
 }
 
@@ -471,7 +471,7 @@ export interface CwTiming {
   readonly hold: boolean;
 }
 
-export interface CwSending extends CwTiming {
+export interface CwSendOptions extends CwTiming {
   /** The amplitude of that tone, as a share of that of the Morse code. */
   readonly holdLevel?: number;
   /** A computer's device. */
@@ -485,7 +485,7 @@ export async function cwSendSeconds(timing: CwTiming): Promise<number> {
 }
 
 /** Answers "audio-channel" when the text goes out through the running audio channel. */
-export async function sendCw(sending: CwSending): Promise<string> {
+export async function sendCw(sending: CwSendOptions): Promise<string> {
   if (isDesktopCwAvailable()) return sendDesktopCw(sending);
   const { outputDevice: _, ...options } = sending;
   return modemWith('cwSend', NO_CW).cwSend(options);

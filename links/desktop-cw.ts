@@ -1,7 +1,7 @@
 import { noteApp } from '../foundation/app-log';
 import { desktopInfo, invoke, listen } from '../foundation/desktop';
 import type { AudioModemEvents, CwStats } from '../native/link-modules/api';
-import type { CwHandlers, CwListening, CwSending } from './audio-modem';
+import type { CwHandlers, CwListening, CwSendOptions } from './audio-modem';
 import { desktopModemLink } from './desktop-modem';
 import type { Unsubscribe } from './listener-set';
 
@@ -96,11 +96,11 @@ export function desktopCwStats(): DesktopCwStats {
   return stats.get();
 }
 
-export async function desktopCwSendSeconds(text: CwSending): Promise<number> {
+export async function desktopCwSendSeconds(text: CwSendOptions): Promise<number> {
   return (await invoke('cw_send_seconds', { options: forHost(text) })) as number;
 }
 
-export async function sendDesktopCw(text: CwSending): Promise<string> {
+export async function sendDesktopCw(text: CwSendOptions): Promise<string> {
   const via = (await invoke('cw_send', { options: forHost(text) })) as string;
   sending.last = true;
   return via;
@@ -118,7 +118,7 @@ export function isSendingDesktopCw(): boolean {
 }
 
 /** The audio channel keys the radio, so a text goes out through it while it runs. */
-function forHost({ text, wpm, spacingWpm, pitchHz, hold, holdLevel = 0, outputDevice }: CwSending): object {
+function forHost({ text, wpm, spacingWpm, pitchHz, hold, holdLevel = 0, outputDevice }: CwSendOptions): object {
   const link = desktopModemLink();
   const { id: outputId, name: outputName } = (link ? null : outputDevice) ?? { id: '', name: '' };
   const channel = link?.id ?? null;

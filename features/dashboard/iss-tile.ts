@@ -7,9 +7,9 @@ import { currentIssPasses, ISS_LIST_FLOOR_MIN, passesAhead } from '../iss/pass-s
 import { passMinutes } from '../iss/pass-texts';
 import type { TileShape } from './placement';
 
-const HOURS = 24;
-const REPLAN_MS = 3_600_000;
-const REPLAN_KM = 10;
+const ISS_TILE_HOURS = 24;
+const ISS_TILE_REPLAN_MS = 3_600_000;
+const ISS_TILE_REPLAN_KM = 10;
 const MINUTE_MS = 60_000;
 
 /** How many passes a tile has room for: the first as its figure, the others in rows. */
@@ -30,14 +30,14 @@ export interface IssTileState {
 }
 
 export function issPlanStale(plan: IssTilePlan | null, tle: IssTle, here: LatLon, now: number): boolean {
-  if (!plan || plan.tle !== tle || now < plan.at || now - plan.at >= REPLAN_MS) return true;
-  return distanceKm(plan.here, here) > REPLAN_KM;
+  if (!plan || plan.tle !== tle || now < plan.at || now - plan.at >= ISS_TILE_REPLAN_MS) return true;
+  return distanceKm(plan.here, here) > ISS_TILE_REPLAN_KM;
 }
 
 /** With the lowest floor there is, so that another one chosen later needs no new plan. */
 export function planIssTile(tle: IssTle, here: LatLon, now: number): IssTilePlan {
   const at = now - (now % MINUTE_MS);
-  return { tle, here, at, passes: currentIssPasses(tle, here, at, HOURS, ISS_LIST_FLOOR_MIN) };
+  return { tle, here, at, passes: currentIssPasses(tle, here, at, ISS_TILE_HOURS, ISS_LIST_FLOOR_MIN) };
 }
 
 export function plannedPasses(plan: IssTilePlan, floor: number, now: number): readonly IssPass[] {

@@ -27,44 +27,44 @@ export function PassTable({ pass, crossings, line, live, now }: PassTableProps) 
             name=""
             cells={[t('iss.pass.col.time'), t('iss.pass.col.elevation'), t('iss.pass.col.direction')]}
           />
-          {live && <Moment live name={t('iss.pass.row.now')} at={now} {...live} />}
-          <Moment name={t('iss.pass.row.rise')} at={pass.riseAt} elevation={0} azimuth={pass.riseAzimuth} />
+          {live && <PassTableRow live name={t('iss.pass.row.now')} at={now} {...live} />}
+          <PassTableRow name={t('iss.pass.row.rise')} at={pass.riseAt} elevation={0} azimuth={pass.riseAzimuth} />
           {crossings && (
-            <Moment
+            <PassTableRow
               name={t('iss.pass.row.above', { degrees: line })}
               at={crossings.upAt}
               elevation={line}
               azimuth={crossings.upAzimuth}
             />
           )}
-          <Moment
+          <PassTableRow
             name={t('iss.pass.row.peak')}
             at={pass.maxAt}
             elevation={pass.maxElevation}
             azimuth={pass.maxAzimuth}
           />
           {crossings && (
-            <Moment
+            <PassTableRow
               name={t('iss.pass.row.below', { degrees: line })}
               at={crossings.downAt}
               elevation={line}
               azimuth={crossings.downAzimuth}
             />
           )}
-          <Moment name={t('iss.pass.row.set')} at={pass.setAt} elevation={0} azimuth={pass.setAzimuth} />
+          <PassTableRow name={t('iss.pass.row.set')} at={pass.setAt} elevation={0} azimuth={pass.setAzimuth} />
         </View>
       </GroupBody>
     </SettingsGroup>
   );
 }
 
-interface MomentProps extends SkyDirection {
+interface PassTableRowProps extends SkyDirection {
   readonly name: string;
   readonly at: number;
   readonly live?: boolean;
 }
 
-function Moment({ name, at, elevation, azimuth, live }: MomentProps) {
+function PassTableRow({ name, at, elevation, azimuth, live }: PassTableRowProps) {
   const t = useT();
   const { clockSeconds } = useClock();
   const direction = t('iss.pass.direction', { point: compassPoint(azimuth), degrees: Math.round(azimuth) % 360 });

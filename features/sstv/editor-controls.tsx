@@ -20,7 +20,7 @@ import {
   useShortWindow,
   useTheme,
 } from '../../ui';
-import { CaptionedButton } from './captioned-button';
+import { BarButton } from './bar-button';
 import type { EditorTool, PictureEditor } from './editor-session';
 import { MARKUP_COLOURS, SIZE_CHOICES, type SizeChoice, STICKERS } from './markup-edits';
 
@@ -120,7 +120,7 @@ export const EditorTools = memo(({ editor, tool: chosen, hasPhoto }: EditorTools
     <View style={[styles.row, isShort && styles.wrapped]}>
       {TOOLS.map(([tool, icon]) => (
         <View key={tool} style={isShort ? styles.quarter : styles.share}>
-          <CaptionedButton
+          <BarButton
             icon={icon}
             label={t(`sstv.edit.tool.${tool}`)}
             selected={tool === chosen}

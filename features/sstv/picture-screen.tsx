@@ -27,7 +27,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { CaptionedButton } from './captioned-button';
+import { BarButton } from './bar-button';
 import { EmptyGallery } from './gallery-tab';
 import { PICTURE_GROUND, usePictureState } from './picture-tile';
 import { RecordingPlayer } from './recording-player';
@@ -258,18 +258,18 @@ function Actions({ picture, isLast, onNote }: ActionsProps) {
 
   return (
     <View style={[styles.actions, { paddingBottom: insets.bottom + 6 }]}>
-      <CaptionedButton icon={IconDownload} label={t('common.save')} onPress={() => detached('sstv.save', save())} />
+      <BarButton icon={IconDownload} label={t('common.save')} onPress={() => detached('sstv.save', save())} />
       {canShare(PNG) && (
-        <CaptionedButton icon={IconShare} label={t('common.share')} onPress={() => detached('sstv.share', share())} />
+        <BarButton icon={IconShare} label={t('common.share')} onPress={() => detached('sstv.share', share())} />
       )}
       {canSendSstv() && (
-        <CaptionedButton
+        <BarButton
           icon={IconSend}
           label={t('common.send')}
           onPress={() => router.dismissTo({ pathname: '/sstv', params: { tab: 'send', send: id } })}
         />
       )}
-      <CaptionedButton icon={IconTrash} label={t('common.delete')} onPress={() => detached('sstv.delete', remove())} />
+      <BarButton icon={IconTrash} label={t('common.delete')} onPress={() => detached('sstv.delete', remove())} />
     </View>
   );
 }

@@ -26,7 +26,7 @@ import {
   useTheme,
 } from '../../ui';
 import { useScreenHeldOn } from '../radio/attendance';
-import { CaptionedButton } from './captioned-button';
+import { BarButton } from './bar-button';
 import { SstvModePicker } from './mode-picker';
 import { pictureComposer, SSTV_CARD_COLOURS } from './picture-composer';
 import { PICTURE_GROUND, PICTURE_INK } from './picture-tile';
@@ -166,7 +166,7 @@ function SourceRow({ state: { source, sending }, pick, choose, isStripOpen, onSt
   };
   return (
     <View style={styles.sources}>
-      <CaptionedButton
+      <BarButton
         {...common}
         icon={IconPicture}
         label={t('sstv.send.source.photos')}
@@ -174,21 +174,21 @@ function SourceRow({ state: { source, sending }, pick, choose, isStripOpen, onSt
         onPress={closing('sstv.pickPhotos', () => pick('photos'))}
       />
       {canTakeSstvPhoto() && (
-        <CaptionedButton
+        <BarButton
           {...common}
           icon={IconCamera}
           label={t('sstv.send.source.camera')}
           onPress={closing('sstv.pickCamera', () => pick('camera'))}
         />
       )}
-      <CaptionedButton
+      <BarButton
         {...common}
         icon={IconInbox}
         label={t('sstv.send.source.received')}
         selected={source?.kind === 'received' || isStripOpen}
         onPress={() => onStrip(!isStripOpen)}
       />
-      <CaptionedButton
+      <BarButton
         {...common}
         icon={IconCard}
         label={t('sstv.send.source.card')}

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { SstvHandlers } from '../../links/audio-modem';
-import { SstvSender, type SstvSendOptions } from './sstv-sender';
+import type { SstvHandlers, SstvSendOptions } from '../../links/audio-modem';
+import { SstvSender } from './sstv-sender';
 
 const OPTIONS: SstvSendOptions = {
   picture: 'a.png',

@@ -1,16 +1,13 @@
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../links/as-error';
 import type * as audioModem from '../../links/audio-modem';
-import type { SstvEvents } from '../../links/audio-modem';
+import type { SstvEvents, SstvSendOptions } from '../../links/audio-modem';
 import type { SoundDevice } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import { sentCopyNote } from './speaker-notes';
 import { sstvSpeakerGain } from './speaker-volume';
 import { saveSound } from './sstv-receiver';
 import { NOTHING_SENT, type SstvTransmission } from './sstv-state';
-
-/** One picture as it goes out. */
-export type SstvSendOptions = audioModem.SstvSending;
 
 /** Keeps the picture where the modem finds it, which may fail like everything else about a transmission. */
 type Preparing = () => Promise<SstvSendOptions>;

@@ -1,7 +1,8 @@
+import type { SstvSendOptions } from '../../links/audio-modem';
 import type { SoundDevice } from '../../native/link-modules/api';
 import type { Snapshot } from '../../seam/service';
 import type { SaveResult } from './sstv-receiver';
-import type { SpeakerCopy, SstvSendOptions } from './sstv-sender';
+import type { SpeakerCopy } from './sstv-sender';
 import type { SstvState, SstvTransmission } from './sstv-state';
 
 /** Slow-scan television. The station listens, keeps the pictures and sends them, with or without a window. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CwStore } from '../../features/cw/cw-store';
-import type { CwSending } from '../../links/audio-modem';
+import type { CwSendOptions } from '../../links/audio-modem';
 import { createDesktopAudioModemStream } from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
@@ -45,7 +45,7 @@ function takeTurn(host: CommandTable): void {
 const cardOf = (name: string) => ({ id: `plughw:CARD=${name},DEV=0`, name: `Radio ${name}, USB Audio` });
 const newStore = () => new CwStore({ modem: bridge, endService: async () => {} });
 
-const SENDING: CwSending = {
+const SENDING: CwSendOptions = {
   text: 'CQ CQ DE N1CALL N1CALL K',
   ...{ wpm: 20, spacingWpm: 0, pitchHz: 700, hold: true, holdLevel: 0.1 },
   outputDevice: cardOf('Hill'),

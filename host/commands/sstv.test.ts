@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { SSTV_MODES, sstvModesJson } from '../../features/sstv/sstv-modes';
-import type { SoundDevice, SstvHandlers, SstvSending } from '../../links/audio-modem';
+import type { SoundDevice, SstvHandlers, SstvSendOptions } from '../../links/audio-modem';
 import { createDesktopAudioModemStream } from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
 import type { RgbPicture } from '../../modem/sstv-colour';
@@ -63,7 +63,7 @@ const PICTURE: RgbPicture = {
   pixels: Uint8Array.from({ length: width * height * 3 }, (_, i) => 60 + 40 * Math.floor((i % (3 * width)) / 300)),
 };
 
-async function sendingThrough(outputDevice: SoundDevice): Promise<SstvSending> {
+async function sendingThrough(outputDevice: SoundDevice): Promise<SstvSendOptions> {
   await keptFiles.write('sstv/1-to-send.png', await encodePng(PICTURE));
   const picture = keptFiles.address('sstv/1-to-send.png')!;
   return { picture, mode: 'Robot 36', cwId: 'DE N0CALL', cwWpm: 20, cwPitchHz: 800, cwHold: true, outputDevice };

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { type Icon, makeStyles, radius, Touchable, useTheme } from '../../ui';
 
-export interface CaptionedButtonProps {
+export interface BarButtonProps {
   readonly icon: Icon;
   readonly label: string;
   readonly selected?: boolean;
@@ -10,7 +10,7 @@ export interface CaptionedButtonProps {
 }
 
 /** An icon over its caption. Several of them share the width of their row. */
-export function CaptionedButton({ icon: Picture, label, selected, disabled = false, onPress }: CaptionedButtonProps) {
+export function BarButton({ icon: Picture, label, selected, disabled = false, onPress }: BarButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
