@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { KissCommand, kissEncode } from '../core';
 import { SAMPLE_RATE } from './sound-card';
 import { SoundTnc, type SoundTncOptions } from './sound-tnc';
@@ -15,7 +15,7 @@ let tnc: SoundTnc | null = null;
 afterEach(() => tnc?.stop());
 
 /** Notes when the radio is keyed, and every sound between. */
-function tncWith(play: SoundTncOptions['play']) {
+function tncWith(play: SoundTncOptions['play'], key = async (_isOn: boolean) => {}) {
   const log: string[] = [];
   const onFailure = vi.fn<(error: Error) => void>();
   const made = new SoundTnc({
@@ -24,7 +24,10 @@ function tncWith(play: SoundTncOptions['play']) {
     fx25CheckBytes: 0,
     keying: {
       kind: 'serial',
-      key: async (isOn) => void log.push(isOn ? 'on' : 'off'),
+      async key(isOn) {
+        await key(isOn);
+        log.push(isOn ? 'on' : 'off');
+      },
       release: async () => void log.push('released'),
     },
     play: async (sound, signal) => {
@@ -70,6 +73,38 @@ test('the radio is let go when the sound fails, when it never ends and when the 
   expect(stopped.log).toEqual(['on', 'sound', 'off', 'released']);
   expect(stopped.onFailure).not.toHaveBeenCalled();
 }, 10_000);
+
+test('a radio that does not hear that it is let go takes the channel with it', async () => {
+  const { tnc, onFailure } = tncWith(
+    async () => {},
+    async (isOn) => {
+      if (!isOn) throw new Error('unplugged');
+    },
+  );
+  await tnc.sendSound([], 0, new AbortController().signal);
+  expect(onFailure).toHaveBeenCalledWith(new Error('unplugged'));
+  expect(tnc.isTransmitting).toBe(false);
+});
+
+test('a radio that is being told to go on is let go after that', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const slow = { keying: async () => {}, ends: () => {}, isOver: () => {} };
+  const { tnc, log } = tncWith(
+    () => new Promise((resolve) => (slow.isOver = resolve)),
+    () => slow.keying(),
+  );
+  const sent = tnc.sendSound([], 60, new AbortController().signal);
+  await vi.waitFor(() => expect(log).toEqual(['on', 'sound']));
+  slow.keying = () => new Promise((resolve) => (slow.ends = resolve));
+  vi.advanceTimersToNextTimer();
+  slow.keying = async () => {};
+  slow.isOver();
+  await sleep(10);
+  slow.ends();
+  await sent;
+  expect(log).toEqual(['on', 'sound', 'on', 'off']);
+});
 
 test('a packet waits until the others have ended theirs', async () => {
   let sound = new Int16Array();

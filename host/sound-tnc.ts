@@ -170,10 +170,14 @@ export class SoundTnc {
   }
 
   private async transmit(delayMs: number, sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted();
     const { keying, play } = this.options;
     const limit = AbortSignal.timeout(Math.ceil(delayMs + seconds * 1000) + PLAYING_TAKES_MS);
     const unkeyed = new AbortController();
-    const keyingAgain = setInterval(() => keying.key(true).catch((error) => unkeyed.abort(error)), KEY_AGAIN_MS);
+    let keyedAgain = Promise.resolve();
+    const keyingAgain = setInterval(() => {
+      keyedAgain = keying.key(true).catch((error) => unkeyed.abort(error));
+    }, KEY_AGAIN_MS);
     this.isTransmitting = true;
     try {
       await keying.key(true);
@@ -184,8 +188,15 @@ export class SoundTnc {
       throw new Error('The sound device did not finish a transmission, so it was ended by the watchdog.');
     } finally {
       clearInterval(keyingAgain);
-      await keying.key(false);
+      // An order that is still on its way to the radio must not come after this one.
+      await keyedAgain;
+      await this.unkey();
       this.isTransmitting = false;
     }
+  }
+
+  /** A radio that doesn't hear that is let go with the whole channel, whatever was sent. */
+  private async unkey(): Promise<void> {
+    await this.options.keying.key(false).catch((error: Error) => this.options.onFailure(error));
   }
 }
