@@ -157,7 +157,7 @@ function viewOf({ buffer, byteOffset, byteLength }: Uint8Array): DataView {
 
 /** Takes the control frames out of a stream that carries KISS as well. They only begin where a KISS frame could. */
 export class BenshiSplitter {
-  private isAtBoundary = true;
+  private atBoundary = true;
   private pending: number[] = [];
 
   push(bytes: Uint8Array): { readonly kiss: Uint8Array; readonly frames: readonly BenshiMessage[] } {
@@ -170,20 +170,20 @@ export class BenshiSplitter {
         if (found === 'incomplete') continue;
         if (found === 'none') kiss.push(...this.pending);
         else frames.push(found);
-        this.isAtBoundary = found !== 'none' || byte === FEND;
+        this.atBoundary = found !== 'none' || byte === FEND;
         this.pending = [];
-      } else if (this.isAtBoundary && byte === FRAME_HEAD[0]) {
+      } else if (this.atBoundary && byte === FRAME_HEAD[0]) {
         this.pending = [byte];
       } else {
         kiss.push(byte);
-        this.isAtBoundary = byte === FEND;
+        this.atBoundary = byte === FEND;
       }
     }
     return { kiss: Uint8Array.from(kiss), frames };
   }
 
   reset(): void {
-    this.isAtBoundary = true;
+    this.atBoundary = true;
     this.pending = [];
   }
 }
