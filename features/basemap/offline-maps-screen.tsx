@@ -95,7 +95,7 @@ function Import() {
   const failed = useSnapshot(problem);
   const [busy, setBusy] = useState(false);
 
-  async function take() {
+  async function onImport() {
     setBusy(true);
     try {
       // The browser lets a page ask for a file only while it answers a press, so nothing is waited for before.
@@ -113,7 +113,7 @@ function Import() {
           label={t('offlineMaps.import')}
           busy={busy}
           disabled={!offlineRegionsAvailable()}
-          onPress={() => detached('offlineMaps.import', take())}
+          onPress={() => detached('offlineMaps.import', onImport())}
         />
         {failed && (
           <Text role="alert" style={shared.errorText}>

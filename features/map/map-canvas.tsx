@@ -16,7 +16,7 @@ import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { IssTle } from '../iss/orbit';
 import type { OtaPlacedPerson } from '../ota/placed-people';
 import type { BeaconHeld } from '../radio/beacon-now';
-import { buildWorldFeatures, type WorldLayerData } from '../world/world-features';
+import { buildWorldFeatures, type WorldMapData } from '../world/world-features';
 import type { WorldRing } from '../world/world-live';
 import { worldRings } from '../world/world-rings';
 import { BasemapBanner } from './basemap-banner';
@@ -101,7 +101,7 @@ export interface MapCanvasProps {
   readonly otaEstimates?: readonly OtaPlacedPerson[];
   readonly trails?: ReadonlyMap<string, readonly TrackPoint[]> | null;
   /** What the back-end knows beyond what was heard here, and where something has just been heard. */
-  readonly world?: WorldLayerData | null;
+  readonly world?: WorldMapData | null;
   readonly worldRings?: readonly WorldRing[];
   /** From when it is, while there is nothing newer to be had. */
   readonly worldAsOf?: number | null;

@@ -1,5 +1,5 @@
 import type { AprsObject, Station, TrackPoint } from '../../storage';
-import type { WorldLayerData } from '../world/world-features';
+import type { WorldMapData } from '../world/world-features';
 import type { OriginLink } from './map-canvas';
 import { type LngLat, metresPerPoint, nearestOnPath, quickDistanceMetres, segmentHit } from './map-geometry';
 import type { MapLayers } from './map-options';
@@ -28,7 +28,7 @@ export interface TapContents {
   readonly originLinks: readonly OriginLink[];
   readonly stationIndex: ReadonlyMap<string, Station>;
   /** Null while the map doesn't show it. */
-  readonly world: WorldLayerData | null;
+  readonly world: WorldMapData | null;
 }
 
 interface Hit {
@@ -97,7 +97,7 @@ function candidates({ at }: Tap, contents: TapContents): Hit[] {
 }
 
 /** Where the dot or the group of stations is that was tapped. */
-export function clusterAt(tap: Tap, world: WorldLayerData | null): LngLat | null {
+export function clusterAt(tap: Tap, world: WorldMapData | null): LngLat | null {
   const reach = TAP_PT * metresPerPoint(tap.zoom, tap.at[1]);
   let nearest: { readonly at: LngLat; readonly metres: number } | null = null;
   for (const list of world ? [world.dots, world.moreDots, world.clusters] : []) {

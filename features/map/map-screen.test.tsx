@@ -18,7 +18,7 @@ import { setAnimations } from '../../ui/motion';
 import { type IssTleState, NO_TLE } from '../iss/orbit-service';
 import { openOtaMapFocus } from '../ota/map-focus';
 import type { WorldLayerOptions } from '../world/use-world-layer';
-import type { WorldLayerData } from '../world/world-features';
+import type { WorldMapData } from '../world/world-features';
 import { MapScreen } from './map-screen';
 
 // The map itself needs a graphics card: this one tells what it is given, and is touched by calling what it was told.
@@ -37,7 +37,7 @@ vi.mock('../../native/map-view', () => {
 // Without a back-end there is no world beyond what was heard here.
 const world = vi.hoisted(() => {
   process.env.EXPO_PUBLIC_API_BASE_URL = 'https://api.example';
-  return { data: null as WorldLayerData | null, hideLocal: new Set<string>(), hideObjects: new Set(), rings: [] };
+  return { data: null as WorldMapData | null, hideLocal: new Set<string>(), hideObjects: new Set(), rings: [] };
 });
 vi.mock('../world/use-world-layer', () => ({
   useWorldLayer: ({ on }: WorldLayerOptions) => ({ ...world, asOf: null, data: on ? world.data : null }),

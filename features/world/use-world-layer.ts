@@ -5,7 +5,7 @@ import { useSnapshot } from '../../seam/use-snapshot';
 import type { AprsObject, Station, WorldTile, WorldTileAddress } from '../../storage';
 import { useAppActive, useSystemReducesMotion } from '../../ui';
 import type { SettledView } from '../map/map-camera';
-import type { WorldLayerData } from './world-features';
+import type { WorldMapData } from './world-features';
 import type { WorldFeed } from './world-feed';
 import { layoutZoom, type WorldLayout, worldLayout } from './world-layout';
 import { applyLive, type WorldRing } from './world-live';
@@ -33,7 +33,7 @@ export interface WorldLayerOptions {
 }
 
 export interface WorldLayer {
-  readonly data: WorldLayerData | null;
+  readonly data: WorldMapData | null;
   /** What was heard here and is not to be drawn, since the world has it. */
   readonly hideLocal: ReadonlySet<string>;
   readonly hideObjects: ReadonlySet<string>;

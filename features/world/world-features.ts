@@ -7,7 +7,7 @@ import type { WorldDot } from './world-layout';
 import { worldName, worldSymbol } from './world-names';
 
 /** What the map draws of the world. A new record stands for something new to draw. */
-export interface WorldLayerData {
+export interface WorldMapData {
   /** Drawn as symbols. */
   readonly points: readonly WorldPoint[];
   /** Stand for points without one. */
@@ -20,7 +20,7 @@ export interface WorldLayerData {
   readonly dimmed: boolean;
 }
 
-export function buildWorldFeatures(data: WorldLayerData | null | undefined): MarkerFeatureSet {
+export function buildWorldFeatures(data: WorldMapData | null | undefined): MarkerFeatureSet {
   if (!data) return NO_MARKERS;
   const { points, moreDots, clusters } = data;
   if (points.length === 0 && moreDots.length === 0 && clusters.length === 0) return NO_MARKERS;
