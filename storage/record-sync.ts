@@ -276,7 +276,7 @@ export class RecordSync {
     historySince: number | null,
   ): Promise<void> {
     if (collection === 'stats') {
-      await this.stats.markChanged(transaction, { all: true });
+      await this.stats.markStats(transaction, { all: true });
       return;
     }
     const { key, table, condition } = SEEDS[collection];
@@ -339,7 +339,7 @@ export class RecordSync {
     const { sends, pushOnly } = round.options;
     for (const collection of RECORD_COLLECTIONS) {
       if (!sends(collection) || pushOnly?.includes(collection) === false) continue;
-      if (collection === 'stats') await this.stats.markChanged(this.deps.db);
+      if (collection === 'stats') await this.stats.markStats(this.deps.db);
       for (;;) {
         if (round.pushes >= MAX_PUSHES) return { status: 'ok', more: true };
         const changes = await this.deps.db.query('SELECT key, n FROM sync_changes WHERE collection = ? LIMIT ?', [
@@ -382,7 +382,7 @@ export class RecordSync {
         else if ((outgoing.record.value?.length ?? 0) <= maxChars) live.push(outgoing);
       }
     }
-    for (const batch of batchesOf([...live, ...deletions], this.charsPerPush)) {
+    for (const batch of chunked([...live, ...deletions], this.charsPerPush)) {
       const records = batch.map(({ record }) => record);
       const receipt = await round.transport.push(collection, records);
       round.pushes++;
@@ -560,7 +560,7 @@ function isDeviceCollection(collection: RecordCollection): collection is DeviceC
   return (DEVICE_COLLECTIONS as readonly RecordCollection[]).includes(collection);
 }
 
-function* batchesOf(entries: readonly Outgoing[], maxChars: number): Generator<readonly Outgoing[]> {
+function* chunked(entries: readonly Outgoing[], maxChars: number): Generator<readonly Outgoing[]> {
   let batch: Outgoing[] = [];
   let chars = 0;
   for (const entry of entries) {

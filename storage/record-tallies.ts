@@ -48,7 +48,7 @@ export function coverageRules(database: SqlDatabase, installId: () => string): R
       if (device === installId() || !tile || !Array.isArray(value)) return null;
       const cells = value.filter((cell) => isCellIn(tile, cell));
       await database.transaction(async (transaction) => {
-        await clearTile(transaction, device, tile);
+        await clearRemoteTile(transaction, device, tile);
         for (const [lat, lon, mine, digi, ...counts] of cells) {
           await transaction.execute(
             `INSERT OR REPLACE INTO coverage_remote (device, ${CELL_COLUMNS}) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -62,7 +62,7 @@ export function coverageRules(database: SqlDatabase, installId: () => string): R
     async remove({ key }) {
       const { device, piece } = publishedBy(key);
       const tile = tileOf(piece);
-      return device !== installId() && tile !== null && clearTile(database, device, tile);
+      return device !== installId() && tile !== null && clearRemoteTile(database, device, tile);
     },
   };
 }
@@ -96,7 +96,7 @@ function isCellIn([south, north, west, east]: Tile, value: unknown): value is Ce
   );
 }
 
-async function clearTile(database: SqlDatabase, device: string, tile: Tile): Promise<boolean> {
+async function clearRemoteTile(database: SqlDatabase, device: string, tile: Tile): Promise<boolean> {
   const { changes } = await database.execute(`DELETE FROM coverage_remote WHERE device = ? AND ${IN_TILE}`, [
     device,
     ...tile,
@@ -140,7 +140,7 @@ export class StatsRecords implements RecordRules {
   }
 
   /** Notes the pieces of this device that differ from what was last sent, or all of them. */
-  async markChanged(database: SqlDatabase, options: { readonly all?: boolean } = {}): Promise<void> {
+  async markStats(database: SqlDatabase, options: { readonly all?: boolean } = {}): Promise<void> {
     const device = this.installId();
     this.fingerprints = await fingerprintsOf(database, device);
     const sent = new Map<string, string>();
@@ -182,7 +182,7 @@ export class StatsRecords implements RecordRules {
     const piece = pieceOf(pieceKey);
     if (device === this.installId() || !piece) return null;
     await this.database.transaction(async (transaction) => {
-      await clearPiece(transaction, device, piece);
+      await clearRemoteStatsPiece(transaction, device, piece);
       if ('day' in piece) {
         for (const [metric, sum] of Object.entries(value.m ?? {})) {
           if (!METRIC_NAME.test(metric) || !isNumber(sum)) continue;
@@ -209,7 +209,7 @@ export class StatsRecords implements RecordRules {
   async remove({ key }: { readonly key: string }): Promise<boolean> {
     const { device, piece: pieceKey } = publishedBy(key);
     const piece = pieceOf(pieceKey);
-    return device !== this.installId() && piece !== null && clearPiece(this.database, device, piece);
+    return device !== this.installId() && piece !== null && clearRemoteStatsPiece(this.database, device, piece);
   }
 }
 
@@ -267,7 +267,7 @@ function pieceOf(key: string): Piece | null {
   return { kind, prefix };
 }
 
-async function clearPiece(database: SqlDatabase, device: string, piece: Piece): Promise<boolean> {
+async function clearRemoteStatsPiece(database: SqlDatabase, device: string, piece: Piece): Promise<boolean> {
   const { changes } =
     'day' in piece
       ? await database.execute('DELETE FROM stats_days WHERE device = ? AND day = ?', [device, piece.day])

@@ -37,13 +37,13 @@ interface BackfillPass {
 /** The split of beacons and messages into radio and internet was first counted in a later version than the rest. */
 const PASSES: readonly BackfillPass[] = [
   {
-    countDay: countTraffic,
+    countDay: backfillDay,
     doneKey: 'stats_backfilled',
     progressKey: 'stats_backfill_after',
     startedKey: STATS_STARTED_KEY,
   },
   {
-    countDay: countPaths,
+    countDay: backfillPathsDay,
     doneKey: 'stats_paths_backfilled',
     progressKey: 'stats_paths_backfill_after',
     startedKey: STATS_PATHS_STARTED_KEY,
@@ -58,13 +58,13 @@ export async function backfillStats(
 ): Promise<number | null> {
   let total: number | null = null;
   for (const pass of PASSES) {
-    const days = await runPass(database, store, pass, options);
+    const days = await backfillPass(database, store, pass, options);
     if (days !== null) total = (total ?? 0) + days;
   }
   return total;
 }
 
-async function runPass(
+async function backfillPass(
   database: SqlDatabase,
   store: StatsStore,
   pass: BackfillPass,
@@ -112,7 +112,7 @@ async function firstDay(
   return progress !== null && progress >= first ? addDays(progress, 1) : first;
 }
 
-async function countTraffic(window: DayWindow): Promise<void> {
+async function backfillDay(window: DayWindow): Promise<void> {
   await countHeard(window);
   await countSent(window);
   await countBeacons(window);
@@ -228,7 +228,7 @@ async function countEchoes(window: DayWindow): Promise<void> {
 }
 
 /** The split into radio and internet. */
-async function countPaths(window: DayWindow): Promise<void> {
+async function backfillPathsDay(window: DayWindow): Promise<void> {
   const { database, store, start, end } = window;
   const [beacons] = await queryPackets(
     window,
