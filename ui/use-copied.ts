@@ -11,5 +11,5 @@ export function useCopied(forMs: number): readonly [string | null, (text: string
   const t = useT();
   const [copied, setCopied] = usePassingState<string>(forMs);
   useAnnounce(copied === null ? null : t('common.copied'));
-  return [copied, (text, mark = text) => void copyText(text).then((done) => done && setCopied(mark))];
+  return [copied, (text, mark = text) => void copyText(text).then((done) => setCopied(done ? mark : null))];
 }
