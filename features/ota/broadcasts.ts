@@ -48,13 +48,14 @@ const REFUSAL = phrase(
 );
 const ANSWER_MS = 300_000;
 
-/** What the bot answers to a blast; null for any other reply. */
-export function parseBlastAnswer(
-  text: string,
-): { readonly kind: 'sent'; readonly stations: number } | { readonly kind: 'refused'; readonly text: string } | null {
+/** How many stations the bot says a blast went to. */
+export function parseBlastReceipt(text: string): { readonly stations: number } | null {
   const stations = RECEIPT.exec(text)?.[1];
-  if (stations !== undefined) return { kind: 'sent', stations: Number(stations) };
-  return REFUSAL.test(text) ? { kind: 'refused', text: text.trim() } : null;
+  return stations === undefined ? null : { stations: Number(stations) };
+}
+
+export function parseBlastRefusal(text: string): string | null {
+  return REFUSAL.test(text) ? text.trim() : null;
 }
 
 /** The last word counts: the bot may refuse a blast that it has taken. */
@@ -65,8 +66,11 @@ export function blastOutcome(
   let outcome: OtaBlastOutcome | null = null;
   for (const { direction, text, createdAt: at } of messages) {
     const isInTime = direction === 'in' && at > sent.createdAt && at <= sent.createdAt + ANSWER_MS;
-    const answer = isInTime ? parseBlastAnswer(text) : null;
-    if (answer && at >= (outcome?.at ?? at)) outcome = { ...answer, at };
+    if (!isInTime || at < (outcome?.at ?? at)) continue;
+    const receipt = parseBlastReceipt(text);
+    const refusal = parseBlastRefusal(text);
+    if (receipt) outcome = { kind: 'sent', ...receipt, at };
+    else if (refusal !== null) outcome = { kind: 'refused', text: refusal, at };
   }
   return outcome;
 }

@@ -15,7 +15,8 @@ import {
   type OtaBlastOutcome,
   type OtaReceivedBlast,
   parseBlast,
-  parseBlastAnswer,
+  parseBlastReceipt,
+  parseBlastRefusal,
 } from './broadcasts';
 import { sameStation } from './calls';
 
@@ -77,7 +78,8 @@ function isAboutElse(text: string, host: string): boolean {
   if (info && !sameStation(info.callsign, host)) return true;
   const readers = [
     parseBlast,
-    parseBlastAnswer,
+    parseBlastReceipt,
+    parseBlastRefusal,
     parseRelay,
     parseNowChasing,
     parsePositionRequest,

@@ -30,7 +30,7 @@ type PlacesByOp = Readonly<Record<string, readonly OtaOpPlace[]>>;
 export function opPlacesService(preferences: () => StoredJson): OpPlacesService {
   // One after another, so that two windows don't write over what the other has just remembered.
   let last: Promise<void> = Promise.resolve();
-  const read = async () => readPlaces(await preferences().readStoredJson(OTA_OP_PLACES_KEY, {}));
+  const read = async () => readPlacesStore(await preferences().readStoredJson(OTA_OP_PLACES_KEY, {}));
   return {
     placesOf: async (startedAt) => (await read())[startedAt] ?? [],
     remember(startedAt, places) {
@@ -77,7 +77,7 @@ export function rememberPlaces(known: PlacesByOp, startedAt: number, places: rea
   );
 }
 
-export function readPlaces(stored: unknown): PlacesByOp {
+export function readPlacesStore(stored: unknown): PlacesByOp {
   const ops = new Map<string, readonly OtaOpPlace[]>();
   for (const [startedAt, places] of Object.entries(isRecord(stored) ? stored : {})) {
     if (/^\d+$/.test(startedAt) && Array.isArray(places)) ops.set(startedAt, places.filter(isPlace));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exactPlaces, opPlacesService, readPlaces, rememberPlaces } from './op-places';
+import { exactPlaces, opPlacesService, readPlacesStore, rememberPlaces } from './op-places';
 import { distanceFigure, mergeOtaPeople, type OtaPerson, opDistance, placeOtaPeople } from './placed-people';
 
 const person = (callsign: string, role: OtaPerson['role'], more: Partial<OtaPerson> = {}): OtaPerson => ({
@@ -61,7 +61,7 @@ test('an op keeps the places of its chasers, and a hundred ops are kept', async 
   await Promise.all([service.remember(7, [at('N1CALL')]), service.remember(7, [at('N2CALL'), at('N1CALL', 43)])]);
   expect(await service.placesOf(7)).toEqual([at('N1CALL', 43), at('N2CALL'), at('N3CALL')]);
 
-  const hundred = readPlaces(Object.fromEntries(Array.from({ length: 100 }, (_, op) => [op + 5, [at('N1CALL')]])));
+  const hundred = readPlacesStore(Object.fromEntries(Array.from({ length: 100 }, (_, op) => [op + 5, [at('N1CALL')]])));
   expect(rememberPlaces(hundred, 50, [at('N1CALL')])).toBe(hundred);
   const more = Object.keys(rememberPlaces(hundred, 1000, [at('N1CALL')])).map(Number);
   expect([more.length, Math.min(...more), Math.max(...more)]).toEqual([100, 6, 1000]);

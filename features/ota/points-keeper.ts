@@ -19,12 +19,12 @@ export type OtaPointsPlan =
   { readonly kind: 'keep' } | { readonly kind: 'fetch'; readonly since: number; readonly full: boolean };
 
 const STATE_FILE = 'dashboard-ota-points.json';
-const FULL_EVERY_MS = 86_400_000;
+const OTA_POINTS_FULL_EVERY_MS = 86_400_000;
 /** Contacts are confirmed, and counted, a while after they were made. */
-const OVERLAP_DAYS = 2;
+const OTA_POINTS_OVERLAP_DAYS = 2;
 
 /** What is there without asking anybody. */
-export function keptPoints(callsign: string): OtaPointsFeed {
+export function keptOtaPoints(callsign: string): OtaPointsFeed {
   const call = otaCall(callsign);
   if (call === null) return { state: 'no-call', log: null };
   const kept = keptFor(call);
@@ -34,7 +34,7 @@ export function keptPoints(callsign: string): OtaPointsFeed {
 let last: Promise<unknown> = Promise.resolve();
 
 /** The log from a time on. Windows that ask at the same time get what was fetched for the first of them. */
-export function freshPoints(callsign: string, since: number): Promise<OtaPointsFeed> {
+export function refreshOtaPoints(callsign: string, since: number): Promise<OtaPointsFeed> {
   const answer = last.then(() => bringUpToDate(callsign, since, Date.now()));
   last = answer.catch(() => undefined);
   return answer;
@@ -62,9 +62,9 @@ function keptFor(call: string): OtaKeptPoints | null {
 
 export function planOtaPoints(kept: OtaKeptPoints | null, since: number, now: number): OtaPointsPlan {
   const isWhole = kept?.log.complete && kept.log.countriesComplete && kept.log.since <= since;
-  if (!kept || !isWhole || now - kept.fullAt >= FULL_EVERY_MS) return { kind: 'fetch', since, full: true };
+  if (!kept || !isWhole || now - kept.fullAt >= OTA_POINTS_FULL_EVERY_MS) return { kind: 'fetch', since, full: true };
   if (now - kept.readAt < OTA_POINTS_MAX_AGE_MS) return { kind: 'keep' };
-  const newest = dayStart(addDays(localDay(kept.readAt), -OVERLAP_DAYS));
+  const newest = dayStart(addDays(localDay(kept.readAt), -OTA_POINTS_OVERLAP_DAYS));
   return { kind: 'fetch', since: Math.max(since, newest), full: false };
 }
 

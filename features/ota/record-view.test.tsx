@@ -42,7 +42,7 @@ async function show(
 ) {
   const refreshOtaStation = vi.fn(async () => FAILED as OtaPageResult<OtaProfile>);
   for (const answer of answers) refreshOtaStation.mockResolvedValueOnce(answer);
-  const ota = { refreshOtaStation, keptPoints: async () => points, freshPoints: async () => points };
+  const ota = { refreshOtaStation, keptOtaPoints: async () => points, refreshOtaPoints: async () => points };
   const devices = { ota, location: { place: new Published({ measured: null, home: null }) } };
   showConfigured(<OtaRecord ownCall={call} internetAllowed={allowed} focused />, {}, {}, devices as object);
   await act(async () => {});

@@ -12,7 +12,7 @@ import {
   parseRelay,
   phrase,
 } from './bot-replies';
-import { isOnOp, parseBlast, parseBlastAnswer } from './broadcasts';
+import { isOnOp, parseBlast, parseBlastReceipt, parseBlastRefusal } from './broadcasts';
 import { CALL, sameStation } from './calls';
 import { opLink, SITE_PATTERN } from './programme-site';
 import { answerCalls, type ChaserCall, QSL_REFUSED } from './session-qsls';
@@ -241,7 +241,7 @@ function refusesHost(text: string): boolean {
 }
 
 function isSummary(text: string): boolean {
-  return parseOpComplete(text) !== null || parseBlastAnswer(text) !== null;
+  return [parseOpComplete, parseBlastReceipt, parseBlastRefusal].some((read) => read(text) !== null);
 }
 
 function isAboutOwnChase(text: string): boolean {
@@ -259,12 +259,12 @@ function ownBlast({ id, text, createdAt: at }: Message, own: string): OtaSession
 
 function chaserCall({ id, text, createdAt: at }: Message, thread: readonly Message[]): ChaserCall | null {
   const relay = parseRelay(text);
-  if (!relay || answersOwnChase(thread, relay, at)) return null;
+  if (!relay || isOwnChaseTraffic(thread, relay, at)) return null;
   return { id, callsign: relay.callsign, message: relay.message, grid: relay.grid, at };
 }
 
 /** A host whom the user chases sends the same words as a chaser would. */
-function answersOwnChase(thread: readonly Message[], relay: OtaRelay, at: number): boolean {
+function isOwnChaseTraffic(thread: readonly Message[], relay: OtaRelay, at: number): boolean {
   return (
     relay.isQsl &&
     thread.some((message) => {
@@ -386,7 +386,7 @@ export function deriveHostingCheck(
   ownCall: string | null | undefined,
 ): OtaHostingCheck | null {
   if (!ownCall) return null;
-  const questions = messages.filter(({ direction, text }) => direction === 'out' && asksAboutOwnOp(text, ownCall));
+  const questions = messages.filter(({ direction, text }) => direction === 'out' && askedAboutOwnOp(text, ownCall));
   const question = questions.toSorted(byTime).at(-1);
   if (!question) return null;
   for (const line of messages) {
@@ -397,7 +397,7 @@ export function deriveHostingCheck(
   return { kind: 'waiting', askedAt: question.createdAt };
 }
 
-function asksAboutOwnOp(text: string, ownCall: string): boolean {
+function askedAboutOwnOp(text: string, ownCall: string): boolean {
   const question = /^INFO!?(?:\s+(\S+))?$/i.exec(text.trim());
   return question !== null && (question[1] === undefined || sameStation(question[1], ownCall));
 }

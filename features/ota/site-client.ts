@@ -18,12 +18,12 @@ import type { OtaFetchFailure, OtaNowResult, OtaPageResult, OtaPurpose } from '.
 const TIMEOUT_MS = 8000;
 const CACHE = 'ota-now.json';
 
-type Answer<Value> =
+type OtaFetchResult<Value> =
   | { readonly kind: 'ok'; readonly value: Value; readonly body: unknown }
   | { readonly kind: 'not-found' }
   | { readonly kind: 'failed'; readonly reason: OtaFetchFailure };
 
-async function ask<Value>(path: string, read: (body: unknown) => Value | null): Promise<Answer<Value>> {
+async function ask<Value>(path: string, read: (body: unknown) => Value | null): Promise<OtaFetchResult<Value>> {
   if (!HAS_BACK_END) return { kind: 'failed', reason: 'unavailable' };
   try {
     const { status, ok, body } = await askBackEnd(`/api/ota${path}`, {

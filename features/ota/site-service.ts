@@ -30,9 +30,9 @@ export interface OtaSiteService {
   refreshOtaStation(call: string, purpose: OtaPurpose): Promise<OtaPageResult<OtaProfile>>;
   refreshOtaOp(call: string, opNumber: number, purpose: OtaPurpose): Promise<OtaPageResult<OtaOpPage>>;
   /** The points log as it was kept the last time, without asking the site. */
-  keptPoints(callsign: string): Promise<OtaPointsFeed>;
+  keptOtaPoints(callsign: string): Promise<OtaPointsFeed>;
   /** The points log from a time on, asked for anew where the kept one has become old. */
-  freshPoints(callsign: string, since: number): Promise<OtaPointsFeed>;
+  refreshOtaPoints(callsign: string, since: number): Promise<OtaPointsFeed>;
   cachedCardStyle(): Promise<OtaCardStyle>;
   refreshCardStyle(): Promise<OtaCardStyle>;
 }

@@ -6,7 +6,7 @@ import { addDays, dayStart, localDay } from '../../storage/local-days';
 import { FakeBackEnd } from '../../test/fake-back-end';
 import { FakeOnTheAir } from '../../test/fake-on-the-air';
 import { DEFAULT_CARD_STYLE, refreshCardStyle } from './card-style';
-import { freshPoints, keptPoints, mergeOtaPoints, type OtaKeptPoints, planOtaPoints } from './points-keeper';
+import { keptOtaPoints, mergeOtaPoints, type OtaKeptPoints, planOtaPoints, refreshOtaPoints } from './points-keeper';
 import { otaCall, otaDaySeries, otaPointsSince, otaTotals } from './points-log';
 import { cachedOtaNow, refreshOtaNow, refreshOtaOp, refreshOtaStation } from './site-client';
 import { currentOpFor, hostsFromNow, liveMinutesLeft, logbookEntryFor } from './site-now';
@@ -72,14 +72,17 @@ test('pages are asked for by the base call', async () => {
 
 test('the points log is fetched whole once, and kept', async () => {
   const since = dayStart(addDays(localDay(NOW), -29));
-  expect([keptPoints('K0ABC').state, keptPoints('N0CALL').state]).toEqual(['waiting', 'no-call']);
-  const [fresh, other] = await Promise.all([freshPoints('K0ABC-7', since), freshPoints('K0ABC', since)]);
+  expect([keptOtaPoints('K0ABC').state, keptOtaPoints('N0CALL').state]).toEqual(['waiting', 'no-call']);
+  const [fresh, other] = await Promise.all([refreshOtaPoints('K0ABC-7', since), refreshOtaPoints('K0ABC', since)]);
   expect(fresh).toEqual(other);
-  expect(keptPoints('K0ABC')).toEqual(fresh);
+  expect(keptOtaPoints('K0ABC')).toEqual(fresh);
   expect(backEnd.requests).toHaveLength(1);
-  expect([keptPoints('K1ABC').state, (await freshPoints('K1ABC', since)).state]).toEqual(['waiting', 'not-found']);
+  expect([keptOtaPoints('K1ABC').state, (await refreshOtaPoints('K1ABC', since)).state]).toEqual([
+    'waiting',
+    'not-found',
+  ]);
   backEnd.reply('/api/ota/points/K0ABC', 'break');
-  expect(await freshPoints('K0ABC', since - 1)).toEqual({ ...fresh, state: 'unreachable' });
+  expect(await refreshOtaPoints('K0ABC', since - 1)).toEqual({ ...fresh, state: 'unreachable' });
 });
 
 const LOG: OtaPointsLog = {

@@ -1,5 +1,5 @@
 import { cachedCardStyle, refreshCardStyle } from './card-style';
-import { freshPoints, keptPoints } from './points-keeper';
+import { keptOtaPoints, refreshOtaPoints } from './points-keeper';
 import { cachedOtaNow, refreshOtaNow, refreshOtaOp, refreshOtaStation } from './site-client';
 import type { OtaSiteService } from './site-service';
 
@@ -8,8 +8,8 @@ export const otaSiteService: OtaSiteService = {
   refreshOtaNow,
   refreshOtaStation,
   refreshOtaOp,
-  keptPoints: async (callsign) => keptPoints(callsign),
-  freshPoints,
+  keptOtaPoints: async (callsign) => keptOtaPoints(callsign),
+  refreshOtaPoints,
   cachedCardStyle: async () => cachedCardStyle(),
   refreshCardStyle,
 };

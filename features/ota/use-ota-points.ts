@@ -12,11 +12,11 @@ export function useOtaPoints(active: boolean, since: number): OtaPointsFeed {
     if (!active) return;
     let isWanted = true;
     async function refresh() {
-      const kept = await ota.keptPoints(callsign);
+      const kept = await ota.keptOtaPoints(callsign);
       if (!isWanted) return;
       if (kept.state !== 'waiting') setFeed(kept);
       if (kept.state === 'no-call') return;
-      const fresh = await ota.freshPoints(callsign, since);
+      const fresh = await ota.refreshOtaPoints(callsign, since);
       if (isWanted) setFeed(fresh);
     }
     // Only a station that has gone doesn't answer; what is on screen then stays.

@@ -55,12 +55,12 @@ export function useOtaRecord(ownCall: string, isRead: boolean): readonly [OtaRec
 
     async function readPoints(): Promise<void> {
       if (otaCall(call) === null) return setFeed({ state: 'no-call', log: null });
-      const kept = await ota.keptPoints(call);
+      const kept = await ota.keptOtaPoints(call);
       if (!isWanted) return;
       if (kept.log) setFeed(kept);
       // What the dashboard has had fetched stays.
       const since = Math.min(neededSince(localDay(Date.now())), kept.log?.since ?? Number.POSITIVE_INFINITY);
-      const fresh = await ota.freshPoints(call, since);
+      const fresh = await ota.refreshOtaPoints(call, since);
       if (isWanted) setFeed(fresh);
     }
 
