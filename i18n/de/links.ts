@@ -70,7 +70,7 @@ export const links: MessageCatalog = {
   'channel.tncConfig': 'TNC-Parameter senden',
   'channel.tncConfig.on': 'Sendeverzögerung und Zeiten werden beim Verbindungsaufbau gesendet.',
   'channel.tncConfig.off':
-    'Beim Verbindungsaufbau wird nichts gesendet. Nimm das, wenn die Verbindung steht, aber nie etwas auf Sendung geht. Manche Bridges und Software-TNCs geben nichts mehr weiter, sobald sie diese Werte bekommen.',
+    'Beim Verbindungsaufbau wird nichts gesendet. Nehmen Sie das, wenn die Verbindung steht, aber nie etwas auf Sendung geht. Manche Bridges und Software-TNCs geben nichts mehr weiter, sobald sie diese Werte bekommen.',
   'channel.tncConfig.offShort': 'Beim Verbindungsaufbau wird nichts gesendet.',
   'channel.kissPort': 'KISS-Port',
   'channel.kissPort.help':
@@ -188,7 +188,7 @@ export const links: MessageCatalog = {
   'channel.usb.chooseWeb': 'USB-GERÄT WÄHLEN',
   'channel.usb.chooseAnotherWeb': 'ANDERES WÄHLEN',
   'channel.usb.noneWeb':
-    'Noch kein USB-Gerät gewählt. Ein Browser zeigt ein Gerät erst, wenn du es einmal ausgesucht hast. Wähle deinen TNC, und dieser Browser merkt ihn sich.',
+    'Noch kein USB-Gerät gewählt. Ein Browser zeigt ein Gerät erst, wenn Sie es einmal ausgesucht haben. Wählen Sie Ihren TNC, und dieser Browser merkt ihn sich.',
   'channel.usb.denied':
     'Android hat den Zugriff auf dieses Gerät nicht erlaubt. Tippen Sie es noch einmal an, um erneut zu fragen.',
   'channel.usb.none':
@@ -408,29 +408,29 @@ export const links: MessageCatalog = {
     'Eine Steuerleitung einer seriellen Schnittstelle schaltet das Funkgerät auf Sendung, wie bei einem Digirig oder CAT-Kabel.',
   'digipeater.title': 'Digipeater',
   'digipeater.intro':
-    'Sende noch einmal, was dein Funkgerät hört, damit Stationen, die selbst keinen Digipeater erreichen, über dich einen erreichen. Dein Rufzeichen steht im Pfad von allem, was er wiederholt.',
+    'Senden Sie noch einmal, was Ihr Funkgerät hört, damit Stationen, die selbst keinen Digipeater erreichen, über Sie einen erreichen. Ihr Rufzeichen steht im Pfad von allem, was er wiederholt.',
   'digipeater.status': 'Status',
   'digipeater.status.off': 'Aus',
   'digipeater.status.live': 'In Betrieb',
   'digipeater.status.holding': 'In Betrieb, {count} zurückgehalten',
   'digipeater.enabled': 'Gehörtes wiederholen',
-  'digipeater.enabled.detail': 'Sendet Pakete anderer Stationen unter deinem Rufzeichen. Aus, bis du ihn einschaltest.',
+  'digipeater.enabled.detail': 'Sendet Pakete anderer Stationen unter Ihrem Rufzeichen. Aus, bis Sie ihn einschalten.',
   'digipeater.preset': 'Art',
   'digipeater.preset.fill-in': 'Fill-in',
   'digipeater.preset.fill-in.detail':
-    'Antwortet nur auf WIDE1-1 und wartet erst fünf Sekunden – wiederholt ein anderer Digipeater das Paket, bleibt deiner still. Für ein Telefon ist das meist das Richtige.',
+    'Antwortet nur auf WIDE1-1 und wartet erst fünf Sekunden – wiederholt ein anderer Digipeater das Paket, bleibt Ihrer still. Für ein Telefon ist das meist das Richtige.',
   'digipeater.preset.wide-area': 'Wide-Area',
   'digipeater.preset.wide-area.detail':
     'Antwortet auf WIDE1-1, WIDE2-1 und WIDE2-2, und zwar sofort. Für eine feste Station in hoher Lage mit richtiger Antenne, nicht für ein Handfunkgerät.',
   'digipeater.preset.wide-area.caution':
     'Zu viele in einer Gegend verschlechtern das Netz. Sprich das mit den Funkamateuren vor Ort ab.',
   'digipeater.preset.custom': 'Eigene',
-  'digipeater.preset.custom.detail': 'Deine eigenen Regeln, siehe unten.',
+  'digipeater.preset.custom.detail': 'Ihre eigenen Regeln, siehe unten.',
   'digipeater.rules': 'Regeln',
   'digipeater.rules.detail':
     'Von oben nach unten geprüft. Die erste, die zum nächsten unbenutzten Hop passt, entscheidet.',
   'digipeater.rules.empty':
-    'Keine Regeln. Pakete an dein Rufzeichen werden trotzdem wiederholt – dafür braucht es nie eine Regel.',
+    'Keine Regeln. Pakete an Ihr Rufzeichen werden trotzdem wiederholt – dafür braucht es nie eine Regel.',
   'digipeater.rules.add': 'Regel hinzufügen',
   'digipeater.rules.remove': 'Entfernen',
   'digipeater.rule.enabled': 'Ein',
@@ -440,9 +440,9 @@ export const links: MessageCatalog = {
   'digipeater.rule.aliasType': 'Vergleich',
   'digipeater.rule.aliasType.widen': 'WIDEn-N',
   'digipeater.rule.aliasType.widen.detail':
-    'Der Alias mit einer Ziffer dahinter, wie WIDE2-2. Zählt den Hop herunter und setzt dein Rufzeichen ein.',
+    'Der Alias mit einer Ziffer dahinter, wie WIDE2-2. Zählt den Hop herunter und setzt Ihr Rufzeichen ein.',
   'digipeater.rule.aliasType.exact': 'Genau',
-  'digipeater.rule.aliasType.exact.detail': 'Diese Adresse und keine andere. Dein Rufzeichen tritt an ihre Stelle.',
+  'digipeater.rule.aliasType.exact.detail': 'Diese Adresse und keine andere. Ihr Rufzeichen tritt an ihre Stelle.',
   'digipeater.rule.maxHops': 'Weiteste Anforderung',
   'digipeater.rule.maxHops.detail':
     'Das Höchste, worauf sie antwortet. 1 ist nur WIDE1-1; mit 2 kommen WIDE2-1 und WIDE2-2 dazu. Auf mehr als 3 antwortet hier nie etwas.',
@@ -451,7 +451,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.action.drop': 'Ignorieren',
   'digipeater.rule.viscous': 'Erst warten',
   'digipeater.rule.viscous.detail':
-    'Hält das Paket so lange zurück. Wiederholt es in dieser Zeit ein anderer Digipeater, sendet deiner gar nicht.',
+    'Hält das Paket so lange zurück. Wiederholt es in dieser Zeit ein anderer Digipeater, sendet Ihrer gar nicht.',
   'digipeater.rule.viscous.off': 'Nicht',
   'digipeater.rule.viscous.seconds': '{count} s',
   'digipeater.rule.fromChannel': 'Hören auf',
@@ -467,7 +467,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.bridged': 'hinaus auf {channel}',
   'digipeater.sourcesOnly': 'Nur diese Stationen',
   'digipeater.sourcesOnly.detail':
-    'Wiederholt nur für die Rufzeichen deiner Liste. Alles andere, was du hörst, bleibt unberührt.',
+    'Wiederholt nur für die Rufzeichen Ihrer Liste. Alles andere, was Sie hören, bleibt unberührt.',
   'digipeater.sources': 'Stationen',
   'digipeater.sources.detail':
     'Eines je Zeile. {ssid} steht für jede SSID eines Funkamateurs, {prefix} für jedes Rufzeichen, das so beginnt.',
@@ -480,19 +480,19 @@ export const links: MessageCatalog = {
   'digipeater.counters.repeated': 'Wiederholt',
   'digipeater.counters.covered': 'Von anderen übernommen',
   'digipeater.counters.covered.detail':
-    'Pakete, die du zurückgehalten hast und die ein anderer Digipeater zuerst wiederholte, sodass deiner nicht senden musste.',
+    'Pakete, die Sie zurückgehalten haben und die ein anderer Digipeater zuerst wiederholte, sodass Ihrer nicht senden musste.',
   'digipeater.counters.holding': 'Zurückgehalten',
   'digipeater.activity': 'Aktivität',
   'digipeater.activity.empty': 'Noch nichts.',
   'digipeater.activity.repeated': 'Wiederholt',
   'digipeater.activity.covered': 'Übernommen',
-  'digipeater.blocker.noCallsign': 'Stell zuerst dein Stationsrufzeichen ein.',
-  'digipeater.blocker.noRfChannel': 'Schalte zuerst einen Funkkanal ein. Über APRS-IS geht das nicht.',
+  'digipeater.blocker.noCallsign': 'Stellen Sie zuerst Ihr Stationsrufzeichen ein.',
+  'digipeater.blocker.noRfChannel': 'Schalten Sie zuerst einen Funkkanal ein. Über APRS-IS geht das nicht.',
   'digipeater.blocker.receiveOnly':
-    'Dein Funkkanal empfängt nur. Schalte bei ihm das Senden ein, damit er wiederholen kann.',
-  'digipeater.blocker.noRules': 'Keine Regeln, daher werden nur Pakete an dein Rufzeichen wiederholt.',
+    'Ihr Funkkanal empfängt nur. Schalten Sie bei ihm das Senden ein, damit er wiederholen kann.',
+  'digipeater.blocker.noRules': 'Keine Regeln, daher werden nur Pakete an Ihr Rufzeichen wiederholt.',
   'digipeater.blocker.noSources':
-    'Die Stationsliste ist leer, daher kann nichts wiederholt werden. Füge ein Rufzeichen hinzu oder schalte die Liste aus.',
+    'Die Stationsliste ist leer, daher kann nichts wiederholt werden. Fügen Sie ein Rufzeichen hinzu oder schalten Sie die Liste aus.',
   'digipeater.station': 'Station',
   'radio.title': 'Funk',
   'radio.reconnectAll': 'ALLE NEU VERBINDEN',
@@ -551,19 +551,19 @@ export const links: MessageCatalog = {
   'radio.aprsIs.receiveOnly': ' · nur Empfang',
   'igate.title': 'IGate',
   'igate.intro':
-    'Gib Pakete zwischen deinem Funkgerät und APRS-IS weiter: Was du hörst, geht ins Internet, und Nachrichten an Stationen, die du hören kannst, kommen zurück auf Sendung.',
+    'Geben Sie Pakete zwischen Ihrem Funkgerät und APRS-IS weiter: Was Sie hören, geht ins Internet, und Nachrichten an Stationen, die Sie hören können, kommen zurück auf Sendung.',
   'igate.status': 'Status',
   'igate.status.off': 'Aus',
   'igate.status.live': 'In Betrieb',
   'igate.status.receiveOnly': 'In Betrieb, nur Richtung APRS-IS',
   'igate.toInternet': 'Funk zu APRS-IS',
-  'igate.toInternet.detail': 'Bringt ins Internet, was du auf Funk hörst. Kostet keine Sendezeit.',
+  'igate.toInternet.detail': 'Bringt ins Internet, was Sie auf Funk hören. Kostet keine Sendezeit.',
   'igate.directOnly': 'Nur direkt Gehörtes',
   'igate.directOnly.detail':
-    'Leitet nur Pakete weiter, die dein Funkgerät ohne Digipeater im Pfad gehört hat. Was ein Digipeater wiederholt hat, bleibt einem IGate überlassen, das näher an ihm steht.',
+    'Leitet nur Pakete weiter, die Ihr Funkgerät ohne Digipeater im Pfad gehört hat. Was ein Digipeater wiederholt hat, bleibt einem IGate überlassen, das näher an ihm steht.',
   'igate.toRf': 'APRS-IS zu Funk',
   'igate.toRf.detail':
-    'Sendet Nachrichten für Stationen, die du gehört hast. Auf allem, was es sendet, steht dein Rufzeichen.',
+    'Sendet Nachrichten für Stationen, die Sie gehört haben. Auf allem, was es sendet, steht Ihr Rufzeichen.',
   'igate.isChannel': 'APRS-IS-Server',
   'igate.isChannel.detail':
     'Über welchen Kanal das IGate den Server erreicht. Es nutzt dessen Verbindung und keine eigene.',
@@ -573,7 +573,7 @@ export const links: MessageCatalog = {
   'igate.messages.detail':
     'Nachrichten für eine Station, die in den letzten 30 Minuten direkt gehört wurde. Bulletins werden nie gesendet.',
   'igate.positions': 'Positionen zu Funk',
-  'igate.positions.detail': 'Positionen der Stationen, die du unten aufführst, und von niemandem sonst.',
+  'igate.positions.detail': 'Positionen der Stationen, die Sie unten aufführen, und von niemandem sonst.',
   'igate.positions.cost':
     'Jede weitergeleitete Position kostet Sendezeit, die allen anderen auf dem Kanal fehlt. Das lohnt sich für eine Gruppe in einem Funkloch, sonst nicht.',
   'igate.roster': 'Stationen',
@@ -593,17 +593,17 @@ export const links: MessageCatalog = {
   'igate.activity.empty': 'Noch nichts.',
   'igate.activity.up': 'Zu APRS-IS',
   'igate.activity.down': 'Zu Funk',
-  'igate.blocker.noCallsign': 'Stell zuerst dein Stationsrufzeichen ein.',
-  'igate.blocker.noInternetChannel': 'Schalte zuerst einen APRS-IS-Kanal ein.',
+  'igate.blocker.noCallsign': 'Stellen Sie zuerst Ihr Stationsrufzeichen ein.',
+  'igate.blocker.noInternetChannel': 'Schalten Sie zuerst einen APRS-IS-Kanal ein.',
   'igate.blocker.internetReceiveOnly':
-    'Dein APRS-IS-Kanal empfängt nur. Schalte bei ihm das Senden ein, damit das IGate Pakete ins Netzwerk geben kann.',
-  'igate.blocker.noRfChannel': 'Schalte zum Senden einen Funkkanal ein.',
+    'Ihr APRS-IS-Kanal empfängt nur. Schalten Sie bei ihm das Senden ein, damit das IGate Pakete ins Netzwerk geben kann.',
+  'igate.blocker.noRfChannel': 'Schalten Sie zum Senden einen Funkkanal ein.',
   'igate.blocker.internetChannelOff':
-    'Der APRS-IS-Kanal, den dieses IGate nutzen soll, ist ausgeschaltet. Schalte ihn ein oder wähle einen anderen.',
+    'Der APRS-IS-Kanal, den dieses IGate nutzen soll, ist ausgeschaltet. Schalten Sie ihn ein oder wählen Sie einen anderen.',
   'igate.blocker.rfChannelOff':
-    'Das Funkgerät, auf dem dieses IGate senden soll, ist ausgeschaltet. Schalte es ein oder wähle ein anderes.',
+    'Das Funkgerät, auf dem dieses IGate senden soll, ist ausgeschaltet. Schalten Sie es ein oder wählen Sie ein anderes.',
   'igate.blocker.rfReceiveOnly':
-    'Das Funkgerät, auf dem dieses IGate senden würde, empfängt nur. Schalte bei ihm das Senden ein oder wähle ein anderes.',
+    'Das Funkgerät, auf dem dieses IGate senden würde, empfängt nur. Schalten Sie bei ihm das Senden ein oder wählen Sie ein anderes.',
   'igate.channel.automatic': 'Automatisch',
   'igate.station': 'Station',
   'igate.txPath': 'Sendepfad',

@@ -35,7 +35,7 @@ export const services: MessageCatalog = {
   'ota.host.beaconAsk': '{holder} um eine Bake bitten',
   'ota.host.beaconAsked': '{holder} wurde um eine Bake gebeten. Ob sie hinausging, sagt jenes Gerät.',
   'ota.host.beaconHolderNoRadio':
-    '{holder} ist als diese Station auf Sendung, aber nur über APRS-IS: Auch dort gibt es kein Funkgerät für den Positionsbericht. Verbinde ein Funkgerät mit einem deiner Geräte.',
+    '{holder} ist als diese Station auf Sendung, aber nur über APRS-IS: Auch dort gibt es kein Funkgerät für den Positionsbericht. Verbinden Sie ein Funkgerät mit einem Ihrer Geräte.',
   'ota.host.beaconViaHolder':
     '{holder} sendet den Positionsbericht dieser Station. Sind die Baken dort aus, tippen Sie dort auf „Jetzt baken“.',
   'ota.host.rfOnly':
@@ -286,7 +286,7 @@ export const services: MessageCatalog = {
   'ota.map.nobodyPlaced':
     'Noch lässt sich niemand aus diesem Op auf der Karte zeigen. Chaser erscheinen, sobald sie baken oder ein Grid-Feld senden.',
   'ota.map.unavailable': 'Die Karte ist auf diesem Gerät nicht verfügbar.',
-  'ota.map.host': 'Du',
+  'ota.map.host': 'Sie',
   'ota.map.otherHost': 'Host',
   'ota.map.worked': '{count} gearbeitet',
   'ota.map.chasing': '{count} warten',

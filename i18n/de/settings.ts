@@ -19,7 +19,7 @@ export const settings: MessageCatalog = {
   'settings.thursday.intro':
     'Ein wöchentliches APRS-Textnetz in der ANSRVR-Gruppe HOTG, jeden Donnerstag 0000–2359 UTC.',
   'settings.thursday.unavailable':
-    'Diese Version kann keine Benachrichtigungen zeigen und dich daher nicht erinnern. Der Raum des Netzes zeigt trotzdem, ob es läuft.',
+    'Diese Version kann keine Benachrichtigungen zeigen und Sie daher nicht erinnern. Der Raum des Netzes zeigt trotzdem, ob es läuft.',
   'settings.thursday.remind': 'Erinnern, wenn das Netz läuft',
   'settings.thursday.remindNote': 'Eine Benachrichtigung pro Woche, während das Netz läuft.',
   'settings.thursday.remindNoteWeb':
@@ -28,7 +28,7 @@ export const settings: MessageCatalog = {
   'settings.thursday.nextAt': 'Nächste Erinnerung {when}',
   'settings.thursday.timeLabel': 'Uhrzeit',
   'settings.thursday.timeNote':
-    'Deine eigene Uhr. Das Netz läuft am Donnerstag nach UTC, und das ist nicht überall Donnerstag: Eine Erinnerung am Abend fällt in Amerika auf den Mittwoch. Das Datum oben ist der Tag, an dem sie kommt.',
+    'Ihre eigene Uhr. Das Netz läuft am Donnerstag nach UTC, und das ist nicht überall Donnerstag: Eine Erinnerung am Abend fällt in Amerika auf den Mittwoch. Das Datum oben ist der Tag, an dem sie kommt.',
   'settings.thursday.pick': 'Erinnern um',
   'settings.section.privacy': 'Datenschutz',
   'settings.section.map': 'Karte',
