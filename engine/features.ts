@@ -24,10 +24,7 @@ import {
 } from './features/small-features';
 import { type DeviceIdFeature, type MobileAlertFeature, NO_DEVICE_ID_FEATURE } from './features/stations';
 
-/**
- * What the engine runs and asks, but doesn't hold itself. A feature joins by taking its place in this record; until
- * then something stands there that does nothing and says so.
- */
+/** What the engine runs and asks, but doesn't hold itself. */
 export interface EngineFeatures {
   readonly location: LocationFeature;
   readonly beacons: BeaconFeature;
@@ -52,6 +49,7 @@ export interface EngineFeatures {
   readonly reports: ReportsFeature;
 }
 
+/** For an engine that runs alone: what stands in each place does nothing and says so. */
 export const NO_FEATURES: EngineFeatures = {
   location: fixedLocation(),
   beacons: noBeacons,

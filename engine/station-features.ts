@@ -24,12 +24,11 @@ import { HAS_BACK_END } from '../foundation/build-settings';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
 import { applyMapCacheSize } from '../native/map-cache';
-import { type EngineFeatures, NO_FEATURES } from './features';
+import type { EngineFeatures } from './features';
 import { REPORTS } from './reports';
 
 /** What this station runs besides its engine. A feature joins by its line here. */
 export const STATION_FEATURES: EngineFeatures = {
-  ...NO_FEATURES,
   reports: REPORTS,
   location: stationLocation.feature,
   beacons: beaconsAt(stationLocation.forBeacons),
