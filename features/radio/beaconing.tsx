@@ -51,7 +51,9 @@ export function stopsWhenLocked({ config, backgroundRunning, iosLocation }: AppE
 
 /** The desktop host does so by itself, phones with a service of theirs, and a browser's page ends with its tab. */
 function goesOnBehind(engine: AppEngine): boolean {
-  return isDesktop() || (backgroundLink.isBackgroundLinkAvailable && engine.backgroundRunning && !stopsWhenLocked(engine));
+  return (
+    isDesktop() || (backgroundLink.isBackgroundLinkAvailable && engine.backgroundRunning && !stopsWhenLocked(engine))
+  );
 }
 
 function beaconingDetail(engine: AppEngine): MessageKey {
