@@ -22,6 +22,9 @@ const LEAST_LIKENESS = 20;
 const PATIENCE_SECONDS = 8;
 const PATIENCE_BEFORE_OTHERS = 3;
 
+/** Beacons never pause. What they send is told in parts, or else it would grow for days. */
+const LONGEST_TEXT = 500;
+
 /** Other sounds that come and go regularly are read as the same element again and again. */
 const HAS_DOTS = /[^\sTMO0]/;
 const HAS_DASHES = /[^\sEISH5]/;
@@ -58,7 +61,7 @@ export interface MorseDecoderOptions {
 
 /** A tone that is being read. */
 interface Followed {
-  readonly since: number;
+  since: number;
   readonly marks: MorseMarks;
   readonly reader: MorseReader;
   pitchHz: number;
@@ -161,7 +164,16 @@ export class MorseDecoder {
       const number = over?.number ?? ++this.overs;
       followed.over = { number, text, isOver, startedAt: since, pitchHz, wpm };
       this.options.onText(followed.over);
+      if (!isOver && text.length > LONGEST_TEXT) this.beginNextPart(followed, followed.over);
     }
     return silence;
+  }
+
+  private beginNextPart(followed: Followed, over: MorseOver): void {
+    const text = followed.reader.takeWords();
+    if (text === '') return;
+    this.options.onText({ ...over, text, isOver: true });
+    followed.over = null;
+    followed.since = this.now;
   }
 }

@@ -31,6 +31,8 @@ const NO_SUCH_SIGN = -8;
 
 const MOST_READINGS = 80;
 const FURTHEST_BEHIND = 14;
+/** In as many letters there is a gap between words. */
+const LONGEST_WORD = 30;
 
 interface Node {
   readonly id: number;
@@ -63,7 +65,7 @@ function signTree(): Node {
 /** A letter that was read, with those before it. */
 interface Letter {
   readonly sign: string;
-  readonly before: Letter | null;
+  before: Letter | null;
   /** How long the gap after it is, in units; 0 while it lasts. */
   readonly gap: number;
 }
@@ -131,6 +133,17 @@ export class MorseReader {
       silence: isOn ? 0 : this.now - since,
       likeness,
     };
+  }
+
+  /** Takes away all words that what follows can't change any more, and answers them. */
+  takeWords(): string {
+    const chains = this.readings.map(({ letters }) => new Set(lettersUpTo(letters)));
+    const shared = [...chains[0]!].filter((letter) => chains.every((chain) => chain.has(letter)));
+    const [after, ...ends] = shared.slice(0, LONGEST_WORD);
+    if (!after || ends.length === 0) return '';
+    const last = ends.reduce((one, other) => (other.gap > one.gap ? other : one));
+    shared[shared.indexOf(last) - 1]!.before = null;
+    return spelled(last).trimEnd();
   }
 
   private isLetterOver({ isOn, since, unit, node }: Reading): boolean {
@@ -218,10 +231,14 @@ function mostLikely(readings: Reading[]): readonly Reading[] {
   return [...kept.values()];
 }
 
+/** The last one first. */
+function* lettersUpTo(last: Letter | null): Generator<Letter> {
+  for (let letter = last; letter; letter = letter.before) yield letter;
+}
+
 /** Some make long gaps between letters, so what ends a word shows only when all gaps are compared. */
 function spelled(last: Letter | null): string {
-  const letters: Letter[] = [];
-  for (let letter = last; letter; letter = letter.before) letters.push(letter);
+  const letters = [...lettersUpTo(last)];
   const gaps = letters.map(({ gap }) => gap).filter((gap) => gap > 0);
   let [bestScale, bestScore] = [1, Number.NEGATIVE_INFINITY];
   for (let scale = 0.8; scale < 5; scale *= 1.15) {

@@ -60,6 +60,13 @@ test('stations that answer each other have an over each, or share one on the sam
   expect(answered(705)).toEqual([`${CALL} ${answer}`]);
 });
 
+test('a station that never pauses is read in parts, without losing a letter', () => {
+  const text = Array.from({ length: 32 }, (_, i) => `VVV DE N0CALL/B ${i}`).join(' ');
+  const parts = read(keyed(text, 50, 700));
+  expect(parts.length).toBeGreaterThan(1);
+  expect(parts.join(' ')).toBe(text);
+});
+
 test('noise and packets are no Morse code', () => {
   const random = seededRandom(3);
   const noise = Int16Array.from({ length: 60 * RATE }, () => 20_000 * (random() - 0.5));
