@@ -29,7 +29,7 @@ const FORMATS: readonly Format[] = [
   { tag: [0x8a532f3e, 0xb74db7df], data: 239, check: 16 },
 ];
 
-/** Random bits are that close to one of the tags once in ten years. */
+/** Noise comes that close to one of the tags every few days, and what it is taken for then can't be put right. */
 const TAG_ERRORS = 8;
 
 /** The frame with its correction; null when it is too long for that. */

@@ -98,14 +98,15 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     const modem = modems.get(id);
     if (!modem) return;
     modems.delete(id);
-    channels.delete(id);
+    const wasRunning = channels.delete(id);
     modem.recording?.finish();
     // The radio first.
     await modem.tnc.stop().catch((failure: Error) => {
       emit('modem-note', { text: `The radio could not be released: ${failure.message}` });
     });
     await modem.endListening();
-    emit('modem-closed', { id, error: error?.message ?? null });
+    // Nobody knows of one that never began.
+    if (wasRunning) emit('modem-closed', { id, error: error?.message ?? null });
   }
 
   async function record(modem: RunningModem, seconds: number): Promise<string> {
