@@ -430,7 +430,7 @@ export const radioModes: MessageCatalog = {
   'winlink.send.to': 'An',
   'winlink.send.toPlaceholder': 'N0CALL oder name@example.com',
   'winlink.send.subject': 'Betreff',
-  'winlink.send.subjectPlaceholder': 'Nötig für eine längere Nachricht',
+  'winlink.send.subjectPlaceholder': 'Nötig bei langem Text',
   'winlink.send.message': 'Nachricht',
   'winlink.send.needsSubject':
     'Zu lang für eine Zeile: Geben Sie einen Betreff an, um sie als längere Nachricht zu senden.',

@@ -479,7 +479,7 @@ export const services: MessageCatalog = {
   'opDetail.kind.now-chasing': 'JAGD',
   'opDetail.kind.worked': 'QSL',
   'opDetail.kind.other': 'BOT',
-  'spots.title': 'Aktivierungs-Spots',
+  'spots.title': 'Aktivierungen',
   'spots.missingManifest': 'Die Spot-Dienste fehlen.',
   'spots.spotHeading': 'Sich selbst spotten',
   'spots.park': 'Park',
@@ -966,7 +966,7 @@ export const services: MessageCatalog = {
   'services.repeat.detail':
     'Findet die nächsten Relais, nach Band und Betriebsart. Tippen Sie auf ein Ergebnis, um seine Frequenz zu kopieren.',
   'services.wxnow.detail': 'Aktuelle Wetterwerte der Stationen, die Ihrer letzten Bake am nächsten sind.',
-  'services.spots.title': 'Aktivierungs-Spots',
+  'services.spots.title': 'Aktivierungen',
   'services.spots.detail':
     'Spotten Sie Ihre Park- oder Gipfelaktivierung über APRS und sehen Sie, wer auf Sendung ist. POTA, SOTA, WWFF und SiOTA.',
   'services.yours': 'EIGENER',

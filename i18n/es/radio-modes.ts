@@ -425,7 +425,7 @@ export const radioModes: MessageCatalog = {
   'winlink.send.to': 'Para',
   'winlink.send.toPlaceholder': 'N0CALL o nombre@example.com',
   'winlink.send.subject': 'Asunto',
-  'winlink.send.subjectPlaceholder': 'Necesario en un mensaje más largo',
+  'winlink.send.subjectPlaceholder': 'Necesario si es largo',
   'winlink.send.message': 'Mensaje',
   'winlink.send.needsSubject': 'Demasiado largo para una línea: añada un asunto para enviarlo como mensaje más largo.',
   'winlink.send.remaining': { one: 'Queda {count} carácter', other: 'Quedan {count} caracteres' },

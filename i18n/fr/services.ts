@@ -480,7 +480,7 @@ export const services: MessageCatalog = {
   'opDetail.kind.now-chasing': 'EN CHASSE',
   'opDetail.kind.worked': 'QSL',
   'opDetail.kind.other': 'ROBOT',
-  'spots.title': 'Spots d’activation',
+  'spots.title': 'Activations',
   'spots.missingManifest': 'Les services de spots manquent.',
   'spots.spotHeading': 'S’annoncer par un spot',
   'spots.park': 'Parc',
@@ -962,7 +962,7 @@ export const services: MessageCatalog = {
   'services.repeat.detail':
     'Trouvez les relais les plus proches, par bande et par possibilités. Touchez un résultat pour copier sa fréquence.',
   'services.wxnow.detail': 'Mesures météo en direct des stations les plus proches de votre dernière balise.',
-  'services.spots.title': 'Spots d’activation',
+  'services.spots.title': 'Activations',
   'services.spots.detail':
     'Annoncez par APRS votre activation d’un parc ou d’un sommet, et voyez qui est sur l’air. POTA, SOTA, WWFF et SiOTA.',
   'services.yours': 'À VOUS',

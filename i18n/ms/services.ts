@@ -481,7 +481,7 @@ export const services: MessageCatalog = {
   'opDetail.kind.now-chasing': 'MEMBURU',
   'opDetail.kind.worked': 'QSL',
   'opDetail.kind.other': 'BOT',
-  'spots.title': 'Spot pengaktifan',
+  'spots.title': 'Pengaktifan',
   'spots.missingManifest': 'Perkhidmatan spot tiada.',
   'spots.spotHeading': 'Spot diri anda',
   'spots.park': 'Taman',
@@ -968,7 +968,7 @@ export const services: MessageCatalog = {
   'services.repeat.detail':
     'Cari pengulang terdekat anda, mengikut jalur dan keupayaan. Ketik hasil untuk menyalin frekuensinya.',
   'services.wxnow.detail': 'Bacaan cuaca langsung daripada stesen terdekat dengan beacon terakhir anda.',
-  'services.spots.title': 'Spot pengaktifan',
+  'services.spots.title': 'Pengaktifan',
   'services.spots.detail':
     'Spot pengaktifan taman atau puncak anda melalui APRS, dan lihat siapa di udara. POTA, SOTA, WWFF dan SiOTA.',
   'services.yours': 'MILIK ANDA',

@@ -476,7 +476,7 @@ export const services: MessageCatalog = {
   'opDetail.kind.now-chasing': 'AVDA',
   'opDetail.kind.worked': 'QSL',
   'opDetail.kind.other': 'BOT',
-  'spots.title': 'Aktivasyon spotları',
+  'spots.title': 'Aktivasyonlar',
   'spots.missingManifest': 'Spot servisleri eksik.',
   'spots.spotHeading': 'Kendi spotunu gönder',
   'spots.park': 'Park',
@@ -945,7 +945,7 @@ export const services: MessageCatalog = {
   'services.repeat.detail':
     'Size en yakın röleleri banda ve özelliğe göre bulun. Frekansını kopyalamak için sonuca dokunun.',
   'services.wxnow.detail': 'Son beacon’ınıza en yakın istasyonlardan canlı hava ölçümleri.',
-  'services.spots.title': 'Aktivasyon spotları',
+  'services.spots.title': 'Aktivasyonlar',
   'services.spots.detail':
     'Park veya zirve aktivasyonunuzu APRS üzerinden spotlayın ve kimin yayında olduğunu görün. POTA, SOTA, WWFF ve SiOTA.',
   'services.yours': 'SİZİN',
