@@ -74,6 +74,14 @@ test('the radio is let go when the sound fails, when it never ends and when the 
   expect(stopped.onFailure).not.toHaveBeenCalled();
 }, 10_000);
 
+test('who sends something else is told when the channel stops', async () => {
+  const { tnc, log } = tncWith(untilAborted);
+  const sent = tnc.sendSound([], 60, new AbortController().signal);
+  await vi.waitFor(() => expect(log).toEqual(['on', 'sound']));
+  void tnc.stop();
+  await expect(sent).rejects.toThrow('The audio channel has stopped.');
+});
+
 test('a radio that does not hear that it is let go takes the channel with it', async () => {
   const { tnc, onFailure } = tncWith(
     async () => {},

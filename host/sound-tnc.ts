@@ -90,9 +90,13 @@ export class SoundTnc {
   /** Sends something else over the same radio, such as Morse code or a picture. Packets wait until it is over. */
   async sendSound(sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
     if (this.sendingSound) throw new Error('The audio channel is sending something else.');
-    this.sendingSound = this.transmitSound(sound, seconds, AbortSignal.any([signal, this.stopping.signal]));
+    const ending = AbortSignal.any([signal, this.stopping.signal]);
+    this.sendingSound = this.transmitSound(sound, seconds, ending);
     try {
       await this.sendingSound;
+    } catch (error) {
+      ending.throwIfAborted();
+      throw error;
     } finally {
       this.sendingSound = null;
     }
@@ -100,7 +104,7 @@ export class SoundTnc {
 
   /** Ends a transmission that is under way, and lets go of the radio. */
   async stop(): Promise<void> {
-    this.stopping.abort();
+    this.stopping.abort(new Error('The audio channel has stopped.'));
     await this.sending;
     await this.sendingSound?.catch(() => {
       // Whoever sends it is told.
