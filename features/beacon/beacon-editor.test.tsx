@@ -80,7 +80,9 @@ test('an overlay is on the symbol at once, and stays when another symbol is chos
 
   const choose = async (name: RegExp) => {
     await press(/Tap to change/);
-    await act(async () => fireEvent.click(within(screen.getByRole('dialog')).getAllByRole('button', { name })[0]!));
+    // A search by role takes seconds among so many symbols.
+    const picker = within(screen.getByLabelText('Symbol', { selector: 'dialog' }));
+    await act(async () => fireEvent.click(picker.getAllByText(name)[0]!));
   };
   await choose(/\\>/);
   expect(edited(station)).toMatchObject({ symbolTable: 'E', symbolCode: '>' });
