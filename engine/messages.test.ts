@@ -78,6 +78,24 @@ test('a message that nobody answered goes out again when its station is heard', 
   expect(onAir(station).at(-1)).toBe(onAir(station)[0]);
 });
 
+test('an acknowledgement that comes after the last try ends the wait for its station', async () => {
+  const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
+  await station.app.send('Q1ABC', 'call me');
+  await station.time.advance(120_000);
+  await until(() => station.app.heardWatches.length === 1);
+  await station.hearOnAir('Q1ABC>APRS:>back again');
+  await until(() => onAir(station).length === 4);
+  await station.time.advance(120_000);
+  // For the next hour it would not be sent again.
+  await until(() => station.app.heardWatches[0]?.cyclesDone === 1);
+  const copies = onAir(station);
+  await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${/\{(..)/.exec(copies[0]!)?.[1]}`);
+  await until(() => station.app.heardWatches.length === 0);
+  await station.time.advance(60_000);
+  expect((await station.app.messagesFor('direct:Q1ABC'))[0]).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
+  expect(onAir(station)).toEqual(copies);
+});
+
 test('what a recording brings is shown, and nothing is sent because of it', async () => {
   const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
   await station.app.send('Q1ABC', 'first');

@@ -2,6 +2,7 @@ import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config'
 import type { AprsIsTransport } from '../links/aprs-is';
 import type { ApplyQueue } from '../links/build-links';
 import type { Transport, TransportState } from '../links/transport';
+import type { HeardCopy } from '../links/transport-hub';
 import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
 import type { RetryPolicy } from '../messaging/delivery-tracker';
@@ -238,7 +239,7 @@ export interface SendingModule extends EngineModule, SendingOperations {
   /** The service of this thread was asked something and may still answer. */
   expectsReply(threadId: string, now: number): boolean;
   /** A station was heard that a failed message waits for. */
-  resumeWatch(watch: HeardWatch): Promise<void>;
+  resumeWatch(messageId: string, heard: HeardCopy): Promise<void>;
   /** How long the parts of a message may be. The label is for the log. */
   longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
 }

@@ -1,13 +1,14 @@
 import { isOwnIdentity } from '../config/identities';
-import { parseCallsign } from '../core';
+import { formatCallsign, parseCallsign, parsePacket } from '../core';
 import { noteApp } from '../foundation/app-log';
+import type { HeardCopy } from '../links/transport-hub';
 import { canRetransmit, isDelivered } from '../messaging/delivery-status';
 import { newRecord } from '../messaging/delivery-tracker';
 import type { SendMessageOptions } from '../messaging/messaging-service';
 import { type HeldRoute, heldRoute, restoredResend } from '../messaging/relay-ids';
 import { storedRecord } from '../messaging/stored-record';
 import { isDeveloperMail } from '../messaging/thread-routes';
-import { beginCycle, dropWatch, type HeardWatch } from '../messaging/watches';
+import { beginCycle, dropWatch, readyWatches, watchFor } from '../messaging/watches';
 import { type Message, wireTextFor } from '../storage';
 import { holdMessages } from './held-messages';
 import type { Holdings } from './holdings';
@@ -44,19 +45,25 @@ export class Retransmission {
     modules.views.refresh();
   }
 
-  async resumeWatch({ messageId, cyclesDone }: HeardWatch): Promise<void> {
-    const { store, modules, features } = this.engine;
-    if (!store) return;
-    const watches = () => this.engine.state.get().heardWatches;
-    // Before anything else, since the station's next packet may be a moment away.
-    modules.heardWatches.keep(beginCycle(watches(), messageId, this.engine.now()));
+  async resumeWatch(messageId: string, { frame, meta }: HeardCopy): Promise<void> {
+    const { store, tracker, modules, features } = this.engine;
+    if (!store || !tracker) return;
     const message = await store.messages.getMessage(messageId);
-    if (!message) {
-      modules.heardWatches.keep(dropWatch(watches(), messageId));
-    } else if (message.state === 'failed') {
-      features.reports.trackEvent('message', 'retry_when_heard_tried', String(cyclesDone + 1));
-      await this.retry(messageId);
-    }
+    const watches = this.engine.state.get().heardWatches;
+    if (!message) return modules.heardWatches.keep(dropWatch(watches, messageId));
+    const failed = message.state === 'failed' ? storedRecord(message) : null;
+    const { isLocalRF, receivedAt } = meta;
+    // What was heard may be its acknowledgement, come after the last try.
+    if (failed && tracker.observeLate(failed, parsePacket(frame, receivedAt), isLocalRF ? 'rf' : 'is')) return;
+
+    const now = this.engine.now();
+    const heard = { callsign: formatCallsign(frame.source), isLocalRF };
+    const watch = watchFor(readyWatches(watches, heard, now), messageId);
+    if (!watch) return;
+    modules.heardWatches.keep(beginCycle(watches, messageId, now));
+    if (!failed) return;
+    features.reports.trackEvent('message', 'retry_when_heard_tried', String(watch.cyclesDone + 1));
+    await this.retry(messageId);
   }
 
   /** How a new message with the same text goes out; null when the same message can be sent on. */

@@ -12,13 +12,14 @@ import {
 import { noteApp } from '../foundation/app-log';
 import { isFeatureOn } from '../foundation/feature-flags';
 import { t } from '../foundation/language';
+import type { HeardCopy } from '../links/transport-hub';
 import type { StopOutcome } from '../messaging/delivery-status';
 import type { CarryProblem, MessagingService, SendMessageOptions } from '../messaging/messaging-service';
 import type { TransientOutcome } from '../messaging/messaging-types';
 import { type HeldRoute, netSlug, relayRequestId } from '../messaging/relay-ids';
 import { bulletinGroup } from '../messaging/sending';
 import { isDeveloperMail } from '../messaging/thread-routes';
-import { dropWatch, type HeardWatch } from '../messaging/watches';
+import { dropWatch } from '../messaging/watches';
 import { type AprsStore, type DeliveryState, type DeliveryVia, deliverySentVia } from '../storage';
 import type { SendOptions } from './app-engine';
 import { holdMessages } from './held-messages';
@@ -120,8 +121,8 @@ export class Sending implements SendingModule {
     return this.retransmission.retry(messageId);
   }
 
-  resumeWatch(watch: HeardWatch): Promise<void> {
-    return this.retransmission.resumeWatch(watch);
+  resumeWatch(messageId: string, heard: HeardCopy): Promise<void> {
+    return this.retransmission.resumeWatch(messageId, heard);
   }
 
   async stopSending(messageId: string): Promise<StopOutcome | null> {

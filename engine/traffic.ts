@@ -3,7 +3,6 @@ import { noteLink } from '../foundation/link-journal';
 import { noteRadioFrame } from '../links/quiet-radios';
 import { collapseProvenance, type FrameMeta, type Provenance } from '../links/transport';
 import type { HeardCopy, ProvenanceUpdate, ReceivedFrame, RepeatHeard, SentFrame } from '../links/transport-hub';
-import { readyWatches } from '../messaging/watches';
 import type { GeoPoint } from './features/location';
 import type { Holdings } from './holdings';
 
@@ -22,7 +21,7 @@ export class Traffic {
     this.noteArrival({ frame, meta });
     if (!meta.fromCapture) {
       this.countHeard(frame, meta);
-      this.resumeWatches(frame, meta);
+      this.resumeWatches({ frame, meta });
       igate?.noteFrame(frame, provenance);
       digipeater?.noteFrame(frame, provenance);
       kissServer?.noteFrame(frame, provenance);
@@ -93,12 +92,12 @@ export class Traffic {
   }
 
   /** Failed messages wait for this station. */
-  private resumeWatches({ source }: Frame, { isLocalRF }: FrameMeta): void {
+  private resumeWatches(heard: HeardCopy): void {
     const { engine } = this;
-    const { heardWatches } = engine.state.get();
-    if (heardWatches.length === 0) return;
-    for (const watch of readyWatches(heardWatches, { callsign: formatCallsign(source), isLocalRF }, engine.now())) {
-      engine.detach('retryWhenHeard.resume', () => engine.modules.sending.resumeWatch(watch));
+    const source = formatCallsign(heard.frame.source).toUpperCase();
+    for (const { messageId, peer } of engine.state.get().heardWatches) {
+      if (peer !== source) continue;
+      engine.detach('retryWhenHeard.resume', () => engine.modules.sending.resumeWatch(messageId, heard));
     }
   }
 

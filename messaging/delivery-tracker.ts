@@ -226,6 +226,14 @@ export class DeliveryTracker {
     return wasRepeated || wasAnswered;
   }
 
+  /** Takes from a packet that it answers a message which was given up; false when it doesn't. */
+  observeLate(failed: TrackedMessage, packet: Packet, via: DeliveryVia): boolean {
+    const answer = answerOf(packet);
+    if (!answer || !isAnswerTo(failed, answer, packet.frame.source)) return false;
+    this.adopt(failed);
+    return this.applyEvidence(failed.id, { resolved: { state: answer.state, at: this.now(), via } });
+  }
+
   /** Takes in what another device of the user heard. Unlike an answer heard here, it also mends a failed message. */
   applyEvidence(id: string, { digipeated, resolved }: DeliveryEvidence): boolean {
     const record = this.records.get(id);
@@ -300,9 +308,7 @@ export class DeliveryTracker {
     if (!answer) return false;
     let changed = false;
     for (const record of this.records.values()) {
-      if (isResolved(record.state) || record.unnumbered || record.messageId !== answer.messageId) continue;
-      if (!callsignEquals(record.to, packet.frame.source)) continue;
-      if (answer.addressee && !callsignEquals(record.from, answer.addressee)) continue;
+      if (isResolved(record.state) || !isAnswerTo(record, answer, packet.frame.source)) continue;
       this.resolve(record, answer.state, via, heardAt);
       changed = true;
     }
@@ -413,4 +419,9 @@ function answerOf({ message }: Packet): Answer | null {
   if (messageId === undefined) return null;
   const state = message.kind === 'rej' ? 'rejected' : 'acked';
   return { state, messageId, addressee: parseCallsign(message.addressee) };
+}
+
+function isAnswerTo({ unnumbered, messageId, to, from }: TrackedMessage, answer: Answer, source: Callsign): boolean {
+  if (unnumbered || messageId !== answer.messageId || !callsignEquals(to, source)) return false;
+  return !answer.addressee || callsignEquals(from, answer.addressee);
 }
