@@ -87,7 +87,7 @@ test('an acknowledgement that comes after the last try ends the wait for its sta
   await until(() => onAir(station).length === 4);
   await station.time.advance(120_000);
   // For the next hour it would not be sent again.
-  await until(() => station.app.heardWatches[0]?.cyclesDone === 1);
+  await until(() => station.app.heardWatches[0]?.cyclesDone === 1 && onAir(station).length === 6);
   const copies = onAir(station);
   await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${/\{(..)/.exec(copies[0]!)?.[1]}`);
   await until(() => station.app.heardWatches.length === 0);
