@@ -52,7 +52,9 @@ export default defineConfig({
           include: ['test/browser/**/*.test.ts'],
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          // A mouse that moves late on a busy machine misses its target.
+          // Each of them keeps several cores busy, and a mouse that moves late misses its target.
+          sequence: { groupOrder: 1 },
+          maxWorkers: '50%',
           retry: 2,
         },
       },

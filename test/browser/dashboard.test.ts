@@ -19,6 +19,9 @@ afterAll(async () => {
 const tiles = (page: Page) => page.locator('[role=group][aria-valuetext]');
 const tile = (page: Page, name: string) => page.getByRole('group', { name: new RegExp(`^${name}`) });
 
+/** A note that comes with them pushes the tiles down. */
+const numbers = (page: Page) => tile(page, 'Beacons ·').waitFor();
+
 /** "Beacons Small, Packets heard Small" */
 async function board(page: Page): Promise<string> {
   const names = await tiles(page).evaluateAll((all) =>
@@ -36,8 +39,7 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
   await host.open(page, '/dashboard');
-  // Comes with the numbers, and pushes the tiles down.
-  await page.getByText(/^Nothing counted yet/).waitFor();
+  await numbers(page);
 
   const [from, to] = [await pointOn(page, 'Beacons'), await pointOn(page, 'Packets sent')];
   await page.mouse.move(from.x, from.y);
@@ -55,7 +57,7 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
 
   const phone = await browser.newPage({ viewport: { width: 390, height: 500 }, hasTouch: true, isMobile: true });
   await host.open(phone, '/dashboard');
-  await phone.getByText(/^Nothing counted yet/).waitFor();
+  await numbers(phone);
   const finger = await phone.context().newCDPSession(phone);
   const [start, end] = [await pointOn(phone, 'Packets sent'), await pointOn(phone, 'Beacons')];
   const touch = (type: 'touchStart' | 'touchMove', y: number) =>
