@@ -45,7 +45,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   header: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 14,
+    gap: 10,
     minHeight: 56,
     paddingHorizontal: 18,
     paddingBottom: 8,

@@ -30,7 +30,7 @@ export const useShared = makeStyles(({ colors, stateColors, shadowSm, type }) =>
 
   return {
     screen: { flex: 1, backgroundColor: colors.bg },
-    pageHeader: { ...row, ...column, gap: 16, paddingHorizontal: 18, paddingTop: 10, paddingBottom: 14, minHeight: 56 },
+    pageHeader: { ...row, ...column, gap: 10, paddingHorizontal: 18, paddingTop: 10, paddingBottom: 14, minHeight: 56 },
     /** Of a page that may stand beside its list. */
     paneHeader: { ...row, gap: 14, minHeight: 56, paddingHorizontal: 18, paddingVertical: 8 },
     column,

@@ -96,6 +96,6 @@ function Bot({ manifest, content: Content }: BotContentProps) {
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({
-  end: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  end: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   missing: { ...type.body, color: colors.neutral700, paddingHorizontal: 24, paddingVertical: 20 },
 }));
