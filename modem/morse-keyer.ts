@@ -11,6 +11,8 @@ export interface MorseText {
   readonly hold: number;
 }
 
+/** A VOX opens late, so the tone that holds it also goes before the first dot. */
+const VOX_SECONDS = 0.4;
 /** Above the band in which Morse is read, and still within what radios pass. */
 const HOLD_HZ = 2700;
 /** A tone that sets in at once clicks all over the band. */
@@ -33,7 +35,8 @@ export class MorseKeyer {
   private readonly signEnds: readonly { readonly at: number; readonly position: number }[];
 
   constructor(keying: MorseText) {
-    const { text, wpm, spacingWpm } = keying;
+    const { text, wpm, spacingWpm, hold } = keying;
+    const signs = signsOf(text);
     const unit = 1.2 / wpm;
     const gapUnit =
       spacingWpm > 0 && spacingWpm < wpm ? (60 / spacingWpm - UNITS_IN_LETTERS * unit) / UNITS_BETWEEN : unit;
@@ -44,7 +47,8 @@ export class MorseKeyer {
       now += seconds;
       stretches.push({ isOn, endsAt: now });
     };
-    for (const sign of signsOf(text)) {
+    if (hold > 0 && signs.length > 0) add(false, VOX_SECONDS);
+    for (const sign of signs) {
       if (sign.pattern === undefined) {
         // The last letter's own gap is a part of it.
         add(false, 4 * gapUnit);
