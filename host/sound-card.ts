@@ -55,6 +55,13 @@ export function areOnOneCard(one: DesktopAudioDevice, other: DesktopAudioDevice)
   return card !== undefined && card === otherCard;
 }
 
+/** With a single sound card the system's own choice is no secret. */
+export function onlyChoice(device: DesktopAudioDevice, listed: readonly DesktopAudioDevice[]): DesktopAudioDevice {
+  const [first] = listed;
+  const isOnly = first && listed.every((other) => areOnOneCard(first, other));
+  return device === DEFAULT_DEVICE && isOnly ? first : device;
+}
+
 export interface SoundInput {
   /** Others hear the same samples: they are to be left as they are. */
   readonly onSound: (samples: Int16Array) => void;

@@ -1,6 +1,6 @@
 import type { DesktopAudioDevice } from '../links/desktop-modem';
 import type { Arguments } from './command';
-import { deviceOf, listSoundDevices, play, type SoundPieces } from './sound-card';
+import { areOnOneCard, deviceOf, listSoundDevices, play, type SoundPieces } from './sound-card';
 import type { SoundTnc } from './sound-tnc';
 
 /** How a picture or a text reaches a radio. */
@@ -12,12 +12,22 @@ export interface WayOut {
   readonly send: (sound: SoundPieces, seconds: number, signal: AbortSignal) => Promise<void>;
 }
 
+interface SoundChannel {
+  readonly tnc: SoundTnc;
+  readonly output: DesktopAudioDevice;
+}
+
 /** The audio channels on the air by the ids of their modems, for whatever else is sent through their radios. */
-export class SoundChannels extends Map<number, SoundTnc> {
+export class SoundChannels extends Map<number, SoundChannel> {
   private sentWithoutChannel = 0;
 
   get isTransmitting(): boolean {
-    return this.sentWithoutChannel > 0 || [...this.values()].some((channel) => channel.isTransmitting);
+    return this.sentWithoutChannel > 0 || [...this.values()].some(({ tnc }) => tnc.isTransmitting);
+  }
+
+  /** Whether a radio would hear what is played there, and on VOX transmit it. */
+  leadsToRadio(device: DesktopAudioDevice): boolean {
+    return [...this.values()].some(({ output }) => output.id === device.id || areOnOneCard(output, device));
   }
 
   /** While the station itself transmits its radio hears nothing, though many cables lead the sound back. */
@@ -31,7 +41,7 @@ export class SoundChannels extends Map<number, SoundTnc> {
     if (channel === undefined) throw new Error('The audio channel is not running.');
     const output = deviceOf((await listSoundDevices()).outputs, id, name);
     if (channel) {
-      return { name: 'audio-channel', output, send: (...transmission) => channel.sendSound(...transmission) };
+      return { name: 'audio-channel', output, send: (...transmission) => channel.tnc.sendSound(...transmission) };
     }
     return { name: 'sound-card', output, send: (sound, _, signal) => this.playOn(output, sound, signal) };
   }

@@ -1,7 +1,7 @@
 import { ReadableStream, type ReadableStreamDefaultController } from 'node:stream/web';
 import type { DesktopAudioDevice } from '../links/desktop-modem';
 import type { SstvEvents } from '../native/link-modules/api';
-import { areOnOneCard, DEFAULT_DEVICE, deviceOf, listSoundDevices, play, SAMPLE_RATE } from './sound-card';
+import { deviceOf, listSoundDevices, onlyChoice, play, SAMPLE_RATE } from './sound-card';
 
 type SpeakerState = SstvEvents['onSstvSpeaker']['state'];
 
@@ -104,11 +104,4 @@ export class SpeakerCopy {
       this.tell('failed', (error as Error).message);
     }
   }
-}
-
-/** With a single sound card the system's own choice is no secret. */
-function onlyChoice(output: DesktopAudioDevice, outputs: readonly DesktopAudioDevice[]): DesktopAudioDevice {
-  const [first] = outputs;
-  const isOnly = first && outputs.every((other) => areOnOneCard(first, other));
-  return output === DEFAULT_DEVICE && isOnly ? first : output;
 }

@@ -90,7 +90,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       await modem.endListening();
       throw new Error('The audio modem has stopped.');
     }
-    channels.set(id, tnc);
+    channels.set(id, { tnc, output });
     return { id, modemMode: mode, pttKind: keying.kind, inputName: input.name, outputName: output.name };
   }
 

@@ -69,6 +69,16 @@ async function sendingThrough(outputDevice: SoundDevice): Promise<SstvSendOption
   return { picture, mode: 'Robot 36', cwId: 'DE N0CALL', cwWpm: 20, cwPitchHz: 800, cwHold: true, outputDevice };
 }
 
+async function connectChannel(card: string): Promise<KissTransport> {
+  const { id, name } = cardOf(card);
+  const devices = { inputId: id, inputName: name, outputId: id, outputName: name };
+  const desktop = { ...devices, pttMode: 'vox', pttPort: '' } as const;
+  const options = { modemMode: 'vhf1200', maximumEffort: false, fx25CheckBytes: 0, desktop } as const;
+  const link = new KissTransport(card, () => createDesktopAudioModemStream(options), { kind: 'audio' });
+  await link.connect();
+  return link;
+}
+
 /** What the host whose turn it is tells of one thing. */
 function heardOf<Name extends keyof SstvHandlers>(name: Name): Parameters<NonNullable<SstvHandlers[Name]>>[0][] {
   const events: Parameters<NonNullable<SstvHandlers[Name]>>[0][] = [];
@@ -90,18 +100,7 @@ test.skipIf(!HAS_SOCAT)(
 
     takeTurn(hill);
     const sent = heardOf('sendFinished');
-    const { id, name } = cardOf('Hill');
-    const desktop = {
-      inputId: id,
-      inputName: name,
-      outputId: id,
-      outputName: name,
-      pttMode: 'vox',
-      pttPort: '',
-    } as const;
-    const options = { modemMode: 'vhf1200', maximumEffort: false, fx25CheckBytes: 0, desktop } as const;
-    const link = new KissTransport('Hill', () => createDesktopAudioModemStream(options), { kind: 'audio' });
-    await link.connect();
+    const link = await connectChannel('Hill');
     // The channel has the radio, whatever else was chosen.
     expect(await bridge.sendSstv(await sendingThrough(cardOf('Speakers')))).toBe('audio-channel');
     await vi.waitFor(() => expect(recorded).toHaveLength(1), 30_000);
@@ -144,6 +143,17 @@ test.skipIf(!HAS_SOCAT)('what is heard never goes back to the radio’s own soun
   await bridge.startSstv(LISTENING);
   await bridge.stopSstv();
   expect(speaker.map(({ state }) => state)).toContain('refused');
+});
+
+test.skipIf(!HAS_SOCAT)('a recording is played on speakers, and never to the radio of a channel', async () => {
+  const recording = await bridge.exportSstvSound(await sendingThrough(cardOf('Hill')), 'Robot 36');
+  const link = await connectChannel('Hill');
+  bridge.setSstvSpeaker(true, 1, cardOf('Hill'));
+  await expect(bridge.playSstvRecording(recording)).rejects.toThrow('The radio would transmit it');
+  bridge.setSstvSpeaker(true, 1, cardOf('Speakers'));
+  await bridge.playSstvRecording(recording);
+  bridge.stopSstvPlayback();
+  await link.close();
 });
 
 test('pictures and their sound go to the user’s own folders, and replace nothing there', async () => {

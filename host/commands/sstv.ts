@@ -6,7 +6,15 @@ import { plainFileName } from '../../foundation/plain-file-name';
 import { MEMORY_RATE } from '../../modem/sound-memory';
 import { KEPT_FILES_ADDRESS, keptFilePath, keptFiles } from '../../native/kept-files/index.node';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
-import { areOnOneCard, DEFAULT_DEVICE, deviceOf, listenTo, listSoundDevices, playFile } from '../sound-card';
+import {
+  areOnOneCard,
+  DEFAULT_DEVICE,
+  deviceOf,
+  listenTo,
+  listSoundDevices,
+  onlyChoice,
+  playFile,
+} from '../sound-card';
 import type { SoundChannels } from '../sound-channels';
 import { wavFile } from '../sound-recording';
 import { type SpeakerChoice, SpeakerCopy, SYSTEM_CHOICE } from '../speaker-copy';
@@ -54,7 +62,7 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
     await speaker.start((output) => {
       // The system's own input is the computer's microphone as a rule, which would hear the speakers.
       if (input === DEFAULT_DEVICE) return 'microphone';
-      return areOnOneCard(input, output) ? 'refused' : null;
+      return areOnOneCard(input, output) || channels.leadsToRadio(output) ? 'refused' : null;
     });
     return options.value('channel') === null ? 'sound-card' : 'audio-channel';
   }
@@ -89,7 +97,11 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
     playing = stopping;
     const { outputs } = await listSoundDevices();
     const { id, name } = speaker.choice.output;
-    const played = playFile(deviceOf(outputs, id, name), fileAt(uri), stopping.signal);
+    const output = deviceOf(outputs, id, name);
+    if (channels.leadsToRadio(onlyChoice(output, outputs))) {
+      throw new Error('The radio would transmit it. Choose other speakers in the SSTV settings.');
+    }
+    const played = playFile(output, fileAt(uri), stopping.signal);
     const told = played.finally(() => emit('onSstvPlayback', { uri }));
     await Promise.race([told, sleep(PLAYS_AFTER_MS)]);
     told.catch(() => {});
