@@ -52,7 +52,8 @@ export const useOtaStyles = makeStyles(({ scheme, labelCase, colors, stateColors
     },
     divider: { height: 1, backgroundColor: colors.divider },
     statsRow: { flexDirection: 'row', gap: 8 },
-    statsCell: { flex: 1, minWidth: 0 },
+    // Wide enough for its label: some words are twice as long as the others.
+    statsCell: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
     chipRow: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
     bottomBar: {
       gap: 10,
