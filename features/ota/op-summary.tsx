@@ -90,7 +90,10 @@ function useTimes({ startedAt, endedAt }: OtaHistoryOp): readonly Figure[] {
 function Words({ op }: { readonly op: OtaHistoryOp }) {
   const ota = useOtaStyles();
   const t = useT();
-  if (op.role === 'hosted') return op.comment === '' ? null : <Text style={ota.body}>“{op.comment}”</Text>;
+  if (op.role === 'hosted') {
+    if (op.comment === '') return null;
+    return <Text style={ota.body}>{t('otaHost.quoted', { message: op.comment })}</Text>;
+  }
   const { message, qslMessage } = op;
   return (
     <>

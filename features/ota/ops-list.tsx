@@ -155,7 +155,7 @@ function OpRow({ op, isSelected, onPress }: OpRowProps) {
       </View>
       {said !== '' && (
         <Text numberOfLines={1} style={ota.meta}>
-          “{said}”
+          {t('otaHost.quoted', { message: said })}
         </Text>
       )}
       {op.blasts.length > 0 && <Text style={ota.meta}>{t('ops.row.blasts', { count: op.blasts.length })}</Text>}
