@@ -278,8 +278,9 @@ export class MailMessages extends OutboundMessages {
 
   /** Fails the mail that was still being sent when the app last stopped, and answers how many. */
   async failUnfinishedEmail(at: number): Promise<number> {
+    // Here and below, the plus sign keeps SQLite from reading all that was ever sent.
     const rows = await this.database.query(
-      `SELECT id FROM messages WHERE thread_id GLOB 'email:*' AND direction = 'out' AND origin IS NULL
+      `SELECT id FROM messages WHERE thread_id GLOB 'email:*' AND +direction = 'out' AND origin IS NULL
         AND state IN ('queued', 'transmitted', 'digipeated')`,
     );
     for (const row of rows) await this.setEmailOutboundState(textOf(row.id), 'failed', at);
@@ -345,7 +346,7 @@ export class MailMessages extends OutboundMessages {
   async failUnfinishedPacket(at: number): Promise<number> {
     const rows = await this.database.query(
       `SELECT id FROM messages
-       WHERE thread_id GLOB 'packet:*' AND direction = 'out' AND origin IS NULL AND state = 'transmitted'`,
+       WHERE thread_id GLOB 'packet:*' AND +direction = 'out' AND origin IS NULL AND state = 'transmitted'`,
     );
     for (const row of rows) await this.setPacketOutboundState(textOf(row.id), 'failed', at);
     return rows.length;

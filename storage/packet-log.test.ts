@@ -68,8 +68,8 @@ test('notes once what the station did with a packet', async () => {
 });
 
 test.each<[options: PacketListOptions, ids: number[]]>([
-  [{}, [5, 4, 3, 2, 1]],
-  [{ limit: 2, offset: 1 }, [4, 3]],
+  [{}, [6, 5, 4, 3, 2, 1]],
+  [{ limit: 2, offset: 4 }, [2, 1]],
   [{ since: 2000, until: 3000 }, [4, 3, 2]],
   [{ source: 'q0abc-7' }, [2]],
   [{ source: 'Q0ABC-B' }, [3]],
@@ -79,12 +79,15 @@ test.each<[options: PacketListOptions, ids: number[]]>([
   [{ withErrorsOnly: true }, [5]],
   [{ handled: ['digi', 'gate-is'] }, [2]],
   [{ repeatedBy: ['q0dig'] }, [4]],
+  [{ repeatedBy: ['Q0ISS', 'q0ss'] }, [4]],
+  [{ addresseeField: ':Q0ABC-7  :' }, [6]],
 ])('lists %o', async (options, ids) => {
   await logged('Q0ABC>APRS:>battery 50%_full', 1000);
   await log.append(...received(`Q0ABC-7>APRS,Q0DIG:${BODY}`, 2000), ['digi']);
   await logged('Q0ABC-B>APRS,Q0DIG-1*:>Battery 50% full', 3000);
-  await logged(`Q0XYZ>APRS,Q0DIG*,WIDE2-1:${BODY}`, 3000);
+  await logged(`Q0XYZ>APRS,Q0DIG*,Q0SS*,WIDE2-1:${BODY}`, 3000);
   await logged('Q0XYZ>APRS:!what', 4000);
+  await logged('Q0XYZ>APRS::q0abc-7  :See :Q0ABC    :', 5000);
   expect((await log.list(options)).map((packet) => packet.id)).toEqual(ids);
 });
 

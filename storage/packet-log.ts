@@ -1,6 +1,7 @@
 import { type Frame, formatCallsign, type Packet, parseLine, wasDigipeated } from '../core';
 import type { FrameMeta } from '../links/transport';
 import { deleteInBatches } from './batched-deletes';
+import { ADDRESSEE_FIELD, HEARD_DIRECT, REPEATED_BY_SS } from './packet-indexes';
 import { repeatersOfPath } from './path-rules';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import { escapeLike, fromSqlBool, numberOf, placeholders, queryOne, textOf, textOrNull, toSqlBool } from './sql-values';
@@ -85,6 +86,8 @@ export interface PacketListOptions {
   readonly source?: string;
   readonly withErrorsOnly?: boolean;
   readonly rawContains?: string;
+  /** Messages alone, and of these the ones that name their addressee so: `:N0CALL-7 :`. */
+  readonly addresseeField?: string;
   readonly handled?: readonly HandledMark[];
   /** Calls of digipeaters, one of which repeated the packet. */
   readonly repeatedBy?: readonly string[];
@@ -260,7 +263,7 @@ export class PacketLog {
     // The plus sign keeps SQLite from reading the whole log in the order of its stations.
     const rows = await this.database.query(
       `SELECT source_call, source_ssid, path, max(received_at) AS last_at FROM packets
-       WHERE received_at >= ? AND is_local_rf = 1 AND instr(path, '*') = 0
+       WHERE received_at >= ? AND ${HEARD_DIRECT}
        GROUP BY +source_call, source_ssid, path`,
       [since],
     );
@@ -403,8 +406,13 @@ const SELECT_PACKETS = `
 
 /** Whether an index leads to the packets wanted, or the log has to be read for them. */
 function hasIndex(options: PacketListOptions): boolean {
-  const { source, withErrorsOnly, rawContains, handled, repeatedBy } = options;
-  return source !== undefined || !(withErrorsOnly || rawContains || handled?.length || repeatedBy?.length);
+  const { source, addresseeField, withErrorsOnly, rawContains, handled, repeatedBy = [] } = options;
+  if (source !== undefined || addresseeField !== undefined || allEndInSs(repeatedBy)) return true;
+  return !(withErrorsOnly || rawContains || handled?.length || repeatedBy.length > 0);
+}
+
+function allEndInSs(calls: readonly string[]): boolean {
+  return calls.length > 0 && calls.every((call) => /SS$/i.test(call));
 }
 
 function conditionsOf(options: PacketListOptions): { readonly where: string; readonly params: readonly SqlValue[] } {
@@ -423,12 +431,16 @@ function conditionsOf(options: PacketListOptions): { readonly where: string; rea
   }
   if (options.withErrorsOnly) require('packets.errors IS NOT NULL');
   if (options.rawContains) require("packets.raw LIKE ? ESCAPE '\\'", `%${escapeLike(options.rawContains)}%`);
+  if (options.addresseeField !== undefined) {
+    require(`packets.type = 'message' AND ${ADDRESSEE_FIELD} = ?`, options.addresseeField.toUpperCase());
+  }
   if (options.handled?.length) {
     require(anyOf(options.handled, "instr(',' || packets.handled || ',', ?) > 0"), ...options.handled.map(
       (mark) => `,${mark},`,
     ));
   }
   if (options.repeatedBy?.length) {
+    if (allEndInSs(options.repeatedBy)) require(REPEATED_BY_SS);
     require(anyOf(options.repeatedBy, "',' || packets.path || ',' LIKE ? ESCAPE '\\'"), ...options.repeatedBy.map(
       (call) => `%,${escapeLike(call.toUpperCase())}*,%`,
     ));

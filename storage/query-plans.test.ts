@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ISS_DIGI_CALLS } from '../core';
 import { openDatabase } from './database';
 import { MessageStore } from './message-store';
 import { ObjectStore } from './object-store';
@@ -73,6 +74,18 @@ test.each<[what: string, list: () => Promise<unknown>]>([
   const reads = plan.filter((step) => LARGE_TABLES.some((table) => new RegExp(`^SCAN ${table}\\b`).test(step)));
   const isWhole = reads.some((step) => !step.includes(' USING ')) || plan.some((step) => WHOLE_INPUT.test(step));
   expect(reads.length > 0 && isWhole ? plan : []).toEqual([]);
+});
+
+test.each<[index: string, what: string, list: () => Promise<unknown>]>([
+  ['idx_packets_heard_direct', 'whom the radio heard', () => packets.heardDirectSince(since)],
+  ['idx_packets_repeated_by_ss', 'what came over the ISS', () => packets.list({ repeatedBy: ISS_DIGI_CALLS })],
+  ['idx_packets_addressee', 'messages to a station', () => packets.list({ addresseeField: ':N0CALL   :' })],
+  ['idx_messages_thread', 'mail that was being sent', () => messages.failUnfinishedEmail(since)],
+  ['idx_messages_thread', 'lines that were being sent', () => messages.failUnfinishedPacket(since)],
+])('the index %s leads to %s, whatever else there is', async (index, _, list) => {
+  plan = [];
+  await list();
+  expect(plan[0]).toContain(`USING INDEX ${index}`);
 });
 
 test('a round of record sync finds what it last exchanged of a message without reading of all the others', async () => {

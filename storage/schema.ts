@@ -1,4 +1,6 @@
+import { noteApp } from '../foundation/app-log';
 import { ensureInstallId } from './install-id';
+import { PACKET_INDEXES } from './packet-indexes';
 import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 import { backfillDefinitions } from './telemetry-store';
@@ -32,7 +34,18 @@ export async function migrate(
   } else {
     await applySteps(database, from, installId);
   }
+  if (from <= SCHEMA_VERSION) await addPacketIndexes(database);
   return { from, to: SCHEMA_VERSION, installId };
+}
+
+/** A log of some million packets takes seconds for them, once. */
+async function addPacketIndexes(database: SqlDatabase): Promise<void> {
+  try {
+    for (const index of PACKET_INDEXES) await database.execute(`CREATE INDEX IF NOT EXISTS ${index}`);
+  } catch (error) {
+    // The disk is full, perhaps. The log can be read without them, and the next start tries again.
+    noteApp('app', `packet log: an index could not be made: ${String(error)}`);
+  }
 }
 
 async function applySteps(database: SqlDatabase, from: number, installId: string): Promise<void> {

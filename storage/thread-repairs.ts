@@ -52,7 +52,7 @@ export class ThreadRepairs extends MailMessages {
   async refileNetThreads(): Promise<NetRefiling> {
     const emptied = new Set<string>();
     let moved = 0;
-    for (const message of await this.relaysInDirectThreads("direction = 'in'")) {
+    for (const message of await this.relaysInDirectThreads("+direction = 'in'")) {
       const post = parseNetRelay(textOf(message.text));
       if (!post) continue;
       const thread = await this.ensureNetThread(post.group, numberOf(message.created_at));
@@ -65,7 +65,7 @@ export class ThreadRepairs extends MailMessages {
       moved++;
     }
     let dropped = 0;
-    for (const message of await this.relaysInDirectThreads("direction = 'out' AND id GLOB 'hist:*'")) {
+    for (const message of await this.relaysInDirectThreads("+direction = 'out' AND id GLOB 'hist:*'")) {
       if (!parseNetRelay(textOf(message.text))) continue;
       await this.database.execute('DELETE FROM messages WHERE id = ?', [message.id!]);
       emptied.add(textOf(message.thread_id));
@@ -121,10 +121,11 @@ export class ThreadRepairs extends MailMessages {
     return { id: directThreadId(peer, threading === 'merged' ? null : apart), peer: formatCallsign(peer) };
   }
 
+  /** The plus signs keep SQLite from indexes that lead to most messages, one by one. */
   private relaysInDirectThreads(condition: string): Promise<readonly SqlRow[]> {
     return this.database.query(
       `SELECT id, thread_id, text, created_at FROM messages
-       WHERE thread_id GLOB 'direct:*' AND text GLOB 'N:*' AND ${condition} ORDER BY created_at`,
+       WHERE +thread_id GLOB 'direct:*' AND text GLOB 'N:*' AND ${condition} ORDER BY created_at`,
     );
   }
 

@@ -142,6 +142,12 @@ test('a station that was never heard can be asked where it is', async () => {
   ]);
 });
 
+test('a station that ten thousand others have pushed off the list is still known', async () => {
+  place.params.callsign = 'N2CALL-9';
+  await show(<StationScreen />, { stations: [] }, { stationSsids: async () => [heard('N2CALL'), heard('N2CALL-9')] });
+  expect(screen.getAllByRole('tab').map(({ textContent }) => textContent)).toEqual(['Overview', 'Raw']);
+});
+
 test('a station shows the tabs that it has something for, and one report at a time', async () => {
   place.params.callsign = 'N2CALL-9';
   const now = Date.now();

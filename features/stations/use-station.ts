@@ -7,7 +7,12 @@ import { useAnswer } from './use-answer';
 
 /** A station as it was last heard; null when it never was. */
 export function useHeardStation(callsign: string): Station | null {
-  return useStationsValue(({ stations }) => stations.find((station) => station.callsign === callsign) ?? null);
+  const stationSsids = useEngineValue((engine) => engine.stationSsids);
+  const listed = useStationsValue(({ stations }) => stations.find((station) => station.callsign === callsign) ?? null);
+  // The list ends with the ten thousandth, and the station remembers more.
+  const ask = listed ? null : () => stationSsids(callsign);
+  const stored = useAnswer('station.stored', ask, [callsign, stationSsids], NONE);
+  return listed ?? stored.find((station) => station.callsign === callsign) ?? null;
 }
 
 /** Every position that a station has reported, the oldest first. */
@@ -66,7 +71,7 @@ export function useHeardMessages(callsign: string, heardAt: number | null): read
     const query = { type: 'message', limit: MESSAGES_READ } as const;
     const [from, to] = await Promise.all([
       listPackets({ ...query, source: callsign }),
-      listPackets({ ...query, rawContains: addresseeField(callsign) }),
+      listPackets({ ...query, addresseeField: addresseeField(callsign) }),
     ]);
     return heardMessages([...from, ...to], callsign, own);
   }
