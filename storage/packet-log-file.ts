@@ -1,7 +1,7 @@
 import type { ReplayEntry } from '../links/replay';
 import type { StoredPacket } from './packet-log';
 import type { SqlDatabase, SqlValue } from './sql';
-import { fromSqlBool, numberOf, numberOrNull, queryOne, textOf } from './sql-values';
+import { fromSqlBool, numberOf, queryOne, textOf } from './sql-values';
 import { utf8ByteLength } from './thread-ids';
 
 export const PACKET_LOG_FORMAT_VERSION = 1;
@@ -70,35 +70,32 @@ export interface PacketLogReadResult {
 /** What a packet's line holds besides its texts, for the estimate of a file's size. */
 const BYTES_AROUND_PACKET = 46;
 const MAX_NOTES = 20;
-const DAY_MS = 86_400_000;
+const PACKETS_PER_STEP = 50_000;
 
 export async function packetLogStats(database: SqlDatabase, range: PacketLogRange = {}): Promise<PacketLogStats> {
   const { condition, values } = rangeClause(range);
   const ends = await queryOne(
     database,
-    `SELECT (SELECT min(received_at) FROM packets WHERE ${condition}) AS first,
-       (SELECT max(received_at) FROM packets WHERE ${condition}) AS last`,
-    [...values, ...values],
+    'SELECT (SELECT min(id) FROM packets) AS first, (SELECT max(id) FROM packets) AS last',
   );
-  const firstAt = numberOrNull(ends?.first);
-  const lastAt = numberOrNull(ends?.last);
   let count = 0;
   let estimatedBytes = 0;
-  // Day by day: over a million packets at once, the sum would hold up the links. Days without packets are left out, of
-  // which there are many where a clock was wrong once.
-  let from = firstAt;
-  while (from !== null && lastAt !== null) {
-    const until = Math.min(lastAt, from + DAY_MS - 1);
-    const day = await queryOne(
+  let firstAt: number | null = null;
+  let lastAt: number | null = null;
+  // In steps: over millions of packets at once, the sum would hold up the links.
+  for (let from = numberOf(ends?.first); from <= numberOf(ends?.last); from += PACKETS_PER_STEP) {
+    const step = await queryOne(
       database,
       `SELECT count(*) AS count, sum(length(raw) + length(transport_id)) AS chars,
-         (SELECT min(received_at) FROM packets WHERE received_at > ? AND received_at <= ?) AS next
-       FROM packets WHERE received_at BETWEEN ? AND ?`,
-      [until, lastAt, from, until],
+         min(received_at) AS first, max(received_at) AS last
+       FROM packets WHERE id BETWEEN ? AND ? AND ${condition}`,
+      [from, from + PACKETS_PER_STEP - 1, ...values],
     );
-    count += numberOf(day?.count);
-    estimatedBytes += numberOf(day?.chars) + BYTES_AROUND_PACKET * numberOf(day?.count);
-    from = numberOrNull(day?.next);
+    if (!step?.count) continue;
+    count += numberOf(step.count);
+    estimatedBytes += numberOf(step.chars) + BYTES_AROUND_PACKET * numberOf(step.count);
+    firstAt = Math.min(firstAt ?? Number.POSITIVE_INFINITY, numberOf(step.first));
+    lastAt = Math.max(lastAt ?? 0, numberOf(step.last));
   }
   return { count, firstAt, lastAt, estimatedBytes };
 }
