@@ -2,8 +2,11 @@ import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
 
-/** Up to 2,000 pages of the journal: filing a packet takes ten statements and writes a dozen pages. */
-const STATEMENTS_PER_CHECKPOINT = 1500;
+/**
+ * Some 2,000 pages of the journal: filing a packet takes ten statements and writes a dozen pages, and a statement that
+ * deletes many rows writes one or two for each.
+ */
+const WRITES_PER_CHECKPOINT = 1500;
 
 // A text, so that the bundled program needs no second file.
 const PROGRAM = `
@@ -35,15 +38,16 @@ export class Checkpointer {
   underWay: Promise<void> | null = null;
   private readonly path: string;
   private thread: { readonly worker: Worker; readonly ended: Promise<unknown> } | undefined;
-  private statements = 0;
+  private writes = 0;
 
   constructor(path: string) {
     this.path = path;
   }
 
-  wrote({ isCommitted }: { readonly isCommitted: boolean }): void {
-    this.statements++;
-    if (isCommitted && this.statements >= STATEMENTS_PER_CHECKPOINT) void this.make('wal_checkpoint(PASSIVE)');
+  /** A statement has run that changed so many rows. */
+  wrote({ changes, isCommitted }: { readonly changes: number; readonly isCommitted: boolean }): void {
+    this.writes += Math.max(1, changes);
+    if (isCommitted && this.writes >= WRITES_PER_CHECKPOINT) void this.make('wal_checkpoint(PASSIVE)');
   }
 
   /** Runs a pragma that makes a checkpoint. */
@@ -61,7 +65,7 @@ export class Checkpointer {
   }
 
   private async run(pragma: string): Promise<void> {
-    this.statements = 0;
+    this.writes = 0;
     this.thread ??= this.start();
     const { worker, ended } = this.thread;
     worker.ref();

@@ -49,13 +49,13 @@ class BetterSqliteFile implements SqliteFile {
   async exec(sql: string): Promise<void> {
     await this.turn();
     this.database.exec(sql);
-    this.afterWriting(sql);
+    this.afterWriting(sql, 1);
   }
 
   async run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
     await this.turn();
     const { changes, lastInsertRowid } = this.prepare(sql).statement.run(params.map(bindable));
-    this.afterWriting(sql);
+    this.afterWriting(sql, changes);
     await letOthersIn();
     return { changes, lastInsertRowId: Number(lastInsertRowid) };
   }
@@ -99,10 +99,10 @@ class BetterSqliteFile implements SqliteFile {
     });
   }
 
-  private afterWriting(sql: string): void {
+  private afterWriting(sql: string, changes: number): void {
     // SQLite prepares a kept statement anew when a table has changed, perhaps with other columns.
     if (/^\s*(?:ALTER|CREATE|DROP)\b/i.test(sql)) this.statements.clear();
-    this.checkpointer.wrote({ isCommitted: !this.database.inTransaction });
+    this.checkpointer.wrote({ changes, isCommitted: !this.database.inTransaction });
   }
 
   private prepare(sql: string): KeptStatement {
