@@ -195,7 +195,7 @@ async function countMessages({ database, store, start, end }: DayWindow): Promis
     database,
     `SELECT count(*) FILTER (WHERE direction = 'in') AS received,
        count(*) FILTER (WHERE direction = 'out' AND transmitted_at IS NOT NULL) AS sent
-     FROM messages WHERE ${OWN_MESSAGE}`,
+     FROM ${MESSAGES_BY_THREAD} WHERE ${OWN_MESSAGE}`,
     [start, end],
   );
   store.note('messagesReceived', numberOf(row?.received), start);
@@ -247,7 +247,7 @@ async function backfillPathsDay(window: DayWindow): Promise<void> {
          AS sent_is,
        count(*) FILTER (WHERE direction = 'in' AND is_local_rf = 1) AS received_rf,
        count(*) FILTER (WHERE direction = 'in' AND is_local_rf = 0) AS received_is
-     FROM messages LEFT JOIN packets ON packets.id = packet_id WHERE ${OWN_MESSAGE}`,
+     FROM ${MESSAGES_BY_THREAD} LEFT JOIN packets ON packets.id = packet_id WHERE ${OWN_MESSAGE}`,
     [start, end],
   );
   store.note('messagesSentRf', numberOf(messages?.sent_rf), start);
@@ -264,8 +264,11 @@ const SENT_ON_RADIO = 'count(*) FILTER (WHERE is_local_rf = 1)';
 const SENT_ON_INTERNET = `count(*) FILTER (WHERE on_internet = 1 AND NOT EXISTS
   (SELECT 1 FROM packet_copies AS c WHERE c.packet_id = packets.id AND c.is_local_rf = 0))`;
 
+/** No index leads from a day to its messages, but each thread has its own in the order of time. */
+const MESSAGES_BY_THREAD = 'threads CROSS JOIN messages ON messages.thread_id = threads.id';
+
 /** This device's own, and created in the window whose start and end are bound. */
-const OWN_MESSAGE = `kind = 'message' AND origin IS NULL AND sent_by IS NULL AND created_at >= ? AND created_at < ?`;
+const OWN_MESSAGE = `messages.kind = 'message' AND origin IS NULL AND sent_by IS NULL AND created_at >= ? AND created_at < ?`;
 
 function hasMark(mark: HandledMark): string {
   return `instr(',' || coalesce(handled, '') || ',', ',${mark},') > 0`;
