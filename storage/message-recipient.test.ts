@@ -23,6 +23,7 @@ test.each([
   ['Q0ABC', 'Q0XYZ', 'hello', 'nobody'],
   ['Q0ABC', 'Q0OWN', 'ack01', 'nobody'],
   ['Q0ABC', 'BLN1WX', 'storm', 'Q0OWN'],
+  ['Q0OWN', 'BLN1WX', 'storm', 'nobody'],
   ['Q0ABC', 'HAMS', 'hello', 'Q0OWN in HAMS'],
   ['Q0ABC', 'HAMS-1', 'hello', 'nobody'],
   ['Q0OWN', 'HAMS', 'hello', 'nobody'],

@@ -39,8 +39,10 @@ export function recipientOf(packet: Packet, names: StationNames, transportId?: s
   const message = packet.message;
   if (!message || message.kind === 'ack' || message.kind === 'rej' || message.kind === 'telemetry') return null;
   const station = names.identities[0];
+  // What the station itself says to everybody stands in the conversation as sent.
+  const fromHere = names.identities.some((own) => callsignEquals(own, packet.frame.source));
   if (message.kind === 'bulletin' || message.kind === 'announcement') {
-    return station ? { identity: station, extra: false } : null;
+    return station && !fromHere ? { identity: station, extra: false } : null;
   }
 
   const addressee = parseCallsign(message.addressee);
@@ -51,7 +53,6 @@ export function recipientOf(packet: Packet, names: StationNames, transportId?: s
   if (transportId !== undefined && addressee.ssid === 0 && station) {
     const group = names.groups.find(({ name }) => name === addressee.call);
     const heardHere = group && (group.receiveVia.length === 0 || group.receiveVia.includes(transportId));
-    const fromHere = names.identities.some((own) => callsignEquals(own, packet.frame.source));
     if (heardHere && !fromHere) return { identity: station, extra: false, group: group.name };
   }
 
