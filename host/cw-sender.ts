@@ -2,11 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { MorseKeyer } from '../modem/morse-keyer';
 import type { AudioModemEvents } from '../native/link-modules/api';
 import type { EmitEvent } from './command';
-import { SAMPLE_RATE } from './sound-card';
+import { PLAYS_AFTER_MS, SAMPLE_RATE } from './sound-card';
 import type { WayOut } from './sound-channels';
 
-/** A device that can't be used says so by then. */
-const PLAYS_AFTER_MS = 300;
 const PROGRESS_EVERY_MS = 100;
 
 type Outcome = Pick<AudioModemEvents['onCwSendFinished'], 'result' | 'position' | 'reason'>;

@@ -17,6 +17,8 @@ const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
 const PERIODS = ['--period-time=20000', '--buffer-time=500000'];
 
 const FIRST_SOUND_MS = 10_000;
+/** A device that can't be used for playing says so by then. */
+export const PLAYS_AFTER_MS = 300;
 
 /** The messages are read by program. */
 const environment = () => ({ ...process.env, LC_ALL: 'C' });

@@ -13,6 +13,7 @@ import {
   listenTo,
   listSoundDevices,
   onlyChoice,
+  PLAYS_AFTER_MS,
   playFile,
 } from '../sound-card';
 import type { SoundChannels } from '../sound-channels';
@@ -30,8 +31,6 @@ interface Listening {
 
 /** For the sound of a picture that is to be saved or shared. The next one takes its place. */
 const SOUND_FOLDER = 'sstv-sound';
-/** A device that can't be used says so by then. */
-const PLAYS_AFTER_MS = 300;
 
 /** Pictures as sound. While an audio channel runs, they come and go by its sound card, and its radio is keyed for them. */
 export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): CommandGroup {
