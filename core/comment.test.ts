@@ -43,9 +43,14 @@ test.each([
   ]);
 });
 
-test('offsets lead away from the equator and the prime meridian', () => {
-  const position = { latitude: -33, longitude: 151, ambiguity: 0, symbol: { table: '/', code: '>' } };
-  expect(applyDao(position, { latOffset: 0.5, lonOffset: 0.25 })).toMatchObject({ latitude: -33.5, longitude: 151.25 });
+test.each([
+  [-33, 151, -33.5, 151.25],
+  [90, -180, 90, -180],
+])('offsets lead %d, %d away from the equator and the prime meridian, and not out of the world', (...degrees) => {
+  const [latitude, longitude, newLatitude, newLongitude] = degrees;
+  const position = { latitude, longitude, ambiguity: 0, symbol: { table: '/', code: '>' } };
+  const refined = applyDao(position, { latOffset: 0.5, lonOffset: 0.25 });
+  expect(refined).toMatchObject({ latitude: newLatitude, longitude: newLongitude });
 });
 
 test.each([

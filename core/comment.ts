@@ -77,9 +77,13 @@ export function applyDao(position: Position, { latOffset = 0, lonOffset = 0 }: D
   const { latitude, longitude } = position;
   return {
     ...position,
-    latitude: latitude < 0 ? latitude - latOffset : latitude + latOffset,
-    longitude: longitude < 0 ? longitude - lonOffset : longitude + lonOffset,
+    latitude: awayFromZero(latitude, latOffset, 90),
+    longitude: awayFromZero(longitude, lonOffset, 180),
   };
+}
+
+function awayFromZero(degrees: number, offset: number, limit: number): number {
+  return degrees < 0 ? Math.max(degrees - offset, -limit) : Math.min(degrees + offset, limit);
 }
 
 function daoOffsets(datum: string, latitude: string, longitude: string): DaoOffsets {
