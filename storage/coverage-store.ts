@@ -145,18 +145,19 @@ export class CoverageStore {
       south: bbox ? coverageCellIndex(bbox.south) : -COVERAGE_LAT_OFFSET,
       north: bbox ? coverageCellIndex(bbox.north) : COVERAGE_LAT_OFFSET,
     };
-    const bands = digi === undefined ? await this.bandsOf(whole, factor) : [whole];
+    const bands = await this.bandsOf(whole, factor, digi);
     const groups: CoverageCell[] = [];
     for (const band of bands) groups.push(...(await this.listBand(query, factor, limit, band)));
     return groups.sort((a, b) => b.hits - a.hits).slice(0, limit);
   }
 
   /** Cuts the grid into bands that are listed one by one: years of coverage at once would hold up the links. */
-  private async bandsOf({ south, north }: Band, factor: number): Promise<readonly Band[]> {
+  private async bandsOf(whole: Band, factor: number, digi: string | undefined): Promise<readonly Band[]> {
+    const { where, values } = conditionsOf({ digi }, whole);
     const rowsOfCells = new Map<number, number>();
     for (const table of ['coverage', 'coverage_remote']) {
-      const sql = `SELECT cell_lat, count(*) AS rows FROM ${table} WHERE cell_lat BETWEEN ? AND ? GROUP BY cell_lat`;
-      for (const { cell_lat, rows } of await this.database.query(sql, [south, north])) {
+      const sql = `SELECT cell_lat, count(*) AS rows FROM ${table} ${where} GROUP BY cell_lat`;
+      for (const { cell_lat, rows } of await this.database.query(sql, values)) {
         rowsOfCells.set(numberOf(cell_lat), (rowsOfCells.get(numberOf(cell_lat)) ?? 0) + numberOf(rows));
       }
     }

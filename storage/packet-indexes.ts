@@ -14,7 +14,8 @@ export const ADDRESSEE_FIELD = "upper(substr(raw, instr(raw, '::') + 1, 11))";
 
 /** They change nothing of what is stored, so that they need no schema version. */
 export const PACKET_INDEXES: readonly string[] = [
-  `idx_packets_heard_direct ON packets (received_at) WHERE ${HEARD_DIRECT}`,
+  // It holds all that is asked, so that a day's packets aren't looked up one by one.
+  `idx_packets_heard_direct ON packets (received_at, source_call, source_ssid, path) WHERE ${HEARD_DIRECT}`,
   `idx_packets_repeated_by_ss ON packets (received_at) WHERE ${REPEATED_BY_SS}`,
   `idx_packets_addressee ON packets (${ADDRESSEE_FIELD}, received_at) WHERE type = 'message'`,
 ];

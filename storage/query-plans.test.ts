@@ -85,7 +85,7 @@ test.each<[index: string, what: string, list: () => Promise<unknown>]>([
 ])('the index %s leads to %s, whatever else there is', async (index, _, list) => {
   plan = [];
   await list();
-  expect(plan[0]).toContain(`USING INDEX ${index}`);
+  expect(plan[0]).toMatch(new RegExp(`USING (COVERING )?INDEX ${index}\\b`));
 });
 
 test('a round of record sync finds what it last exchanged of a message without reading of all the others', async () => {

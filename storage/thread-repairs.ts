@@ -5,7 +5,7 @@ import type { SqlDatabase, SqlRow } from './sql';
 import { fromSqlBool, numberOf, numberOrNull, placeholders, textOf } from './sql-values';
 import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, threadOwn } from './thread-ids';
 
-const THREADS_PER_QUERY = 100;
+const THREADS_PER_QUERY = 25;
 
 export interface NetRefiling {
   /** Messages that moved into the thread of their net. */
