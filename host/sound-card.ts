@@ -16,7 +16,8 @@ export const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
 const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
 const PERIODS = ['--period-time=20000', '--buffer-time=500000'];
 
-const FIRST_SOUND_MS = 10_000;
+/** Even silence is sound. A device that delivers none for so long has hung. */
+const NO_SOUND_MS = 10_000;
 /** A device that can't be used for playing says so by then. */
 export const PLAYS_AFTER_MS = 300;
 
@@ -117,8 +118,12 @@ function record(device: DesktopAudioDevice): Recording {
   const ended = endOf(recorder, device, () => {
     for (const input of inputs) input.onOverrun();
   });
+  const waitForSound = () => setTimeout(() => recorder.kill('SIGKILL'), NO_SOUND_MS);
+  let patience = waitForSound();
   let rest: Buffer = Buffer.alloc(0);
   recorder.stdout.on('data', (bytes: Buffer) => {
+    clearTimeout(patience);
+    patience = waitForSound();
     const all = rest.length === 0 ? bytes : Buffer.concat([rest, bytes]);
     const whole = all.length & ~1;
     rest = all.subarray(whole);
@@ -126,11 +131,11 @@ function record(device: DesktopAudioDevice): Recording {
     for (const input of inputs) input.onSound(samples);
   });
   const failed = ended.then((error) => {
+    clearTimeout(patience);
     recordings.delete(device.id);
     throw error ?? new Error(`${described(device)} has stopped.`);
   });
-  const patience = setTimeout(() => recorder.kill('SIGKILL'), FIRST_SOUND_MS);
-  const begun = Promise.race([once(recorder.stdout, 'data'), failed]).finally(() => clearTimeout(patience));
+  const begun = Promise.race([once(recorder.stdout, 'data'), failed]);
   begun.then(
     () =>
       failed.catch((error: Error) => {
