@@ -569,7 +569,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Bake',
   'iss.beacon.body': '{frequency} MHz, 1200 Baud, Pfad {path}. Einmal pro Minute während eines Überflugs.',
   'iss.beacon.add': 'ISS-Bake hinzufügen',
-  'iss.beacon.add.detail': 'Pfad und Abstand eingestellt, bis zu einem Überflug aus',
+  'iss.beacon.add.detail': 'Pfad und Abstand gesetzt, aus bis zum Überflug',
   'iss.beaconWhenHeard': 'Bei Überflügen senden',
   'iss.beaconWhenHeard.detail':
     'Die ISS-Bake geht alle drei Minuten hinaus, solange die Station über Ihrem Horizont ist oder das Funkgerät etwas hört, das sie wiederholt hat',
@@ -689,7 +689,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.intro':
     'Eine Packet-Verbindung mit einer Station, etwa einer Mailbox, einem Knoten oder einem anderen Funkamateur. Jede Zeile wird bestätigt, sodass unterwegs nichts verloren geht.',
   'packetTerminal.remote': 'Verbinden mit',
-  'packetTerminal.remote.placeholder': 'Rufzeichen, etwa N0CALL-1',
+  'packetTerminal.remote.placeholder': 'etwa N0CALL-1',
   'packetTerminal.via': 'Über',
   'packetTerminal.via.placeholder': 'Digipeater, falls nötig',
   'packetTerminal.radio.none':

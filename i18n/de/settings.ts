@@ -99,7 +99,7 @@ export const settings: MessageCatalog = {
   'settings.world.on':
     'Von unserem Server irgendwo auf der Welt gehörte Stationen, auf der Karte, unter „Stationen“ und in der Suche',
   'settings.world.off': 'Aus — nur Stationen, die dieses Gerät hört',
-  'settings.otaRow.detail': 'Übliche und gespeicherte Nachrichten, Quelle der Liste',
+  'settings.otaRow.detail': 'Eigene Nachrichten und Quelle der Liste',
   'settings.stationQueries': 'Stationsabfragen',
   'settings.stationQueries.all': 'Beantwortet · {received}',
   'settings.stationQueries.position': 'Nur Position · {received}',
