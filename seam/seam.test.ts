@@ -199,11 +199,11 @@ test('a window that loses its station says so, and attaches again by itself', as
   expect(station.attached.size).toBe(1);
 });
 
-test('whoever speaks another language is shown out, and the station goes on', async () => {
+test.each(['{"$":"nonsense"}', 'null'])('whoever says %s is shown out, and the station goes on', async (said) => {
   const station = await startStation();
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   const stranger = await openSocket(station.port);
-  stranger.send('{"$":"nonsense"}');
+  stranger.send(said);
   await once(stranger, 'close');
   await expect((await openWindow(station)).services.radio.send('73')).resolves.toBe('sent 73');
 });

@@ -90,6 +90,8 @@ class AttachedWindow {
   /** Whoever has called a function finds its effect in the snapshots as soon as it answers. */
   private answering(call: AnyFunction): AnyFunction {
     return async (...args: unknown[]) => {
+      // Whoever calls has got the description, also where the timer behind it is late.
+      this.described = true;
       try {
         return await call(...args);
       } finally {

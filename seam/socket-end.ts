@@ -128,14 +128,15 @@ export class SocketEnd {
   }
 
   private receive(data: unknown): void {
-    let message: Message;
     try {
-      message = this.unpack(JSON.parse(String(data))) as Message;
+      this.take(this.unpack(JSON.parse(String(data))) as Message);
     } catch (error) {
       console.error("The other end of a window's socket doesn't speak our language", error);
       this.socket.close();
-      return;
     }
+  }
+
+  private take(message: Message): void {
     if ('rows' in message) this.keep(message.list, message.rows, message.call);
     else if ('call' in message) void this.answer(message.call, message.to, message.args);
     else if ('forget' in message) this.given.delete(message.forget);
