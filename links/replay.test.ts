@@ -37,12 +37,13 @@ test('starts again in a loop until it is closed', async () => {
 test('imports a capture slice by slice, with the times at which it was recorded', async () => {
   const lines = [' M0ABC>APRS:caf\xc3\xa9 \xc3\xa0', '# a server said so', '', 'no packet', 'M0ABC>APRS:last'];
   const entries = lines.map((line, place) => ({ line, at: place === 4 ? 0 : time.now() - 5000 }));
+  entries.push({ line: 'M0ABC>APRS:by a clock that ran ahead', at: time.now() + 5000 });
   const replay = replayOf({ entries, playOnConnect: false, receivedAt: 'recorded', fromCapture: true });
   await replay.connect();
   expect(replay.emitSlice(0, 4)).toBe(4);
   expect(replay.emitSlice(4, -1)).toBe(4);
-  expect(replay.emitSlice(4, 100)).toBe(5);
-  expect(heard).toEqual(['caf\xc3\xa9 \xc3\xa0 at -5000', 'last at 0']);
+  expect(replay.emitSlice(4, 100)).toBe(6);
+  expect(heard).toEqual(['caf\xc3\xa9 \xc3\xa0 at -5000', 'last at 0', 'by a clock that ran ahead at 0']);
   expect(replay.skipped).toEqual(['no packet']);
 });
 

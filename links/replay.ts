@@ -117,8 +117,10 @@ export class ReplayTransport extends BaseTransport {
       this.skipped.push(line);
       return;
     }
+    const now = this.timing.now();
     const isRecorded = this.options.receivedAt === 'recorded' && entry.at !== undefined && entry.at > 0;
-    const receivedAt = isRecorded ? entry.at : this.timing.now();
+    // Where the clock ran ahead that stamped it, whatever is heard from now on would pass for older.
+    const receivedAt = isRecorded ? Math.min(entry.at, now) : now;
     const { fromCapture, watched } = this.options;
     const origin = { ...(fromCapture && { fromCapture }), ...(watched && { watched }) };
     this.emitFrame(parsed.value.frame, this.meta(receivedAt, { ...origin, ...parsed.value.routing }));
