@@ -24,6 +24,10 @@ const QRX_MESSAGES_READ = 100;
 /** Failed messages that are sent again as soon as their station is heard. */
 export class HeardWatches implements HeardWatchesModule {
   private readonly engine: Holdings;
+  /** The message of the latest offer. */
+  private offered: Message | null = null;
+  /** Whether the parts of a long message wait for its station: they fail one by one, and are asked about once. */
+  private readonly partsWait = new Map<string, boolean>();
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -69,6 +73,7 @@ export class HeardWatches implements HeardWatchesModule {
     const offer = this.engine.state.get().retryOffer;
     if (!offer) return;
     this.engine.publish({ retryOffer: null });
+    if (this.offered?.groupId) this.partsWait.set(this.offered.groupId, accept);
     if (accept) this.engine.detach('retryWhenHeard.offer', () => this.armOnRequest(offer.messageId, 'asked'));
     else this.track('retry_when_heard_declined');
   }
@@ -96,14 +101,15 @@ export class HeardWatches implements HeardWatchesModule {
     }
 
     const { retryWhenHeard } = engine.config;
-    if (retryWhenHeard === 'never' || !canWatch(message) || (await this.caughtByQrx(message))) {
-      return notify('exhausted');
-    }
-    if (retryWhenHeard === 'always') {
-      this.arm(message, 'auto');
+    const answered = message.groupId === null ? undefined : this.partsWait.get(message.groupId);
+    const waits = retryWhenHeard === 'ask' ? answered : retryWhenHeard === 'always';
+    if (waits === false || !canWatch(message) || (await this.caughtByQrx(message))) return notify('exhausted');
+    if (waits) {
+      this.arm(message, answered ? 'asked' : 'auto');
       return notify('waiting');
     }
     if (!engine.front.isInFront() || engine.state.get().retryOffer) return notify('ask');
+    this.offered = message;
     engine.publish({ retryOffer: { messageId, threadId: message.threadId, peer: message.peer } });
   }
 

@@ -78,6 +78,20 @@ test('a message that nobody answered goes out again when its station is heard', 
   expect(onAir(station).at(-1)).toBe(onAir(station)[0]);
 });
 
+test('whether a long message waits for its station is asked once, not for each of its parts', async () => {
+  const station = await startConnectedStation({ config: SHORT_LADDER });
+  station.front.hostSays(true);
+  await station.app.send('Q1ABC', 'one two three four '.repeat(8));
+  while (!station.app.retryOffer) {
+    await station.time.advance(5_000);
+    await station.shown();
+  }
+  await station.app.answerRetryOffer(true);
+  await station.time.advance(120_000);
+  await until(() => station.app.heardWatches.length === 3);
+  expect(station.app.retryOffer).toBeNull();
+});
+
 test('an acknowledgement that comes after the last try ends the wait for its station', async () => {
   const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
   await station.app.send('Q1ABC', 'call me');

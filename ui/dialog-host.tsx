@@ -45,13 +45,13 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
                 <DialogButton
                   label={dialog.question.cancelText}
                   look="quiet"
-                  preferred={dialog.question.destructive}
+                  preferred={dialog.question.destructive && !dialog.question.unasked}
                   onPress={dismiss}
                 />
                 <DialogButton
                   label={dialog.question.confirmText}
                   look={dialog.question.destructive ? 'destructive' : 'main'}
-                  preferred={!dialog.question.destructive}
+                  preferred={!dialog.question.destructive && !dialog.question.unasked}
                   onPress={() => closeDialog(dialog, true)}
                 />
               </>

@@ -31,5 +31,6 @@ function askWhetherToWait({ peer }: RetryOffer): Promise<boolean> {
     body: t('retryOffer.body', { peer }),
     confirmText: t('retryOffer.accept'),
     cancelText: t('common.notNow'),
+    unasked: true,
   });
 }

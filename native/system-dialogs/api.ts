@@ -4,6 +4,8 @@ export interface Question {
   readonly cancelText: string;
   readonly confirmText: string;
   readonly destructive?: boolean;
+  /** It comes by itself, perhaps while somebody types: no key may answer it before a button has been chosen. */
+  readonly unasked?: boolean;
 }
 
 export interface Notice {
