@@ -32,7 +32,7 @@ export function LinkedText(props: LinkedTextProps) {
   }
 
   return (
-    <Text style={style} selectable={selectable}>
+    <Text style={[styles.text, style]} selectable={selectable}>
       {leading}
       {pieces.map((piece, index) => {
         // biome-ignore lint/suspicious/noArrayIndexKey: a text is cut anew as a whole
@@ -56,6 +56,10 @@ export function LinkedText(props: LinkedTextProps) {
   );
 }
 
+/** A long web address would make a bubble wider than the window. */
+const BREAKS_ANYWHERE = { overflowWrap: 'anywhere' } as object;
+
 const useStyles = makeStyles(({ colors }) => ({
-  link: { color: colors.brand700, textDecorationLine: 'underline' },
+  text: BREAKS_ANYWHERE,
+  link: { ...BREAKS_ANYWHERE, color: colors.brand700, textDecorationLine: 'underline' },
 }));
