@@ -110,7 +110,7 @@ function PartsDelivery({ item }: { readonly item: PartsItem }) {
   const state = combinedState(messages.map((message) => message.state));
   const furthestBehind = messages.find((message) => (message.state ?? 'queued') === state) ?? item.first;
   return (
-    <>
+    <View style={styles.delivery}>
       <Text numberOfLines={1} style={[styles.words, useStateColor(state)]}>
         {clock(item.first.createdAt)} · {deliveryStateLabel(state, t)}
       </Text>
@@ -120,7 +120,7 @@ function PartsDelivery({ item }: { readonly item: PartsItem }) {
         unnumbered={furthestBehind.wireId === null}
         message={furthestBehind}
       />
-    </>
+    </View>
   );
 }
 
@@ -292,8 +292,9 @@ const useStyles = makeStyles(({ colors, type }) => ({
   missing: { ...type.secondary, color: colors.neutral600 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   time: { ...type.caption, color: colors.neutral600 },
-  summary: { flexDirection: 'row', alignItems: 'center', gap: 7 },
-  words: { ...type.caption, flex: 1, textAlign: 'right', color: colors.neutral700 },
+  summary: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 7 },
+  delivery: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 7 },
+  words: { ...type.caption, flexShrink: 1, color: colors.neutral700 },
   note: type.caption,
   toggle: {
     flexDirection: 'row',
