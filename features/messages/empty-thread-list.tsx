@@ -8,18 +8,20 @@ import type { ThreadKindOption } from './thread-kinds';
 interface EmptyStateProps {
   readonly options: readonly ThreadKindOption[];
   readonly kinds: ReadonlySet<ThreadKind>;
+  /** What was typed above the list. */
+  readonly filter: string;
 }
 
-/** What the list says in place of conversations: mostly that the chosen kinds hide them. */
-export function EmptyState({ options, kinds }: EmptyStateProps) {
+/** What the list says in place of conversations: mostly that the filters hide them. */
+export function EmptyState(props: EmptyStateProps) {
   const styles = useStyles();
   const shared = useShared();
   const router = useRouter();
-  const { title, body, button } = emptyTexts({ options, kinds }, useT());
+  const { title, body, button } = emptyTexts(props, useT());
   return (
     <View style={styles.empty}>
       <Text style={styles.title}>{title}</Text>
-      <Text style={styles.body}>{body}</Text>
+      {body && <Text style={styles.body}>{body}</Text>}
       {button && (
         <Touchable role="button" style={[shared.smallButton, styles.button]} onPress={() => router.push(button.href)}>
           <Text style={shared.smallButtonText}>{button.label}</Text>
@@ -29,13 +31,25 @@ export function EmptyState({ options, kinds }: EmptyStateProps) {
   );
 }
 
+/** The search of all messages, for what was typed already. */
+export function searchPlace(text: string): Href {
+  return { pathname: '/search', params: text === '' ? {} : { text } };
+}
+
 interface EmptyTexts {
   readonly title: string;
-  readonly body: string;
+  readonly body?: string;
   readonly button?: { readonly label: string; readonly href: Href } | false;
 }
 
-function emptyTexts({ options, kinds }: EmptyStateProps, t: Translate): EmptyTexts {
+function emptyTexts({ options, kinds, filter }: EmptyStateProps, t: Translate): EmptyTexts {
+  const query = filter.trim();
+  if (query !== '') {
+    return {
+      title: t('search.noMatch', { query }),
+      button: { label: t('search.placeholder'), href: searchPlace(query) },
+    };
+  }
   if (kinds.size === 0) return { title: t('messages.empty.noKinds.title'), body: t('messages.empty.noKinds.body') };
 
   const only = kinds.size === 1 && options.find(({ kind }) => kinds.has(kind));

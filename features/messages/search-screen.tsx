@@ -1,4 +1,4 @@
-import type { Href } from 'expo-router';
+import { type Href, useLocalSearchParams } from 'expo-router';
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -17,6 +17,7 @@ import {
   makeStyles,
   Panel,
   pushRow,
+  routeParam,
   SearchBox,
   Touchable,
   useTheme,
@@ -30,7 +31,7 @@ export function SearchScreen() {
   const styles = useStyles();
   const t = useT();
   const insets = useSafeAreaInsets();
-  const [typed, setTyped] = useState('');
+  const [typed, setTyped] = useState(routeParam(useLocalSearchParams().text));
   const query = typed.trim();
   const found = useFound(typed);
   return (
