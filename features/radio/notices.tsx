@@ -18,7 +18,10 @@ export const NO_LINK_NOTICE_WAIT_MS = 6000;
 export function NoLinkNotice() {
   const t = useT();
   const { transports } = useLinkStatus();
-  const wanted = useEngineValue(({ ready, config }) => ready && shouldShowNoLinkNotice(config, transports));
+  // What is written here leaves through the device that holds the station, and its messages come here too.
+  const wanted = useEngineValue(
+    ({ ready, config, leaseHolder }) => ready && leaseHolder === null && shouldShowNoLinkNotice(config, transports),
+  );
   const waits = useEngineValue(({ config }) => noLinkNoticeWaits(config));
   const [waited, setWaited] = useState(false);
   useEffect(() => {
