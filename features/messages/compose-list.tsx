@@ -54,6 +54,7 @@ export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
   );
   // Of what can't be a callsign the field has said enough.
   const none = rows.length === 0 && (onWrite || entry.trim() === '') && emptyText(channel, entry, t);
+  const headed = suggestions !== null && (rows.length > 0 || (none && channel.id === RADIO_CHANNEL.id));
   return (
     <Panel style={styles.panel}>
       <LongList
@@ -64,12 +65,12 @@ export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
         header={
           <>
             {onWrite && <WriteRow channel={channel} entry={entry} onPress={onWrite} />}
-            {suggestions && (rows.length > 0 || (none && channel.id === RADIO_CHANNEL.id)) && (
+            {headed && (
               <Text role="heading" aria-level={2} style={styles.heading}>
                 {t(suggestions.heading)}
               </Text>
             )}
-            {none && <Text style={styles.none}>{none}</Text>}
+            {none && <Text style={[styles.none, !headed && styles.alone]}>{none}</Text>}
           </>
         }
         footer={<MoreRows channel={channel} />}
@@ -272,4 +273,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
   texts: { flex: 1, minWidth: 0, gap: 2 },
   heading: { ...type.sectionLabel, paddingHorizontal: 16, paddingTop: 16, paddingBottom: 6 },
   none: { ...type.secondary, paddingHorizontal: 16, paddingTop: 6, paddingBottom: 16 },
+  alone: { paddingTop: 16 },
 }));
