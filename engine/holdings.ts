@@ -2,7 +2,7 @@ import { type AppConfig, DEFAULT_CONFIG } from '../config/app-config';
 import type { DeviceIdDatabase } from '../core';
 import { detached } from '../foundation/detached';
 import type { TimerHandle, Timing } from '../foundation/timing';
-import type { buildChannelTransport } from '../links/build-links';
+import type { buildChannelTransport } from '../links/channel-transport';
 import type { GuardedHub } from '../links/guarded-hub';
 import type { AppMailClient } from '../messaging/app-mail-client';
 import type { DeliveryTracker } from '../messaging/delivery-tracker';

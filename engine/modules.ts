@@ -1,6 +1,6 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
+import type { ApplyQueue } from '../foundation/apply-queue';
 import type { AprsIsTransport } from '../links/aprs-is';
-import type { ApplyQueue } from '../links/build-links';
 import type { Transport, TransportState } from '../links/transport';
 import type { HeardCopy } from '../links/transport-hub';
 import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';

@@ -2,7 +2,7 @@ import type { NetsDirectory } from '../features/nets/nets-directory';
 import type { ListedNetReminder } from '../features/nets/reminder-times';
 import { APRS_THURSDAY_GROUP } from '../features/nets/thursday-net';
 import { noteApp } from '../foundation/app-log';
-import { createApplyQueue } from '../links/build-links';
+import { createApplyQueue } from '../foundation/apply-queue';
 import type { Holdings } from './holdings';
 
 const DIRECTORY_FRESH_MS = 3_600_000;

@@ -1,4 +1,5 @@
 import { noteApp } from '../foundation/app-log';
+import { TaskQueue } from '../foundation/task-queue';
 import type { AprsStore, PacketLine } from '../storage';
 import type { PacketCallEvent, PacketChatLine, PacketTerminal, PacketTerminalDeps } from './features/packet-terminal';
 import type { Holdings } from './holdings';
@@ -67,11 +68,9 @@ function tellOfCall(engine: Holdings, { kind, call }: PacketCallEvent): void {
 /** Files the lines of sessions that are conversations, one after the other: a line is there before its answer. */
 function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
   const { modules } = engine;
-  let last: Promise<unknown> = Promise.resolve();
+  const writes = new TaskQueue();
   const file = (step: string, write: (store: AprsStore) => Promise<unknown>) => {
-    const written = last.then(() => engine.store && write(engine.store));
-    last = written.catch(() => undefined);
-    engine.detach(`packet.${step}`, () => written);
+    engine.detach(`packet.${step}`, () => writes.run(async () => engine.store && write(engine.store)));
   };
 
   file('unfinished', async ({ messages }) => {

@@ -1,3 +1,4 @@
+import { TaskQueue } from '../foundation/task-queue';
 import { asError } from './as-error';
 
 /**
@@ -226,7 +227,7 @@ export class BenshiClient {
   private readonly write: (bytes: Uint8Array) => Promise<void>;
   private readonly timeoutMs: number;
   private readonly encode: typeof encodeBenshiFrame;
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly requests = new TaskQueue();
   private waiting: { readonly cmd: number; readonly answer: (payload: Uint8Array) => void } | null = null;
 
   constructor(write: (bytes: Uint8Array) => Promise<void>, timeoutMs = REPLY_MS, encode = encodeBenshiFrame) {
@@ -237,11 +238,7 @@ export class BenshiClient {
 
   /** What the radio answers, without its status. */
   request(cmd: number, payload?: Uint8Array): Promise<Uint8Array> {
-    const answer = this.last.then(() => this.ask(cmd, payload));
-    this.last = answer.catch(() => {
-      // Told to whoever asked.
-    });
-    return answer;
+    return this.requests.run(() => this.ask(cmd, payload));
   }
 
   /** The radio said something; whatever nobody waits for is ignored. */

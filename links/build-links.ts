@@ -1,37 +1,7 @@
+import type { ApplyQueue } from '../foundation/apply-queue';
 import { asError } from './as-error';
 import type { Transport } from './transport';
 import type { TransportHub } from './transport-hub';
-
-export { buildChannelTransport } from './channel-transport';
-
-/**
- * Lets one thing at a time happen to the links. Of several requests that wait, only the newest is carried out; the
- * others answer undefined.
- */
-export interface ApplyQueue<Request, Result = void> {
-  (request: Request): Promise<Result | undefined>;
-  /** Runs in its turn whatever else is asked for. */
-  exclusive<Done>(job: () => Promise<Done>): Promise<Done>;
-}
-
-export function createApplyQueue<Request, Result>(
-  apply: (request: Request) => Promise<Result>,
-): ApplyQueue<Request, Result> {
-  let last: Promise<unknown> = Promise.resolve();
-  let newest = 0;
-  const exclusive = <Done>(job: () => Promise<Done>): Promise<Done> => {
-    const done = last.then(job);
-    last = done.catch(() => {
-      // Told to whoever asked for that job.
-    });
-    return done;
-  };
-  const queue = (request: Request) => {
-    const number = ++newest;
-    return exclusive(async () => (number === newest ? apply(request) : undefined));
-  };
-  return Object.assign(queue, { exclusive });
-}
 
 export interface RebuildRequest {
   readonly hub: TransportHub;
@@ -70,7 +40,7 @@ export async function rebuildChannelTransports(request: RebuildRequest): Promise
     added.push(transport);
   }
   for (const transport of added) {
-    void dialError(transport).then((error) => onDialSettled(transport, error));
+    void failureOf(startDial(transport)).then((error) => onDialSettled(transport, error));
   }
 }
 
@@ -97,26 +67,16 @@ export async function restartStaleTransport(
   isWanted: () => boolean,
 ): Promise<RestartOutcome | null> {
   const start = await queue.exclusive(() => redialTransport(transport, isWanted)).catch(() => null);
-  if (!start) return null;
-  return start.dial.then(
-    () => ({ error: null }),
-    (error: unknown) => ({ error: asError(error) }),
-  );
+  return start && { error: await failureOf(start.dial) };
 }
 
+/** Whatever keeps a link from dialling belongs to that dial, also when it is known at once. */
 async function startDial(transport: Transport): Promise<void> {
-  try {
-    await transport.connect();
-  } catch (error) {
-    throw asError(error);
-  }
+  await transport.connect();
 }
 
-function dialError(transport: Transport): Promise<Error | null> {
-  return startDial(transport).then(
-    () => null,
-    (error: Error) => error,
-  );
+function failureOf(dial: Promise<void>): Promise<Error | null> {
+  return dial.then(() => null, asError);
 }
 
 async function closeQuietly(transport: Transport): Promise<void> {

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createApplyQueue } from '../foundation/apply-queue';
 import { readLinkJournal } from '../foundation/link-journal';
 import { tcpCommands } from '../host/commands/tcp';
 import { FakeAprsIs } from '../test/fake-aprs-is';
@@ -6,13 +7,9 @@ import { FakeKissTnc } from '../test/fake-kiss-tnc';
 import { frameOf } from '../test/frame-of';
 import { lendHostCommands } from '../test/host-bridge';
 import type { AprsIsTransport } from './aprs-is';
-import {
-  buildChannelTransport,
-  createApplyQueue,
-  rebuildChannelTransports,
-  restartStaleTransport,
-} from './build-links';
+import { rebuildChannelTransports, restartStaleTransport } from './build-links';
 import { type Channel, type ChannelType, defaultChannel } from './channel';
+import { buildChannelTransport } from './channel-transport';
 import { connectionStream } from './connection-stream';
 import { GuardedHub, transmitRefusal } from './guarded-hub';
 import type { KissTransport } from './kiss-transport';

@@ -1,3 +1,4 @@
+import { TaskQueue } from '../foundation/task-queue';
 import {
   KISS_RX,
   KISS_SERVICE,
@@ -74,20 +75,17 @@ export async function openGattLink(services: GattServices, options: GattLinkOpti
   const isDeaf = way.service === RADTEL_SERVICE && looksLikeRadtel(name);
   // A device that takes lines of text takes each one as a whole.
   const pieceBytes = isText ? MAX_WRITE_BYTES : (maxWriteBytes ?? SAFE_WRITE_BYTES);
-  let last = Promise.resolve();
+  const writes = new TaskQueue();
   return {
     service: isDeaf ? 'kiss-receive-only' : isText ? 'text' : 'kiss',
     maxWriteBytes: maxWriteBytes ?? MAX_WRITE_BYTES,
-    write(bytes) {
-      // One after the other, or the pieces of two frames would mix.
-      const written = last.then(async () => {
+    // One after the other, or the pieces of two frames would mix.
+    write: (bytes) =>
+      writes.run(async () => {
         for (let start = 0; start < bytes.length; start += pieceBytes) {
           await taking.write(bytes.subarray(start, start + pieceBytes));
         }
-      });
-      last = written.catch(() => {});
-      return written;
-    },
+      }),
     async writeVendor(message) {
       if (!vendorWrite) throw new Error('This device has no control channel.');
       await vendorWrite.write(message);

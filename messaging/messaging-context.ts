@@ -1,10 +1,10 @@
 import { detached } from '../foundation/detached';
+import type { TaskQueue } from '../foundation/task-queue';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore } from '../storage';
 import type { DeliveryTracker } from './delivery-tracker';
 import type { MessageIdAllocator } from './message-ids';
 import type { MessagingConfig, MessagingEvent } from './messaging-types';
-import type { TaskQueue } from './task-queue';
 
 /** What the parts of the messaging service share. */
 export interface MessagingContext {

@@ -1,4 +1,5 @@
 import type { Callsign, Frame } from '../core';
+import { TaskQueue } from '../foundation/task-queue';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
@@ -26,7 +27,6 @@ import type {
 import { Receiver } from './receiving';
 import { Retrier } from './retrying';
 import { Sender } from './sending';
-import { TaskQueue } from './task-queue';
 import { Transmitter } from './transmitting';
 import { Witness } from './witness';
 

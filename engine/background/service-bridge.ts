@@ -1,4 +1,4 @@
-import { TaskQueue } from '../../messaging/task-queue';
+import { TaskQueue } from '../../foundation/task-queue';
 import type { BackgroundLinkModule } from '../../native/background-link/api';
 
 /** What one start asks of the service. */

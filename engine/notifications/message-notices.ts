@@ -1,10 +1,10 @@
 import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
 import { t } from '../../foundation/language';
+import { TaskQueue } from '../../foundation/task-queue';
 import type { Timing } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import { appThreadLabel } from '../../messaging/app-mail';
-import { TaskQueue } from '../../messaging/task-queue';
 import { carModule } from '../../native/car';
 import { appThreadId, type Message } from '../../storage';
 import type { DeliveryFailure, InboundNotice, Notifications } from './api';

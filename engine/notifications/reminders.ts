@@ -1,6 +1,6 @@
 import { compassPoint } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
-import { TaskQueue } from '../../messaging/task-queue';
+import { TaskQueue } from '../../foundation/task-queue';
 import type { Notifications, PassNotice } from './api';
 import type { TimedRequest } from './desktop-schedule';
 import type { Poster } from './poster';

@@ -1,4 +1,5 @@
 import { KissDeframer } from '../../core';
+import { TaskQueue } from '../../foundation/task-queue';
 import type { TcpClient } from '../../links/tcp-server';
 
 /** A program that uses the station as its TNC. */
@@ -20,7 +21,7 @@ export class KissProgram {
 
   private readonly note: (text: string) => void;
   private readonly noted = new Set<string>();
-  private queue: Promise<void> = Promise.resolve();
+  private readonly tasks = new TaskQueue();
 
   constructor(client: TcpClient, since: number, note: (text: string) => void) {
     this.client = client;
@@ -30,7 +31,7 @@ export class KissProgram {
 
   /** Does one thing after another, so that its frames go out in the order in which they came. */
   queued(task: () => Promise<void>): void {
-    this.queue = this.queue.then(task).catch(() => {
+    this.tasks.run(task).catch(() => {
       // Its next frame is none the worse for it.
     });
   }

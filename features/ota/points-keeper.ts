@@ -1,6 +1,7 @@
 import { isRecord } from '../../foundation/json';
 import { loadState, saveState } from '../../foundation/state-file';
 import { isFiniteNumber } from '../../foundation/stored-values';
+import { TaskQueue } from '../../foundation/task-queue';
 import { addDays, dayStart, localDay } from '../../storage/local-days';
 import { OTA_FEED_WAITING, OTA_POINTS_MAX_AGE_MS, type OtaPointsFeed, otaCall } from './points-log';
 import { fetchOtaPoints } from './site-client';
@@ -31,13 +32,11 @@ export function keptOtaPoints(callsign: string): OtaPointsFeed {
   return kept ? { state: 'ready', log: kept.log } : OTA_FEED_WAITING;
 }
 
-let last: Promise<unknown> = Promise.resolve();
+const refreshes = new TaskQueue();
 
 /** The log from a time on. Windows that ask at the same time get what was fetched for the first of them. */
 export function refreshOtaPoints(callsign: string, since: number): Promise<OtaPointsFeed> {
-  const answer = last.then(() => bringUpToDate(callsign, since, Date.now()));
-  last = answer.catch(() => undefined);
-  return answer;
+  return refreshes.run(() => bringUpToDate(callsign, since, Date.now()));
 }
 
 async function bringUpToDate(callsign: string, since: number, now: number): Promise<OtaPointsFeed> {

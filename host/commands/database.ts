@@ -1,5 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '../../foundation/base64';
-import { TaskQueue } from '../../messaging/task-queue';
+import { TaskQueue } from '../../foundation/task-queue';
 import { sqlite } from '../../native/sqlite';
 import type { SqliteFile, SqlRow, SqlValue } from '../../native/sqlite/api';
 import { type Arguments, type CommandGroup, forStation } from '../command';

@@ -1,4 +1,5 @@
 import { openDatabaseAsync, type SQLiteDatabase, type SQLiteExecuteAsyncResult } from 'expo-sqlite';
+import { TaskQueue } from '../../foundation/task-queue';
 import { checkDatabaseName, type ExecuteResult, type Sqlite, type SqliteFile, type SqlRow, type SqlValue } from './api';
 
 /** Phones and the browser alike: there the database lies in the page's private files and a worker reads it. */
@@ -12,28 +13,29 @@ export const sqlite: Sqlite = {
 
 class ExpoSqliteFile implements SqliteFile {
   private readonly database: SQLiteDatabase;
-  private last: Promise<unknown> = Promise.resolve();
+  /** The library prepares, steps and finalizes in separate turns, and another statement could come in between. */
+  private readonly statements = new TaskQueue();
 
   constructor(database: SQLiteDatabase) {
     this.database = database;
   }
 
   exec(sql: string): Promise<void> {
-    return this.inOrder(() => this.database.execAsync(sql));
+    return this.statements.run(() => this.database.execAsync(sql));
   }
 
   run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult> {
-    return this.inOrder(() =>
+    return this.statements.run(() =>
       this.execute(sql, params, async ({ changes, lastInsertRowId }) => ({ changes, lastInsertRowId })),
     );
   }
 
   all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]> {
-    return this.inOrder(() => this.execute(sql, params, (result) => result.getAllAsync()));
+    return this.statements.run(() => this.execute(sql, params, (result) => result.getAllAsync()));
   }
 
   close(): Promise<void> {
-    return this.inOrder(() => this.database.closeAsync());
+    return this.statements.run(() => this.database.closeAsync());
   }
 
   private async execute<T>(
@@ -48,12 +50,5 @@ class ExpoSqliteFile implements SqliteFile {
       // SQLite repeats the failure of a statement when it is finalized, and in a browser without saying what it was.
       await statement.finalizeAsync().catch(() => undefined);
     }
-  }
-
-  // The library prepares, steps and finalizes in separate turns, and another statement could come in between.
-  private inOrder<T>(operation: () => Promise<T>): Promise<T> {
-    const result = this.last.then(operation);
-    this.last = result.catch(() => undefined);
-    return result;
   }
 }
