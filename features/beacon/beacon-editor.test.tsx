@@ -51,6 +51,16 @@ test.each<[field: string, typed: string, shown: string, kept: Partial<BeaconProf
   expect(edited(station)).toMatchObject(kept);
 });
 
+test('a path says which of its hops no radio sends, and when it is too long for one', async () => {
+  open();
+  await type('Digipeater path', 'wide1-1 hilltopdigi');
+  screen.getByText('HILLTOPDIGI is not a digipeater or alias a radio can send.');
+  await type('Digipeater path', 'A B C D E F G H I');
+  screen.getByText('A path can name at most 8 digipeaters.');
+  await type('Digipeater path', 'WIDE1-1, WIDE2-1');
+  expect(screen.queryByText(/^A path can|can send\.$/)).toBeNull();
+});
+
 test('a coordinate that is none stays to be mended, until another one comes from elsewhere', async () => {
   const station = open({ source: 'fixed', fixedLatitude: 38 });
   expect(await type('Latitude', '-33.9S')).toBe('-33.9S');

@@ -4,6 +4,8 @@ import { useT } from '../../foundation/i18n-provider';
 import { beaconLinkChoices } from '../../links/channel';
 import { parseChannelPathText } from '../../links/channel-path';
 import { Chip, GroupBody, hapticSelect, SettingsGroup, useShared, useTheme } from '../../ui';
+import { checkPath } from '../composer/compose-packet';
+import { IssueTexts } from '../composer/issue-texts';
 import { isPrimaryBeacon } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';
 import { StoredField } from './stored-field';
@@ -25,17 +27,20 @@ export function PathSection({ profile, save }: BeaconSectionProps) {
       info={{ placement: 'beacon.path', docs: 'beaconing', text: info.filter(Boolean).join(' ') }}
     >
       <GroupBody>
-        <StoredField
-          upperCase
-          aria-label={label}
-          stored={profile.path.join(HOPS_BETWEEN)}
-          placeholder={t('beacon.pathPlaceholder')}
-          onCommit={(typed) => {
-            const path = parseChannelPathText(typed);
-            save({ path });
-            return path.join(HOPS_BETWEEN);
-          }}
-        />
+        <View>
+          <StoredField
+            upperCase
+            aria-label={label}
+            stored={profile.path.join(HOPS_BETWEEN)}
+            placeholder={t('beacon.pathPlaceholder')}
+            onCommit={(typed) => {
+              const path = parseChannelPathText(typed);
+              save({ path });
+              return path.join(HOPS_BETWEEN);
+            }}
+          />
+          <IssueTexts issues={checkPath(profile.path).issues} />
+        </View>
       </GroupBody>
     </SettingsGroup>
   );

@@ -106,7 +106,7 @@ export function composePacket(
   context: ComposeContext,
 ): ComposeResult {
   const sender = senderOf(draft.source, context.stationCallsign);
-  const path = pathOf(draft.path);
+  const path = checkPath(draft.path);
   const payloadBytes = utf8Length(draft.payload);
   const hops = requestedHops(path.hops);
   const frame =
@@ -152,7 +152,8 @@ function airCallsign(text: string): Callsign | null {
 
 const INTERNET_HOP = /^(?:TCPIP\*?|TCPXX\*?|Q[A-Z]{2})$/;
 
-function pathOf(typed: readonly string[]): {
+/** The hops that a radio can send, and what is wrong with the others. */
+export function checkPath(typed: readonly string[]): {
   readonly hops: readonly Callsign[];
   readonly issues: readonly ComposeIssue[];
 } {

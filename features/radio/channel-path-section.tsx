@@ -1,4 +1,4 @@
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
@@ -11,6 +11,8 @@ import {
 } from '../../links/channel-path';
 import { ChipChoice, CommitTextInput, GroupBody, SettingsGroup, useShared, useTheme } from '../../ui';
 import { stationPath } from '../beacon/beacon-profile';
+import { checkPath } from '../composer/compose-packet';
+import { IssueTexts } from '../composer/issue-texts';
 import { useBleReceiveOnly } from './ble-receive-only';
 import type { ChannelEditorProps } from './channel-editor';
 import { AccentNote } from './device-parts';
@@ -62,15 +64,18 @@ function ChannelPath({ channel, update }: ChannelEditorProps) {
           onChange={(mode) => update({ pathMode: mode })}
         />
         {pathMode === 'custom' && (
-          <CommitTextInput
-            aria-label={label}
-            stored={customPath.join(', ')}
-            placeholder={t('channel.path.placeholder')}
-            autoCapitalize="characters"
-            autoCorrect={false}
-            style={shared.input}
-            onCommit={savePath}
-          />
+          <View>
+            <CommitTextInput
+              aria-label={label}
+              stored={customPath.join(', ')}
+              placeholder={t('channel.path.placeholder')}
+              autoCapitalize="characters"
+              autoCorrect={false}
+              style={shared.input}
+              onCommit={savePath}
+            />
+            <IssueTexts issues={checkPath(customPath).issues} />
+          </View>
         )}
         <Text style={type.caption}>{effect()}</Text>
         {tooOften.length > 0 && (
