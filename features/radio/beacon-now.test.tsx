@@ -54,6 +54,12 @@ test.each([
   expect(screen.queryByText('Waiting for a GPS fix…') !== null).toBe(detail.includes('waiting'));
 });
 
+test('a station without GPS shows where its last beacon put it', () => {
+  const sent = { lastSentLatitude: 48.2, lastSentLongitude: 16.37 };
+  showConfigured(<BeaconNowButton />, { beacons: [{ ...HOME, source: 'fixed' }] }, { beacon: { ...RUNNING, ...sent } });
+  screen.getByText(/^48\.20000, 16\.37000 · /);
+});
+
 test('a station that another device has is taken over before it beacons', async () => {
   const steps: string[] = [];
   const engine = {

@@ -143,11 +143,14 @@ function LastPosition() {
   const t = useT();
   const beacon = useRunningBeacon();
   if (!beacon) return null;
-  const { lastLatitude, lastLongitude, speedKnots, lastBeaconAt } = beacon;
+  const { speedKnots, lastBeaconAt } = beacon;
+  // A station with a fixed location has no GPS position, but has sent one.
+  const latitude = beacon.lastLatitude ?? beacon.lastSentLatitude;
+  const longitude = beacon.lastLongitude ?? beacon.lastSentLongitude;
   const parts = [
-    lastLatitude === null || lastLongitude === null
+    latitude === null || longitude === null
       ? t('beaconNow.noPosition')
-      : `${lastLatitude.toFixed(5)}, ${lastLongitude.toFixed(5)}`,
+      : `${latitude.toFixed(5)}, ${longitude.toFixed(5)}`,
     units.speed(speedKnots),
     lastBeaconAt === null ? null : t('beaconNow.lastAt', { time: clock(lastBeaconAt) }),
   ];
