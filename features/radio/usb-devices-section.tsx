@@ -34,9 +34,11 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
   const [isDenied, setDenied] = useState(false);
   const isUp = useLink(channel.id)?.state === 'connected';
 
-  // The link finds a device that was plugged in again before anybody has looked for it here.
+  // The link notices that a device was plugged in again or pulled out before anybody has looked for it here.
   useEffect(() => {
-    if (isUp) void reread();
+    if (!isUp) return;
+    void reread();
+    return () => void reread();
   }, [isUp, reread]);
 
   const { enabled, usbName } = channel;
