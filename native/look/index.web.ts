@@ -46,6 +46,7 @@ dialog::backdrop { background: none; }
 dialog:focus-visible { outline: none !important; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
 input::placeholder, textarea::placeholder { color: var(--placeholderTextColor, var(--page-placeholder)) !important; opacity: 1; }
+:placeholder-shown { text-overflow: ellipsis; }
 `;
 
 export const look: Look = {
