@@ -3,7 +3,7 @@ import { applyLanguageSetting } from '../foundation/language';
 import { setThemeMode } from '../foundation/theme-mode';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
-import type { EngineServices } from './engine-service';
+import type { EngineServices } from './engine-services';
 import { EngineContext, useEngine } from './use-engine';
 import { windowEngine } from './window-engine';
 import { WINDOW_FEATURES } from './window-features';

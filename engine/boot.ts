@@ -18,8 +18,11 @@ import { setMailImageAuth, sweepMailImages } from '../messaging/mail-images';
 import { MessagingService } from '../messaging/messaging-service';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
+import { appMailOptions } from './app-mail-options';
 import type { Holdings } from './holdings';
 import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
+import { messagingConfig, retryPolicy } from './messaging-settings';
+import { QueryAnswers } from './query-answers';
 import { startUpkeep, updateLinkLists } from './upkeep';
 import { loadUserServices } from './user-services';
 
@@ -51,7 +54,7 @@ function tidyUp(engine: Holdings, store: AprsStore): void {
   modules.configuration.refileDirectThreads(store);
   engine.detach('threads.refileNets', () => refileNetThreads(engine, store));
   engine.detach('map.cacheSize', () => features.map.applyMapCacheSize(config.mapCacheMb));
-  modules.views.prune(store);
+  modules.housekeeping.prune(store);
 }
 
 export async function openStore(engine: Holdings, database?: string): Promise<AprsStore> {
@@ -105,17 +108,18 @@ async function startMessaging(engine: Holdings, store: AprsStore): Promise<void>
     linkPath: (id, frame) => channelLinkPath(engine.config.channels, id, frame.path),
   });
   const tracker = new DeliveryTracker({
-    policy: () => modules.messagingConfig.retryPolicy(),
+    policy: () => retryPolicy(engine),
     now: () => engine.now(),
     random: engine.random,
   });
+  const queryAnswers = new QueryAnswers(engine);
   const messaging = new MessagingService({
     store,
     hub,
     tracker,
-    config: () => modules.messagingConfig.messagingConfig(),
+    config: () => messagingConfig(engine),
     now: () => engine.now(),
-    onDirectedQuery: (query) => modules.messagingConfig.onDirectedQuery(query),
+    onDirectedQuery: (query) => queryAnswers.handle(query),
   });
   engine.hub = hub;
   engine.tracker = tracker;
@@ -144,16 +148,7 @@ async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
   }
   engine.detach('install.referrer', () => reportInstallReferrer(store.settings));
 
-  const { reports, updates } = features;
-  engine.appMail = new AppMailClient({
-    messages: store.messages,
-    auth,
-    now: () => engine.now(),
-    ...modules.messagingConfig.appMail,
-    onExperiments: (states: unknown) => reports.applyExperimentStates(states),
-    onAutoRestartUpdates: (on: boolean) => updates.applyAutoRestartSwitch(on),
-    onDelivered: () => reports.confirmConfigSent(),
-  });
+  engine.appMail = new AppMailClient(appMailOptions(engine, store, auth));
   setMailImageAuth(auth);
   engine.detach('mailImages.sweep', async () => sweepMailImages(await store.messages.appMailAttachmentBlobs()));
 }

@@ -8,13 +8,14 @@ import { Configuration } from './configuration';
 import { EventRouting } from './event-routing';
 import { HeardWatches } from './heard-watches';
 import type { Holdings } from './holdings';
+import { Housekeeping } from './housekeeping';
 import { InstallAccount } from './install-account';
 import { IssPasses } from './iss-passes';
 import { LeaseWiring } from './lease-wiring';
 import { LinkUpkeep } from './link-upkeep';
-import { MessagingSettings } from './messaging-config';
 import { MessagingTick } from './messaging-tick';
 import type { EngineModules } from './modules';
+import { PacketSessions } from './packet-sessions';
 import { Preferences } from './preferences';
 import { Queries } from './queries';
 import { ReceiveHealth } from './receive-health';
@@ -28,6 +29,7 @@ import { Views } from './views';
 export function buildModules(engine: Holdings): EngineModules {
   return {
     views: new Views(engine),
+    housekeeping: new Housekeeping(engine),
     configuration: new Configuration(engine),
     serverFilter: new ServerFilter(engine),
     heardWatches: new HeardWatches(engine),
@@ -36,7 +38,6 @@ export function buildModules(engine: Holdings): EngineModules {
     preferences: new Preferences(engine),
     composer: new Composer(engine),
     eventRouting: new EventRouting(engine),
-    messagingConfig: new MessagingSettings(engine),
     receiveHealth: new ReceiveHealth(engine),
     messagingTick: new MessagingTick(engine),
     cloudWiring: new CloudWiring(engine),
@@ -47,6 +48,7 @@ export function buildModules(engine: Holdings): EngineModules {
     relays: new Relays(engine),
     threads: new Threads(engine),
     queries: new Queries(engine),
+    packetSessions: new PacketSessions(engine),
     captures: new Captures(engine),
     beaconing: new Beaconing(engine),
     account: new Account(engine),

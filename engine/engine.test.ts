@@ -9,8 +9,8 @@ import {
   startDrivenStation,
   until,
 } from '../test/driven-station';
+import { engineServices } from './engine-services';
 import { NO_FEATURES } from './features';
-import { engineServices } from './services-for-window';
 import { windowEngine } from './window-engine';
 
 const running: DrivenStation[] = [];

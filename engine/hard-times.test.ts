@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { attachWindow } from '../test/attached-window';
 import { DrivenFront, until } from '../test/driven-station';
 import { startConnectedStation } from '../test/start-station';
-import { engineServices } from './services-for-window';
+import { engineServices } from './engine-services';
 
 const MINUTE = 60_000;
 const DAY = 86_400_000;

@@ -1,9 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type AttachedWindow, attachWindow } from '../test/attached-window';
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
-import type { EngineServices } from './engine-service';
+import { type EngineServices, engineServices } from './engine-services';
 import { NO_FEATURES } from './features';
-import { engineServices } from './services-for-window';
 import type { WindowEngine } from './use-engine';
 import { windowEngine } from './window-engine';
 

@@ -3,10 +3,8 @@ import type { ApplyQueue } from '../foundation/apply-queue';
 import type { AprsIsTransport } from '../links/aprs-is';
 import type { Transport, TransportState } from '../links/transport';
 import type { HeardCopy } from '../links/transport-hub';
-import type { AppMailClientOptions, AppMailSyncResult } from '../messaging/app-mail-client';
+import type { AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
-import type { RetryPolicy } from '../messaging/delivery-tracker';
-import type { DirectedQuery, MessagingConfig } from '../messaging/messaging-service';
 import type { HeardWatch } from '../messaging/watches';
 import type { AprsStore, Message } from '../storage';
 import type {
@@ -29,12 +27,13 @@ import type { PacketTerminal, PacketTranscript } from './features/packet-termina
 import type { RadioFilesRuntime } from './features/radio-files';
 
 /**
- * The engine's modules, one per subject. Each is made by a function that takes the shared holdings, in a file of its
- * own; they reach each other through `engine.modules`, never by importing one another. What screens may call stands in
- * the operations that a module extends; the rest is between the modules.
+ * The engine's modules, one per subject, each a class in a file of its own that is given the shared holdings. They reach
+ * each other through `engine.modules`, never by importing one another. What screens may call stands in the operations
+ * that a module extends; the rest is between the modules.
  */
 export interface EngineModules {
   readonly views: ViewsModule;
+  readonly housekeeping: HousekeepingModule;
   readonly configuration: ConfigurationModule;
   readonly serverFilter: ServerFilterModule;
   readonly heardWatches: HeardWatchesModule;
@@ -43,7 +42,6 @@ export interface EngineModules {
   readonly preferences: PreferencesModule;
   readonly composer: ComposerModule;
   readonly eventRouting: EventRoutingModule;
-  readonly messagingConfig: MessagingConfigModule;
   readonly receiveHealth: ReceiveHealthModule;
   readonly messagingTick: MessagingTickModule;
   readonly cloudWiring: CloudWiringModule;
@@ -54,6 +52,7 @@ export interface EngineModules {
   readonly relays: RelaysModule;
   readonly threads: ThreadsModule;
   readonly queries: QueriesModule;
+  readonly packetSessions: PacketSessionsModule;
   readonly captures: CapturesModule;
   readonly beaconing: BeaconingModule;
   readonly account: AccountModule;
@@ -76,7 +75,13 @@ export interface ViewsModule extends EngineModule {
   readNow(): Promise<void>;
   /** The same after old packets were filed or deleted: only what was heard lately is read again otherwise. */
   refreshAll(): void;
-  /** Deletes what is too old; boot asks for it once, the readings every hour. */
+}
+
+/** housekeeping.ts */
+export interface HousekeepingModule {
+  /** Does what is due by now. Called after each reading of the views: while nothing happens, nothing is due. */
+  keepHouse(store: AprsStore): Promise<void>;
+  /** Deletes what is too old; boot asks for it once, and from then on it is due every hour. */
   prune(store: AprsStore): void;
 }
 
@@ -173,14 +178,6 @@ export interface EventRoutingModule {
   backgroundFix(fix: LocationFix): Promise<void>;
 }
 
-/** messaging-config.ts */
-export interface MessagingConfigModule {
-  messagingConfig(): MessagingConfig;
-  retryPolicy(): RetryPolicy;
-  onDirectedQuery(query: DirectedQuery): Promise<void>;
-  readonly appMail: Pick<AppMailClientOptions, 'onScope' | 'onReadElsewhere' | 'device' | 'diagnostics'>;
-}
-
 /** receive-health.ts */
 export interface ReceiveHealthModule {
   /** The session with an APRS-IS server has begun, ended or failed. */
@@ -268,8 +265,10 @@ export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'set
 }
 
 /** queries.ts */
-export interface QueriesModule extends EngineModule, QueryOperations {
-  readonly terminal: PacketTerminalOperations;
+export interface QueriesModule extends EngineModule, QueryOperations {}
+
+/** packet-sessions.ts */
+export interface PacketSessionsModule extends EngineModule, PacketTerminalOperations {
   keepTranscript(transcript: PacketTranscript): void;
 }
 

@@ -31,7 +31,7 @@ export function runPacketTerminal(
     note: (text) => noteApp('packet', text),
     channelName: (id) => channelName(engine, id),
     newId: () => `pk:${engine.store?.installId ?? 'local'}:${engine.now().toString(36)}:${++ids}`,
-    keep: (transcript) => modules.queries.keepTranscript(transcript),
+    keep: (transcript) => modules.packetSessions.keepTranscript(transcript),
     heldByProgram: (callsign) => modules.runtimes.kissServer?.speaksFor(callsign) ?? false,
     onCall: (event) => tellOfCall(engine, event),
     chat: chatFiling(engine),

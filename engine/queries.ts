@@ -1,25 +1,21 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
-import { MAX_KEPT } from '../features/packet-terminal/transcripts';
-import { noteApp } from '../foundation/app-log';
 import { buildFacts } from '../foundation/build-facts';
 import { t } from '../foundation/language';
 import { outboundHold } from '../messaging/outbound-hold';
-import {
-  type CoverageCell,
-  type CoverageQuery,
-  type HeardDirect,
-  type PacketCopy,
-  type PacketListOptions,
-  packetThreadId,
-  type ReceptionGap,
-  type Station,
-  type StoredPacket,
-  type TelemetryDefinitionSet,
-  type TrackOrigin,
-  type TrackPoint,
+import type {
+  CoverageCell,
+  CoverageQuery,
+  HeardDirect,
+  PacketCopy,
+  PacketListOptions,
+  ReceptionGap,
+  Station,
+  StoredPacket,
+  TelemetryDefinitionSet,
+  TrackOrigin,
+  TrackPoint,
 } from '../storage';
-import type { DeliveryDetail, OutboundActivity, PacketTerminalOperations } from './app-engine';
-import type { PacketTranscript } from './features/packet-terminal';
+import type { DeliveryDetail, OutboundActivity } from './app-engine';
 import type { ServiceManifest } from './features/services';
 import type { Holdings } from './holdings';
 import type { QueriesModule } from './modules';
@@ -30,18 +26,10 @@ const TRACK_POINTS_AT_ALL = 100_000;
 
 /** What screens ask about packets, stations, messages on their way, and the catalogs behind them. */
 export class Queries implements QueriesModule {
-  readonly terminal: PacketTerminalOperations;
   private readonly engine: Holdings;
-  /** The newest first. Sessions that end with the engine still join them, though nobody is shown that any more. */
-  private transcripts: readonly PacketTranscript[] = [];
 
   constructor(engine: Holdings) {
     this.engine = engine;
-    this.terminal = this.terminalOperations();
-  }
-
-  start(): void {
-    this.engine.detach('packet.transcripts', () => this.loadTranscripts());
   }
 
   async packetFor(id: number): Promise<StoredPacket | null> {
@@ -174,68 +162,5 @@ export class Queries implements QueriesModule {
     await features.services.clearUserServices(store.settings);
     this.engine.publish({ userServices: [], serviceIssues: [] });
     modules.account.syncSettingsSoon();
-  }
-
-  keepTranscript(transcript: PacketTranscript): void {
-    const { id, remote, lines } = transcript;
-    const others = this.transcripts.filter((kept) => kept.id !== id);
-    this.takeTranscripts([transcript, ...others]);
-    this.engine.detach('packet.keepTranscript', async () => {
-      const isKept = await this.saveTranscripts();
-      noteApp(
-        'packet',
-        isKept
-          ? `kept the session with ${remote} (${lines.length} lines) on this device`
-          : `the session with ${remote} could not be kept: the file would not write`,
-      );
-    });
-  }
-
-  private async deleteTranscript(id: string): Promise<void> {
-    const transcript = this.transcripts.find((kept) => kept.id === id);
-    if (!transcript) return;
-    this.takeTranscripts(this.transcripts.filter((kept) => kept !== transcript));
-    await this.saveTranscripts();
-    noteApp('packet', `deleted the kept session with ${transcript.remote}`);
-  }
-
-  private async loadTranscripts(): Promise<void> {
-    const { packetTerminal } = this.engine.features;
-    const { kept, dropped } = await packetTerminal.loadTranscripts(this.engine.now());
-    if (this.engine.stopped.aborted) return;
-    const known = new Set(this.transcripts.map(({ id }) => id));
-    this.takeTranscripts([...this.transcripts, ...kept.filter(({ id }) => !known.has(id))]);
-    if (dropped > 0) noteApp('packet', `${dropped} session transcript(s) past 30 days were deleted`);
-  }
-
-  private takeTranscripts(transcripts: readonly PacketTranscript[]): void {
-    this.transcripts = transcripts.slice(0, MAX_KEPT);
-    const { packetTerminal } = this.engine.state.get();
-    this.engine.publish({ packetTerminal: { ...packetTerminal, transcripts: this.transcripts } });
-  }
-
-  private saveTranscripts(): Promise<boolean> {
-    return this.engine.features.packetTerminal.saveTranscripts(this.transcripts);
-  }
-
-  /** Without a terminal they answer as if it had no radio. */
-  private terminalOperations(): PacketTerminalOperations {
-    const terminal = () => this.engine.modules.runtimes.terminal;
-    return {
-      connect: async (options) =>
-        terminal()?.connect({ ...options, local: this.engine.config.callsign }) ?? { problem: 'channel' },
-      send: async (sessionId, text) => terminal()?.send(sessionId, text) ?? false,
-      disconnect: async (sessionId) => terminal()?.disconnect(sessionId),
-      close: async (sessionId) => terminal()?.close(sessionId),
-      answer: async (callId) => {
-        const session = terminal()?.answer(callId);
-        const remote = terminal()?.state.find(({ id }) => id === session?.id)?.remote;
-        return remote === undefined ? null : { threadId: packetThreadId(remote) };
-      },
-      decline: async (callId) => {
-        terminal()?.decline(callId);
-      },
-      deleteTranscript: (id) => this.deleteTranscript(id),
-    };
   }
 }

@@ -1,7 +1,6 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
 import { asError } from '../links/as-error';
-import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import { keepUnchanged } from '../seam/keep-unchanged';
 import type { AprsObject, AprsStore, Message, Station, Thread } from '../storage';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
@@ -10,16 +9,10 @@ import type { Holdings } from './holdings';
 import { linkStatusRow } from './link-status';
 import type { ViewsModule } from './modules';
 import { RecentCount } from './recent-count';
-import { pruneToRetention } from './retention';
-import { spanText } from './span-text';
 
 /** A burst of changes costs one reading. */
 const GATHER_MS = 400;
-const CHECKPOINT_EVERY_MS = 60_000;
-const PRUNE_EVERY_MS = 3_600_000;
 const TEN_MINUTES_MS = 600_000;
-/** Clocks that are kept right over the network go back a little now and then. */
-const CLOCK_SLACK_MS = 60_000;
 
 const THREADS_SHOWN = 100;
 const STATIONS_SHOWN = 10_000;
@@ -54,16 +47,8 @@ export class Views implements ViewsModule {
   private objects: HeardList<AprsObject> | null = null;
   private packetCount: RecentCount | null = null;
 
-  // What rides on the readings.
-  private keptAt = 0;
-  private checkpointAt: number;
-  private prunedAt = 0;
-  private coverageFilled = false;
-  private statisticsFilled = false;
-
   constructor(engine: Holdings) {
     this.engine = engine;
-    this.checkpointAt = engine.now();
   }
 
   start(): void {
@@ -116,7 +101,8 @@ export class Views implements ViewsModule {
       this.noteFailure('views not read', error);
       return;
     }
-    await this.keepHouse(store);
+    // A reading that was shown goes on to here, whatever has begun since.
+    await this.engine.modules.housekeeping.keepHouse(store);
   }
 
   /** Null when a newer reading has begun meanwhile. */
@@ -195,50 +181,6 @@ export class Views implements ViewsModule {
     if (hasRfPath !== this.hadRfPath) modules.leaseWiring.scheduleReport();
     this.hadRfPath = hasRfPath;
     linkStatus.set({ transports: hub.list().map(linkStatusRow), hasRfPath });
-  }
-
-  /** A reading that was shown goes on to here, whatever has begun since. */
-  private async keepHouse(store: AprsStore): Promise<void> {
-    const now = this.engine.now();
-    if (now < this.keptAt - CLOCK_SLACK_MS) {
-      noteApp('app', `the clock was set back by ${spanText(this.keptAt - now)}`);
-      this.checkpointAt = 0;
-      this.prunedAt = 0;
-    }
-    this.keptAt = now;
-    if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
-      this.checkpointAt = now;
-      await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
-      await store.db.query('PRAGMA wal_checkpoint(TRUNCATE)');
-    }
-    if (now - this.prunedAt >= PRUNE_EVERY_MS) this.prune(store);
-    if (!this.coverageFilled) {
-      this.coverageFilled = true;
-      store.backfillCoverage().then(
-        (counted) => {
-          if (counted) this.refresh();
-        },
-        () => {
-          this.coverageFilled = false;
-        },
-      );
-    }
-    if (!this.statisticsFilled) {
-      this.statisticsFilled = true;
-      store.backfillStats({ excludeTransports: [REPLAY_TRANSPORT_ID] }).catch(() => {
-        this.statisticsFilled = false;
-      });
-    }
-  }
-
-  prune(store: AprsStore): void {
-    this.prunedAt = this.engine.now();
-    pruneToRetention(store, this.engine.config, this.prunedAt).then(
-      (pruned) => {
-        if (pruned > 0) this.refreshAll();
-      },
-      (error: unknown) => this.noteFailure('old records not deleted', error),
-    );
   }
 
   /** Said once; a full disk fails every reading. */

@@ -5,7 +5,7 @@ import type { StationLink } from '../seam/attach';
 import { Published, type Snapshot } from '../seam/service';
 import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOperations } from './app-engine';
 import { canCarry } from './can-carry';
-import type { EngineServices } from './engine-service';
+import type { EngineServices } from './engine-services';
 import type { EngineFeatures } from './features';
 import { takeUpDirectory } from './service-directory';
 import { stationIdentity } from './station-identity';

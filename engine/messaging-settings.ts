@@ -1,0 +1,43 @@
+import { APP_TOCALL } from '../config/app-tocall';
+import { acknowledgesAs } from '../config/identities';
+import { retryPolicyFrom, routeAckPolicy, routeStages } from '../config/message-settings';
+import { formatCallsign } from '../core';
+import { stationPath } from '../features/beacon/beacon-profile';
+import type { RetryPolicy } from '../messaging/delivery-tracker';
+import type { MessagingConfig } from '../messaging/messaging-service';
+import { heldRoute } from '../messaging/relay-ids';
+import type { Holdings } from './holdings';
+import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
+import { stationIdentity } from './station-identity';
+
+// What the station's settings mean for its messages. Asked anew each time, so that a change holds at once.
+
+export function messagingConfig(engine: Holdings): MessagingConfig {
+  const { config, registry, features, hub } = engine;
+  return {
+    identity: stationIdentity(config),
+    path: stationPath(config),
+    tocall: APP_TOCALL,
+    heldTo: (id) => heldRoute(engine.heldMessages, id)?.heldTo ?? null,
+    // Services are programs that may not know this kind of acknowledgement.
+    replyAckCapable: (to) =>
+      config.messageIdMode === 'reply-ack' && registry.byCallsign(formatCallsign(to)).length === 0,
+    numberMessages: config.messageIdMode !== 'none',
+    sendPolicy: (message) =>
+      hub ? sendTargetOf({ config, registry, services: features.services, links: hub }, message) : 'all',
+    ackPolicy: routeAckPolicy(config.messageRoute),
+    sendVia: (to) => sendViaOf(config, to),
+    acknowledgeAs: (own) => acknowledgesAs(config, own),
+  };
+}
+
+export function retryPolicy({ config, registry, features }: Holdings): RetryPolicy {
+  return {
+    ...retryPolicyFrom(config),
+    stagesFor({ to, text, heldTo }) {
+      const hasOneWay =
+        heldTo || commandsFor({ registry, services: features.services }, to, text).some((c) => c.requiresRf);
+      return hasOneWay ? 1 : routeStages(config.messageRoute);
+    },
+  };
+}
