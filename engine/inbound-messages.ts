@@ -1,6 +1,6 @@
 import { mergesThreads } from '../config/identities';
 import { t } from '../foundation/language';
-import type { MessagingEvent } from '../messaging/messaging-service';
+import type { MessagingEvent } from '../messaging/messaging-types';
 import { repliesFromNotification } from '../messaging/thread-routes';
 import { type Message, threadOwn } from '../storage';
 import type { Holdings } from './holdings';

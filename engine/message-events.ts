@@ -1,6 +1,6 @@
 import { formatCallsign } from '../core';
 import { noteApp } from '../foundation/app-log';
-import type { DropReason, MessagingEvent } from '../messaging/messaging-service';
+import type { DropReason, MessagingEvent } from '../messaging/messaging-types';
 import type { SendError } from './app-engine';
 import type { Holdings } from './holdings';
 import { InboundMessages } from './inbound-messages';

@@ -4,7 +4,7 @@ import { retryPolicyFrom, routeAckPolicy, routeStages } from '../config/message-
 import { formatCallsign } from '../core';
 import { stationPath } from '../features/beacon/beacon-profile';
 import type { RetryPolicy } from '../messaging/delivery-tracker';
-import type { MessagingConfig } from '../messaging/messaging-service';
+import type { MessagingConfig } from '../messaging/messaging-types';
 import { heldRoute } from '../messaging/relay-ids';
 import type { Holdings } from './holdings';
 import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';

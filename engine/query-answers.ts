@@ -1,7 +1,7 @@
 import { callsignEquals, formatCallsign, parseCallsign } from '../core';
 import { beaconCommentText, isPrimaryBeacon } from '../features/beacon/beacon-profile';
 import { t } from '../foundation/language';
-import type { DirectedQuery } from '../messaging/messaging-service';
+import type { DirectedQuery } from '../messaging/messaging-types';
 import {
   appendQueryRecord,
   declineQuery,

@@ -4,7 +4,7 @@ import { noteApp } from '../foundation/app-log';
 import type { HeardCopy } from '../links/transport-hub';
 import { canRetransmit, isDelivered } from '../messaging/delivery-status';
 import { newRecord } from '../messaging/delivery-tracker';
-import type { SendMessageOptions } from '../messaging/messaging-service';
+import type { SendMessageOptions } from '../messaging/messaging-types';
 import { type HeldRoute, heldRoute, restoredResend } from '../messaging/relay-ids';
 import { storedRecord } from '../messaging/stored-record';
 import { isDeveloperMail } from '../messaging/thread-routes';

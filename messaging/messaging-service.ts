@@ -30,8 +30,6 @@ import { Sender } from './sending';
 import { Transmitter } from './transmitting';
 import { Witness } from './witness';
 
-export type * from './messaging-types';
-
 export interface MessagingDeps {
   readonly store: AprsStore;
   readonly hub: TransportHub;

@@ -2,13 +2,13 @@ import { API_BASE_URL } from '../foundation/build-settings';
 import { isDesktop } from '../foundation/desktop';
 import { installDesktopFetch } from '../foundation/desktop-fetch';
 import { beginReporting } from '../foundation/reporting';
+import { hostBridge } from './host-bridge';
 import { installPageGuards } from './page-guards';
 import { reachHost } from './reach-station';
-import { windowBridge } from './window-bridge';
 
 /** What the app's modules expect to find around them. Imported before any of them. */
 if (isDesktop()) {
-  globalThis.__APRS_BRIDGE__ = windowBridge;
+  globalThis.__APRS_BRIDGE__ = hostBridge;
   // The window attaches while the rest of the app loads.
   void reachHost();
 }

@@ -96,7 +96,7 @@ export {
   type PacketCopy,
   type PacketListOptions,
   PacketLog,
-  type Provenance,
+  type ProvenanceSummary,
   packetProvenance,
   parseHandled,
   type StoredPacket,

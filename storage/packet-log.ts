@@ -28,7 +28,8 @@ export interface CopyMeta extends FrameMeta {
   readonly sentVia?: readonly string[];
 }
 
-export type Provenance = 'rf' | 'internet' | 'both' | 'unknown';
+/** How a station or packet was heard, all its copies taken together. */
+export type ProvenanceSummary = 'rf' | 'internet' | 'both' | 'unknown';
 
 export interface StoredPacket {
   /** Rises in the order of logging and is never used again. */
@@ -387,11 +388,11 @@ export function onInternet(meta: Pick<CopyMeta, 'onInternet' | 'isLocalRF'>): bo
   return meta.onInternet ?? !meta.isLocalRF;
 }
 
-export function packetProvenance(packet: Pick<StoredPacket, 'isLocalRF' | 'onInternet'>): Provenance {
+export function packetProvenance(packet: Pick<StoredPacket, 'isLocalRF' | 'onInternet'>): ProvenanceSummary {
   return provenanceOf(packet.isLocalRF, packet.onInternet);
 }
 
-export function provenanceOf(onRadio: boolean, onNet: boolean): Provenance {
+export function provenanceOf(onRadio: boolean, onNet: boolean): ProvenanceSummary {
   if (onRadio) return onNet ? 'both' : 'rf';
   return onNet ? 'internet' : 'unknown';
 }

@@ -1,6 +1,6 @@
 import { type Callsign, formatCallsign, type MapSymbol, type Packet, type Position } from '../core';
 import { deleteInBatches } from './batched-deletes';
-import { type CopyMeta, onInternet, type Provenance, provenanceOf } from './packet-log';
+import { type CopyMeta, onInternet, type ProvenanceSummary, provenanceOf } from './packet-log';
 import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import {
@@ -415,7 +415,7 @@ export class StationStore {
   }
 }
 
-export function stationProvenance(station: Pick<Station, 'heardRF' | 'heardInternet'>): Provenance {
+export function stationProvenance(station: Pick<Station, 'heardRF' | 'heardInternet'>): ProvenanceSummary {
   return provenanceOf(station.heardRF, station.heardInternet);
 }
 

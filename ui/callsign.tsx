@@ -1,6 +1,7 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useT } from '../foundation/i18n-provider';
+import type { ProvenanceSummary } from '../storage/packet-log';
 import { IconChevron, IconGlobe, IconRadioWaves } from './icons';
 import { fonts, makeStyles, useTheme } from './theme';
 import { Touchable } from './touchable';
@@ -8,9 +9,6 @@ import { useCopied } from './use-copied';
 
 const HOLD_TO_COPY_MS = 350;
 const COPIED_MS = 1400;
-
-/** How a station or packet was heard, all its copies taken together. */
-export type ProvenanceSummary = 'rf' | 'internet' | 'both' | 'unknown';
 
 export interface CallsignProps {
   /** The base call, with "-" and the SSID where there is one. */

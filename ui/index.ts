@@ -5,7 +5,7 @@ export type { LongListHandle, LongListProps, ScrollPosition } from '../native/lo
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
 export { AVATAR_GUTTER, AVATAR_SIZE, Avatar, type AvatarProps } from './avatar';
 export { BackButton, goBack } from './back-button';
-export { Callsign, type CallsignProps, ProvenanceBadge, type ProvenanceSummary } from './callsign';
+export { Callsign, type CallsignProps, ProvenanceBadge } from './callsign';
 export { clipboardAvailable, copyText } from './clipboard';
 export { Group, Panel, PanelDivider } from './containers';
 export { CopyButton } from './copy-button';

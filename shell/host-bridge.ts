@@ -2,7 +2,7 @@ import type { HostBridge } from '../foundation/desktop';
 import { reachHost } from './reach-station';
 
 /** The host's commands and events in one of its windows. */
-export const windowBridge: HostBridge = {
+export const hostBridge: HostBridge = {
   async invoke(command, args) {
     const { services } = await reachHost();
     return services.bridge.invoke(command, args);
