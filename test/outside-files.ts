@@ -33,7 +33,10 @@ const FOLDER = {
     async open() {
       outside.files.set(name, '');
       return {
-        write: async (text: string) => void outside.files.set(name, outside.files.get(name) + text),
+        write: async (piece: string | Uint8Array) => {
+          const text = typeof piece === 'string' ? piece : new TextDecoder().decode(piece);
+          outside.files.set(name, outside.files.get(name) + text);
+        },
         close: async () => {},
       };
     },

@@ -92,10 +92,12 @@ export async function saveTextToFolder(
   try {
     const text = typeof content === 'string' ? content : await content();
     if (text === null) return CANCELED;
-    bytes = byteLength(text);
+    // Two years of conversations are 80 MB: they are encoded once, for their size and for the file.
+    const encoded = new TextEncoder().encode(text);
+    bytes = encoded.length;
     const file = await folder.create(fileName, kind.mimeType);
     const writer = await file.open();
-    await writer.write(text).finally(() => writer.close());
+    await writer.write(encoded).finally(() => writer.close());
     return { ...result, fileName: file.name, bytes };
   } catch (error) {
     return { ...result, downloaded: false, bytes, error: saveFailed(fileName, error) };
