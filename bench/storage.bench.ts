@@ -1,4 +1,4 @@
-import { parseCallsign, parseLine } from '../core';
+import { ISS_DIGI_CALLS, parseCallsign, parseLine } from '../core';
 import { AprsStore, StationStore } from '../storage';
 import { openDatabase } from '../storage/database';
 import { trafficLines } from '../test/traffic';
@@ -30,6 +30,9 @@ export default async function (): Promise<void> {
     '150 newest packets with errors': () => packets.list({ withErrorsOnly: true, limit: 150 }),
     'words that no packet holds': () => packets.list({ rawContains: 'no such words', limit: 150 }),
     '150 newest messages on the air': () => packets.list({ type: 'message', limit: 150 }),
+    '1,000 newest packets over the ISS': () => packets.list({ repeatedBy: ISS_DIGI_CALLS, limit: 1000 }),
+    '100 newest messages to a station': () => packets.list({ addresseeField: ':Q00007-8 :', limit: 100 }),
+    'the size of the log as a file': () => store.packetLogStats(),
     '10,000 stations': () => new StationStore(database).list({ limit: 10_000 }),
     '10,000 stations again': () => stations.list({ limit: 10_000 }),
     'the tracks of 1,000 stations in a day': () => stations.tracks(callsigns, { since: now - 86_400_000 }),
