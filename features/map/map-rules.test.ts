@@ -152,6 +152,11 @@ test.each<[string, MapParameters, object]>([
     { issLat: 'x', issLon: '170', issAt: '5' },
     { selection: { station: { callsign: 'BEFORE' } }, camera: null },
   ],
+  [
+    'a place outside the world',
+    { issLat: '91', issLon: '170', issAt: '5' },
+    { selection: { station: { callsign: 'BEFORE' } }, camera: null },
+  ],
 ])('opens on %s', (_, parameters, expected) => {
   expect(opened(parameters)).toMatchObject(expected);
 });

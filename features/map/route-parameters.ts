@@ -74,7 +74,7 @@ function packetReport({ packet, at = '', lat, lon }: MapParameters): PacketRepor
 
 function position(latitude: string | undefined, longitude: string | undefined): LngLat | null {
   const [lat, lon] = [finite(latitude), finite(longitude)];
-  return lat === null || lon === null ? null : [lon, lat];
+  return lat === null || lon === null || Math.abs(lat) > 90 || Math.abs(lon) > 180 ? null : [lon, lat];
 }
 
 function finite(text: string | undefined): number | null {
