@@ -62,14 +62,16 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
   const box = useRef<GrowingFieldHandle>(null);
   const focusAt = useFocusLater(box);
 
-  const { conversation, packet } = state;
+  const { conversation, packet, messages } = state;
   const input = draft.text;
   const room =
     makersThread(conversation) || email || packet
       ? null
       : textRoom(onAir(conversation, input), maxTextFor(state.longMessages), conversation.kind === 'bulletin');
   const closed = email?.blocked === true || packet?.live === false;
-  const blocked = !ready || sending || input.trim() === '' || room?.overflow === true || closed;
+  // Only the messages tell which of a station's callsigns the answer goes to.
+  const loading = messages === null;
+  const blocked = !ready || loading || sending || input.trim() === '' || room?.overflow === true || closed;
 
   /** The words stay in the box until they have left. */
   async function submitTo(line: Pick<EmailSending, 'send'>) {

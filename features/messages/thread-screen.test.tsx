@@ -74,15 +74,23 @@ test('words that can’t be sent come back, above what was typed meanwhile', asy
   expect(box().value).toBe('  hi \nmore');
 });
 
-test('nothing is sent, and nothing lost, before the station is ready', async () => {
+test('nothing is sent, and nothing lost, before the station is ready and its messages tell whom to answer', async () => {
   const send = vi.fn(async () => {});
-  const { engine } = await openConversation({ id: 'direct:Q2XYZ' }, [], { send, ready: false });
+  let answer = (_: readonly Message[]) => {};
+  const messagesFor = () =>
+    new Promise<readonly Message[]>((resolve) => {
+      answer = resolve;
+    });
+  const { engine } = await openConversation({ id: 'direct:Q2XYZ' }, [], { send, messagesFor, ready: false });
   type('from a notification');
   await press('Send');
   expect(box().value).toBe('from a notification');
   await act(async () => engine.show({ ready: true }));
   await press('Send');
-  expect(send).toHaveBeenCalledOnce();
+  expect(send).not.toHaveBeenCalled();
+  await act(async () => answer([storedMessage({ peer: 'Q2XYZ-7' })]));
+  await press('Send');
+  expect(send).toHaveBeenCalledExactlyOnceWith('Q2XYZ-7', 'from a notification', undefined);
 });
 
 test('what was typed waits in its conversation, whichever way that is opened', async () => {
