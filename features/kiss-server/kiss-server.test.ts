@@ -101,6 +101,14 @@ test('a program holds a connected-mode session, which stays on the radio that he
   await until(() => station.app.kissServer.links.length === 0);
 });
 
+test('of what a program sends without end, no more waits than the radio can send in minutes', async () => {
+  const station = await startServer();
+  const { tnc } = await connectProgram(station);
+  const frame = frameOf('Q0OWN>APRS,RFONLY:>again');
+  await Promise.all(Array.from({ length: 5000 }, () => tnc.send(frame)));
+  await until(() => (station.app.kissServer.clients[0]?.refused ?? 0) > 0);
+});
+
 test('a web page can’t have its browser transmit', async () => {
   const station = await startServer();
   const socket = connect(station.app.kissServer.port, '127.0.0.1');

@@ -196,16 +196,24 @@ export class KissServer implements KissServerRuntime {
     }
     const packet = ax25ToFrame(data);
     if (packet.ok) {
-      program.queued(() => this.transmit(program, packet.value));
+      this.queue(program, () => this.transmit(program, packet.value));
       return;
     }
     const linkFrame = ax25ToLinkFrame(data);
     if (linkFrame.ok) {
-      program.queued(() => this.transmitLink(program, linkFrame.value));
+      this.queue(program, () => this.transmitLink(program, linkFrame.value));
       return;
     }
     program.notAprs += 1;
     program.noteOnce('not-aprs', `sent a frame that is not an APRS packet, which is not carried (${packet.error})`);
+  }
+
+  private queue(program: KissProgram, transmit: () => Promise<void>): void {
+    if (program.queued(transmit)) return;
+    program.refused += 1;
+    this.count('refused');
+    program.noteOnce('too-fast', 'sends faster than the channels can: frames are dropped while too many wait');
+    this.scheduleRepaint();
   }
 
   private async transmit(program: KissProgram, frame: Frame): Promise<void> {

@@ -2,6 +2,9 @@ import { KissDeframer } from '../../core';
 import { TaskQueue } from '../../foundation/task-queue';
 import type { TcpClient } from '../../links/tcp-server';
 
+/** Minutes of a radio's time. A program that never stops sending would otherwise fill the memory. */
+const MOST_WAITING = 500;
+
 /** A program that uses the station as its TNC. */
 export class KissProgram {
   readonly client: TcpClient;
@@ -22,6 +25,7 @@ export class KissProgram {
   private readonly note: (text: string) => void;
   private readonly noted = new Set<string>();
   private readonly tasks = new TaskQueue();
+  private waiting = 0;
 
   constructor(client: TcpClient, since: number, note: (text: string) => void) {
     this.client = client;
@@ -29,11 +33,19 @@ export class KissProgram {
     this.note = note;
   }
 
-  /** Does one thing after another, so that its frames go out in the order in which they came. */
-  queued(task: () => Promise<void>): void {
-    this.tasks.run(task).catch(() => {
-      // Its next frame is none the worse for it.
-    });
+  /**
+   * Does one thing after another, so that its frames go out in the order in which they came. False where too many wait
+   * already.
+   */
+  queued(task: () => Promise<void>): boolean {
+    if (this.waiting === MOST_WAITING) return false;
+    this.waiting += 1;
+    const done = () => {
+      this.waiting -= 1;
+    };
+    // Its next frame is none the worse for one that failed.
+    this.tasks.run(task).then(done, done);
+    return true;
   }
 
   pass(bytes: Uint8Array): void {
