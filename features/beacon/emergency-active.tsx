@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { t as translate } from '../../foundation/language';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { confirmDialog, makeStyles, radius, Touchable, useNow, useShared, useTheme } from '../../ui';
+import { DesktopPositionNotice } from '../radio/desktop-position-notice';
 import { CallsignRefusal } from './callsign-refusal';
 import { isUnheard } from './unheard-emergency';
 
@@ -31,6 +33,7 @@ export function EmergencyActive() {
       </View>
       <Facts now={now} />
       <Trouble />
+      {unheard && isDesktop() && <DesktopPositionNotice />}
       <StandDown isBlocked={isBlocked} />
     </>
   );

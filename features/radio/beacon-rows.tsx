@@ -22,6 +22,7 @@ import {
 } from '../../ui';
 import { type BeaconProfile, describeBeaconProfile, isPrimaryBeacon, newBeaconProfile } from '../beacon/beacon-profile';
 import { useBeaconWriter } from '../beacon/beacon-writer';
+import { isUnheard } from '../beacon/unheard-emergency';
 
 export interface BeaconRowsProps {
   /** The id of the beacon whose page stands beside the list. */
@@ -165,11 +166,13 @@ export function EmergencyRow({ selected, onPress }: EmergencyRowProps) {
   const { colors, stateColors } = useTheme();
   const t = useT();
   const active = useEngineValue(({ config }) => config.emergencyActive);
+  const unheard = useEngineValue(isUnheard);
+  const activeStatus = unheard ? 'emergencyBanner.notTransmitting' : 'radio.emergency.active';
   return (
     <View style={styles.apart}>
       <NavRow
         title={t('radio.emergencyBeacon')}
-        status={t(active ? 'radio.emergency.active' : 'radio.emergencyBeacon.off')}
+        status={t(active ? activeStatus : 'radio.emergencyBeacon.off')}
         leading={<IconEmergency color={active ? stateColors.failed : colors.text} />}
         attention={active}
         selected={selected}
