@@ -22,6 +22,7 @@ export function KissServerRow({ selected, openRow }: KissServerRowProps) {
     <NavRow
       title={t('kissServer.title')}
       status={programs > 0 ? t('kissServer.row.programs', { count: programs }) : t(key, params)}
+      statusLines={3}
       attention={state.status === 'port-in-use' || state.status === 'failed'}
       selected={selected}
       onPress={() => openRow('/radio/kiss-server')}

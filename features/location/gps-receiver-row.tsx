@@ -19,6 +19,7 @@ export function GpsReceiverRow({ selected = false, openRow = pushRow }: GpsRecei
     <NavRow
       title={t('gps.title')}
       status={gpsRowStatus(receiver.status, t, units)}
+      statusLines={3}
       selected={selected}
       onPress={() => openRow('/radio/gps')}
     />

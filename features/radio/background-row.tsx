@@ -29,6 +29,7 @@ export function BackgroundRow({ selected, openRow }: BackgroundRowProps) {
     <NavRow
       title={t('radio.background')}
       status={t(useEngineValue(backgroundStatus))}
+      statusLines={2}
       attention={isPhone && beaconWillStop}
       toggle={
         isPhone

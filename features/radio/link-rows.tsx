@@ -71,7 +71,8 @@ export function ChannelRow({ channel, link, problem, selected = false, onToggle,
           <LinkIcon isInternet={channel.type === 'aprs-is'} color={color} />
           <Text numberOfLines={1} style={[type.bodyStrong, styles.name]}>
             {name}
-            {isResting && <Text style={type.caption}>{`  ${description}`}</Text>}
+            {/* A page makes one blank of several ordinary ones in a line that doesn't wrap. */}
+            {isResting && <Text style={type.caption}>{`\u00a0\u00a0${description}`}</Text>}
           </Text>
           {word && <Text style={[shared.statusText, { color }]}>{word}</Text>}
         </View>
