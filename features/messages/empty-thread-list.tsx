@@ -31,11 +31,6 @@ export function EmptyState(props: EmptyStateProps) {
   );
 }
 
-/** The search of all messages, for what was typed already. */
-export function searchPlace(text: string): Href {
-  return { pathname: '/search', params: text === '' ? {} : { text } };
-}
-
 interface EmptyTexts {
   readonly title: string;
   readonly body?: string;
@@ -43,14 +38,15 @@ interface EmptyTexts {
 }
 
 function emptyTexts({ options, kinds, filter }: EmptyStateProps, t: Translate): EmptyTexts {
+  if (kinds.size === 0) return { title: t('messages.empty.noKinds.title'), body: t('messages.empty.noKinds.body') };
+
   const query = filter.trim();
   if (query !== '') {
     return {
       title: t('search.noMatch', { query }),
-      button: { label: t('search.placeholder'), href: searchPlace(query) },
+      button: { label: t('search.placeholder'), href: { pathname: '/search', params: { text: query } } },
     };
   }
-  if (kinds.size === 0) return { title: t('messages.empty.noKinds.title'), body: t('messages.empty.noKinds.body') };
 
   const only = kinds.size === 1 && options.find(({ kind }) => kinds.has(kind));
   if (only) return onlyKindTexts(only, t);

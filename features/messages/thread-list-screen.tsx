@@ -33,7 +33,7 @@ import {
 } from '../../ui';
 import { ConnectionStatus } from '../radio/connection-status';
 import { BatteryNotice, BeaconNotice, NoLinkNotice } from '../radio/notices';
-import { EmptyState, searchPlace } from './empty-thread-list';
+import { EmptyState } from './empty-thread-list';
 import { useLeftNets } from './left-nets';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
 import { ThreadFilterBar } from './thread-filter-bar';
@@ -214,12 +214,7 @@ function FilterBox(props: FilterBoxProps) {
   const router = useRouter();
   return (
     <SearchBox {...props} label={t('messages.searchPlaceholder')}>
-      <Touchable
-        role="link"
-        aria-label={t('search.placeholder')}
-        hitSlop={8}
-        onPress={() => router.push(searchPlace(props.value.trim()))}
-      >
+      <Touchable role="link" aria-label={t('search.placeholder')} hitSlop={8} onPress={() => router.push('/search')}>
         <Text style={styles.searchAll}>{t('messages.searchAll')}</Text>
       </Touchable>
     </SearchBox>
