@@ -148,7 +148,8 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
     borderTopColor: colors.dividerSoft,
   },
   actions: { flexDirection: 'row', gap: 8 },
-  action: { flex: 1, maxWidth: 200 },
+  // Each as wide as its word wants: three equal ones cut the longest off on a narrow phone.
+  action: { flexGrow: 1, flexShrink: 1, maxWidth: 200, paddingHorizontal: 8 },
   normal: { backgroundColor: colors.surface, borderColor: colors.border },
   normalText: { color: colors.text },
   primary: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
