@@ -17,5 +17,7 @@ export const PACKET_INDEXES: readonly string[] = [
   // It holds all that is asked, so that a day's packets aren't looked up one by one.
   `idx_packets_heard_direct ON packets (received_at, source_call, source_ssid, path) WHERE ${HEARD_DIRECT}`,
   `idx_packets_repeated_by_ss ON packets (received_at) WHERE ${REPEATED_BY_SS}`,
+  // A weather station sends a hundred thousand packets a year and hardly a message.
+  "idx_packets_messages_from ON packets (source_call, source_ssid, received_at) WHERE type = 'message'",
   `idx_packets_addressee ON packets (${ADDRESSEE_FIELD}, received_at) WHERE type = 'message'`,
 ];

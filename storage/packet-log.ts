@@ -425,10 +425,14 @@ function conditionsOf(options: PacketListOptions): { readonly where: string; rea
   };
   if (options.since !== undefined) require('packets.received_at >= ?', options.since);
   if (options.until !== undefined) require('packets.received_at <= ?', options.until);
-  if (options.type !== undefined) require('packets.type = ?', options.type);
+  // An index of messages alone is open only to those who write their type into the statement.
+  if (options.type === 'message') require("packets.type = 'message'");
+  else if (options.type !== undefined) require('packets.type = ?', options.type);
+  const isRare = allEndInSs(options.repeatedBy ?? []);
   if (options.source !== undefined) {
     const { call, ssid } = stationKey(options.source);
-    require('packets.source_call = ? AND packets.source_ssid = ?', call, ssid);
+    // The plus sign keeps SQLite from reading all that the station ever sent.
+    require(`${isRare ? '+' : ''}packets.source_call = ? AND packets.source_ssid = ?`, call, ssid);
   }
   if (options.withErrorsOnly) require('packets.errors IS NOT NULL');
   if (options.rawContains) require("packets.raw LIKE ? ESCAPE '\\'", `%${escapeLike(options.rawContains)}%`);
@@ -441,7 +445,7 @@ function conditionsOf(options: PacketListOptions): { readonly where: string; rea
     ));
   }
   if (options.repeatedBy?.length) {
-    if (allEndInSs(options.repeatedBy)) require(REPEATED_BY_SS);
+    if (isRare) require(REPEATED_BY_SS);
     require(anyOf(options.repeatedBy, "',' || packets.path || ',' LIKE ? ESCAPE '\\'"), ...options.repeatedBy.map(
       (call) => `%,${escapeLike(call.toUpperCase())}*,%`,
     ));

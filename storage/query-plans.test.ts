@@ -79,6 +79,12 @@ test.each<[what: string, list: () => Promise<unknown>]>([
 test.each<[index: string, what: string, list: () => Promise<unknown>]>([
   ['idx_packets_heard_direct', 'whom the radio heard', () => packets.heardDirectSince(since)],
   ['idx_packets_repeated_by_ss', 'what came over the ISS', () => packets.list({ repeatedBy: ISS_DIGI_CALLS })],
+  [
+    'idx_packets_repeated_by_ss',
+    'what came from a station over the ISS',
+    () => packets.list({ source: 'N0CALL', repeatedBy: ISS_DIGI_CALLS }),
+  ],
+  ['idx_packets_messages_from', 'messages from a station', () => packets.list({ type: 'message', source: 'N0CALL' })],
   ['idx_packets_addressee', 'messages to a station', () => packets.list({ addresseeField: ':N0CALL   :' })],
   ['idx_messages_thread', 'mail that was being sent', () => messages.failUnfinishedEmail(since)],
   ['idx_messages_thread', 'lines that were being sent', () => messages.failUnfinishedPacket(since)],
