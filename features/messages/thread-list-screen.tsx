@@ -80,8 +80,10 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
     <View style={[styles.screen, { paddingTop: insets.top }]}>
       {short ? (
         <View style={[styles.header, styles.shortHeader]}>
-          <TabTitle title={t('messages.screenTitle')} />
-          {filterBox}
+          <View style={styles.shortTitle}>
+            <TabTitle title={t('messages.screenTitle')} />
+          </View>
+          <View style={styles.shortFilter}>{filterBox}</View>
           {filterBar}
           <ConnectionStatus />
         </View>
@@ -265,7 +267,9 @@ function ListLink({ href, icon, label, below = false }: ListLinkProps) {
 const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
   header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
-  shortHeader: { ...SHORT_HEADER, flexWrap: 'wrap' },
+  shortHeader: { ...SHORT_HEADER, flexWrap: 'wrap', rowGap: 4 },
+  shortTitle: { flexDirection: 'row', flexGrow: 1, minWidth: 130 },
+  shortFilter: { flexDirection: 'row', flexGrow: 1, minWidth: 180 },
   filters: {
     flexDirection: 'row',
     flexWrap: 'wrap',
