@@ -15,10 +15,11 @@ import { readCoordinate } from './typed-numbers';
 export function PositionSection(props: BeaconSectionProps) {
   const { profile, save } = props;
   const t = useT();
+  const text = t(onComputer() ? 'beacon.position.info.computer' : 'beacon.position.info');
   return (
     <SettingsGroup
       title={t('beacon.section.position')}
-      info={{ placement: 'beacon.position', docs: 'beaconing', text: t('beacon.position.info') }}
+      info={{ placement: 'beacon.position', docs: 'beaconing', text }}
     >
       <GroupBody>
         <ChipChoice

@@ -105,6 +105,8 @@ export const position: MessageCatalog = {
     'Ein Objekt setzt etwas anderes als Ihre Station auf die Karte. Es gehört Ihnen: Baken Sie es noch einmal, um es zu verschieben.',
   'beacon.position.info':
     'GPS folgt dem Telefon. Ein fester Standort braucht gar kein GPS und passt für eine Heimstation, ein Relais-Objekt oder einen Veranstaltungsort.',
+  'beacon.position.info.computer':
+    'GPS folgt diesem Computer. Ein fester Standort braucht gar kein GPS und passt für eine Heimstation, ein Relais-Objekt oder einen Veranstaltungsort.',
   'beacon.section.micEStatus': 'Mic-E-Status',
   'beacon.micEStatus.info':
     'Ein Lagebericht in einem Wort, den jedes Mic-E-Funkgerät neben Ihrem Rufzeichen zeigt. „Notfall“ fehlt mit Absicht in dieser Liste. Dafür gibt es die Ansicht „Notfall“ mit eigener Absicherung.',

@@ -101,6 +101,8 @@ export const position = {
     'An object puts something other than your station on the map. You own it: beaconing it again moves it.',
   'beacon.position.info':
     'GPS follows the phone. A fixed location needs no GPS at all, which is right for a home station, a repeater object, or an event site.',
+  'beacon.position.info.computer':
+    'GPS follows this computer. A fixed location needs no GPS at all, which is right for a home station, a repeater object, or an event site.',
   'beacon.section.micEStatus': 'Mic-E status',
   'beacon.micEStatus.info':
     'A one-word situation report every Mic-E radio displays beside your callsign. Emergency is deliberately not on this list. It lives on the Emergency screen, behind its own guard rails.',

@@ -102,6 +102,8 @@ export const position: MessageCatalog = {
     'Un objeto pone en el mapa algo distinto de su estación. Es suyo: al emitirlo de nuevo, lo mueve.',
   'beacon.position.info':
     'GPS sigue al teléfono. Una posición fija no necesita GPS, lo adecuado para una estación en casa, un objeto de repetidor o el lugar de un evento.',
+  'beacon.position.info.computer':
+    'GPS sigue a este ordenador. Una posición fija no necesita GPS, lo adecuado para una estación en casa, un objeto de repetidor o el lugar de un evento.',
   'beacon.section.micEStatus': 'Estado Mic-E',
   'beacon.micEStatus.info':
     'Un informe de situación en una palabra que toda radio Mic-E muestra junto a su indicativo. Emergencia no está en esta lista a propósito. Está en la pantalla de emergencia, con sus propias protecciones.',

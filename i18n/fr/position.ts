@@ -103,6 +103,8 @@ export const position: MessageCatalog = {
     'Un objet place sur la carte autre chose que votre station. Il vous appartient : l’émettre de nouveau le déplace.',
   'beacon.position.info':
     'GPS suit le téléphone. Une position fixe se passe de GPS, ce qui convient à une station à domicile, à l’objet d’un relais ou au site d’un événement.',
+  'beacon.position.info.computer':
+    'GPS suit cet ordinateur. Une position fixe se passe de GPS, ce qui convient à une station à domicile, à l’objet d’un relais ou au site d’un événement.',
   'beacon.section.micEStatus': 'Statut Mic-E',
   'beacon.micEStatus.info':
     'L’état de la situation en un mot, que toutes les radios Mic-E affichent à côté de votre indicatif. L’urgence n’est volontairement pas dans cette liste. Elle a son propre écran d’urgence, avec ses garde-fous.',

@@ -105,6 +105,8 @@ export const position: MessageCatalog = {
     'Un oggetto mette sulla mappa qualcosa che non è la Sua stazione. È Suo: inviandolo di nuovo lo sposta.',
   'beacon.position.info':
     'Il GPS segue il telefono. Una posizione fissa non ha bisogno di GPS, ed è giusta per una stazione di casa, l’oggetto di un ripetitore o il luogo di un evento.',
+  'beacon.position.info.computer':
+    'Il GPS segue questo computer. Una posizione fissa non ha bisogno di GPS, ed è giusta per una stazione di casa, l’oggetto di un ripetitore o il luogo di un evento.',
   'beacon.section.micEStatus': 'Stato Mic-E',
   'beacon.micEStatus.info':
     'Un rapporto di una parola che ogni radio Mic-E mostra accanto al Suo nominativo. Emergenza manca di proposito da questo elenco. Si trova nella schermata di emergenza, con le sue protezioni.',

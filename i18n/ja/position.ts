@@ -100,6 +100,8 @@ export const position: MessageCatalog = {
     'オブジェクトは、ご自分の局以外のものを地図に置きます。所有者はご自分で、もう一度送ると移動します。',
   'beacon.position.info':
     'GPS はスマートフォンの位置に従います。固定位置に GPS は不要で、自宅の局、レピーターのオブジェクト、イベント会場に適しています。',
+  'beacon.position.info.computer':
+    'GPS はこのコンピューターの位置に従います。固定位置に GPS は不要で、自宅の局、レピーターのオブジェクト、イベント会場に適しています。',
   'beacon.section.micEStatus': 'Mic-E ステータス',
   'beacon.micEStatus.info':
     'Mic-E 対応の無線機で、コールサインの横に表示される一言の状況です。「緊急」はあえて含めていません。誤操作を防ぐ手順のある緊急画面から使えます。',

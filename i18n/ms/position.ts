@@ -105,6 +105,8 @@ export const position: MessageCatalog = {
     'Objek meletakkan sesuatu selain stesen anda pada peta. Anda pemiliknya: menghantar beaconnya lagi mengalihkannya.',
   'beacon.position.info':
     'GPS mengikut telefon. Lokasi tetap langsung tidak memerlukan GPS, sesuai untuk stesen rumah, objek pengulang, atau tapak acara.',
+  'beacon.position.info.computer':
+    'GPS mengikut komputer ini. Lokasi tetap langsung tidak memerlukan GPS, sesuai untuk stesen rumah, objek pengulang, atau tapak acara.',
   'beacon.section.micEStatus': 'Status Mic-E',
   'beacon.micEStatus.info':
     'Laporan keadaan satu perkataan yang dipaparkan setiap radio Mic-E di sebelah isyarat panggilan anda. Kecemasan sengaja tiada dalam senarai ini. Ia ada pada skrin Kecemasan, dengan perlindungannya sendiri.',

@@ -102,6 +102,8 @@ export const position: MessageCatalog = {
     'Um objeto põe no mapa algo que não é a sua estação. Ele é seu: enviar a baliza de novo o move.',
   'beacon.position.info':
     'O GPS acompanha o celular. Uma posição fixa não precisa de GPS, o que é o certo para uma estação em casa, um objeto de repetidora ou o local de um evento.',
+  'beacon.position.info.computer':
+    'O GPS acompanha este computador. Uma posição fixa não precisa de GPS, o que é o certo para uma estação em casa, um objeto de repetidora ou o local de um evento.',
   'beacon.section.micEStatus': 'Estado Mic-E',
   'beacon.micEStatus.info':
     'Um resumo da situação em uma palavra, que todo rádio Mic-E mostra ao lado do seu indicativo. Emergência não está nesta lista de propósito. Ela fica na tela Emergência, com suas próprias proteções.',

@@ -102,6 +102,8 @@ export const position: MessageCatalog = {
     'Nesne, haritaya istasyonunuzdan başka bir şey koyar. Sahibi sizsiniz: yeniden göndermek onu taşır.',
   'beacon.position.info':
     'GPS telefonu izler. Sabit konum için hiç GPS gerekmez; ev istasyonu, röle nesnesi veya etkinlik yeri için doğrusu budur.',
+  'beacon.position.info.computer':
+    'GPS bu bilgisayarı izler. Sabit konum için hiç GPS gerekmez; ev istasyonu, röle nesnesi veya etkinlik yeri için doğrusu budur.',
   'beacon.section.micEStatus': 'Mic-E durumu',
   'beacon.micEStatus.info':
     'Her Mic-E telsizinin çağrı işaretinizin yanında gösterdiği tek sözcüklük durum bildirimi. Acil durum bilerek bu listede değildir. Kendi korumalarıyla Acil durum ekranındadır.',
