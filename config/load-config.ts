@@ -20,13 +20,8 @@ import { isRecord } from '../foundation/json';
 import { asLanguageSetting } from '../foundation/language';
 import { isFiniteNumber, oneOf, textsOf } from '../foundation/stored-values';
 import { aprsIsRegionForCountry } from '../links/aprs-is-servers';
-import {
-  type Channel,
-  channelsFromLegacy,
-  defaultChannels,
-  LEGACY_TRANSPORT_CONFIG_KEYS,
-  normalizeChannels,
-} from '../links/channel';
+import { type Channel, defaultChannels } from '../links/channel';
+import { channelsFromLegacy, LEGACY_TRANSPORT_CONFIG_KEYS, normalizeChannels } from '../links/stored-channels';
 import type { SettingsStore } from '../storage';
 import {
   type AppConfig,

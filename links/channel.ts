@@ -1,7 +1,5 @@
 import { aprsIsCallsignProblem, placeholderBaseCall } from '../core';
-import { isRecord } from '../foundation/json';
 import { t } from '../foundation/language';
-import { numberOr, oneOf, textOr } from '../foundation/stored-values';
 import { DEFAULT_FILTER_RANGE_KM, defaultFilter } from './aprs-is-filter';
 import { DEFAULT_APRS_IS_HOST, DEFAULT_APRS_IS_PORT } from './aprs-is-servers';
 import {
@@ -15,16 +13,13 @@ import {
   DEFAULT_CM108_PIN,
   DEFAULT_FX25_CHECK_BYTES,
   DEFAULT_PTT_LINE,
-  normalizeCm108Pin,
-  normalizeFx25Strength,
-  normalizePttMode,
   type PttLine,
   type PttMode,
 } from './audio-channel';
 import { DEFAULT_KISS_TCP_PORT, formatHostPort } from './host-port';
-import { DEFAULT_KISS_PORT, kissPortFor, normalizeKissPort } from './kiss-port';
-import { AUDIO_TX_DELAY, normalizeTxDelay, TNC_TX_DELAY } from './tx-delay';
-import { DEFAULT_USB_BAUD, normalizeBaud, type UsbDtrChoices, usbDtrFor } from './usb-devices';
+import { DEFAULT_KISS_PORT } from './kiss-port';
+import { AUDIO_TX_DELAY, TNC_TX_DELAY } from './tx-delay';
+import { DEFAULT_USB_BAUD } from './usb-devices';
 
 /**
  * One configured link. Every channel carries the fields of all types, so that one that is changed to another type and
@@ -206,171 +201,6 @@ export function defaultChannels(host?: string): readonly Channel[] {
   return [defaultChannel('aprs-is', { enabled: true, isHost: host ?? DEFAULT_APRS_IS_HOST })];
 }
 
-/** A stored channel with every field in order, or null for something that is no channel. */
-export function normalizeChannel(value: unknown): Channel | null {
-  if (!isRecord(value)) return null;
-  const { id, type } = value;
-  if (typeof id !== 'string' || id === '' || !isChannelType(type)) return null;
-  const usual = defaultChannel(type);
-  return {
-    id,
-    name: textOr(value.name, usual.name),
-    type,
-    enabled: value.enabled === true,
-    isTransmit: value.isTransmit !== false,
-    isHost: textOr(value.isHost, usual.isHost),
-    isPort: ipPort(value.isPort, usual.isPort),
-    isCustomHost: textOr(value.isCustomHost, ''),
-    isFilter: textOr(value.isFilter, ''),
-    isRangeKm: numberOr(value.isRangeKm, usual.isRangeKm),
-    btAddress: textOr(value.btAddress, ''),
-    btName: textOr(value.btName, ''),
-    bleAddress: textOr(value.bleAddress, ''),
-    bleName: textOr(value.bleName, ''),
-    bleCompanyId: integer(value.bleCompanyId, 0, 65535, usual.bleCompanyId),
-    bleService: oneOf(value.bleService, ['kiss', 'text', 'listen'], usual.bleService),
-    bleMode: oneOf(value.bleMode, ['kiss', 'text'], usual.bleMode),
-    bleLineEnding: oneOf(value.bleLineEnding, ['none'], usual.bleLineEnding),
-    benshiAprsMemory: integer(value.benshiAprsMemory, 1, 250, usual.benshiAprsMemory),
-    tcpHost: textOr(value.tcpHost, ''),
-    tcpPort: ipPort(value.tcpPort, usual.tcpPort),
-    tcpProtocol: oneOf(value.tcpProtocol, ['text'], usual.tcpProtocol),
-    usbVendorId: numberOr(value.usbVendorId, 0),
-    usbProductId: numberOr(value.usbProductId, 0),
-    usbName: textOr(value.usbName, ''),
-    usbBaud: normalizeBaud(value.usbBaud),
-    audioInputSource: numberOr(value.audioInputSource, usual.audioInputSource),
-    audioOutput: numberOr(value.audioOutput, usual.audioOutput),
-    audioInputDeviceType: numberOr(value.audioInputDeviceType, usual.audioInputDeviceType),
-    audioOutputDeviceType: numberOr(value.audioOutputDeviceType, usual.audioOutputDeviceType),
-    audioPttMode: normalizePttMode(value.audioPttMode),
-    audioPttVendorId: numberOr(value.audioPttVendorId, 0),
-    audioPttProductId: numberOr(value.audioPttProductId, 0),
-    audioPttName: textOr(value.audioPttName, ''),
-    audioPttLine: oneOf(value.audioPttLine, ['dtr'], usual.audioPttLine),
-    audioDecodeEffort: oneOf(value.audioDecodeEffort, ['maximum'], usual.audioDecodeEffort),
-    audioModemMode: oneOf(value.audioModemMode, ['hf300'], usual.audioModemMode),
-    audioFx25: value.audioFx25 === true,
-    audioFx25CheckBytes: normalizeFx25Strength(value.audioFx25CheckBytes),
-    audioInputDeviceId: textOr(value.audioInputDeviceId, ''),
-    audioInputDeviceName: textOr(value.audioInputDeviceName, ''),
-    audioOutputDeviceId: textOr(value.audioOutputDeviceId, ''),
-    audioOutputDeviceName: textOr(value.audioOutputDeviceName, ''),
-    audioPttPort: textOr(value.audioPttPort, ''),
-    audioPttCm108Pin: normalizeCm108Pin(value.audioPttCm108Pin),
-    audioPttCm108VendorId: numberOr(value.audioPttCm108VendorId, 0),
-    audioPttCm108ProductId: numberOr(value.audioPttCm108ProductId, 0),
-    audioPttCm108Name: textOr(value.audioPttCm108Name, ''),
-    audioPttCm108Path: textOr(value.audioPttCm108Path, ''),
-    sendTncConfig: value.sendTncConfig !== false,
-    // An older version kept the delay of its audio modem under the second name.
-    txDelay: normalizeTxDelay(numberOr(value.txDelay, numberOr(value.audioTxDelay, usual.txDelay))),
-    kissPort: normalizeKissPort(value.kissPort),
-    pathMode: oneOf(value.pathMode, ['none', 'custom'], usual.pathMode),
-    customPath: hops(value.customPath),
-  };
-}
-
-/** The flat settings that held the links before there was a list of channels. */
-export const LEGACY_TRANSPORT_CONFIG_KEYS = [
-  'aprsIsEnabled',
-  'aprsIsTransmit',
-  'aprsIsHost',
-  'aprsIsPort',
-  'aprsIsFilter',
-  'aprsIsRangeKm',
-  'btEnabled',
-  'btAddress',
-  'btName',
-  'kissTcpEnabled',
-  'kissTcpHost',
-  'kissTcpPort',
-  'usbEnabled',
-  'usbVendorId',
-  'usbProductId',
-  'usbName',
-  'usbBaud',
-  'audioEnabled',
-  'audioInputSource',
-  'audioOutput',
-  'audioInputDeviceType',
-  'audioOutputDeviceType',
-  'audioPttMode',
-  'audioPttVendorId',
-  'audioPttProductId',
-  'audioPttName',
-  'audioPttLine',
-  'audioTxDelay',
-] as const;
-
-/** The default server of those versions; who still has it gets the current default. */
-export const SUPERSEDED_APRS_IS_HOST = 'rotate.aprs2.net';
-
-/** The channels of an installation from before there was a list of them. */
-export function channelsFromLegacy(old: Readonly<Record<string, unknown>>, defaultHost?: string): readonly Channel[] {
-  const usbName = textOr(old.usbName, '');
-  const btName = textOr(old.btName, '');
-  const usedHost = textOr(old.aprsIsHost, SUPERSEDED_APRS_IS_HOST);
-  const rangeKm = numberOr(old.aprsIsRangeKm, 0);
-  return [
-    defaultChannel('audio', {
-      enabled: old.audioEnabled === true,
-      audioInputSource: numberOr(old.audioInputSource, AUDIO_SOURCES.voiceRecognition),
-      audioOutput: numberOr(old.audioOutput, AUDIO_OUTPUTS.voiceCall),
-      audioInputDeviceType: numberOr(old.audioInputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
-      audioOutputDeviceType: numberOr(old.audioOutputDeviceType, AUDIO_DEVICE_SYSTEM_DEFAULT),
-      audioPttMode: oneOf(old.audioPttMode, ['serial'], 'vox'),
-      audioPttVendorId: numberOr(old.audioPttVendorId, 0),
-      audioPttProductId: numberOr(old.audioPttProductId, 0),
-      audioPttName: textOr(old.audioPttName, ''),
-      audioPttLine: oneOf(old.audioPttLine, ['dtr'], 'rts'),
-      txDelay: normalizeTxDelay(old.audioTxDelay),
-    }),
-    defaultChannel('usb', {
-      enabled: old.usbEnabled === true,
-      name: usbName.trim() || TYPE_LABELS.usb,
-      usbVendorId: numberOr(old.usbVendorId, 0),
-      usbProductId: numberOr(old.usbProductId, 0),
-      usbName,
-      usbBaud: normalizeBaud(old.usbBaud),
-    }),
-    defaultChannel('bluetooth', {
-      enabled: old.btEnabled === true,
-      name: btName.trim() || TYPE_LABELS.bluetooth,
-      btAddress: textOr(old.btAddress, ''),
-      btName,
-    }),
-    defaultChannel('network', {
-      enabled: old.kissTcpEnabled === true,
-      tcpHost: textOr(old.kissTcpHost, ''),
-      tcpPort: ipPort(old.kissTcpPort, DEFAULT_KISS_TCP_PORT),
-    }),
-    defaultChannel('aprs-is', {
-      enabled: old.aprsIsEnabled === true,
-      isTransmit: old.aprsIsTransmit !== false,
-      isHost: usedHost === SUPERSEDED_APRS_IS_HOST ? (defaultHost ?? DEFAULT_APRS_IS_HOST) : usedHost,
-      isPort: ipPort(old.aprsIsPort, DEFAULT_APRS_IS_PORT),
-      isFilter: textOr(old.aprsIsFilter, ''),
-      isRangeKm: rangeKm > 0 ? rangeKm : DEFAULT_FILTER_RANGE_KM,
-    }),
-  ];
-}
-
-/** A stored list without what is no channel, without doubles, and with one enabled channel of each exclusive type. */
-export function normalizeChannels(value: unknown): readonly Channel[] {
-  if (!Array.isArray(value)) return [];
-  const channels = new Map<string, Channel>();
-  const exclusiveOn = new Set<ChannelType>();
-  for (const stored of value) {
-    const channel = normalizeChannel(stored);
-    if (channel === null || channels.has(channel.id)) continue;
-    const isDisplaced = channel.enabled && exclusiveOn.has(channel.type);
-    channels.set(channel.id, isDisplaced ? { ...channel, enabled: false } : channel);
-    if (channel.enabled && EXCLUSIVE_CHANNEL_TYPES.has(channel.type)) exclusiveOn.add(channel.type);
-  }
-  return [...channels.values()];
-}
-
 export function channelTypeLabel(type: ChannelType): string {
   return TYPE_LABELS[type];
 }
@@ -543,110 +373,4 @@ function channelDetail(channel: Channel): string {
     case 'audio':
       return t('channel.describe.audio', { ptt: t(`channel.describe.ptt.${channel.audioPttMode}`) });
   }
-}
-
-/** What a channel's link is built from besides the channel itself. */
-export interface ChannelBuildContext {
-  readonly callsign: string;
-  readonly extraIdentities?: readonly string[];
-  readonly aprsIsLogin?: string;
-  readonly usbDtrByDevice: UsbDtrChoices;
-}
-
-/** A text that changes exactly when the running link of the channel has to be built anew. */
-export function channelBuildSignature(channel: Channel, context: ChannelBuildContext): string {
-  return JSON.stringify(buildSettings(channel, context));
-}
-
-function buildSettings(channel: Channel, context: ChannelBuildContext): readonly unknown[] {
-  const kissPort = kissPortFor(channel);
-  const { sendTncConfig, txDelay } = channel;
-  switch (channel.type) {
-    case 'aprs-is': {
-      const { callsign, extraIdentities = [], aprsIsLogin = callsign } = context;
-      const { isHost, isPort, isTransmit, isFilter, isRangeKm } = channel;
-      return ['is', callsign, isHost, isPort, isTransmit, isFilter, isRangeKm, extraIdentities, aprsIsLogin];
-    }
-    case 'bluetooth':
-      return ['bt', channel.btAddress, channel.btName, sendTncConfig, txDelay, kissPort];
-    case 'ble': {
-      const { bleAddress, bleName, bleMode, bleLineEnding } = channel;
-      return ['ble', bleAddress, bleName, bleMode, bleLineEnding, sendTncConfig, txDelay, kissPort];
-    }
-    case 'usb': {
-      const { usbVendorId: vendorId, usbName, usbProductId: productId, usbBaud } = channel;
-      const dtr = usbDtrFor(context.usbDtrByDevice, { vendorId, productId });
-      return ['usb', vendorId, usbName, productId, usbBaud, sendTncConfig, txDelay, kissPort, dtr];
-    }
-    case 'audio':
-      return [
-        'audio',
-        channel.audioInputSource,
-        channel.audioOutput,
-        channel.audioInputDeviceType,
-        channel.audioOutputDeviceType,
-        channel.audioPttMode,
-        channel.audioPttVendorId,
-        channel.audioPttProductId,
-        channel.audioPttLine,
-        channel.audioDecodeEffort,
-        channel.audioModemMode,
-        channel.audioFx25,
-        channel.audioFx25CheckBytes,
-        txDelay,
-        channel.audioInputDeviceId,
-        channel.audioOutputDeviceId,
-        channel.audioPttPort,
-        channel.audioPttCm108Pin,
-        channel.audioPttCm108VendorId,
-        channel.audioPttCm108ProductId,
-        channel.audioPttCm108Path,
-      ];
-    case 'network': {
-      const { tcpHost, tcpPort, tcpProtocol, isTransmit } = channel;
-      return ['net', tcpHost, tcpPort, tcpProtocol, isTransmit, sendTncConfig, txDelay, kissPort];
-    }
-  }
-}
-
-/** Read when a frame is sent, or only shown: no running link depends on them. */
-const FIELDS_WITHOUT_A_LINK: ReadonlySet<string> = new Set<keyof Channel>([
-  'name',
-  'isCustomHost',
-  'bleCompanyId',
-  'bleService',
-  'benshiAprsMemory',
-  'pathMode',
-  'customPath',
-]);
-
-/** The lists differ at most in fields that no running link depends on. */
-export function channelsShapeEqual(one: readonly Channel[], other: readonly Channel[]): boolean {
-  return one.length === other.length && one.every((channel, place) => isSameShape(channel, other[place]));
-}
-
-function isSameShape(one: Channel, other: Channel | undefined): boolean {
-  if (one === other) return true;
-  const fields = new Map(Object.entries(other ?? {}));
-  return Object.entries(one).every(([field, value]) => FIELDS_WITHOUT_A_LINK.has(field) || fields.get(field) === value);
-}
-
-function isChannelType(value: unknown): value is ChannelType {
-  return CHANNEL_TYPE_CHOICES.some(({ type }) => type === value);
-}
-
-function integer(value: unknown, lowest: number, highest: number, fallback: number): number {
-  return typeof value === 'number' && Number.isInteger(value) && value >= lowest && value <= highest ? value : fallback;
-}
-
-function ipPort(value: unknown, fallback: number): number {
-  return integer(value, 1, 65535, fallback);
-}
-
-function hops(value: unknown): readonly string[] {
-  if (!Array.isArray(value)) return [];
-  return value
-    .filter((hop) => typeof hop === 'string')
-    .map((hop) => hop.trim().toUpperCase())
-    .filter((hop) => hop !== '');
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { normalizeChannels } from '../../links/channel';
+import { normalizeChannels } from '../../links/stored-channels';
 import {
   beaconCommentText,
   beaconConflict,
