@@ -24,18 +24,22 @@ const towns = new Map();
 for (const { name, country, adminCode, featureCode, population, loc } of cities) {
   if (NO_TOWNS.has(featureCode)) continue;
   const region = `${country}.${adminCode}`;
-  const [longitude, latitude] = loc.coordinates.map((degrees) => Math.round(degrees * 100));
-  // A town of a million people reaches about 6 km out, which are 5 hundredths of a degree.
-  const reach = Math.round(Math.sqrt(population) * 0.005);
+  const [longitude, latitude] = loc.coordinates.map((degrees) => Math.round(degrees * 1000));
+  // A town of a million people reaches about 6 km out, which are 50 thousandths of a degree.
+  const reach = Math.round(Math.sqrt(population) * 0.05);
   towns.set(region, [...(towns.get(region) ?? []), { name, place: [latitude, longitude, reach] }]);
 }
 
-/** Country, region, the names of its towns, and for each town where it is and how far it reaches. */
+/** Country, region, the names of its towns, and for each town how far from the last it is and how far it reaches. */
 const regions = [...towns].map(([code, inRegion]) => {
-  // Numbers that are close to each other pack well.
+  // Small numbers pack well.
   const sorted = inRegion.toSorted((one, other) => one.place[0] - other.place[0]);
+  const places = sorted.flatMap(({ place: [latitude, longitude, reach] }, index) => {
+    const [south, west] = sorted[index - 1]?.place ?? [0, 0];
+    return [latitude - south, longitude - west, reach];
+  });
   const names = sorted.map(({ name }) => name.replaceAll('|', ' ')).join('|');
-  return [code.split('.', 1)[0], regionNames.get(code) ?? null, names, sorted.flatMap(({ place }) => place)];
+  return [code.split('.', 1)[0], regionNames.get(code) ?? null, names, places];
 });
 const packed = gzipSync(JSON.stringify(regions), { level: 9 });
 writeFileSync(join(PROJECT, FILE), packed);

@@ -1,15 +1,14 @@
 import { layers as basemapLayers, namedFlavor } from '@protomaps/basemaps';
+import type { OfflineRegion } from '../../native/map-regions/api';
 import type { MapStyle, StyleLayer } from '../../native/map-view/api';
+import type { TownTiles } from '../../native/place-finder/api';
 import type { Scheme } from '../../ui/theme';
-
-/** A region whose map lies on this device. */
-interface RegionSource {
-  readonly id: string;
-  readonly url: string;
-}
 
 const ONLINE_SOURCE = 'protomaps';
 const GROUND_SOURCE = 'ground';
+const TOWN_SOURCE = 'towns';
+/** The published layer that names towns. */
+const TOWN_LAYER = 'places_locality';
 const FLAVORS = { light: namedFlavor('light'), dark: namedFlavor('dark') };
 
 /** The published layers for these tiles. */
@@ -20,7 +19,7 @@ const LAYERS: Readonly<Record<Scheme, readonly StyleLayer[]>> = {
 
 const SEA: Readonly<Record<Scheme, string>> = { light: '#c3d7df', dark: '#2b313b' };
 
-/** Coasts and borders. They come with the app, so that a map without its tiles is still one. */
+/** Coasts, lakes and borders. They come with the app, so that a map without its tiles is still one. */
 function plainGround(scheme: Scheme): readonly StyleLayer[] {
   const { earth, boundaries } = FLAVORS[scheme];
   return [
@@ -31,6 +30,13 @@ function plainGround(scheme: Scheme): readonly StyleLayer[] {
       source: GROUND_SOURCE,
       filter: ['==', ['get', 'kind'], 'land'],
       paint: { 'fill-color': earth },
+    },
+    {
+      id: 'ground-lakes',
+      type: 'fill',
+      source: GROUND_SOURCE,
+      filter: ['==', ['get', 'kind'], 'lake'],
+      paint: { 'fill-color': SEA[scheme] },
     },
     {
       id: 'ground-borders',
@@ -46,16 +52,19 @@ interface BasemapParts {
   readonly scheme: Scheme;
   /** Empty where there is nothing to draw online. */
   readonly onlineUrl: string;
-  readonly regions: readonly RegionSource[];
+  /** Their maps lie on this device. */
+  readonly regions: readonly Pick<OfflineRegion, 'id' | 'url' | 'bounds'>[];
+  readonly townTiles: TownTiles;
   /** Another one makes every map load its style again. */
   readonly epoch: number;
 }
 
 /** The regions lie over the map of the whole world, a later one over an earlier one. */
-export function buildStyle({ scheme, onlineUrl, regions, epoch }: BasemapParts): MapStyle {
+export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: BasemapParts): MapStyle {
   const background = LAYERS[scheme].filter(({ type }) => type === 'background');
   const drawn = LAYERS[scheme].filter(({ type }) => type !== 'background');
   const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
+  const towns = onlineUrl ? null : townTiles(regions.map(({ bounds }) => bounds));
   const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
   return {
     version: 8,
@@ -65,10 +74,17 @@ export function buildStyle({ scheme, onlineUrl, regions, epoch }: BasemapParts):
       ...(onlineUrl && { [ONLINE_SOURCE]: online }),
       ...Object.fromEntries(regional.map(({ name, url }) => [name, { type: 'vector', url }])),
       [GROUND_SOURCE]: { type: 'geojson', data: 'asset://basemap/ground.json' },
+      ...(towns && { [TOWN_SOURCE]: { type: 'vector', tiles: [towns], maxzoom: 12, attribution: 'GeoNames' } }),
     },
     layers: [
       ...background,
       ...plainGround(scheme),
+      ...(towns
+        ? layersFor(
+            TOWN_SOURCE,
+            drawn.filter(({ id }) => id === TOWN_LAYER),
+          )
+        : []),
       ...(onlineUrl ? drawn : []),
       ...regional.flatMap(({ name }) => layersFor(name, drawn)),
     ],

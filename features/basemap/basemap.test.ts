@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { readAppLog } from '../../foundation/app-log';
 import { stateFile } from '../../foundation/state-file';
+import type { TownTiles } from '../../native/place-finder/api';
+import { townTilesAddress } from '../../native/place-finder/town-address';
 import { FakeMapFiles } from '../../test/fake-map-files';
 import { BasemapSource, unanswered } from './basemap-source';
 import { buildStyle } from './basemap-style';
@@ -99,17 +101,32 @@ test('a failed request is told in a few words', () => {
 
 test('regions lie over the whole world, and every map can be made to load again', () => {
   const regions = [
-    { id: 'a', url: 'pmtiles://a' },
-    { id: 'b', url: 'pmtiles://b' },
-  ];
-  const style = buildStyle({ scheme: 'dark', onlineUrl: 'pmtiles://planet', regions, epoch: 0 });
+    { id: 'a', url: 'pmtiles://a', bounds: [7, 49, 10, 52] },
+    { id: 'b', url: 'pmtiles://b', bounds: [9, 47, 14, 51] },
+  ] as const;
+  const parts = { scheme: 'dark', regions, townTiles: townTilesAddress } as const;
+  const style = buildStyle({ ...parts, onlineUrl: 'pmtiles://planet', epoch: 0 });
   expect(Object.keys(style.sources)).toEqual(['protomaps', 'region-a', 'region-b', 'ground']);
   const sources = style.layers.map(({ source }) => source);
   expect([...new Set(sources)]).toEqual([undefined, 'ground', 'protomaps', 'region-a', 'region-b']);
   expect(sources.lastIndexOf('protomaps')).toBeLessThan(sources.indexOf('region-a'));
   expect(style.layers.at(-1)!.id).toMatch(/^region-b\//);
   expect(style).not.toHaveProperty('metadata');
-  expect(buildStyle({ scheme: 'dark', onlineUrl: '', regions, epoch: 2 }).metadata).toEqual({ 'aprs:epoch': 2 });
+  expect(buildStyle({ ...parts, onlineUrl: '', epoch: 2 }).metadata).toEqual({ 'aprs:epoch': 2 });
+});
+
+test('towns are named below the regions and not where an online map names them', () => {
+  const parts = {
+    scheme: 'light',
+    regions: [{ id: 'a', url: 'pmtiles://a', bounds: [7, 49, 10, 52] }],
+    epoch: 0,
+  } as const;
+  const sourcesOf = (onlineUrl: string, townTiles: TownTiles) => [
+    ...new Set(buildStyle({ ...parts, onlineUrl, townTiles }).layers.flatMap(({ source }) => source ?? [])),
+  ];
+  expect(sourcesOf('', townTilesAddress)).toEqual(['ground', 'towns', 'region-a']);
+  expect(sourcesOf('pmtiles://planet', townTilesAddress)).toEqual(['ground', 'protomaps', 'region-a']);
+  expect(sourcesOf('', () => null)).toEqual(['ground', 'region-a']);
 });
 
 test('three errors within a minute heal the cache, at most every ten minutes', () => {

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { MapStyle } from '../../native/map-view/api';
+import { townTiles } from '../../native/place-finder';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { Scheme } from '../../ui/theme';
 import { basemapSource } from './basemap-source';
@@ -18,7 +19,7 @@ export function useBasemapStyle(scheme: Scheme): MapStyle {
     detached('basemap.regions', listRegions());
   }, [listRegions]);
   return useMemo(
-    () => buildStyle({ scheme, onlineUrl, regions: regions ?? [], epoch }),
+    () => buildStyle({ scheme, onlineUrl, regions: regions ?? [], townTiles, epoch }),
     [scheme, onlineUrl, regions, epoch],
   );
 }

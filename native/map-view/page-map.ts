@@ -24,6 +24,7 @@ import type {
 import { type FeatureChanges, featureChanges } from './feature-changes';
 import { mapFileReader } from './map-file-reader';
 import { PAGE_FONTS } from './page-fonts';
+import { townReader } from './town-reader';
 
 /** The build puts it beside the page. */
 setWorkerUrl('/maplibre-gl-worker.mjs');
@@ -87,6 +88,7 @@ export class PageMap {
     this.home = home;
     // It remembers also which files could not be read, and a map that is opened again asks for them again.
     addProtocol('pmtiles', mapFileReader());
+    addProtocol('towns', townReader);
     this.map = new GlMap({
       container,
       style: forPage(style),

@@ -1,3 +1,5 @@
+import type { RegionBounds } from '../map-regions/api';
+
 /** What the platform says about a position. */
 export interface PlaceAddress {
   readonly city: string | null;
@@ -10,3 +12,9 @@ export interface PlaceAddress {
 
 /** Null for a position that nothing is known about, as in the middle of an ocean. */
 export type FindPlace = (latitude: number, longitude: number) => Promise<PlaceAddress | null>;
+
+/**
+ * Where maps read the names of towns, as vector tiles in the published schema of the basemap; null where there are none.
+ * They leave out areas whose own map names them.
+ */
+export type TownTiles = (named: readonly RegionBounds[]) => string | null;

@@ -1,31 +1,34 @@
 import type { PlaceAddress } from './api';
 
 /**
- * Country code, region, and the names of its towns with "|" between them. Then for each town three numbers: latitude,
- * longitude and how far it reaches, in hundredths of a degree.
+ * Country code, region, and the names of its towns with "|" between them, from south to north. Then for each town three
+ * numbers, in thousandths of a degree: how far north and east of the last one it is, and how far it reaches.
  */
 export type Region = readonly [country: string, region: string | null, towns: string, places: readonly number[]];
 
-const KM_PER_HUNDREDTH = 1.1132;
+const KM_PER_THOUSANDTH = 0.11132;
 /** A town gives its name to what lies around it. */
 const TOWN_KM = 25;
 /** And tells in which region somebody is who is further out. */
 const REGION_KM = 100;
-const TURN = 36_000;
+const TURN = 360_000;
 
 /** Names a place after the nearest town. */
 export function addressIn(regions: readonly Region[], latitude: number, longitude: number): PlaceAddress | null {
-  const [north, east] = [latitude * 100, longitude * 100];
+  const [north, east] = [latitude * 1000, longitude * 1000];
   const narrowing = Math.cos((latitude * Math.PI) / 180);
-  let nearest = REGION_KM / KM_PER_HUNDREDTH;
+  let nearest = REGION_KM / KM_PER_THOUSANDTH;
   let found: { readonly region: Region; readonly town: number } | null = null;
   for (const region of regions) {
     const places = region[3];
+    let [townNorth, townEast] = [0, 0];
     for (let at = 0; at < places.length; at += 3) {
-      const apart = Math.abs(places[at + 1]! - east);
+      townNorth += places[at]!;
+      townEast += places[at + 1]!;
+      const apart = Math.abs(townEast - east);
       const across = Math.min(apart, TURN - apart) * narrowing;
       // From its edge, or the villages around a city would have half of it.
-      const distance = Math.hypot(places[at]! - north, across) - places[at + 2]!;
+      const distance = Math.hypot(townNorth - north, across) - places[at + 2]!;
       if (distance < nearest) {
         nearest = distance;
         found = { region, town: at / 3 };
@@ -35,7 +38,7 @@ export function addressIn(regions: readonly Region[], latitude: number, longitud
   if (!found) return null;
   const [country, region, towns] = found.region;
   const town = towns.split('|')[found.town] ?? null;
-  const isClose = nearest * KM_PER_HUNDREDTH <= TOWN_KM;
+  const isClose = nearest * KM_PER_THOUSANDTH <= TOWN_KM;
   return {
     // Some cities are a region of their own.
     city: isClose && town !== region ? town : null,
