@@ -1,5 +1,4 @@
 import { isDesktop } from '../foundation/desktop';
-import type { AudioDevice, AudioModemStats, Cm108Device } from '../links/audio-modem';
 import { listDevices, listPttDevices, requestPttPermission, startCapture, stats } from '../links/audio-modem';
 import {
   type DesktopAudioDevices,
@@ -10,6 +9,7 @@ import {
   startDesktopModemCapture,
 } from '../links/desktop-modem';
 import { type DesktopSerialEntry, isMissingCommand, listDesktopSerial } from '../links/desktop-serial';
+import type { AudioDevice, AudioModemStats, Cm108Device } from '../native/link-modules/api';
 
 /** What the modem of the audio channel reports. Of the devices in use a phone tells the types, a computer the names. */
 export type ModemReadings = AudioModemStats & Partial<DesktopModemStats>;

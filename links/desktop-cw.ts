@@ -1,7 +1,7 @@
 import { noteApp } from '../foundation/app-log';
 import { desktopInfo, invoke, listen } from '../foundation/desktop';
 import type { AudioModemEvents, CwStats } from '../native/link-modules/api';
-import type { CwHandlers, CwListening, CwSendOptions } from './audio-modem';
+import type { CwHandlers, CwListening, CwSendOptions } from './cw';
 import { desktopModemLink } from './desktop-modem';
 import type { Unsubscribe } from './listener-set';
 

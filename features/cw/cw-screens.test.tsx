@@ -1,7 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
-import type { CwStats } from '../../links/audio-modem';
+import type { CwStats } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, visits } from '../../test/screen-router';

@@ -1,4 +1,4 @@
-import type { CwStats, SoundDevice } from '../../links/audio-modem';
+import type { CwStats, SoundDevice } from '../../native/link-modules/api';
 import type { Snapshot } from '../../seam/service';
 import type { CwLogLine } from './cw-log';
 

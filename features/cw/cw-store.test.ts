@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/app-log';
 import { stateFile } from '../../foundation/state-file';
-import type { AudioModemEvents, CwHandlers } from '../../links/audio-modem';
+import type { CwHandlers } from '../../links/cw';
+import type { AudioModemEvents } from '../../native/link-modules/api';
 import type { CwSendRequest } from './cw-service';
 import { CwStore } from './cw-store';
 

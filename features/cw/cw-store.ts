@@ -2,18 +2,15 @@ import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { loadState, saveState } from '../../foundation/state-file';
 import { asError } from '../../links/as-error';
-import type * as audioModem from '../../links/audio-modem';
-import type { AudioModemEvents } from '../../links/audio-modem';
+import type * as cw from '../../links/cw';
+import type { AudioModemEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import { asCwLog, type CwLogLine, prunedLog, withHeard, withSendFinished, withSent } from './cw-log';
 import { CW_SILENCE, type CwListenRequest, type CwSendRequest, type CwState } from './cw-service';
 import { effectiveSpacing, listenBand, voxHoldShare } from './cw-settings';
 
 interface CwStoreDeps {
-  readonly modem: Pick<
-    typeof audioModem,
-    'isCwAvailable' | 'startCw' | 'stopCw' | 'sendCw' | 'stopSendingCw' | 'subscribeCw'
-  >;
+  readonly modem: Pick<typeof cw, 'isCwAvailable' | 'startCw' | 'stopCw' | 'sendCw' | 'stopSendingCw' | 'subscribeCw'>;
   /** The phone's service need no longer run for Morse code. */
   readonly endService: () => Promise<unknown>;
 }

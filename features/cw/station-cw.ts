@@ -1,7 +1,8 @@
 import { backgroundLink } from '../../engine/background/background-link';
 import type { Holdings } from '../../engine/holdings';
 import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
-import * as audioModem from '../../links/audio-modem';
+import { isAudioChannelRunning } from '../../links/audio-modem';
+import * as cw from '../../links/cw';
 import { Audience } from '../../seam/audience';
 import type { CwService, CwState } from './cw-service';
 import { effectiveSpacing } from './cw-settings';
@@ -9,7 +10,7 @@ import { CwStore } from './cw-store';
 
 /** One per runtime: a station that is started again goes on listening. */
 const store = new CwStore({
-  modem: audioModem,
+  modem: cw,
   endService: () => backgroundLink.setServiceReason('cw', false),
 });
 const audience = new Audience(() => store.stopCwListening('left the CW screen'));
@@ -33,14 +34,14 @@ export function cwServices(engine: Holdings): (gone: AbortSignal) => CwService {
     startCwListening: (request) => store.startCwListening(request),
     stopCwListening: (reason) => store.stopCwListening(reason),
     relistenCw: (request) => store.relistenCw(request),
-    cwStats: async () => audioModem.cwStats(),
+    cwStats: async () => cw.cwStats(),
     sendCwText: (request) => store.sendCwText(request),
     stopSendingCwText: async () => store.stopSendingCwText(),
     cwSendSeconds: ({ text, wpm, spacingWpm, pitchHz }) =>
-      audioModem
+      cw
         .cwSendSeconds({ text, wpm, spacingWpm: effectiveSpacing(wpm, spacingWpm), pitchHz, hold: false })
         .catch(() => 0),
-    isAudioChannelRunning: async () => audioModem.isAudioChannelRunning(),
+    isAudioChannelRunning: async () => isAudioChannelRunning(),
     clearCwLog: async () => store.clearCwLog(),
   };
   return (gone) => ({ ...common, attend: async () => audience.attend(gone) });

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
-import type { CwStats } from '../../links/audio-modem';
+import type { CwStats } from '../../native/link-modules/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
 
 const READ_EVERY_MS = 100;

@@ -1,5 +1,6 @@
 import { plainFileName } from '../../foundation/plain-file-name';
-import { canSaveToDownloads, isAvailable, savePictureToPhotos, saveToDownloads } from '../../links/audio-modem';
+import { isAvailable } from '../../links/audio-modem';
+import { canSaveToDownloads, savePictureToPhotos, saveToDownloads } from '../../links/phone-files';
 import { saveRefusal } from '../../links/save-refusal';
 import { keptFiles } from '../../native/kept-files';
 import { outsideFiles } from '../../native/outside-files';

@@ -4,7 +4,7 @@ import { desktopOs, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { CM108_PINS, chosenCm108Device, cm108DeviceLabel } from '../../links/audio-channel';
-import type { Cm108Device } from '../../links/audio-modem';
+import type { Cm108Device } from '../../native/link-modules/api';
 import { ChipChoice, FieldHeading, GroupBody, SmallButton, useShared } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
 import { DeviceField, ListedChips } from './device-chips';

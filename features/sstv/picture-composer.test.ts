@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SstvPictureToMake } from '../../links/audio-modem';
+import type { SstvPictureToMake } from '../../links/sstv';
 import type { MadePicture } from '../../native/link-modules/api';
 import { DEFAULT_CROP } from './crop';
 import { PictureComposer, type SstvSendLook } from './picture-composer';

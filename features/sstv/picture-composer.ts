@@ -1,6 +1,6 @@
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../links/as-error';
-import { makeSstvPicture, pickSstvPicture, provideSstvModes } from '../../links/audio-modem';
+import { makeSstvPicture, pickSstvPicture, provideSstvModes } from '../../links/sstv';
 import { Published } from '../../seam/service';
 import { DEFAULT_CROP, type SstvCrop } from './crop';
 import { defaultMarkup, resolveMarkup, type SstvMarkupItem } from './markup';

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { canSendSstv } from '../../links/audio-modem';
+import { canSendSstv } from '../../links/sstv';
 import {
   confirmDialog,
   goBack,

@@ -5,7 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { canTakeSstvPhoto } from '../../links/audio-modem';
+import { canTakeSstvPhoto } from '../../links/sstv';
 import {
   ActionSheet,
   GroupBody,

@@ -1,5 +1,5 @@
 import type { useT } from '../../foundation/i18n-provider';
-import { canSaveSstvSound } from '../../links/audio-modem';
+import { canSaveSstvSound } from '../../links/sstv';
 import type { SheetAction } from '../../ui';
 import { canShare, WAV } from './share-file';
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';

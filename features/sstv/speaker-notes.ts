@@ -1,4 +1,4 @@
-import type { SstvEvents } from '../../links/audio-modem';
+import type { SstvEvents } from '../../native/link-modules/api';
 
 type SpeakerEvent = SstvEvents['onSstvSpeaker'];
 

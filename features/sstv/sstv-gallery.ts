@@ -1,6 +1,6 @@
 import { isRecord } from '../../foundation/json';
 import { filledText, isFiniteNumber, oneOf } from '../../foundation/stored-values';
-import type { SstvEvents } from '../../links/audio-modem';
+import type { SstvEvents } from '../../native/link-modules/api';
 import { localDay } from '../../storage/local-days';
 import type { IssPass } from '../iss/iss-pass';
 

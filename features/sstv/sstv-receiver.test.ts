@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/app-log';
-import type { SstvHandlers } from '../../links/audio-modem';
+import type { SstvHandlers } from '../../links/sstv';
 import type { SstvEvents } from '../../native/link-modules/api';
 import { nextIssPasses } from '../iss/pass-search';
 import { type SstvListenOptions, SstvReceiver } from './sstv-receiver';

@@ -2,10 +2,9 @@ import type { GeoPoint } from '../../engine/features/location';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { asError } from '../../links/as-error';
-import type * as audioModem from '../../links/audio-modem';
-import type { SstvEvents } from '../../links/audio-modem';
 import { saveRefusal } from '../../links/save-refusal';
-import type { SoundDevice } from '../../native/link-modules/api';
+import type * as sstvSound from '../../links/sstv';
+import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import type { IssPass } from '../iss/iss-pass';
 import type { IssTle } from '../iss/orbit';
@@ -27,7 +26,7 @@ import {
 import { SSTV_DEFAULT_ALBUM } from './sstv-modes';
 import { NOTHING_HEARD, type SstvLive, type SstvState } from './sstv-state';
 
-export interface SstvListenOptions extends audioModem.SstvListening {
+export interface SstvListenOptions extends sstvSound.SstvListening {
   /** Whether what is heard also plays on the speaker. */
   readonly speaker: boolean;
   readonly speakerVolume: number;
@@ -39,7 +38,7 @@ export interface SstvListenOptions extends audioModem.SstvListening {
 
 interface SstvReceiverDeps {
   readonly modem: Pick<
-    typeof audioModem,
+    typeof sstvSound,
     | 'isSstvAvailable'
     | 'startSstv'
     | 'stopSstv'
@@ -377,7 +376,7 @@ function inputName(source: string, { inputDevice, inputDeviceType }: SstvListenO
 
 /** Hands a sound file to the phone's shared storage, or to the user's music on a computer. */
 export async function saveSound(
-  modem: Pick<typeof audioModem, 'saveSstvRecording'>,
+  modem: Pick<typeof sstvSound, 'saveSstvRecording'>,
   uri: string,
   name: string,
   what: 'recording' | 'picture sound',

@@ -5,7 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { canSendSstv } from '../../links/audio-modem';
+import { canSendSstv } from '../../links/sstv';
 import {
   CloseButton,
   goBack,

@@ -1,8 +1,8 @@
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../links/as-error';
-import type * as audioModem from '../../links/audio-modem';
-import type { SstvEvents, SstvSendOptions } from '../../links/audio-modem';
-import type { SoundDevice } from '../../native/link-modules/api';
+import type * as sstvSound from '../../links/sstv';
+import type { SstvSendOptions } from '../../links/sstv';
+import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import { sentCopyNote } from './speaker-notes';
 import { sstvSpeakerGain } from './speaker-volume';
@@ -20,7 +20,7 @@ export interface SpeakerCopy {
 }
 
 type Modem = Pick<
-  typeof audioModem,
+  typeof sstvSound,
   | 'sendSstv'
   | 'stopSendingSstv'
   | 'sstvSendSeconds'

@@ -5,7 +5,7 @@ import { useStation } from '../../engine/use-station';
 import { desktopInfo } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { canPlaySstvOnSpeaker, canPlaySstvSendOnSpeaker, canRecordSstv, canSendSstv } from '../../links/audio-modem';
+import { canPlaySstvOnSpeaker, canPlaySstvSendOnSpeaker, canRecordSstv, canSendSstv } from '../../links/sstv';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { SectionHeading, SettingsGroup, SettingsPage, ToggleRow, useDesktop, useShared } from '../../ui';
 import { HoldLevelRow } from '../cw/hold-level-row';

@@ -3,7 +3,8 @@ import type { Holdings } from '../../engine/holdings';
 import { stationIdentity } from '../../engine/station-identity';
 import { isDesktop } from '../../foundation/desktop';
 import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
-import * as audioModem from '../../links/audio-modem';
+import { isAudioChannelRunning } from '../../links/audio-modem';
+import * as sstvSound from '../../links/sstv';
 import { Audience } from '../../seam/audience';
 import { heardPlace } from '../iss/heard-place';
 import { issOrbit } from '../iss/orbit-store';
@@ -15,15 +16,15 @@ import { SstvSender } from './sstv-sender';
 import type { SstvPictureOnAir, SstvService } from './sstv-service';
 import type { SstvState } from './sstv-state';
 
-audioModem.provideSstvModes(sstvModesJson);
+sstvSound.provideSstvModes(sstvModesJson);
 
 /** One per runtime: a station that is started again goes on listening. */
 const receiver = new SstvReceiver({
-  modem: audioModem,
+  modem: sstvSound,
   tle: () => issOrbit.orbit.get().tle,
   endService: () => backgroundLink.setServiceReason('sstv', false),
 });
-const sender = new SstvSender(audioModem);
+const sender = new SstvSender(sstvSound);
 const audience = new Audience(() => receiver.stopListening('left the SSTV screen'));
 
 export function sstvState(): SstvState {
@@ -51,9 +52,9 @@ export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvServi
     setListeningMode: async (mode) => receiver.setListeningMode(mode),
     async setSpeaker({ heard, sent }, volume, output) {
       if (heard !== undefined) receiver.setListeningSpeaker(heard, volume, output);
-      if (sent !== undefined) audioModem.setSstvSendSpeaker(sent, sstvSpeakerGain(volume), output);
+      if (sent !== undefined) sstvSound.setSstvSendSpeaker(sent, sstvSpeakerGain(volume), output);
     },
-    level: async () => audioModem.sstvStats()?.level ?? 0,
+    level: async () => sstvSound.sstvStats()?.level ?? 0,
     setTypedSender: async (text) => receiver.setTypedSender(text),
 
     loadGallery: async () => receiver.loadSstvGallery(),
@@ -62,10 +63,10 @@ export function sstvServices(engine: Holdings): (gone: AbortSignal) => SstvServi
     deletePicture: (id) => receiver.deletePicture(id),
     playRecording: (id) => receiver.playRecording(id),
     stopPlayback: async () => receiver.stopPlayback(),
-    playbackPosition: async () => audioModem.sstvPlaybackPosition(),
+    playbackPosition: async () => sstvSound.sstvPlaybackPosition(),
     saveRecording: (id) => receiver.saveRecording(id),
 
-    isAudioChannelRunning: async () => audioModem.isAudioChannelRunning(),
+    isAudioChannelRunning: async () => isAudioChannelRunning(),
     sendSeconds: (picture) => sender.sendSeconds({ ...picture, picture: '' }),
     send: (picture, png, height, copy) => sender.send(() => withPicture(picture, png), height, copy),
     stopSending: async () => sender.stopSending(),

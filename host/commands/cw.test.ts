@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CwStore } from '../../features/cw/cw-store';
-import type { CwSendOptions } from '../../links/audio-modem';
+import type { CwSendOptions } from '../../links/cw';
 import { createDesktopAudioModemStream } from '../../links/desktop-modem';
 import { KissTransport } from '../../links/kiss-transport';
 import { FakeSoundCards } from '../../test/fake-sound-cards';
@@ -14,7 +14,7 @@ const cards = new FakeSoundCards('Hill', 'Valley');
 /** Two computers. The station's modules are those of whoever has its turn. */
 const hill = hostWithSound();
 const valley = hostWithSound();
-let bridge: typeof import('../../links/audio-modem');
+let bridge: typeof import('../../links/cw');
 
 function hostWithSound(): CommandTable {
   const host = new CommandTable();
@@ -28,7 +28,7 @@ beforeAll(async () => {
   await cards.start();
   vi.stubEnv('PATH', `${cards.folder}:${process.env.PATH}`);
   vi.stubGlobal('__APRS_DESKTOP__', { os: 'linux', cw: true });
-  bridge = await import('../../links/audio-modem');
+  bridge = await import('../../links/cw');
 });
 afterAll(async () => {
   await hill.stop();
