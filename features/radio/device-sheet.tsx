@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { IconCheck, makeStyles, SectionHeading, Sheet, Touchable, useShared, useTheme } from '../../ui';
+import { CloseButton, IconCheck, makeStyles, SectionHeading, Sheet, Touchable, useShared, useTheme } from '../../ui';
 import { Advice, type AdviceProps, DeviceIcon, DeviceName, LikelyTnc } from './device-parts';
 
 export interface ChosenDeviceProps {
@@ -58,6 +58,7 @@ export function DeviceSheet({ visible, onClose, title, action, filling = false, 
       <View style={styles.header}>
         <Text style={[type.bodyStrong, styles.title]}>{title}</Text>
         <View>{action}</View>
+        <CloseButton onPress={onClose} />
       </View>
       <ScrollView
         role="radiogroup"
