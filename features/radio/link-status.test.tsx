@@ -100,4 +100,8 @@ test('a link has time to come up before the messages tab says that there is none
   expect(notice()).toBeNull();
   await station.change({ channels: [] });
   expect(notice()).not.toBeNull();
+
+  await station.leave();
+  showConfigured(<NoLinkNotice />, { channels: [] }, { leaseHolder: 'Shack' });
+  expect(notice()).toBeNull();
 });
