@@ -8,7 +8,7 @@ import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { hasMoved, type Station } from '../../storage';
+import type { Station } from '../../storage';
 import { makeStyles, useFullBleed, useNow, useScreenFocused, useSplitLayout } from '../../ui';
 import { ambiguityBox } from '../beacon/ambiguity';
 import { useIssTle } from '../iss/use-iss-tle';
@@ -25,6 +25,7 @@ import {
   type MapState,
   NOTHING_SELECTED,
   select,
+  selectedNow,
   selectStation,
   showPoint,
   takeTrack,
@@ -46,7 +47,6 @@ import { useRangeLines } from './use-range-lines';
 import { useStationTrails } from './use-station-trails';
 import { useWorldOnMap } from './use-world-on-map';
 
-const NO_TRACK: readonly never[] = [];
 const NO_OBJECTS: readonly never[] = [];
 
 /** The station's world on a map. */
@@ -80,18 +80,10 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const { selection } = state;
   const world = useWorldOnMap({ shown, selection, looking, layers: settings.layers, isForPeople: people !== null });
   const stationIndex = useMemo(() => new Map(heard.stations.map((one) => [one.callsign, one])), [heard.stations]);
-  const station =
-    selection?.kind === 'station' ? (stationIndex.get(selection.station.callsign) ?? selection.station) : null;
+  const { station, object, track, point } = selectedNow(selection, stationIndex, heard.objects);
   useSelectedTrack(state, station, change);
-  const object =
-    selection?.kind === 'object'
-      ? (heard.objects.find(({ name }) => name === selection.object.name) ?? selection.object)
-      : null;
-  const track =
-    selection?.kind === 'station' && selection.track && hasMoved(selection.track) ? selection.track : NO_TRACK;
   const ownCallsign = useEngineValue(({ identity }) => (identity.call === '' ? null : formatCallsign(identity)));
   const selfCallsign = useMemo(() => selfOnMap(heard.stations, ownCallsign), [heard.stations, ownCallsign]);
-  const point = selection?.kind === 'station' ? selection.point : null;
   const routes = useDigiPaths({
     isOn: settings.layers.digiPaths,
     looking,

@@ -1,4 +1,4 @@
-import type { AprsObject, Station, TrackPoint, WorldPoint } from '../../storage';
+import { type AprsObject, hasMoved, type Station, type TrackPoint, type WorldPoint } from '../../storage';
 import type { CameraRequest, FocusRequest } from './map-camera';
 import type { LngLat } from './map-geometry';
 
@@ -40,6 +40,34 @@ export const NOTHING_SELECTED: MapState = {
   focus: null,
   camera: null,
 };
+
+interface Selected {
+  readonly station: Station | null;
+  readonly object: AprsObject | null;
+  /** Empty for one that has stayed where it is. */
+  readonly track: readonly TrackPoint[];
+  readonly point: TrackPoint | null;
+}
+
+const NONE_SELECTED: Selected = { station: null, object: null, track: [], point: null };
+
+/** The selected station or object, with the newest that is known of it. */
+export function selectedNow(
+  selection: MapSelection | null,
+  stations: ReadonlyMap<string, Station>,
+  objects: readonly AprsObject[],
+): Selected {
+  if (selection?.kind === 'station') {
+    const { station, track, point } = selection;
+    const newest = stations.get(station.callsign) ?? station;
+    return { ...NONE_SELECTED, station: newest, point, ...(track && hasMoved(track) && { track }) };
+  }
+  if (selection?.kind === 'object') {
+    const { object } = selection;
+    return { ...NONE_SELECTED, object: objects.find(({ name }) => name === object.name) ?? object };
+  }
+  return NONE_SELECTED;
+}
 
 /** Takes the map from one state to the next. */
 export type MapChange = (state: MapState) => MapState;

@@ -31,16 +31,13 @@ interface Progress {
 const SPEEDS = ['1', '10', '60'] as const;
 
 /** A recording from a file, to be filed as it is or watched as if it arrived now. */
-export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
+export function CaptureFile(tools: PacketLogTools) {
+  const { busy, run, tell } = tools;
   const { type } = useTheme();
   const t = useT();
-  const { clock } = useClock();
-  const importCapture = useEngineValue((engine) => engine.importCapture);
   const startReplay = useEngineValue((engine) => engine.startReplay);
   const [capture, setCapture] = useState<Capture | null>(null);
   const [speed, setSpeed] = useState<(typeof SPEEDS)[number]>('10');
-  const [progress, setProgress] = useState<Progress | null>(null);
-  const isToStop = useRef(false);
   const failed = (title: string, detail: string) => tell({ tone: 'error', title, detail });
 
   async function onPick() {
@@ -56,30 +53,6 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
     const label = name ?? t('packetLog.capture');
     const problem = await startReplay(entries, { label, speed: Number(speed) }).catch((error: Error) => error.message);
     if (problem !== null) return failed(t('packetLog.replayFailed'), problem);
-    setCapture(null);
-  }
-
-  async function onImport({ entries }: Capture) {
-    tell(null);
-    isToStop.current = false;
-    setProgress({ done: 0, total: entries.length });
-    const result = await importCapture(entries, {
-      onProgress: (done, total) => setProgress({ done, total }),
-      shouldStop: () => isToStop.current,
-    }).catch((error: Error) => ({ imported: 0, unusable: 0, stopped: false, error: error.message }));
-    setProgress(null);
-    await countAgain();
-
-    const count = result.imported.toLocaleString();
-    if (result.error !== null) {
-      const title = result.imported > 0 ? t('packetLog.importedThenStopped', { count }) : t('packetLog.importFailed');
-      return failed(title, result.error);
-    }
-    tell({
-      tone: 'ok',
-      title: t(result.stopped ? 'packetLog.stoppedAfter' : 'packetLog.imported', { count }),
-      detail: importOutcome(result, captureTimes(entries, clock), t),
-    });
     setCapture(null);
   }
 
@@ -99,26 +72,7 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
           <Text style={type.caption}>{t('packetLog.noCapture.note')}</Text>
         )}
       </GroupBody>
-      {capture && (
-        <GroupBody>
-          {progress ? (
-            <Importing
-              {...progress}
-              name={capture.name}
-              stop={() => {
-                isToStop.current = true;
-              }}
-            />
-          ) : (
-            <WideButton
-              label={t('packetLog.import')}
-              disabled={busy !== null}
-              onPress={() => void run('import', () => onImport(capture))}
-            />
-          )}
-          <Text style={type.caption}>{t('packetLog.import.note')}</Text>
-        </GroupBody>
-      )}
+      {capture && <CaptureImport capture={capture} tools={tools} onImported={() => setCapture(null)} />}
       {capture && (
         <ChoiceRow
           title={t('packetLog.replaySpeed')}
@@ -144,6 +98,67 @@ export function CaptureFile({ busy, run, countAgain, tell }: PacketLogTools) {
         </GroupBody>
       )}
     </SettingsGroup>
+  );
+}
+
+interface CaptureImportProps {
+  readonly capture: Capture;
+  readonly tools: PacketLogTools;
+  readonly onImported: () => void;
+}
+
+function CaptureImport({ capture: { name, entries }, tools, onImported }: CaptureImportProps) {
+  const { busy, run, countAgain, tell } = tools;
+  const { type } = useTheme();
+  const t = useT();
+  const { clock } = useClock();
+  const importCapture = useEngineValue((engine) => engine.importCapture);
+  const [progress, setProgress] = useState<Progress | null>(null);
+  const isToStop = useRef(false);
+
+  async function onImport() {
+    tell(null);
+    isToStop.current = false;
+    setProgress({ done: 0, total: entries.length });
+    const result = await importCapture(entries, {
+      onProgress: (done, total) => setProgress({ done, total }),
+      shouldStop: () => isToStop.current,
+    }).catch((error: Error) => ({ imported: 0, unusable: 0, stopped: false, error: error.message }));
+    setProgress(null);
+    await countAgain();
+
+    const count = result.imported.toLocaleString();
+    if (result.error !== null) {
+      const title = result.imported > 0 ? t('packetLog.importedThenStopped', { count }) : t('packetLog.importFailed');
+      return tell({ tone: 'error', title, detail: result.error });
+    }
+    tell({
+      tone: 'ok',
+      title: t(result.stopped ? 'packetLog.stoppedAfter' : 'packetLog.imported', { count }),
+      detail: importOutcome(result, captureTimes(entries, clock), t),
+    });
+    onImported();
+  }
+
+  return (
+    <GroupBody>
+      {progress ? (
+        <Importing
+          {...progress}
+          name={name}
+          stop={() => {
+            isToStop.current = true;
+          }}
+        />
+      ) : (
+        <WideButton
+          label={t('packetLog.import')}
+          disabled={busy !== null}
+          onPress={() => void run('import', onImport)}
+        />
+      )}
+      <Text style={type.caption}>{t('packetLog.import.note')}</Text>
+    </GroupBody>
   );
 }
 
