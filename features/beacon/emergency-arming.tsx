@@ -8,6 +8,7 @@ import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { hapticWarning, makeStyles, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
 import { CallsignRefusal } from './callsign-refusal';
 import { HoldButton } from './hold-button';
+import { canCarry } from './unheard-emergency';
 
 const LONGEST_MESSAGE = 40;
 const ARMED_MS = 15_000;
@@ -61,7 +62,7 @@ function Carriers() {
   const channels = useEngineValue(({ config }) => config.channels);
   const names = useLinkStatusValue(({ transports }) =>
     transports
-      .filter(({ state, canTransmit }) => state === 'connected' && canTransmit)
+      .filter(canCarry)
       .map(({ id }) => channelNameFor(channels, id))
       .join(' · '),
   );

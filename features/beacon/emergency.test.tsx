@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import type { RunningBeacon } from '../../engine/features/beaconing';
 import { showConfigured } from '../../test/configured-station';
+import { linkRow } from '../../test/link-row';
 import { press } from '../../test/use-screen';
 import { elapsed } from './emergency-active';
 import { EmergencyScreen } from './emergency-screen';
@@ -101,6 +102,19 @@ test('a call for help that doesn’t go out is not called one', async () => {
   showConfigured(<EmergencyScreen />, { emergencyActive: true, emergencyStartedAt: Date.now() }, { beacon });
   screen.getByText('Active for 0 s · nothing is being transmitted.');
   screen.getByText('No GPS fix yet.');
+});
+
+test('a server that throws away what the station sends carries no call for help', async () => {
+  const beacon = { kind: 'running' } as RunningBeacon;
+  const station = showConfigured(<EmergencyScreen />, {}, { beacon });
+  const server = linkRow({ kind: 'aprs-is', isLocalRF: false, verified: false });
+  await station.showLinks([server]);
+  screen.getByText(/^Nothing connected can transmit/);
+  await station.change({ emergencyActive: true, emergencyStartedAt: Date.now() });
+  screen.getByText('EMERGENCY BEACONING — NOT TRANSMITTING');
+  screen.getByText(/^The server accepted the connection but not the login/);
+  await station.showLinks([server, linkRow({ id: 'ch-2' })]);
+  screen.getByText('EMERGENCY BEACONING ACTIVE');
 });
 
 test.each([
