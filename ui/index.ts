@@ -66,6 +66,7 @@ export {
   usePendingEdit,
 } from './pending-edit';
 export { PictureStage, StageNote, StageSpinner } from './picture-stage';
+export { ProblemText } from './problem-text';
 export {
   mouseFirst,
   onComputer,
@@ -74,6 +75,7 @@ export {
   useAnnounce,
   useAppActive,
   useDesktop,
+  useNarrowWindow,
   useNow,
   useScreenFocused,
   useScreenReader,

@@ -10,12 +10,18 @@ import { screenReader } from '../native/screen-reader';
 export type { RightClickOptions } from '../native/pointer/api';
 
 const SHORT_HEIGHT = 480;
+const NARROW_WIDTH = 360;
 /** From here a page has room for the navigation beside the list and the conversation. */
 const SIDEBAR_FROM = 900;
 
 /** A phone on its side: headers close up, and the tab bar moves to the left. */
 export function useShortWindow(): boolean {
   return useWindowDimensions().height < SHORT_HEIGHT;
+}
+
+/** Here a title like "Dashboard" would break in the middle of the word, unless it is set smaller. */
+export function useNarrowWindow(): boolean {
+  return useWindowDimensions().width < NARROW_WIDTH;
 }
 
 /** Whether this window belongs to the desktop host. */

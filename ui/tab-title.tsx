@@ -1,13 +1,11 @@
 import type { ReactNode } from 'react';
-import { Text, useWindowDimensions, View } from 'react-native';
-import { useShortWindow } from './screen-hooks';
+import { Text, View } from 'react-native';
+import { useNarrowWindow, useShortWindow } from './screen-hooks';
 import { makeStyles, space, useTheme } from './theme';
 
 /** What a tab's header takes on short windows instead of its own. */
 export const SHORT_HEADER = { paddingTop: space[1], paddingBottom: space[1] } as const;
 export const SHORT_TITLE_SIZE = 20;
-/** Below this width, a title like "Dashboard" would break in the middle of the word. */
-const NARROW = 360;
 
 export interface TabTitleProps {
   readonly title: string;
@@ -19,7 +17,7 @@ export function TabTitle({ title, meta }: TabTitleProps) {
   const { type } = useTheme();
   const styles = useStyles();
   const short = useShortWindow();
-  const narrow = useWindowDimensions().width < NARROW;
+  const narrow = useNarrowWindow();
   return (
     <View style={[styles.block, short && styles.short]}>
       <Text

@@ -10,6 +10,7 @@ import {
   clipboardAvailable,
   confirmDialog,
   makeStyles,
+  ProblemText,
   radius,
   SectionHeading,
   SmallButton,
@@ -90,11 +91,7 @@ export function LogSection({ height }: LogSectionProps) {
             <SmallButton label={t('cw.log.clear')} onPress={() => detached('cw.clear', clear())} />
           </View>
         )}
-        {problem !== null && (
-          <Text role="alert" style={shared.errorText}>
-            {problem}
-          </Text>
-        )}
+        <ProblemText text={problem} />
       </View>
     </>
   );

@@ -254,7 +254,7 @@ function AddButton({ onPress }: { readonly onPress: () => void }) {
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
   header: { paddingHorizontal: 18, paddingTop: 12, paddingBottom: 10, gap: 10 },
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   choice: { maxWidth: 480 },
   scroll: { flex: 1 },
   keepsBar: { ...({ scrollbarGutter: 'stable' } as object) },

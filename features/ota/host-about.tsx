@@ -4,7 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { InfoTip, makeStyles, useClock, useUnits } from '../../ui';
+import { InfoTip, makeStyles, ProblemText, useClock, useUnits } from '../../ui';
 import { useGridPlace } from '../grid/grid-place';
 import { describeGridPrecision, parseGrid } from '../grid/maidenhead';
 import { usePlaceName } from '../grid/place-name';
@@ -88,11 +88,7 @@ export function HostAbout({ host }: { readonly host: Host }) {
         <CommandPreview addressee={manifest.callsign} text={commands.textOf('info', { callsign })} />
       )}
       <SendStatus message={lastInfo} label={`INFO ${callsign}`} thread={messages} silenceHint={manifest.silenceHint} />
-      {commands.problem !== null && (
-        <Text role="alert" style={ota.problem}>
-          {commands.problem}
-        </Text>
-      )}
+      <ProblemText text={commands.problem} style={ota.problem} />
     </OtaCard>
   );
 }

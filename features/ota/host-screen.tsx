@@ -151,7 +151,7 @@ function Actions({ host }: { readonly host: Host }) {
   const { blastResult } = talk;
   return (
     <View style={styles.actions}>
-      <View style={styles.row}>
+      <View style={[styles.row, styles.wraps]}>
         {(chase.status === 'pending-host' || chase.status === 'worked') && (
           <OtaOutlineButton
             label={isSending ? t('ota.blast.sending') : t('ota.op.blast')}
@@ -159,15 +159,17 @@ function Actions({ host }: { readonly host: Host }) {
             onPress={() => setOpen(true)}
           />
         )}
-        <OtaOutlineButton
-          label={t('otaHost.messageButton', { callsign })}
-          icon={<IconMessages size={15} color={colors.text} />}
-          style={styles.grows}
-          onPress={() => router.push(conversationRoute(callsign, groupSsids))}
-        />
-        <InfoTip label={t('otaHost.direct.label')} placement="ota-host-direct">
-          {t('otaHost.direct.detail')}
-        </InfoTip>
+        <View style={[styles.row, styles.grows]}>
+          <OtaOutlineButton
+            label={t('otaHost.messageButton', { callsign })}
+            icon={<IconMessages size={15} color={colors.text} />}
+            style={styles.grows}
+            onPress={() => router.push(conversationRoute(callsign, groupSsids))}
+          />
+          <InfoTip label={t('otaHost.direct.label')} placement="ota-host-direct">
+            {t('otaHost.direct.detail')}
+          </InfoTip>
+        </View>
       </View>
       <SendStatus message={talk.lastBlast} label="BLAST" thread={messages} />
       {blastResult?.kind === 'sent' && (
@@ -214,5 +216,6 @@ const useStyles = makeStyles(() => ({
   titles: { flex: 1, minWidth: 0, gap: 1 },
   actions: { gap: 4 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  grows: { flex: 1 },
+  wraps: { flexWrap: 'wrap' },
+  grows: { flexGrow: 1 },
 }));

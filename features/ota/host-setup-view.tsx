@@ -5,11 +5,19 @@ import { ON_THE_AIR_SITE } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { FieldHeading, IconChevron, InfoTip, makeStyles, openExternal, Touchable, useTheme } from '../../ui';
+import {
+  FieldHeading,
+  IconChevron,
+  InfoTip,
+  makeStyles,
+  openExternal,
+  ProblemText,
+  Touchable,
+  useTheme,
+} from '../../ui';
 import { HolderLine } from '../cloud/holder-line';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
-import { CommandProblem } from '../services/command-button';
 import { lastSent } from '../services/sent-commands';
 import { withReferral } from '../stations/external-lookups';
 import { HostRequestStatus } from './host-request-status';
@@ -64,7 +72,7 @@ export function HostSetupView({ tab, request, beacon }: HostSetupViewProps) {
         <Handbook />
         {!hasCallsign && <Text style={ota.problem}>{t('ota.host.noCallsign')}</Text>}
         <AlreadyOnAir tab={tab} />
-        <CommandProblem text={commands.problem} />
+        <ProblemText text={commands.problem} />
         <RadioNote request={request} />
         <OtaPrimaryButton
           label={t(isSending ? 'ota.host.sending' : 'ota.home.host')}

@@ -4,10 +4,9 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { CloseButton, IconChevron, makeStyles, radius, Touchable, useUnits } from '../../ui';
+import { CloseButton, IconChevron, makeStyles, ProblemText, radius, Touchable, useUnits } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
-import { CommandProblem } from '../services/command-button';
 import { BlastSheet } from './blast-sheet';
 import { blastOutcome } from './broadcasts';
 import { OtaCard } from './kit';
@@ -181,7 +180,7 @@ function SentCommands({ tab, op, endArmed }: { readonly tab: OtaTab; readonly op
           <CommandPreview addressee={manifest.callsign} text={commands.textOf('done')} />
         </>
       )}
-      <CommandProblem text={commands.problem} />
+      <ProblemText text={commands.problem} />
     </>
   );
 }

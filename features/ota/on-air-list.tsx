@@ -7,10 +7,9 @@ import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { minutesLeft, relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { InfoTip } from '../../ui';
+import { InfoTip, ProblemText } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { SendStatus } from '../messages/send-status';
-import { CommandProblem } from '../services/command-button';
 import { lastSent } from '../services/sent-commands';
 import type { OtaChase } from './chase-state';
 import { POSITION_WINDOW_MINUTES } from './chase-state';
@@ -315,7 +314,7 @@ function CqRequest({ tab, label }: CqRequestProps) {
       <OtaOutlineButton label={t(label)} onPress={() => detached('ota.askWhoIsOn', commands.send('cq'))} />
       <CommandPreview addressee={manifest.callsign} text={commands.textOf('cq')} />
       <SendStatus message={lastSent(messages, 'CQ')} label="CQ" thread={messages} silenceHint={manifest.silenceHint} />
-      <CommandProblem text={commands.problem} />
+      <ProblemText text={commands.problem} />
     </View>
   );
 }

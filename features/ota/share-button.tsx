@@ -4,7 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { drawnPictures } from '../../native/drawn-picture';
-import { makeStyles, radius, Touchable, useOneAction } from '../../ui';
+import { makeStyles, ProblemText, radius, Touchable, useOneAction } from '../../ui';
 import { designById } from './card-style';
 import { OtaOutlineButton } from './kit';
 import { OtaCardHost, OtaCardPreview } from './share-card';
@@ -58,11 +58,7 @@ function Share({ card, note }: OtaShareButtonProps) {
       </View>
       <OtaOutlineButton label={label} onPress={() => setOpen(true)} />
       <Text style={ota.meta}>{note}</Text>
-      {problem !== null && (
-        <Text role="alert" style={ota.problem}>
-          {t('ota.share.failed', { reason: problem })}
-        </Text>
-      )}
+      <ProblemText text={problem && t('ota.share.failed', { reason: problem })} style={ota.problem} />
       <OtaShareSheet
         visible={isOpen}
         card={card}

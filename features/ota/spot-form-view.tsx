@@ -3,9 +3,19 @@ import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
-import { ChipField, capitals, fonts, makeStyles, SectionHeading, useClock, useShared, useTheme } from '../../ui';
+import {
+  ChipField,
+  capitals,
+  fonts,
+  makeStyles,
+  ProblemText,
+  SectionHeading,
+  useClock,
+  useShared,
+  useTheme,
+} from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
-import { CommandButton, CommandProblem } from '../services/command-button';
+import { CommandButton } from '../services/command-button';
 import { SpotCard } from './spot-card';
 import { exampleOf, formProblem, qrtOf, relationTo, spotOf } from './spot-form';
 import { ACTIVATION_MAX_MS, type SpotActivation, type SpotEntry } from './spots';
@@ -142,7 +152,7 @@ export function SpotFormView({ news, form, onChange, sending, programs }: SpotFo
         <CommandPreview {...textOf(spot)} />
         {canTest && <Text style={type.caption}>{t('spots.testNote')}</Text>}
         {waitMs > 0 && <Text style={type.caption}>{t('spots.wait', { seconds: Math.ceil(waitMs / 1000) })}</Text>}
-        <CommandProblem text={sending.spotProblem} />
+        <ProblemText text={sending.spotProblem} />
       </View>
       {activation && <Activation activation={activation} isOff={isOff} sending={sending} />}
     </>

@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { ServiceManifest } from '../../engine/features/services';
 import { useT } from '../../foundation/i18n-provider';
-import { ChipChoice, useShared, useTheme } from '../../ui';
+import { ChipChoice, ProblemText, useShared, useTheme } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
-import { CommandButton, CommandProblem } from '../services/command-button';
+import { CommandButton } from '../services/command-button';
 import { findCommand } from '../services/command-text';
 import { commandText } from '../services/use-service-commands';
 import { SpotListCard } from './spot-list-card';
@@ -67,7 +67,7 @@ export function SpotListView(props: SpotListViewProps) {
         {findCommand(manifest, 'spots') && (
           <CommandPreview addressee={manifest.callsign} text={commandText(manifest, 'spots', values)} />
         )}
-        <CommandProblem text={sending.listProblem} />
+        <ProblemText text={sending.listProblem} />
       </View>
       {list && <SpotListCard key={list.id} list={list} messages={news.messages[service]} now={news.now} />}
     </>

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import type { PacketConnectOptions } from '../../engine/features/packet-terminal';
 import { useT } from '../../foundation/i18n-provider';
-import { ChipChoice, capitals, FieldHeading, SmallButton, Touchable, useShared, useTheme } from '../../ui';
+import { ChipChoice, capitals, FieldHeading, ProblemText, SmallButton, Touchable, useShared, useTheme } from '../../ui';
 import { type DialProblem, useChannelName } from './use-packet-terminal';
 
 interface ConnectSectionProps {
@@ -87,11 +87,7 @@ export function ConnectSection(props: ConnectSectionProps) {
           onChange={onPickRadio}
         />
       )}
-      {problem !== null && (
-        <Text role="alert" style={shared.errorText}>
-          {t(`packetTerminal.problem.${problem}`)}
-        </Text>
-      )}
+      <ProblemText text={problem && t(`packetTerminal.problem.${problem}`)} />
       <Text style={type.caption}>{t('packetTerminal.frequency')}</Text>
     </View>
   );

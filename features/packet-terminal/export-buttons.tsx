@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { Text, View } from 'react-native';
+import { View } from 'react-native';
 import type { PacketTranscript } from '../../engine/features/packet-terminal';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
-import { canShareFile, clipboardAvailable, SmallButton, shareTextFile, useCopied, useShared } from '../../ui';
+import { canShareFile, clipboardAvailable, ProblemText, SmallButton, shareTextFile, useCopied } from '../../ui';
 import { transcriptFileName, transcriptText } from './transcript-text';
 
 const COPIED_MS = 1500;
@@ -19,7 +19,6 @@ interface ExportButtonsProps {
 
 /** The buttons of a session, among them those that hand out what was said in it. */
 export function ExportButtons({ transcript, before, after }: ExportButtonsProps) {
-  const shared = useShared();
   const t = useT();
   const [copied, copy] = useCopied(COPIED_MS);
   const [problem, setProblem] = useState<string | null>(null);
@@ -51,11 +50,7 @@ export function ExportButtons({ transcript, before, after }: ExportButtonsProps)
         )}
         {after}
       </View>
-      {problem !== null && (
-        <Text role="alert" style={shared.errorText}>
-          {problem}
-        </Text>
-      )}
+      <ProblemText text={problem} />
     </View>
   );
 }

@@ -11,6 +11,7 @@ import {
   FieldHeading,
   formatBytes,
   makeStyles,
+  ProblemText,
   SectionHeading,
   SmallButton,
   useShared,
@@ -40,11 +41,7 @@ export function SendSection({ sending }: SendingProps) {
     <>
       <SectionHeading label={t('files.send')} />
       <View style={shared.block}>{sending.channels.length === 0 ? <NoRadio /> : <Form sending={sending} />}</View>
-      {error !== null && (
-        <Text role="alert" style={[shared.errorText, styles.error]}>
-          {error}
-        </Text>
-      )}
+      <ProblemText text={error} style={styles.error} />
     </>
   );
 }

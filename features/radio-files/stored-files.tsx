@@ -8,6 +8,7 @@ import { useT } from '../../foundation/i18n-provider';
 import {
   confirmDialog,
   makeStyles,
+  ProblemText,
   SectionHeading,
   SettingsGroup,
   SmallButton,
@@ -74,11 +75,7 @@ function FileList({ files }: { readonly files: readonly RadioFileRecord[] }) {
           )}
         </SettingsGroup>
       )}
-      {problem !== null && (
-        <Text role="alert" style={[shared.errorText, styles.problem]}>
-          {problem}
-        </Text>
-      )}
+      <ProblemText text={problem} style={styles.problem} />
     </>
   );
 }

@@ -35,17 +35,6 @@ export function CommandButton(props: CommandButtonProps) {
   );
 }
 
-/** Why the last command didn't go out. */
-export function CommandProblem({ text }: { readonly text: string | null }) {
-  const shared = useShared();
-  if (text === null) return null;
-  return (
-    <Text role="alert" style={shared.errorText}>
-      {text}
-    </Text>
-  );
-}
-
 const useStyles = makeStyles(({ colors, stateColors }) => ({
   main: { borderColor: colors.brand500, backgroundColor: colors.brand500 },
   mainText: { color: colors.onBrand },

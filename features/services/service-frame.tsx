@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { BackButton, goBack, useShared, useTheme } from '../../ui';
+import { BackButton, goBack, useNarrowWindow, useShared, useTheme } from '../../ui';
 
 interface ServiceFrameProps {
   readonly title: string;
@@ -20,12 +20,13 @@ export function ServiceFrame({ title, subtitle, isAddress = false, onBack, end, 
   const shared = useShared();
   const { type } = useTheme();
   const insets = useSafeAreaInsets();
+  const narrow = useNarrowWindow();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
       <View style={shared.pageHeader}>
         <BackButton withinPage={onBack !== undefined} onPress={onBack ?? goBack} />
         <View style={styles.titles}>
-          <Text role="heading" aria-level={1} numberOfLines={1} style={type.navTitle}>
+          <Text role="heading" aria-level={1} numberOfLines={2} style={[type.navTitle, narrow && styles.smallTitle]}>
             {title}
           </Text>
           {subtitle !== undefined && <Text style={isAddress ? type.mono : type.caption}>{subtitle}</Text>}
@@ -37,4 +38,4 @@ export function ServiceFrame({ title, subtitle, isAddress = false, onBack, end, 
   );
 }
 
-const styles = { titles: { flex: 1, minWidth: 0, gap: 2 } } as const;
+const styles = { titles: { flex: 1, minWidth: 0, gap: 2 }, smallTitle: { fontSize: 16 } } as const;

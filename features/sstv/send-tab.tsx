@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Image, ScrollView, Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
@@ -70,6 +70,13 @@ export function SstvSendTab({ header, received, startWith, onStarted }: SstvSend
     detached('sstv.sendBack', takeReceived(sentBack));
   });
 
+  // What went wrong stands under everything else, where the bar with the buttons would hide it.
+  const scroll = useRef<ScrollView>(null);
+  const hasNews = info !== null || state.problem !== null;
+  useEffect(() => {
+    if (hasNews) scroll.current?.scrollToEnd();
+  }, [hasNews]);
+
   async function makeSound() {
     setInfo(null);
     setSound(await sending.makeSound());
@@ -77,7 +84,12 @@ export function SstvSendTab({ header, received, startWith, onStarted }: SstvSend
 
   return (
     <View style={shared.list}>
-      <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
+      <ScrollView
+        ref={scroll}
+        style={shared.list}
+        contentContainerStyle={shared.listContent}
+        keyboardShouldPersistTaps="handled"
+      >
         {header}
         <PreviewBox {...sending} />
         <SourceRow {...sending} isStripOpen={isStripOpen} onStrip={setStripOpen} />

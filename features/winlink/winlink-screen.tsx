@@ -4,9 +4,8 @@ import { Text, View } from 'react-native';
 import { useEngine, useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { routeParam, SectionHeading, Segmented, useShared, useTheme } from '../../ui';
+import { ProblemText, routeParam, SectionHeading, Segmented, useShared, useTheme } from '../../ui';
 import { type BotProps, BotScreen } from '../services/bots/bot-screen';
-import { CommandProblem } from '../services/command-button';
 import { ServiceLinks } from '../services/service-intro';
 import { chooseWinlinkAddress, WINLINK_SERVICE, winlinkAddress } from '../services/winlink-address';
 import { AcceptListSection, SavedNamesSection } from './address-book-sections';
@@ -54,7 +53,7 @@ function Mail(bot: BotProps) {
       <GatewaysSection desk={desk} />
       {desk.commands.problem !== null && (
         <View style={shared.block}>
-          <CommandProblem text={desk.commands.problem} />
+          <ProblemText text={desk.commands.problem} />
         </View>
       )}
       <ServiceLinks manifest={bot.manifest} />

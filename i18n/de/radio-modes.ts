@@ -654,7 +654,7 @@ export const radioModes: MessageCatalog = {
   'cw.input.channel': 'Ein Audiokanal läuft, daher hört CW über dessen Eingang.',
   'cw.settings.sending': 'Senden',
   'cw.settings.reading': 'Lesen',
-  'cw.settings.speed': 'Geschwindigkeit',
+  'cw.settings.speed': 'Tempo',
   'cw.settings.wpm': '{wpm} WPM',
   'cw.settings.hz': '{hz} Hz',
   'cw.settings.spacing': 'Farnsworth-Abstände',

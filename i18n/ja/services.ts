@@ -463,7 +463,7 @@ export const services: MessageCatalog = {
   'opDetail.kind.now-chasing': 'チェイス中',
   'opDetail.kind.worked': 'QSL',
   'opDetail.kind.other': 'ボット',
-  'spots.title': '移動運用スポット',
+  'spots.title': '移動運用',
   'spots.missingManifest': 'スポットのサービスがありません。',
   'spots.spotHeading': '自分をスポット',
   'spots.park': '公園',
@@ -934,7 +934,7 @@ export const services: MessageCatalog = {
   'services.qrx.detail': '運用していない間に届いたメッセージを預かり、戻ったときに届けます。',
   'services.repeat.detail': '最寄りのレピーターを、バンドと機能で探します。結果をタップすると周波数をコピーします。',
   'services.wxnow.detail': '前回のビーコンに最も近い局の、現在の気象データ。',
-  'services.spots.title': '移動運用スポット',
+  'services.spots.title': '移動運用',
   'services.spots.detail':
     '公園や山頂からの移動運用を APRS でスポットし、運用中の局を見ます。POTA、SOTA、WWFF、SiOTA。',
   'services.yours': '自作',

@@ -300,7 +300,7 @@ export const settings: MessageCatalog = {
   'dashboard.scope.device': 'このデバイス',
   'dashboard.scope.all': '全デバイス',
   'dashboard.filter.label': 'どの通信を数えるか',
-  'dashboard.filter.all': 'すべて',
+  'dashboard.filter.all': '全部',
   'dashboard.filter.rf': 'RF',
   'dashboard.filter.is': 'IS',
   'dashboard.filter.all.spoken': 'すべての通信',

@@ -52,6 +52,14 @@ test('a service is asked by its form, and its answer stands on its page', async 
   expect(complaints).toEqual([]);
 });
 
+test('a form tells in sight what it lacks, even if its button stands at the lower edge of the window', async () => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await host.open(page, '/spots');
+  await page.getByRole('button', { name: 'SPOT', exact: true }).click();
+  const problem = await page.getByRole('alert').boundingBox();
+  expect(problem!.y + problem!.height).toBeLessThan(800);
+});
+
 test('bots answer on pages of their own, and what QRX holds is fetched as soon as it says so', async () => {
   const bots = new FakeBots(internet);
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });

@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, goBack } from '../back-button';
+import { useNarrowWindow } from '../screen-hooks';
+import { SHORT_TITLE_SIZE } from '../tab-title';
 import { useTheme } from '../theme';
 import { useShared } from './shared';
 
@@ -29,11 +31,12 @@ export function SettingsPage({
   const shared = useShared();
   const { type } = useTheme();
   const insets = useSafeAreaInsets();
+  const narrow = useNarrowWindow();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
       <View style={[shared.pageHeader, wide && styles.wide]}>
         {back && <BackButton onPress={onBack} />}
-        <Text role="heading" aria-level={1} style={[type.screenTitle, shared.rowText]}>
+        <Text role="heading" aria-level={1} style={[type.screenTitle, shared.rowText, narrow && styles.smallTitle]}>
           {title}
         </Text>
         {right}
@@ -43,4 +46,4 @@ export function SettingsPage({
   );
 }
 
-const styles = { wide: { maxWidth: '100%' } } as const;
+const styles = { wide: { maxWidth: '100%' }, smallTitle: { fontSize: SHORT_TITLE_SIZE } } as const;

@@ -1,8 +1,7 @@
 import { useMemo } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
-import { Group, SectionHeading, useShared, useTheme } from '../../../ui';
-import { CommandProblem } from '../command-button';
+import { Group, ProblemText, SectionHeading, useShared, useTheme } from '../../../ui';
 import { ServiceLinks } from '../service-intro';
 import { type BotProps, BotScreen } from './bot-screen';
 import { QrxAction } from './qrx-action';
@@ -48,7 +47,7 @@ function Mailbox(bot: BotProps) {
       <CaughtMail caught={state.caught} />
       {commands.problem !== null && (
         <View style={shared.block}>
-          <CommandProblem text={commands.problem} />
+          <ProblemText text={commands.problem} />
         </View>
       )}
       <ServiceLinks manifest={bot.manifest} />

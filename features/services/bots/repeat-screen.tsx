@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
-import { ChipField, SectionHeading, useShared, useTheme } from '../../../ui';
+import { ChipField, ProblemText, SectionHeading, useShared, useTheme } from '../../../ui';
 import { CommandPreview } from '../../messages/command-preview';
 import { SendStatus } from '../../messages/send-status';
-import { CommandButton, CommandProblem } from '../command-button';
+import { CommandButton } from '../command-button';
 import { findCommand } from '../command-text';
 import { lastSent } from '../sent-commands';
 import { ServiceLinks } from '../service-intro';
@@ -76,7 +76,7 @@ function Repeaters({ manifest, messages }: BotProps) {
         />
         <CommandPreview addressee={manifest.callsign} text={commands.textOf(SEARCH, values)} />
         <SendStatus message={lastSent(messages, 'n')} label={t('repeat.sendStatusLabel')} />
-        <CommandProblem text={commands.problem} />
+        <ProblemText text={commands.problem} />
       </View>
       <BotSearches
         searches={searches}

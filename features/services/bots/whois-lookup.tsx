@@ -5,14 +5,13 @@ import { useEngineValue } from '../../../engine/use-engine';
 import { relativeAgePhrase } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
 import type { Message } from '../../../storage';
-import { IconChevron, makeStyles, SectionHeading, Touchable, useNow } from '../../../ui';
+import { IconChevron, makeStyles, ProblemText, SectionHeading, Touchable, useNow } from '../../../ui';
 import { useActiveThread } from '../../messages/active-thread';
 import { CommandPreview } from '../../messages/command-preview';
 import { SendStatus } from '../../messages/send-status';
 import { useThreadMessages } from '../../messages/thread-messages';
 import { Fact, Facts } from '../../stations/facts';
 import { WideAction } from '../../stations/wide-action';
-import { CommandProblem } from '../command-button';
 import { findCommand } from '../command-text';
 import { useServiceCommands } from '../use-service-commands';
 import {
@@ -102,7 +101,7 @@ function AskWhois({ manifest, callsign, lookup, messages }: AskWhoisProps) {
       <View style={styles.texts}>
         <CommandPreview addressee={manifest.callsign} text={textOf('full', { callsign })} />
         <SendStatus message={lookup?.query ?? null} label="WHO-IS" thread={messages} />
-        <CommandProblem text={problem} />
+        <ProblemText text={problem} />
       </View>
     </View>
   );

@@ -10,6 +10,7 @@ import {
   CopyButton,
   capitals,
   makeStyles,
+  ProblemText,
   routeParam,
   SectionHeading,
   Touchable,
@@ -18,7 +19,7 @@ import {
   useTheme,
 } from '../../../ui';
 import { CommandPreview } from '../../messages/command-preview';
-import { CommandButton, CommandProblem } from '../command-button';
+import { CommandButton } from '../command-button';
 import { ServiceLinks } from '../service-intro';
 import { ServiceMark } from '../service-mark';
 import { useServiceCommands } from '../use-service-commands';
@@ -132,7 +133,7 @@ function LookupForm({ manifest, callsign, onChange }: LookupFormProps) {
         onPress={() => send('full', values)}
       />
       <CommandPreview addressee={manifest.callsign} text={textOf('full', values)} note={t('whois.fullDetailsNote')} />
-      <CommandProblem text={problem} />
+      <ProblemText text={problem} />
     </View>
   );
 }

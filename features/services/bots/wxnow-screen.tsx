@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
 import { View } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
-import { ChipField, SectionHeading, useShared } from '../../../ui';
+import { ChipField, ProblemText, SectionHeading, useShared } from '../../../ui';
 import { CommandPreview } from '../../messages/command-preview';
 import { SendStatus } from '../../messages/send-status';
-import { CommandButton, CommandProblem } from '../command-button';
+import { CommandButton } from '../command-button';
 import { lastSent } from '../sent-commands';
 import { ServiceLinks } from '../service-intro';
 import { useServiceCommands } from '../use-service-commands';
@@ -57,7 +57,7 @@ function Conditions({ manifest, messages }: BotProps) {
         />
         <CommandPreview addressee={manifest.callsign} text={commands.textOf(CHECK, { count })} />
         <SendStatus message={lastSent(messages, 'n')} label={t('wxnow.sendStatusLabel')} />
-        <CommandProblem text={commands.problem} />
+        <ProblemText text={commands.problem} />
       </View>
       <BotSearches
         searches={searches}
