@@ -110,17 +110,20 @@ function fileInFolder(handle: FileSystemFileHandle): OutsideFile {
   };
 }
 
-/** The browser decides where downloads go, and gets the file once it is complete. */
+/**
+ * The browser decides where downloads go, and gets the file once it is complete. Until then its pieces are blobs: the
+ * browser may move these to the disk, and a packet log of years would not fit into the page's memory.
+ */
 const DOWNLOADS: PickedFolder = {
   name: null,
   downloads: true,
   create: async (name, type) => ({
     name,
     async open() {
-      const parts: BlobPart[] = [];
+      const parts: Blob[] = [];
       return {
         write: async (piece) => {
-          parts.push(piece);
+          parts.push(new Blob([piece]));
         },
         close: async () => download(new File(parts, name, { type })),
       };
