@@ -223,7 +223,7 @@ export type ConfigPatch = Partial<AppConfig>;
 /** A patch, or how the newest record leads to one; null changes nothing. */
 export type ConfigChange = ConfigPatch | ((config: AppConfig) => ConfigPatch | null);
 
-export type MessageIdMode = 'reply-ack' | 'numbered' | 'none';
+type MessageIdMode = 'reply-ack' | 'numbered' | 'none';
 export type PinnedAppearance = 'auto' | 'light' | 'dark';
 export type MapProjection = 'flat' | 'globe';
 export type MapMarkSize = 'normal' | 'large' | 'largest';

@@ -173,7 +173,7 @@ export const DIGI_BLOCKER_LABEL = {
   'no-sources': 'digipeater.blocker.noSources',
 } as const satisfies Readonly<Record<string, MessageKey>>;
 
-export type DigiBlocker = keyof typeof DIGI_BLOCKER_LABEL;
+type DigiBlocker = keyof typeof DIGI_BLOCKER_LABEL;
 
 /** Why nothing, or hardly anything, can be repeated, whether the digipeater is switched on or not. */
 export function digiBlocker(

@@ -112,7 +112,7 @@ export const IGATE_BLOCKER_LABEL = {
   'rf-receive-only': 'igate.blocker.rfReceiveOnly',
 } as const satisfies Readonly<Record<string, MessageKey>>;
 
-export type IgateBlocker = keyof typeof IGATE_BLOCKER_LABEL;
+type IgateBlocker = keyof typeof IGATE_BLOCKER_LABEL;
 
 /** Why the gate can't work, whether it is switched on or not. */
 export function igateBlocker(

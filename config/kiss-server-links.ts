@@ -29,7 +29,7 @@ export interface LinkChange {
   readonly link: KissServerLink;
 }
 
-export interface TrackedLinks {
+interface TrackedLinks {
   /** The same map when nothing happened, which spares screens the work of drawing it again. */
   readonly links: KissServerLinks;
   readonly change: LinkChange | null;

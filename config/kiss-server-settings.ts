@@ -17,7 +17,7 @@ export interface KissServerSettings {
 }
 
 /** Whether only programs on this computer may connect, or those of its network too. */
-export type KissServerReach = 'device' | 'network';
+type KissServerReach = 'device' | 'network';
 
 export const KISS_SERVER_PORT = 8001;
 export const KISS_SERVER_PORT_MIN = 1024;
@@ -63,7 +63,7 @@ export const KISS_SERVER_BLOCKER_LABEL = {
   'receive-only': 'kissServer.blocker.receiveOnly',
 } as const satisfies Readonly<Record<string, MessageKey>>;
 
-export type KissServerBlocker = keyof typeof KISS_SERVER_BLOCKER_LABEL;
+type KissServerBlocker = keyof typeof KISS_SERVER_BLOCKER_LABEL;
 
 /** Why the server is of little use to programs. */
 export function kissServerBlocker(
@@ -109,7 +109,7 @@ export interface KissServerState {
 }
 
 /** A program that is connected. */
-export interface KissServerClient {
+interface KissServerClient {
   readonly id: string;
   readonly peer: string;
   readonly since: number;
@@ -149,7 +149,7 @@ export const EMPTY_KISS_SERVER_STATE: KissServerState = {
   links: [],
 };
 
-export interface StatusMessage {
+interface StatusMessage {
   readonly key: MessageKey;
   readonly params?: MessageParams;
 }

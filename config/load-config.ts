@@ -255,7 +255,7 @@ function withoutSuperseded(stored: StoredConfig): StoredConfig {
   return Object.fromEntries(Object.entries(stored).filter(([key]) => !SUPERSEDED_KEYS.has(key)));
 }
 
-export type StoredConfig = Readonly<Record<string, unknown>>;
+type StoredConfig = Readonly<Record<string, unknown>>;
 
 export function regionalDefaults(region: string | null) {
   return { units: unitSystemForRegion(region), aprsIsHost: aprsIsRegionForCountry(region).host };

@@ -67,7 +67,7 @@ export const MESSAGE_ROUTES = ['all', 'rf-first', 'internet-first', 'rf', 'inter
 export type MessageRoute = (typeof MESSAGE_ROUTES)[number];
 
 /** Where the hub sends a message. */
-export type MessageTarget = Extract<SendTarget, 'all' | 'rf' | 'internet-only'>;
+type MessageTarget = Extract<SendTarget, 'all' | 'rf' | 'internet-only'>;
 
 export function asMessageRoute(stored: unknown): MessageRoute {
   return oneOf(stored, MESSAGE_ROUTES, 'all');
@@ -81,7 +81,7 @@ export function routeStages(route: MessageRoute): 1 | 2 {
   return route === 'rf-first' || route === 'internet-first' ? 2 : 1;
 }
 
-export interface RouteQuestion {
+interface RouteQuestion {
   readonly route: MessageRoute;
   /** Copies that the message has had so far. */
   readonly attempts: number;
@@ -130,7 +130,7 @@ export const DEFAULT_MESSAGE_GROUPS: readonly MessageGroup[] = SUGGESTED_GROUP_N
   offAt: null,
 }));
 
-export type GroupNameProblem = 'shape' | 'bulletin' | 'own' | 'exists';
+type GroupNameProblem = 'shape' | 'bulletin' | 'own' | 'exists';
 
 const GROUP_NAME = /^[A-Z0-9]{1,9}$/;
 const BULLETIN_PREFIX = 'BLN';
@@ -240,7 +240,7 @@ export interface LongMessageDecision {
   readonly reason: 'station-on' | 'station-off' | 'always' | 'heard' | 'not-heard' | 'off';
 }
 
-export interface LongMessageQuestion {
+interface LongMessageQuestion {
   readonly mode: LongMessageMode;
   readonly stations: LongMessageStations;
   readonly callsign: string;

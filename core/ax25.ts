@@ -21,13 +21,13 @@ type SupervisoryType = 'RR' | 'RNR' | 'REJ' | 'SREJ';
 type UnnumberedType = 'SABME' | 'SABM' | 'DISC' | 'DM' | 'UA' | 'FRMR' | 'UI' | 'XID' | 'TEST';
 
 /** One address in the header of a frame. */
-export interface Ax25Address {
+interface Ax25Address {
   readonly callsign: Callsign;
   /** Command or response on the destination and the source, has-been-repeated on a repeater. */
   readonly flag: boolean;
 }
 
-export interface AddressField {
+interface AddressField {
   /** At least one. */
   readonly addresses: readonly Ax25Address[];
   /** Where the control byte stands. */

@@ -3,19 +3,19 @@ import { METRES_PER_FOOT } from './position';
 import { trimWireText } from './wire-text';
 
 /** The fixed-width field that may stand between a position and its comment. */
-export interface DataExtension {
+interface DataExtension {
   readonly courseSpeed?: CourseSpeed;
   readonly phg?: Phg;
   readonly rest: string;
 }
 
 /** Degrees that refine a position, away from the equator and the prime meridian. */
-export interface DaoOffsets {
+interface DaoOffsets {
   readonly latOffset?: number;
   readonly lonOffset?: number;
 }
 
-export interface CommentFields extends DaoOffsets {
+interface CommentFields extends DaoOffsets {
   /** Metres. */
   readonly altitude?: number;
   readonly comment: string;

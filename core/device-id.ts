@@ -1,5 +1,5 @@
 /** What the public APRS device-identification database says about one program or radio. */
-export interface DeviceFacts {
+interface DeviceFacts {
   readonly vendor: string | null;
   readonly model: string | null;
   readonly os: string | null;
@@ -8,7 +8,7 @@ export interface DeviceFacts {
 }
 
 /** A pattern of the destination calls that a device sends to. "?" is any character, "*" any rest. */
-export interface TocallEntry extends DeviceFacts {
+interface TocallEntry extends DeviceFacts {
   readonly pattern: string;
   /** How many characters of the pattern stand for themselves. */
   readonly literals: number;
@@ -17,17 +17,17 @@ export interface TocallEntry extends DeviceFacts {
 }
 
 /** Two characters at the end of a Mic-E comment. */
-export interface MicECode extends DeviceFacts {
+interface MicECode extends DeviceFacts {
   readonly suffix: string;
 }
 
 /** One character at the start of a Mic-E comment, mostly with one at the end. */
-export interface LegacyMicECode extends DeviceFacts {
+interface LegacyMicECode extends DeviceFacts {
   readonly prefix: string;
   readonly suffix: string | null;
 }
 
-export interface DeviceClass {
+interface DeviceClass {
   readonly shown: string;
   readonly description: string;
 }

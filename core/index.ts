@@ -1,6 +1,5 @@
 // APRS and AX.25 formats. Pure functions that need nothing but the language: received bytes in, records out, and back.
 export {
-  type Ax25Address,
   ax25ToFrame,
   ax25ToLinkFrame,
   describeLinkFrame,
@@ -24,7 +23,6 @@ export {
 } from './callsign';
 export { parseLine, parsePacket } from './decode-packet';
 export {
-  type DeviceClass,
   type DeviceIdDatabase,
   type DeviceInfo,
   describeDevice,
@@ -84,7 +82,6 @@ export {
   PACKET_TYPES,
   type Packet,
   type PacketMessage,
-  type PacketType,
   type Phg,
   type Position,
   type StandardMicEStatus,

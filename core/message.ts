@@ -18,7 +18,7 @@ const MESSAGE_IDS = 36 * 36;
 
 const ANSWER = /^(ack|rej)([A-Za-z0-9]{1,5})(\}[A-Za-z0-9]{0,5})?$/;
 
-export interface ParsedMessage {
+interface ParsedMessage {
   readonly message: PacketMessage | null;
   readonly errors: readonly string[];
   readonly definition?: TelemetryDefinition;
@@ -31,7 +31,7 @@ export interface BulletinAddressee {
   readonly group?: string;
 }
 
-export interface MessageOptions {
+interface MessageOptions {
   readonly addressee: string;
   readonly text: string;
   readonly messageId?: string;
@@ -41,7 +41,7 @@ export interface MessageOptions {
   readonly replyAckCapable?: boolean;
 }
 
-export interface SplitOptions {
+interface SplitOptions {
   /** As in `MessageOptions`. */
   readonly maxText?: number;
   /** Whether the parts of a long text are numbered; true unless given. */

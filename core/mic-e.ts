@@ -11,7 +11,7 @@ import {
 import { decodeBase91, encodeBase91 } from './position';
 import { trimWireText, utf8Encode } from './wire-text';
 
-export interface ParsedMicE {
+interface ParsedMicE {
   readonly position: Position;
   readonly courseSpeed: CourseSpeed;
   readonly status: MicEStatus;
@@ -33,7 +33,7 @@ export interface MicEOptions {
   readonly comment?: string;
 }
 
-export interface EncodedMicE {
+interface EncodedMicE {
   /** The callsign to send the frame to: it holds the latitude. */
   readonly destination: string;
   readonly payload: string;

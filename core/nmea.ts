@@ -3,7 +3,7 @@ import type { CourseSpeed, Position } from './packet';
 import { parseTimestamp } from './timestamp';
 import { trimWireText } from './wire-text';
 
-export type ParsedNmea =
+type ParsedNmea =
   | {
       readonly ok: true;
       readonly position: Position;

@@ -16,7 +16,7 @@ export const PACKET_TYPES = [
   'unknown',
 ] as const;
 
-export type PacketType = (typeof PACKET_TYPES)[number];
+type PacketType = (typeof PACKET_TYPES)[number];
 
 /** What one frame says. Fields that the frame doesn't have are absent. */
 export interface Packet {

@@ -10,7 +10,7 @@ export interface ParsedPosition {
   readonly rest: string;
 }
 
-export interface PositionReportOptions {
+interface PositionReportOptions {
   readonly latitude: number;
   readonly longitude: number;
   /** How many digits of the position are left blank, 0 to 4. */
@@ -24,7 +24,7 @@ export interface PositionReportOptions {
   readonly comment?: string;
 }
 
-export interface ObjectReportOptions extends Omit<PositionReportOptions, 'messagingCapable'> {
+interface ObjectReportOptions extends Omit<PositionReportOptions, 'messagingCapable'> {
   readonly name: string;
   /** False takes the object off the map; true unless given. */
   readonly live?: boolean;

@@ -14,7 +14,7 @@ import type { AudioDevice, AudioModemStats, Cm108Device } from '../native/link-m
 /** What the modem of the audio channel reports. Of the devices in use a phone tells the types, a computer the names. */
 export type ModemReadings = AudioModemStats & Partial<DesktopModemStats>;
 
-export interface ComputerSound extends DesktopAudioDevices {
+interface ComputerSound extends DesktopAudioDevices {
   /** Some hosts have none. */
   readonly hasModem: boolean;
 }

@@ -79,7 +79,7 @@ export interface Station {
   startAgain(): Promise<void>;
 }
 
-export interface StationOptions {
+interface StationOptions {
   /** What the machine is called, where the system tells. */
   readonly machine: string | null;
   /** A phone's service started it, and nobody sees it. */

@@ -28,7 +28,7 @@ type SwitchedFlags = Readonly<Partial<FeatureFlags>>;
 export const FEATURE_FLAGS = Object.keys(FLAG_DEFAULTS) as readonly FeatureFlag[];
 
 /** The flags as something to watch. The desktop host offers its own to its windows. */
-export interface FlagSource {
+interface FlagSource {
   get(): FeatureFlags;
   subscribe(changed: () => void): () => void;
 }

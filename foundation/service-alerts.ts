@@ -25,7 +25,7 @@ export interface AlertState {
 }
 
 /** Where the alerts are kept: here, or in the station to which this window belongs. */
-export interface AlertKeeper {
+interface AlertKeeper {
   get(): AlertState;
   subscribe(changed: () => void): () => void;
   close(alert: ServiceAlert): void;

@@ -65,7 +65,7 @@ export function onlyChoice(device: DesktopAudioDevice, listed: readonly DesktopA
   return device === DEFAULT_DEVICE && isOnly ? first : device;
 }
 
-export interface SoundInput {
+interface SoundInput {
   /** Others hear the same samples: they are to be left as they are. */
   readonly onSound: (samples: Int16Array) => void;
   /** The computer was too slow, and some sound is lost. */
@@ -159,7 +159,7 @@ function record(device: DesktopAudioDevice): Recording {
 /** Sound to play, in pieces that are asked for as they are needed. */
 export type SoundPieces = Iterable<Int16Array>;
 /** Pieces that come when they come. */
-export type LiveSound = AsyncIterable<Int16Array>;
+type LiveSound = AsyncIterable<Int16Array>;
 
 /** Completes when the last sample has left the device. Aborting ends the sound at once. */
 export async function play(

@@ -11,7 +11,7 @@ import { wavFile } from './sound-recording';
 
 export type EmitSstv = <Name extends keyof SstvEvents>(name: Name, event: SstvEvents[Name]) => void;
 
-export interface SstvListenerOptions {
+interface SstvListenerOptions {
   readonly modes: readonly SstvMode[];
   readonly lockedMode: string;
   /** Keep the sound of each picture as well. */

@@ -8,7 +8,7 @@ import { decodePng } from './png';
 /** So that nobody takes the first dot for a part of the picture, and short enough for a VOX to hold. */
 const PAUSE_SECONDS = 0.3;
 
-export interface SentSoFar {
+interface SentSoFar {
   readonly linesSent: number;
   readonly part: 'picture' | 'id';
 }

@@ -73,7 +73,7 @@ export function defaultFilter(
 }
 
 /** What the station's own traffic is known by: patterns of its calls, and the names that messages to it carry. */
-export interface OwnTraffic {
+interface OwnTraffic {
   readonly calls: readonly string[];
   readonly addressees: readonly string[];
 }

@@ -148,7 +148,7 @@ const DEVICE_LABELS = new Map(
   ).map(([type, key]) => [type as number, key] as const),
 );
 
-export interface AudioDeviceKind {
+interface AudioDeviceKind {
   /** One of AUDIO_DEVICE_TYPES, or a number the platform added since. */
   readonly type: number;
   readonly productName?: string;
@@ -288,14 +288,14 @@ export function chosenSoundDevice<Device extends { readonly id: string; readonly
 }
 
 /** A serial port of the computer as the host lists it, as far as choosing one to key the radio needs it. */
-export interface ListedSerialPort {
+interface ListedSerialPort {
   readonly port: string;
   readonly kind: string;
   readonly vendorId?: number;
   readonly productId?: number;
 }
 
-export interface PttPortChoice extends UsbIds {
+interface PttPortChoice extends UsbIds {
   readonly port: string;
 }
 

@@ -19,7 +19,7 @@ export interface ByteStream {
   vendor?(): VendorChannel | null;
 }
 
-export interface VendorChannel {
+interface VendorChannel {
   write(message: Uint8Array): Promise<void>;
   onMessage(listener: (message: Uint8Array) => void): Unsubscribe;
 }

@@ -49,7 +49,7 @@ export function modemModePatch(channel: Channel, audioModemMode: AudioModemMode)
 }
 
 /** What of a beacon says how often it is sent, and where. */
-export interface BeaconRate {
+interface BeaconRate {
   readonly enabled: boolean;
   /** Channel ids; none means every channel. */
   readonly sendVia: readonly string[];
@@ -118,7 +118,7 @@ export function channelTagFor(channels: readonly Channel[], transportId: string)
 }
 
 /** The links a logged packet came or went by. */
-export interface LoggedLinks {
+interface LoggedLinks {
   readonly transportId: string;
   /** For a packet of the station's own. */
   readonly sentVia?: readonly string[];

@@ -5,7 +5,7 @@ import { type UsbDtrChoices, usbDtrFor } from './usb-devices';
 // Tells which changes of a channel need another link, and which the running one can live with.
 
 /** What a channel's link is built from besides the channel itself. */
-export interface ChannelBuildContext {
+interface ChannelBuildContext {
   readonly callsign: string;
   readonly extraIdentities?: readonly string[];
   readonly aprsIsLogin?: string;

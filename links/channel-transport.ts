@@ -18,7 +18,7 @@ import { createTcpLineStream } from './tcp';
 import type { Transport } from './transport';
 import { type UsbDtrChoices, usbDtrFor } from './usb-devices';
 
-export interface LinkConfig {
+interface LinkConfig {
   readonly callsign: string;
   readonly usbDtrByDevice: UsbDtrChoices;
 }

@@ -206,7 +206,7 @@ export function channelTypeLabel(type: ChannelType): string {
 }
 
 /** Which links a browser can open differs from one to the next, so there the caller says. */
-export interface ChannelTypeCapabilities {
+interface ChannelTypeCapabilities {
   readonly usbSerial?: boolean;
   readonly ble?: boolean;
   readonly network?: boolean;

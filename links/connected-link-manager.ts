@@ -23,9 +23,9 @@ export type CallEvent =
   | { readonly kind: 'ended'; readonly call: IncomingCall; readonly why: CallEnd };
 
 /** Whether to take a call; "ask" lets it ring until the operator has decided. */
-export type CallDecision = (call: IncomingCall) => boolean | 'ask';
+type CallDecision = (call: IncomingCall) => boolean | 'ask';
 
-export interface Ax25LinkManagerOptions {
+interface Ax25LinkManagerOptions {
   readonly transmit: (bytes: Uint8Array) => void;
   readonly timing?: Timing;
   readonly link?: Ax25LinkTuning;

@@ -8,7 +8,7 @@ import { ListenerSet, type Unsubscribe } from './listener-set';
 export type Ax25LinkState = 'disconnected' | 'connecting' | 'connected' | 'recovery' | 'disconnecting';
 
 /** Who ended the link; "refused" when the other side didn't take the call, "timeout" when it stopped answering. */
-export type Ax25LinkEnd = 'local' | 'remote' | 'refused' | 'timeout';
+type Ax25LinkEnd = 'local' | 'remote' | 'refused' | 'timeout';
 
 export interface Ax25LinkStatus {
   readonly state: Ax25LinkState;
@@ -40,7 +40,7 @@ export interface Ax25LinkTuning {
   readonly ackDelayMs?: number;
 }
 
-export interface Ax25LinkOptions extends Ax25LinkTuning {
+interface Ax25LinkOptions extends Ax25LinkTuning {
   readonly local: Callsign;
   readonly remote: Callsign;
   readonly path?: readonly Callsign[];

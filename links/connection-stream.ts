@@ -2,7 +2,7 @@ import type { ByteStream } from './byte-stream';
 import { ListenerSet } from './listener-set';
 
 /** A connection that is up. */
-export interface Connection {
+interface Connection {
   write(bytes: Uint8Array): Promise<void>;
   /** Lets go of what it holds. Called once, also when the connection has ended by itself. */
   close(): unknown;

@@ -34,7 +34,7 @@ export interface DesktopModemStats {
   readonly outputName: string;
 }
 
-export interface DesktopModemLink {
+interface DesktopModemLink {
   readonly id: number;
   readonly options: AudioModemOptions;
 }

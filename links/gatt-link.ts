@@ -30,7 +30,7 @@ export interface GattCharacteristic {
 /** By service and characteristic, both as full UUIDs in lower case. */
 export type GattServices = ReadonlyMap<string, ReadonlyMap<string, GattCharacteristic>>;
 
-export interface GattLinkOptions {
+interface GattLinkOptions {
   /** "auto", "kiss" or "text". */
   readonly mode: string;
   readonly name: string;

@@ -36,7 +36,7 @@ export function kissPortFor(channel: Pick<Channel, 'kissPort'>): number {
 }
 
 /** What a running link has heard, by KISS port. */
-export interface KissPortTraffic {
+interface KissPortTraffic {
   readonly framesReceived: number;
   readonly framesOnOtherPorts: number;
   readonly otherKissPort: number | null;

@@ -2,7 +2,7 @@ import { type Frame, formatCallsign, parseTnc2 } from '../core';
 import { systemTiming, type Timing } from '../foundation/timing';
 import { BaseTransport, requireConnected } from './transport';
 
-export interface LoopbackChannelOptions {
+interface LoopbackChannelOptions {
   readonly latencyMs?: number;
   /** The probability with which a station misses a frame. */
   readonly lossRate?: number;
@@ -55,7 +55,7 @@ export class LoopbackChannel {
   }
 }
 
-export interface LoopbackTransportOptions {
+interface LoopbackTransportOptions {
   readonly isLocalRF?: boolean;
   /** Digipeaters that repeat everything the station sends. */
   readonly digipeatPath?: readonly string[];

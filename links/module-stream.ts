@@ -6,7 +6,7 @@ import { connectionStream } from './connection-stream';
 /** The stream that began to open the link of a module last. Only it may take the link down again. */
 const owners = new WeakMap<object, object>();
 
-export interface ModuleLink<Module> {
+interface ModuleLink<Module> {
   readonly module: Module | null;
   /** What opening and writing fail with in a build without the module. */
   readonly missing: { readonly open: string; readonly write: string };

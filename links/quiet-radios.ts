@@ -3,7 +3,7 @@ import type { TransportState } from './transport';
 /** A radio that is connected and heard nothing for this long isn't set up as it should be. */
 export const QUIET_AFTER_MS = 600_000;
 
-export type RadioOutcome = 'connected' | 'failed' | 'dropped' | 'quiet';
+type RadioOutcome = 'connected' | 'failed' | 'dropped' | 'quiet';
 
 interface RadioRecord {
   connectedAt: number | null;

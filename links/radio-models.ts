@@ -13,7 +13,7 @@ const MODELS = [
   ['tnc-generic', (name) => /tnc|kiss/.test(name)],
 ] as const satisfies readonly (readonly [id: string, matches: (name: string) => boolean])[];
 
-export type NamedModelId = (typeof MODELS)[number][0];
+type NamedModelId = (typeof MODELS)[number][0];
 export const NAMED_MODEL_IDS: readonly NamedModelId[] = MODELS.map(([id]) => id);
 
 export function radioModelOfName(name: string): NamedModelId | null {

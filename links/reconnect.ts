@@ -41,7 +41,7 @@ export interface ReconnectOptions {
 }
 
 /** What a stream of bytes and a stream of lines have in common. */
-export interface DialedStream {
+interface DialedStream {
   open(): Promise<void>;
   close(): Promise<void>;
   onClose(listener: (error?: Error) => void): Unsubscribe;

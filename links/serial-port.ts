@@ -29,7 +29,7 @@ export interface SerialPortService {
 }
 
 /** The browser's own ports, which tell when one is plugged in. */
-export type BrowserSerialPorts = SerialPortService & Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
+type BrowserSerialPorts = SerialPortService & Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
 
 /** Null in a browser that has none. */
 export function browserSerialPorts(): BrowserSerialPorts | null {
@@ -77,7 +77,7 @@ const MOST_FAILURES = 10;
  * Reads until the port is closed, unplugged, or fails again and again. Answers how to stop reading, and by which error
  * the port ended; null when it simply did.
  */
-export function readSerialPort(
+function readSerialPort(
   port: SerialPortLike,
   onData: (bytes: Uint8Array) => void,
 ): { readonly ended: Promise<Error | null>; stop(): Promise<void> } {

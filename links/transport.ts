@@ -56,18 +56,18 @@ export interface FrameMeta {
 export type Provenance = readonly FrameMeta[];
 
 /** All copies of one frame in a single record. */
-export interface CollapsedProvenance extends FrameMeta {
+interface CollapsedProvenance extends FrameMeta {
   readonly onInternet: boolean;
   readonly sentVia: readonly string[];
 }
 
-export type FrameListener = (frame: Frame, meta: FrameMeta) => void;
+type FrameListener = (frame: Frame, meta: FrameMeta) => void;
 export type LinkFrameListener = (frame: RawLinkFrame, meta: FrameMeta) => void;
 /** `error` is absent where the change has none to tell of. */
-export type StateListener = (state: TransportState, error?: Error | null) => void;
+type StateListener = (state: TransportState, error?: Error | null) => void;
 
 /** Why the station may not transmit now, or null when it may. */
-export type TransmitRefusal = () => string | null;
+type TransmitRefusal = () => string | null;
 
 /** What all links have in common: who they are, their state, and who listens. */
 export abstract class BaseTransport implements Transport {

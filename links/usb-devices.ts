@@ -39,7 +39,7 @@ export function withUsbDtr(choices: UsbDtrChoices, device: UsbIds, on: boolean):
   return on === DTR_ON_BY_DEFAULT.has(key) ? others : { ...others, [key]: on };
 }
 
-export interface NamedUsbDevice extends UsbIds {
+interface NamedUsbDevice extends UsbIds {
   /** Both may be empty. */
   readonly productName: string;
   readonly manufacturerName: string;

@@ -6,7 +6,7 @@ import { appMailServerId, appMailThread, type Message, utf8ByteLength } from '..
 // The mailbox that the app shares with its makers: what one exchange with the back-end carries, and what is remembered
 // between two of them.
 
-export type AppMailThread = 'support' | 'news';
+type AppMailThread = 'support' | 'news';
 
 /** Not translated: support answers under this name. */
 export function appThreadLabel(thread: string): string {

@@ -74,7 +74,7 @@ export type DeliveryTrackerEvent =
       readonly message: TrackedMessage;
     };
 
-export interface DeliveryTrackerDeps {
+interface DeliveryTrackerDeps {
   readonly now: () => number;
   /** From 0 to 1. */
   readonly random: () => number;

@@ -4,7 +4,7 @@ import type { HeardCopy } from '../links/transport-hub';
 /** How long a packet waits for others, so that one commit files them all. Screens show it no later for that. */
 const GATHER_MS = 250;
 
-export interface HeardPacketsDeps {
+interface HeardPacketsDeps {
   /** Queues a write behind all others. */
   readonly write: (file: () => Promise<void>) => void;
   readonly handle: (copies: readonly HeardCopy[]) => Promise<void>;

@@ -30,7 +30,7 @@ import { Sender } from './sending';
 import { Transmitter } from './transmitting';
 import { Witness } from './witness';
 
-export interface MessagingDeps {
+interface MessagingDeps {
   readonly store: AprsStore;
   readonly hub: TransportHub;
   readonly tracker: DeliveryTracker;

@@ -6,7 +6,7 @@ import type { DeliveryState, Message } from '../storage';
 /** One row of a conversation. */
 export type ConversationItem = SingleItem | PartsItem;
 
-export interface SingleItem {
+interface SingleItem {
   readonly kind: 'single';
   readonly message: Message;
 }

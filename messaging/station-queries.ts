@@ -36,7 +36,7 @@ export function stationQueryKind(text: string): QueryKind | null {
 
 // ---- Whether to answer.
 
-export type QueryDecline = 'other-callsign' | 'off' | 'no-comment' | 'igate-off';
+type QueryDecline = 'other-callsign' | 'off' | 'no-comment' | 'igate-off';
 
 interface AskedQuery {
   readonly kind: QueryKind;

@@ -102,7 +102,7 @@ export function messageInThreadHref(message: Pick<Message, 'id' | 'threadId'>): 
 
 type AppThread = 'support' | 'news';
 
-export type DeveloperThreadRoute =
+type DeveloperThreadRoute =
   | { readonly kind: 'thread'; readonly thread: AppThread }
   | { readonly kind: 'redirect'; readonly href: string; readonly thread: AppThread | null };
 

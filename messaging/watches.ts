@@ -129,7 +129,7 @@ export function pruneWatches(
 }
 
 /** What the user is told about a waiting message. */
-export interface WatchDescription {
+interface WatchDescription {
   readonly peer: string;
   readonly trying: boolean;
   readonly triesLeft: number;

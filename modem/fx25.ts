@@ -45,7 +45,7 @@ export function fx25Bits(frame: Uint8Array, checkBytes: number): readonly number
   return [...tag, ...bits, ...bitsOf(checkBytesFor(word, format.check))];
 }
 
-export interface CorrectedFrame {
+interface CorrectedFrame {
   /** With its check sequence. */
   readonly bytes: Uint8Array;
   /** How many bits ago its block began. */

@@ -42,7 +42,7 @@ export interface MorseOver {
   readonly wpm: number;
 }
 
-export interface MorseHearing {
+interface MorseHearing {
   readonly pitchHz: number;
   /** 0 while that can't be told. */
   readonly wpm: number;
@@ -51,7 +51,7 @@ export interface MorseHearing {
   readonly markSecondsAgo: number;
 }
 
-export interface MorseDecoderOptions {
+interface MorseDecoderOptions {
   readonly sampleRate: number;
   /** Where to look for the strongest tone. */
   readonly minHz: number;

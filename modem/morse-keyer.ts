@@ -1,7 +1,7 @@
 import { AMPLITUDE } from './modulator';
 import { signsOf } from './morse-code';
 
-export interface MorseText {
+interface MorseText {
   readonly text: string;
   readonly wpm: number;
   /** The overall speed where the gaps between letters and words are longer; 0 for none. */

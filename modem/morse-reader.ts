@@ -83,7 +83,7 @@ interface Reading {
   readonly likeness: number;
 }
 
-export interface MorseReading {
+interface MorseReading {
   readonly text: string;
   /** The dots and dashes of the letter under way. */
   readonly pattern: string;

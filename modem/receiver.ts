@@ -4,7 +4,7 @@ import { levelAfter } from './sound-level';
 import { ToneReader } from './tone-reader';
 import { type ModemMode, TONES } from './tones';
 
-export interface ReceiverOptions {
+interface ReceiverOptions {
   readonly mode: ModemMode;
   readonly sampleRate: number;
   /** Tries harder on damaged packets, at some more work for the computer. */

@@ -9,7 +9,7 @@ import { type ReceptionStart, SstvReception } from './sstv-reception';
 import { findHeadless } from './sstv-sync';
 import { SAMPLES_PER_MS, ToneHistory } from './tone-history';
 
-export interface SstvDecoderOptions {
+interface SstvDecoderOptions {
   readonly modes: readonly SstvMode[];
   readonly sampleRate: number;
   readonly onStart: (picture: StartedPicture) => void;

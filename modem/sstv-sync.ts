@@ -14,7 +14,7 @@ export function pulseIn({ layouts }: SstvMode): { readonly offset: number; reado
 }
 
 /** A picture whose header nobody has heard. */
-export interface HeadlessPicture {
+interface HeadlessPicture {
   readonly mode: SstvMode;
   /** The number of the sample at which the first known scan begins. */
   readonly firstScanAt: number;

@@ -53,7 +53,7 @@ const COVERAGE_BACKFILLED = 'coverage_backfilled';
 const COVERAGE_BACKFILL_CUTOFF = 'coverage_backfill_cutoff';
 const COVERAGE_BACKFILL_AFTER = 'coverage_backfill_after';
 
-export interface AprsStoreOptions {
+interface AprsStoreOptions {
   readonly identities: readonly Callsign[];
   readonly extraIdentities?: readonly IdentityPattern[];
 }
@@ -103,7 +103,7 @@ export interface AprsStoreStats {
 }
 
 /** The stores that take part in filing a packet, bound to one transaction. */
-export interface StoresWithin {
+interface StoresWithin {
   readonly packets: PacketLog;
   readonly stations: StationStore;
   readonly objects: ObjectStore;

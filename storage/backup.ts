@@ -63,7 +63,7 @@ export interface BackupSections {
 }
 
 /** Which fields of a setting's object belong to one device, by the setting's key. */
-export type DeviceConfigFields = { readonly [key: string]: readonly string[] };
+type DeviceConfigFields = { readonly [key: string]: readonly string[] };
 
 export interface BackupExportOptions {
   readonly now: number;

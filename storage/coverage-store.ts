@@ -60,7 +60,7 @@ export interface CoverageExportCell {
   readonly lastAt: number;
 }
 
-export interface CoverageBackfill {
+interface CoverageBackfill {
   readonly identities?: readonly Callsign[];
   /** Later positions were counted when they were heard. */
   readonly cutoff: number;

@@ -11,7 +11,7 @@ export const KILLED_OBJECT_KEEP_MS = 86_400_000;
 /** Clocks that are kept right over the network go back a little now and then. */
 const CLOCK_SLACK_MS = 60_000;
 
-export interface PruneHeardOptions {
+interface PruneHeardOptions {
   readonly now: number;
   /** Rows last heard before this time go; null keeps rows of any age. */
   readonly cutoff: number | null;
@@ -19,7 +19,7 @@ export interface PruneHeardOptions {
   readonly ownCalls: readonly string[];
 }
 
-export interface PrunedHeard {
+interface PrunedHeard {
   readonly stationsPruned: number;
   readonly objectsPruned: number;
   readonly telemetryDefinitionsPruned: number;

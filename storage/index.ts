@@ -1,7 +1,6 @@
 // The station's memory. What other folders use of it stands here, apart from the database connection itself (./database).
 export {
   AprsStore,
-  type AprsStoreOptions,
   type AprsStoreStats,
   type HeardPacket,
   type HistoryAck,
@@ -17,7 +16,6 @@ export {
   CACHE_SETTING_KEYS,
   CREDENTIAL_SETTING_KEYS,
   DEVICE_SETTING_KEYS,
-  type DeviceConfigFields,
   exportBackup,
   importBackup,
 } from './backup';
@@ -62,7 +60,6 @@ export {
   type Message,
   type MessageAttachment,
   type MessageDirection,
-  type MessageOrigin,
   type MessageVia,
   messagePreview,
   messageViaOf,
@@ -86,9 +83,8 @@ export {
   type PacketLine,
   type SearchHit,
 } from './message-store';
-export { type AprsObject, type ObjectListOptions, ObjectStore } from './object-store';
+export { type AprsObject, ObjectStore } from './object-store';
 export {
-  type CopyFiling,
   type CopyMeta,
   type HandledMark,
   type HeardDirect,
@@ -160,7 +156,6 @@ export {
 export { splitCallsign, stationKey } from './station-key';
 export {
   type Station,
-  type StationListOptions,
   StationStore,
   stationProvenance,
   type TrackOrigin,
@@ -172,7 +167,6 @@ export {
   type RosterKind,
   STAT_METRICS,
   type StatMetric,
-  type StatsPeriod,
   type StatsScope,
   StatsStore,
   type TotalMetric,
@@ -214,14 +208,13 @@ export {
   utf8ByteLength,
   wireTextFor,
 } from './thread-ids';
-export { hasMoved, type SegmentOptions, segmentTrack } from './track-geometry';
+export { hasMoved, segmentTrack } from './track-geometry';
 export {
   WORLD_LIMITS,
   type WorldBounds,
   WorldCache,
   type WorldCluster,
   type WorldDetailEntry,
-  type WorldLimits,
   type WorldPoint,
   type WorldTile,
   type WorldTileAddress,

@@ -64,7 +64,7 @@ export interface Message {
 }
 
 /** A copy from another of the user's devices, or a request to the device that holds the station. */
-export type MessageOrigin = 'sync' | 'relay';
+type MessageOrigin = 'sync' | 'relay';
 /** Left unsent by the restore of a backup, or sent by another program under the same callsign. */
 export type FailureReason = 'restored' | 'elsewhere';
 /** The back-end kept it while the station was away. */

@@ -35,7 +35,7 @@ export interface AprsObject {
   readonly heardOn: readonly string[];
 }
 
-export interface ObjectListOptions {
+interface ObjectListOptions {
   readonly liveOnly?: boolean;
   readonly since?: number;
   readonly limit?: number;

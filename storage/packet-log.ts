@@ -11,7 +11,7 @@ import { stationKey } from './station-key';
  * What the station did with a packet: took it from the air to the internet, brought it from there to the air, repeated
  * it, or sent it for a program that uses the station as its TNC.
  */
-export const HANDLED_MARKS = ['gate-is', 'gate-rf', 'digi', 'kiss-tx'] as const;
+const HANDLED_MARKS = ['gate-is', 'gate-rf', 'digi', 'kiss-tx'] as const;
 export type HandledMark = (typeof HANDLED_MARKS)[number];
 
 /** Sent by the station, but not its own traffic. */
@@ -71,7 +71,7 @@ export interface PacketCopy {
 }
 
 /** How a later copy was filed under the packet that it repeats. */
-export interface CopyFiling {
+interface CopyFiling {
   readonly found: boolean;
   readonly packetId: number | null;
   /** The paths by which the packet had arrived before. */
@@ -96,7 +96,7 @@ export interface PacketListOptions {
   readonly offset?: number;
 }
 
-export type ReplayHandler = (packet: Packet, meta: CopyMeta, packetId: number) => Promise<void> | void;
+type ReplayHandler = (packet: Packet, meta: CopyMeta, packetId: number) => Promise<void> | void;
 
 export interface HeardDirect {
   readonly callsign: string;

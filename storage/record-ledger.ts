@@ -8,8 +8,6 @@ export type RecordCollection = (typeof RECORD_COLLECTIONS)[number];
 /** Collections in which every device publishes what it counted itself, under keys that begin with its install id. */
 export const DEVICE_COLLECTIONS = ['coverage', 'stats'] as const satisfies readonly RecordCollection[];
 export type DeviceCollection = (typeof DEVICE_COLLECTIONS)[number];
-/** Collections that all devices of an account share. */
-export type SharedCollection = Exclude<RecordCollection, DeviceCollection>;
 
 /** One record as the back-end keeps it. */
 export interface SyncRecord {

@@ -87,7 +87,7 @@ export interface SyncRoundResult {
   readonly statsPieces?: number;
 }
 
-export interface RecordSyncDeps {
+interface RecordSyncDeps {
   readonly db: SqlDatabase;
   readonly messages: MessageStore;
   readonly pins: PinStore;

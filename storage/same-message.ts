@@ -4,7 +4,7 @@ const DAY_MS = 86_400_000;
 const FIVE_MINUTES_MS = 300_000;
 
 /** What makes two messages between the same two callsigns one message that was received twice. */
-export interface SameMessage {
+interface SameMessage {
   /** So far apart can the two copies be. */
   readonly window: number;
   readonly condition: string;

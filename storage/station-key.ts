@@ -1,7 +1,7 @@
 import { parseCallsign } from '../core';
 
 /** The two columns by which a station is stored and found. */
-export interface StationKey {
+interface StationKey {
   readonly call: string;
   readonly ssid: number;
 }

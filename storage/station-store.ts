@@ -61,7 +61,7 @@ export interface TrackPoint {
   readonly packetId: number | null;
 }
 
-export interface StationListOptions {
+interface StationListOptions {
   readonly since?: number;
   readonly search?: string;
   readonly withPositionOnly?: boolean;

@@ -51,7 +51,7 @@ export const STATS_STARTED_KEY = 'stats_started_at';
 export const STATS_PATHS_STARTED_KEY = 'stats_paths_started_at';
 
 /** Days as `localDay` writes them, both included. */
-export interface StatsPeriod {
+interface StatsPeriod {
   readonly scope?: StatsScope;
   readonly from?: string;
   readonly to?: string;

@@ -28,7 +28,7 @@ import {
 export type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
 
 /** What decides into which thread a message goes. */
-export interface FilingRules {
+interface FilingRules {
   readonly installId: string | null;
   /** The names of the configured message groups, in capitals. */
   readonly groups: ReadonlySet<string>;
@@ -66,7 +66,7 @@ interface NewThread {
 }
 
 /** A message's columns; those left out are null or at their default. */
-export interface MessageColumns {
+interface MessageColumns {
   readonly id: string;
   readonly thread_id: string;
   readonly direction: 'in' | 'out';

@@ -30,7 +30,7 @@ export function hasMoved(points: readonly Place[]): boolean {
   return Math.max(height, width) > MOVEMENT_METRES;
 }
 
-export interface SegmentOptions {
+interface SegmentOptions {
   /** Below this speed in knots a track is never broken. */
   readonly floorKnots?: number;
   /** How many times its top reported speed a station may seem to go. */

@@ -67,7 +67,7 @@ export const WORLD_LIMITS = {
   maxPoints: 100_000,
   maxDetails: 500,
 };
-export type WorldLimits = Readonly<typeof WORLD_LIMITS>;
+type WorldLimits = Readonly<typeof WORLD_LIMITS>;
 
 /** SQLite takes at most 999 values per statement in old builds, and a tile is asked for with three. */
 const TILES_PER_QUERY = 300;

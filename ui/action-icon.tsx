@@ -5,7 +5,7 @@ import { IconX } from './icons';
 import { makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';
 
-export interface ActionIconProps {
+interface ActionIconProps {
   readonly label: string;
   readonly onPress: () => void;
   readonly size?: number;
@@ -35,7 +35,7 @@ export function ActionIconRow({ children }: { readonly children?: ReactNode }) {
   return <View style={styles.row}>{children}</View>;
 }
 
-export interface CloseButtonProps {
+interface CloseButtonProps {
   readonly onPress: () => void;
   readonly color?: string;
 }

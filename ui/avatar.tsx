@@ -7,7 +7,7 @@ export const AVATAR_SIZE = 34;
 /** What the avatar takes in a row, and where the lines between rows begin. */
 export const AVATAR_GUTTER = 45;
 
-export interface AvatarProps {
+interface AvatarProps {
   readonly kind: ThreadKind;
   /** The conversation's name, or its peer. */
   readonly label: string;

@@ -10,7 +10,7 @@ export function goBack(): void {
   else router.replace('/');
 }
 
-export interface BackButtonProps {
+interface BackButtonProps {
   readonly onPress: () => void;
   readonly color?: string;
   /** It leads to another part of the same page. */

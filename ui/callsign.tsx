@@ -95,7 +95,7 @@ function CopyableCallsign(text: CallsignProps) {
   );
 }
 
-export interface ProvenanceBadgeProps {
+interface ProvenanceBadgeProps {
   readonly value: ProvenanceSummary;
   readonly size?: number;
 }

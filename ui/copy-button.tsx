@@ -8,7 +8,7 @@ import { useCopied } from './use-copied';
 
 const COPIED_MS = 1600;
 
-export interface CopyButtonProps {
+interface CopyButtonProps {
   readonly text: string;
   readonly style?: StyleProp<ViewStyle>;
 }

@@ -28,7 +28,7 @@ export function useOpenForumLink(place: ForumPlace): (() => void) | null {
   };
 }
 
-export interface ForumLinkProps {
+interface ForumLinkProps {
   readonly place: ForumPlace;
   readonly label?: MessageKey;
   /** Without the row around it. */

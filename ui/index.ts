@@ -3,7 +3,7 @@
 export { LongList } from '../native/long-list';
 export type { LongListHandle, LongListProps, ScrollPosition } from '../native/long-list/api';
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
-export { AVATAR_GUTTER, AVATAR_SIZE, Avatar, type AvatarProps } from './avatar';
+export { AVATAR_GUTTER, AVATAR_SIZE, Avatar } from './avatar';
 export { BackButton, goBack } from './back-button';
 export { Callsign, type CallsignProps, ProvenanceBadge } from './callsign';
 export { clipboardAvailable, copyText } from './clipboard';
@@ -36,9 +36,8 @@ export { type LiftReactions, LiftTouch } from './lift-touch';
 export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
-export { type NameButton, NameForm, type NameFormProps } from './name-form';
+export { NameForm } from './name-form';
 export {
-  type AsideOptions,
   useAside,
   useAsideRoom,
   useAsideShown,
@@ -46,14 +45,14 @@ export {
   useListPane,
   useSplitLayout,
 } from './navigation/frame';
-export { LeadHome, leadHome } from './navigation/lead-home';
+export { LeadHome } from './navigation/lead-home';
 export { NothingSelected } from './navigation/nothing-selected';
 export { useOpenTab, useShowOnMap } from './navigation/open-tab';
 export { pushRow, type RowSelection, routeParam, rowSelection, useRowOpener } from './navigation/rows';
 export type { PaneSection } from './navigation/sections';
 export { type MapBack, parseMapBack } from './navigation/tabs';
 export { type OneAction, useOneAction } from './one-action';
-export { Pager, type PagerProps } from './pager';
+export { Pager } from './pager';
 export { usePassingState } from './passing-state';
 export {
   CommitTextInput,
@@ -86,7 +85,7 @@ export { screenRotationAvailable } from './screen-rotation';
 export { SearchBox } from './search-box';
 export { SecretInput } from './secret-input';
 export { SendButton } from './send-button';
-export { Chip, ChipChoice, ChipField, type ChipOption, ChipRow, optionsHelp } from './settings/chip-choice';
+export { Chip, ChipChoice, ChipField, ChipRow, optionsHelp } from './settings/chip-choice';
 export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch } from './settings/controls';
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { Meter } from './settings/meter';
@@ -100,15 +99,14 @@ export { WideButton } from './settings/wide-button';
 export { ActionSheet, Sheet, type SheetAction, useSheetSurface } from './sheet';
 export { useShownNavOrder } from './shown-nav-order';
 export { StatusBanner } from './status-banner';
-export { SymbolGlyph, type SymbolGlyphProps } from './symbol-glyph';
-export { SymbolPicker, type SymbolPickerProps } from './symbol-picker';
+export { SymbolGlyph } from './symbol-glyph';
+export { SymbolPicker } from './symbol-picker';
 export {
   allSymbols,
   canCarryOverlay,
   overlayCharacter,
   overlayTableFor,
   type SymbolEntry,
-  type SymbolInfo,
   searchSymbols,
   symbolInfo,
   symbolLabel,

@@ -17,7 +17,7 @@ const EDGE = 16;
 const GAP = 6;
 const WIDEST = 320;
 
-export interface InfoTipProps {
+interface InfoTipProps {
   /** The name of the icon and of the tip for screen readers. */
   readonly label: string;
   /** A plain text, or any content. */
@@ -29,7 +29,7 @@ export interface InfoTipProps {
   readonly docs?: string;
 }
 
-export interface Anchor {
+interface Anchor {
   readonly x: number;
   readonly y: number;
   readonly width: number;

@@ -4,7 +4,7 @@ import type { MessageKey } from '../i18n/catalog';
 import type { ThreadKind } from '../storage/thread-ids';
 import { fonts, makeStyles, radius } from './theme';
 
-export interface KindTagProps {
+interface KindTagProps {
   /** "off" marks a group that is switched off. */
   readonly kind: ThreadKind | 'off';
 }

@@ -7,7 +7,7 @@ import { openExternal } from './external-links';
 import { makeStyles } from './theme';
 import { Touchable } from './touchable';
 
-export interface LearnMoreProps {
+interface LearnMoreProps {
   /** A page of the documentation, optionally with "#" and an anchor. */
   readonly slug: string;
   readonly placement: string;

@@ -1,7 +1,7 @@
 import { Text, type TextProps } from 'react-native';
 import { fonts } from './theme';
 
-export interface MarkedTextProps extends Omit<TextProps, 'children'> {
+interface MarkedTextProps extends Omit<TextProps, 'children'> {
   readonly children: string;
 }
 

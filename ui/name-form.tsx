@@ -4,7 +4,7 @@ import { useShared } from './settings/shared';
 import { makeStyles, useTheme } from './theme';
 import { Touchable } from './touchable';
 
-export interface NameFormProps {
+interface NameFormProps {
   readonly title: string;
   readonly caption: string;
   readonly field: TextInputProps;
@@ -13,7 +13,7 @@ export interface NameFormProps {
   readonly buttons: readonly NameButton[];
 }
 
-export interface NameButton {
+interface NameButton {
   readonly label: string;
   readonly tone?: 'normal' | 'main' | 'danger';
   readonly disabled?: boolean;

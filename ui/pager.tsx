@@ -6,7 +6,7 @@ const REST_MS = 120;
 /** Pages beside the one in sight are there before anybody turns to them. */
 const DRAWN_BESIDE = 1;
 
-export interface PagerProps {
+interface PagerProps {
   readonly width: number;
   readonly count: number;
   /** The page in sight. */

@@ -22,7 +22,7 @@ export interface PendingEdit {
 }
 
 /** Called to save; `leaving` when the screen is being left with the edit still open. */
-export type EditOwner = (leaving: boolean) => void;
+type EditOwner = (leaving: boolean) => void;
 
 /** A pending edit outside components, where nobody calls `leave` but its owner. */
 export function trackPendingEdit(owner: EditOwner): PendingEdit {
@@ -66,7 +66,7 @@ function useLatest<Value>(value: Value) {
   return latest;
 }
 
-export interface CommitTextInputProps extends Omit<TextInputProps, 'value' | 'defaultValue'> {
+interface CommitTextInputProps extends Omit<TextInputProps, 'value' | 'defaultValue'> {
   readonly stored: string;
   readonly onCommit: (text: string) => void;
 }

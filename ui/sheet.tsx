@@ -27,7 +27,7 @@ const DIALOG_HEIGHT = 0.85;
 /** Windows narrower than this keep the sheet at their foot, where a thumb reaches it. */
 const DIALOG_FROM = 600;
 
-export interface SheetProps {
+interface SheetProps {
   readonly visible: boolean;
   /** Called for every way of closing; it sets `visible` to false. */
   readonly onClose: () => void;
@@ -108,7 +108,7 @@ function Grabber({ onPress }: { readonly onPress: () => void }) {
 }
 
 /** Whether sheets are dialogs in the middle of the window here. */
-export function useCentredSheets(): boolean {
+function useCentredSheets(): boolean {
   const { width } = useWindowDimensions();
   return isDesktop() || (mouseFirst() && width >= DIALOG_FROM);
 }
@@ -162,7 +162,7 @@ export interface SheetAction {
   readonly onPress: () => void;
 }
 
-export interface ActionSheetProps {
+interface ActionSheetProps {
   readonly visible: boolean;
   readonly title: string;
   readonly subtitle?: string;

@@ -8,7 +8,7 @@ import { useInGroup } from './settings/groups';
 import { fonts, makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';
 
-export interface StatusBannerProps {
+interface StatusBannerProps {
   readonly tone: 'ok' | 'error';
   readonly title: string;
   readonly children?: ReactNode;

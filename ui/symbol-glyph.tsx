@@ -5,7 +5,7 @@ import { PackedPicture } from '../native/packed-picture';
 import { overlayCharacter, symbolLabel } from './symbols';
 import { useTheme } from './theme';
 
-export interface SymbolGlyphProps {
+interface SymbolGlyphProps {
   /** The symbol's table character; the primary table without one. */
   readonly table?: string;
   readonly code: string;

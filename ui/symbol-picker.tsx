@@ -10,7 +10,7 @@ import { categoryLabel, groupedSymbols, overlayCharacter, type SymbolEntry, type
 import { fonts, makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';
 
-export interface SymbolPickerProps {
+interface SymbolPickerProps {
   /** The picker stays in place while this changes, and so remembers what was searched for. */
   readonly visible: boolean;
   /** The symbol in use. */

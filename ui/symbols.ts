@@ -17,7 +17,7 @@ import { tr } from './symbol-names/tr';
 
 export type SymbolCategory = (typeof SYMBOL_CATEGORY_ORDER)[number];
 
-export interface SymbolInfo {
+interface SymbolInfo {
   readonly label: string;
   readonly category: SymbolCategory;
   /** Words that also find the symbol, in English in every language. */
@@ -215,7 +215,7 @@ const ALTERNATE = {
 } satisfies Readonly<Record<string, SymbolInfo>>;
 
 /** Where a translated name stands: "p" or "a" for the table, then the code. */
-export type SymbolKey = `p${keyof typeof PRIMARY}` | `a${keyof typeof ALTERNATE}`;
+type SymbolKey = `p${keyof typeof PRIMARY}` | `a${keyof typeof ALTERNATE}`;
 
 /** One language's name for every symbol. */
 export type SymbolNames = Readonly<Record<SymbolKey, string>>;

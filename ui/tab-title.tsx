@@ -7,7 +7,7 @@ import { makeStyles, space, useTheme } from './theme';
 export const SHORT_HEADER = { paddingTop: space[1], paddingBottom: space[1] } as const;
 export const SHORT_TITLE_SIZE = 20;
 
-export interface TabTitleProps {
+interface TabTitleProps {
   readonly title: string;
   /** A line under the title, beside it on short windows. */
   readonly meta?: ReactNode;

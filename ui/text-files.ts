@@ -17,7 +17,7 @@ export interface FileShareResult {
   readonly downloaded: boolean;
 }
 
-export interface StreamSaveResult {
+interface StreamSaveResult {
   /** The operator backed out; the other fields are empty then. */
   readonly canceled: boolean;
   /** As the folder named the file. */
@@ -39,9 +39,9 @@ export interface PickedTextFile {
 }
 
 /** The text, or what makes it once there is a folder for it; null gives the export up. */
-export type TextContent = string | (() => Promise<string | null>);
+type TextContent = string | (() => Promise<string | null>);
 
-export type WriteText = (piece: string) => Promise<void>;
+type WriteText = (piece: string) => Promise<void>;
 
 const CANCELED: FolderSaveResult = {
   canceled: true,

@@ -6,7 +6,7 @@ import { Sheet } from './sheet';
 import { fonts, makeStyles, radius, useTheme } from './theme';
 import { Touchable } from './touchable';
 
-export interface TimePickerSheetProps {
+interface TimePickerSheetProps {
   readonly visible: boolean;
   readonly title: string;
   /** The minute of the day, 0 to 1439. */

@@ -8,7 +8,7 @@ import { useTheme } from './theme';
 /** From the touch to the reaction: a finger that begins to scroll presses nothing. */
 export const PRESS_DELAY_MS = 90;
 
-export interface PressState {
+interface PressState {
   readonly pressed: boolean;
 }
 

@@ -27,7 +27,7 @@ const SETTLE_MS = 180;
 /** A double tap above this scale zooms out again. */
 const ZOOMED_IN = 1.01;
 
-export interface ZoomableImageProps {
+interface ZoomableImageProps {
   readonly uri: string;
   /** The picture's own size, null until it is known. */
   readonly size: Size | null;

@@ -50,7 +50,7 @@ export interface AccountClient {
   removeDevice(id: string): Answered<'ok' | 'this-device'>;
 }
 
-export interface AccountClientOptions {
+interface AccountClientOptions {
   readonly baseUrl: string;
   readonly auth: InstallAuth;
   /** Told in one line how each call ended, for the log. */

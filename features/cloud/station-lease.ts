@@ -14,7 +14,7 @@ const SLOTS = [0, 1, 2, 3] as const;
 
 const FREE: LeaseStatus = { kind: 'free' };
 
-export type LeaseAction = 'hold' | 'take' | 'beacon' | 'report' | 'release';
+type LeaseAction = 'hold' | 'take' | 'beacon' | 'report' | 'release';
 
 export type LeaseAnswer =
   { readonly status: 'error' } | { readonly status: 'signed-out' } | { readonly status: 'bad-station' } | LeaseNews;

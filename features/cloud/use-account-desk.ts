@@ -5,14 +5,13 @@ import { type AccountNote, errorNote } from './account-note';
 import { signInProblem } from './account-rules';
 import type { AccountPage } from './use-account-page';
 
-export type DeskAction =
-  'password' | 'twoStepOn' | 'twoStepConfirm' | 'twoStepOff' | 'signOut' | 'signOutAll' | 'delete';
+type DeskAction = 'password' | 'twoStepOn' | 'twoStepConfirm' | 'twoStepOff' | 'signOut' | 'signOutAll' | 'delete';
 
 /** The places of the page that tell how something ended. */
 export type DeskNote = 'password' | 'twoStepOn' | 'twoStepOff' | 'session' | 'delete';
 
 /** Changes that the back-end makes only for somebody whose sign-in was confirmed lately. */
-export type GuardedChange = 'password' | 'twoStepOn' | 'twoStepOff' | 'delete';
+type GuardedChange = 'password' | 'twoStepOn' | 'twoStepOff' | 'delete';
 
 /** What the groups of the signed-in page share: one action at a time, and one question who is there. */
 export interface AccountDesk extends OneAction<DeskAction> {

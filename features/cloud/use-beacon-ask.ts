@@ -6,7 +6,7 @@ import { type BeaconAskView, beaconAskView } from './holder-views';
 
 const REFRESH_MS = 5000;
 
-export interface BeaconAsk {
+interface BeaconAsk {
   /** Asks the device that holds the station to beacon. With "nobody" this one has to do it. */
   readonly ask: () => Promise<'asked' | 'holder-no-radio' | 'nobody'>;
   /** Null unless that device was asked. */

@@ -4,10 +4,10 @@ import { useClock } from '../../ui';
 import { beaconAskWords, type TonedText } from './holder-words';
 import { useBeaconAsk } from './use-beacon-ask';
 
-export type StationBeaconOutcome =
+type StationBeaconOutcome =
   { readonly kind: 'asked' } | { readonly kind: 'sent' } | { readonly kind: 'problem'; readonly text: string };
 
-export interface StationBeacon {
+interface StationBeacon {
   /** `beaconHere` is how this device does it when no other one holds the station; it answers as `beaconNow` does. */
   send(beaconHere: () => Promise<string | null>): Promise<StationBeaconOutcome>;
   /** What has come of asking the other device; null unless it was asked. */

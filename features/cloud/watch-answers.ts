@@ -5,7 +5,7 @@ import type { HistoryEntry, MissedMessage, ServerAck } from '../../messaging/mes
 type NotWatching = 'not-watching';
 
 /** The messages up to a time of the back-end's clock. */
-export interface MissedPage {
+interface MissedPage {
   readonly until: number;
   readonly more: boolean;
   readonly messages: readonly MissedMessage[];

@@ -20,7 +20,7 @@ export interface CwState {
 }
 
 /** The text that is on the air. */
-export interface CwSending {
+interface CwSending {
   /** Of its line in the log. */
   readonly id: string;
   readonly text: string;

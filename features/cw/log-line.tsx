@@ -3,7 +3,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, useTheme } from '../../ui';
 import type { CwLogLine } from './cw-log';
 
-export interface LogLineProps {
+interface LogLineProps {
   readonly line: CwLogLine;
   readonly clock: (time: number) => string;
   /** How many of its characters have gone out, while it is being sent. */

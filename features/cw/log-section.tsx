@@ -30,7 +30,7 @@ const COPIED_MS = 2500;
 /** So close to its end the log is taken to be read there. */
 const NEAR_END = 48;
 
-export interface LogSectionProps {
+interface LogSectionProps {
   /** Of the box that the lines scroll in. */
   readonly height: number;
 }

@@ -10,7 +10,7 @@ const SIGNS_AFTER = 4;
 /** A page would make one of three ordinary blanks. */
 const GAP = '\u00A0'.repeat(3);
 
-export interface OutgoingStripProps {
+interface OutgoingStripProps {
   readonly text: string;
   /** How many of its characters have gone out. */
   readonly position: number;

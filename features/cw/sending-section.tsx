@@ -28,7 +28,7 @@ import { useCw } from './use-cw';
 
 const ESTIMATE_AFTER_MS = 200;
 
-export interface SendingSectionProps {
+interface SendingSectionProps {
   /** Whether the place where problems are told may be out of sight from here. */
   readonly isFarDown: boolean;
 }

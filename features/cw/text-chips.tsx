@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { keepEditing, Touchable, useShared } from '../../ui';
 
-export interface TextChip {
+interface TextChip {
   readonly id: string;
   readonly label: string;
   /** What it adds, for screen readers, where the label is something else. */

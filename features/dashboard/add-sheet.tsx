@@ -5,7 +5,7 @@ import type { TileId } from './tile-specs';
 
 const SHARE_OF_WINDOW = 0.6;
 
-export interface AddSheetProps {
+interface AddSheetProps {
   readonly visible: boolean;
   readonly onClose: () => void;
   /** The tiles that the board lacks. */

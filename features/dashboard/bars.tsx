@@ -10,7 +10,7 @@ const MOVED = 8;
 const LEAST_HEIGHT = 6;
 const CLOSE_FROM = 20;
 
-export interface BarsProps {
+interface BarsProps {
   readonly bars: readonly DashboardBar[];
   /** What it shows and which bar is chosen, for screen readers. */
   readonly label: string;

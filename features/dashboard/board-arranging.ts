@@ -16,7 +16,7 @@ import type { TileId } from './tile-specs';
 /** Browsers count the release of a drag as a click on whatever lies below. */
 const RELEASE_MS = 300;
 
-export interface Drag {
+interface Drag {
   readonly id: TileId;
   /** The board as it was when the tile was lifted. */
   readonly base: readonly DashboardTile[];
@@ -34,7 +34,7 @@ export interface Arrangement {
   readonly active: TileId | null;
 }
 
-export interface BoardArrangingDeps {
+interface BoardArrangingDeps {
   readonly now: () => number;
   readonly save: (board: readonly DashboardTile[]) => Promise<void>;
   readonly track: (action: 'moved' | 'resized' | 'removed' | 'added', id: TileId) => void;
@@ -192,7 +192,7 @@ export class BoardArranging {
   }
 }
 
-export function sameBoard(one: readonly DashboardTile[], other: readonly DashboardTile[]): boolean {
+function sameBoard(one: readonly DashboardTile[], other: readonly DashboardTile[]): boolean {
   return layoutOf(one) === layoutOf(other);
 }
 

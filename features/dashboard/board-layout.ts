@@ -28,7 +28,7 @@ export interface Rectangle {
 
 export type Side = 'left' | 'right';
 
-export interface TileCell extends Rectangle {
+interface TileCell extends Rectangle {
   readonly tile: DashboardTile;
   /** Where its corner can be dragged outwards. */
   readonly handleSide: Side;

@@ -15,7 +15,7 @@ const LEAST_FIGURE = 26;
 /** Of the height of a row: a board on a large screen is read from afar. */
 const FIGURE_SHARE = 0.21;
 
-export interface BoardProps {
+interface BoardProps {
   readonly arranging: BoardArranging;
   readonly shown: Shown;
   readonly onSelectDay: (day: string | null) => void;

@@ -10,7 +10,7 @@ const SLOP = 12;
 /** How far they stand out over the tile's corner. */
 const OUT = -12;
 
-export interface RemoveButtonProps {
+interface RemoveButtonProps {
   readonly side: Side;
   /** What it removes. */
   readonly label: string;
@@ -35,7 +35,7 @@ export function RemoveButton({ side, label, onPress }: RemoveButtonProps) {
   );
 }
 
-export interface ResizeHandleProps {
+interface ResizeHandleProps {
   readonly shape: TileShape;
   readonly side: Side;
   readonly onStart: () => void;

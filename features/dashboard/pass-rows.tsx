@@ -4,7 +4,7 @@ import type { IssTileRow } from './iss-tile';
 
 const WIDEST = 380;
 
-export interface PassRowsProps {
+interface PassRowsProps {
   readonly rows: readonly IssTileRow[];
   /** There is room to say how long they take. */
   readonly roomy: boolean;

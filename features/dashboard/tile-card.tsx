@@ -19,7 +19,7 @@ import { issTileContent, type Shown, type TileContent, tileContent } from './til
 import { TileFace } from './tile-face';
 import { isIssTile } from './tile-specs';
 
-export interface TileCardProps extends LiftReactions {
+interface TileCardProps extends LiftReactions {
   readonly tile: DashboardTile;
   readonly width: number;
   readonly figureSize: number;

@@ -13,7 +13,7 @@ const UNIT_WIDTH = 34;
 /** With figures of this size, what is said about them grows too. */
 const READ_FROM_AFAR = 34;
 
-export interface TileFaceProps {
+interface TileFaceProps {
   readonly shape: TileShape;
   /** What the card leaves to it, across. */
   readonly width: number;

@@ -35,7 +35,7 @@ const COUNTS = [
   'gated',
 ] as const;
 
-export interface TrafficMeterDeps {
+interface TrafficMeterDeps {
   readonly now: () => number;
   /** The time is given in seconds. */
   readonly report: (summary: TrafficSummary, time: number) => void;

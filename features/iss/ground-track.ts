@@ -2,7 +2,7 @@ import { degrees, type LatLon, radians } from '../../foundation/great-circle';
 import { type IssTle, issPosition } from './orbit';
 
 /** Longitude and latitude in degrees, in the order of map layers. */
-export type MapPoint = readonly [longitude: number, latitude: number];
+type MapPoint = readonly [longitude: number, latitude: number];
 
 export const ISS_ORBIT_MINUTES = 93;
 const EARTH_RADIUS_KM = 6371;

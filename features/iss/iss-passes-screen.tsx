@@ -30,7 +30,7 @@ export function IssPassesScreen() {
   return <IssPassList here={useIssHere(true).here} />;
 }
 
-export interface IssPassListProps {
+interface IssPassListProps {
   readonly here: GeoPoint | null;
   /** The list stands beside a screen. */
   readonly beside?: boolean;

@@ -7,7 +7,7 @@ import { fonts, IconChevron, makeStyles, mouseFirst, radius, Touchable, useClock
 import type { IssPass } from './iss-pass';
 import { passSummary } from './pass-texts';
 
-export interface IssPassRowProps {
+interface IssPassRowProps {
   readonly pass: IssPass;
   readonly now: number;
   /** The operator is to be told of it. */

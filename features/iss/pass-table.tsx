@@ -5,7 +5,7 @@ import { fonts, GroupBody, makeStyles, SettingsGroup, useClock, useTheme } from 
 import type { IssPass, SkyDirection } from './iss-pass';
 import type { PassCrossings } from './pass-search';
 
-export interface PassTableProps {
+interface PassTableProps {
   readonly pass: IssPass;
   /** Where it crosses the elevation line, if it does. */
   readonly crossings: PassCrossings | null;

@@ -27,7 +27,7 @@ export function useSaveIssSetting(): SaveIssSetting {
   );
 }
 
-export interface PassPicks {
+interface PassPicks {
   isPicked(pass: IssPass): boolean;
   toggle(pass: IssPass): Promise<void>;
 }

@@ -8,7 +8,7 @@ import { CountedField } from './counted-field';
 import type { DirectoryNet, NetDoor } from './nets-directory';
 import type { CheckInForm, CheckInProgress } from './use-check-in';
 
-export interface CheckInCardProps {
+interface CheckInCardProps {
   readonly net: DirectoryNet;
   readonly form: CheckInForm;
   readonly progress: CheckInProgress;

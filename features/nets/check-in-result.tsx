@@ -15,7 +15,7 @@ const STANDINGS = {
   nothing: 'nets.net.result.nothing',
 } as const satisfies Record<CheckStanding, MessageKey>;
 
-export interface CheckInResultProps {
+interface CheckInResultProps {
   readonly check: NetCheck | null;
   readonly isOn: boolean;
   readonly now: number;

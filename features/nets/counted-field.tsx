@@ -8,7 +8,7 @@ import { makeStyles, radius, useTheme } from '../../ui';
 const MAX_HEIGHT = 140;
 const FEW_BYTES = 10;
 
-export interface CountedFieldProps {
+interface CountedFieldProps {
   readonly ref?: Ref<GrowingFieldHandle>;
   /** Says what belongs in it, inside the empty field and to screen readers. */
   readonly label: string;

@@ -7,7 +7,7 @@ import { CountedField } from './counted-field';
 import { describeCommand } from './my-groups';
 import { WireLine } from './wire-line';
 
-export interface DescribeGroupSheetProps {
+interface DescribeGroupSheetProps {
   readonly visible: boolean;
   readonly group: string;
   /** What the group says now. */

@@ -14,7 +14,7 @@ export function arrivingReplies(messages: readonly TalkMessage[], now: number): 
 
 export type GroupOrder = 'name' | 'members';
 
-export interface GroupsWanted {
+interface GroupsWanted {
   readonly query: string;
   readonly order: GroupOrder;
   /** The names of the station's own groups, which stand first. */

@@ -8,7 +8,7 @@ export const NET_SUBSCRIPTION_MS = 43_200_000;
 
 export type TalkMessage = Pick<Message, 'direction' | 'text' | 'state' | 'createdAt'>;
 
-export type GroupCommand =
+type GroupCommand =
   | { readonly kind: 'join' | 'keep' | 'leave' | 'post'; readonly group: string }
   | { readonly kind: 'describe'; readonly group: string; readonly description: string };
 

@@ -6,7 +6,7 @@ import type { NetRoster } from './nets-directory';
 
 const LINES_SHOWN = 25;
 
-export interface NetRosterCardProps {
+interface NetRosterCardProps {
   readonly roster: NetRoster;
   /** Where everybody is listed; null in a build that knows no site. */
   readonly onOpenSite: (() => void) | null;

@@ -63,7 +63,7 @@ export function lastMet({ last }: DirectoryNet, now: number): LastSession | null
 }
 
 /** The session that a net's numbers speak of. */
-export type ShownSession =
+type ShownSession =
   /** The current one, or the one that has just ended: the site tells of it without being asked for a key. */
   | { readonly about: 'on' | 'last'; readonly earlier: null }
   /** The listed one has not begun, so it is the one before it, if there was any. */

@@ -8,7 +8,7 @@ import { ServiceMark } from '../services/service-mark';
 import { DescribeGroupSheet } from './describe-group-sheet';
 import type { OwnedGroup } from './room-facts';
 
-export interface OwnerRowProps {
+interface OwnerRowProps {
   readonly group: string;
   readonly owned: OwnedGroup;
   readonly onDescribe: (command: string) => void;

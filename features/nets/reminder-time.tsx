@@ -5,7 +5,7 @@ import { formatMinute } from '../../foundation/clock-text';
 import { detached } from '../../foundation/detached';
 import { fonts, IconClock, makeStyles, radius, TimePickerSheet, Touchable, useClock } from '../../ui';
 
-export interface ReminderTimeProps {
+interface ReminderTimeProps {
   readonly title: string;
   readonly onPicked: () => void;
 }

@@ -17,7 +17,7 @@ import { WireLine } from './wire-line';
 
 const COMMAND_KEEP_MS = 15_000;
 
-export interface RoomComposerProps {
+interface RoomComposerProps {
   readonly group: string;
   readonly name: string;
   readonly facts: RoomFacts;

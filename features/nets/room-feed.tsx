@@ -31,7 +31,7 @@ import type { EarlierPosts } from './use-room-history';
 
 const DAY_MS = 86_400_000;
 
-export interface RoomFeedProps {
+interface RoomFeedProps {
   readonly group: string;
   readonly label: string;
   readonly state: ConversationState;

@@ -130,7 +130,7 @@ export type ReadPage = (
   before: number | null,
 ) => Promise<{ readonly page: RoomPage; readonly ahead: number | null } | null>;
 
-export interface NewestRead {
+interface NewestRead {
   /** What was held, when nothing could be read. */
   readonly history: RoomHistory | null;
   readonly pages: number;
@@ -188,7 +188,7 @@ export type RoomEntry =
       readonly mine: boolean;
     };
 
-export interface RoomPeople {
+interface RoomPeople {
   readonly isOwn: (callsign: string) => boolean;
   readonly isBlocked: (callsign: string) => boolean;
 }

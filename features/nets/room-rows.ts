@@ -49,7 +49,7 @@ export function roomRows(
 }
 
 /** Null for the station itself. */
-export function speakerOf(entry: RoomEntry): string | null {
+function speakerOf(entry: RoomEntry): string | null {
   if (entry.kind === 'earlier') return entry.mine ? null : entry.post.from;
   return entry.message.direction === 'out' ? null : entry.message.peer.toUpperCase();
 }

@@ -10,7 +10,7 @@ const CONTROL = /[^\P{Control}\n]/gu;
 const STRAY_JOINER = /(?<![\p{L}\p{M}])[\u200C\u200D]|[\u200C\u200D](?![\p{L}\p{M}])/gu;
 const JOINERS_AT_END = /[\u200C\u200D]+$/;
 
-export interface ShownTextOptions {
+interface ShownTextOptions {
   /** Keeps line breaks, which are blanks otherwise. */
   readonly lines?: boolean;
 }

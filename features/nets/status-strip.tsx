@@ -15,7 +15,7 @@ import type { RoomFacts } from './room-facts';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';
 import { useGroupNet } from './use-group-net';
 
-export interface StatusStripProps {
+interface StatusStripProps {
   readonly group: string;
   readonly facts: RoomFacts;
   readonly muted: boolean;

@@ -81,7 +81,7 @@ export function useCheckInForm(
 }
 
 /** How far a check-in has come on the air. */
-export type CheckInDelivery = 'sent' | 'delivered' | null;
+type CheckInDelivery = 'sent' | 'delivered' | null;
 
 export interface CheckInProgress {
   readonly message: Message | null;

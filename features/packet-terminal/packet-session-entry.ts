@@ -4,7 +4,7 @@ import type { Ax25Link, Ax25LinkState, Ax25LinkStatus } from '../../links/connec
 
 const MAX_LINES = 2000;
 
-export interface OpenedSession {
+interface OpenedSession {
   readonly id: number;
   readonly link: Ax25Link;
   readonly channelId: string;
@@ -13,7 +13,7 @@ export interface OpenedSession {
   readonly incoming: boolean;
 }
 
-export interface SessionDeps extends Pick<PacketTerminalDeps, 'note' | 'newId' | 'chat'> {
+interface SessionDeps extends Pick<PacketTerminalDeps, 'note' | 'newId' | 'chat'> {
   readonly now: () => number;
   readonly onChange: () => void;
   /** Once, after the last line. */

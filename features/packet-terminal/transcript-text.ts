@@ -25,7 +25,7 @@ export function noteText(
 }
 
 /** Minutes east of UTC at a time; the device's own without one. */
-export type OffsetAt = (at: number) => number;
+type OffsetAt = (at: number) => number;
 
 const NOTE_SPEAKER = '***';
 

@@ -8,7 +8,7 @@ import { deviceName } from '../stations/device-label';
 import { type DecodedField, type DecodedRow, type FieldRow, fieldRows } from './decoded-rows';
 
 /** The theme's colour for a part of a packet. */
-export type Swatch = 'fieldSource' | 'fieldDest' | 'fieldPath' | 'fieldMsgId' | 'fieldAddressee';
+type Swatch = 'fieldSource' | 'fieldDest' | 'fieldPath' | 'fieldMsgId' | 'fieldAddressee';
 
 export interface PacketField extends DecodedRow {
   readonly swatch: Swatch;

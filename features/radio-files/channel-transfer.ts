@@ -13,7 +13,7 @@ export interface ChannelTransfer {
 }
 
 /** Others use the frequency, the radio has gone, or another device transmits for this station. */
-export type PauseReason = 'traffic' | 'radio' | 'held';
+type PauseReason = 'traffic' | 'radio' | 'held';
 
 /** A connected radio that carries files. */
 export interface FileChannel {

@@ -94,7 +94,7 @@ export async function openRadioFileOutside(files: Files, file: StoredFile): Prom
   return (await copy.open(file)) ? 'done' : share(copy, file);
 }
 
-export type PickedOutsideFile =
+type PickedOutsideFile =
   | {
       readonly name: string;
       readonly mimeType: string;

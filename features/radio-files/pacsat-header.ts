@@ -43,7 +43,7 @@ export interface PacsatFileSpec {
   readonly gzipOf?: number;
 }
 
-export type ParsedPacsatHeader =
+type ParsedPacsatHeader =
   | { readonly ok: true; readonly info: PacsatFileInfo }
   /** `incomplete`: more bytes could still make it whole. */
   | { readonly ok: false; readonly incomplete: boolean; readonly error: string };

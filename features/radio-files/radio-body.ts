@@ -5,7 +5,7 @@ export interface RadioCodec {
   gunzip(bytes: Uint8Array, limit: number): Uint8Array;
 }
 
-export interface RadioBody {
+interface RadioBody {
   readonly bytes: Uint8Array;
   readonly gzip: boolean;
 }

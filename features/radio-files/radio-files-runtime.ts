@@ -38,7 +38,7 @@ const SAME_FREQUENCY_MS = 60_000;
 /** Unfinished files of a trusted station. Anybody can send under its callsign, and mustn't fill the disk. */
 const MOST_UNASKED = 5;
 
-export interface SendFileRequest {
+interface SendFileRequest {
   readonly channelId: string;
   /** Null for everyone. */
   readonly to: string | null;

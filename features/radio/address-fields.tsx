@@ -7,7 +7,7 @@ export interface TypedAddress {
   readonly port: string;
 }
 
-export interface AddressFieldsProps {
+interface AddressFieldsProps {
   readonly stored: TypedAddress;
   readonly defaultPort: number;
   readonly autoFocus?: boolean;

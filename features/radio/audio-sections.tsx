@@ -103,7 +103,7 @@ export function ModemModeSection({ channel, update }: ChannelEditorProps) {
   );
 }
 
-export interface Fx25SectionProps extends ChannelEditorProps {
+interface Fx25SectionProps extends ChannelEditorProps {
   /** The running modem is too old to send it. */
   readonly isUnsupported?: boolean;
 }
@@ -165,7 +165,7 @@ export function EffortSection({ channel, update }: ChannelEditorProps) {
   );
 }
 
-export interface PttModeSectionProps extends ChannelEditorProps {
+interface PttModeSectionProps extends ChannelEditorProps {
   /** What a serial cable is on this platform. */
   readonly serialHelp: string;
 }
@@ -224,7 +224,7 @@ export function PttLineSection({ channel, update }: ChannelEditorProps) {
 
 const RECORDED_SECONDS = 30;
 
-export interface RecordSectionProps {
+interface RecordSectionProps {
   readonly help: string;
   /** How many lines of the answer are shown; all without it. */
   readonly lines?: number;

@@ -25,7 +25,7 @@ import {
 } from '../../ui';
 import { BenshiMemorySheet, memoryDigits } from './benshi-memory-sheet';
 
-export interface BenshiAprsChannelProps {
+interface BenshiAprsChannelProps {
   readonly channel: Channel;
   /** What the channel's device is called. */
   readonly deviceName: string;

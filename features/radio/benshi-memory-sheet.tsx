@@ -24,7 +24,7 @@ interface ChoiceProps {
   readonly onChoose: (memory: BenshiMemory | null) => void;
 }
 
-export interface BenshiMemorySheetProps extends ChoiceProps {
+interface BenshiMemorySheetProps extends ChoiceProps {
   readonly visible: boolean;
   readonly onClose: () => void;
 }

@@ -4,7 +4,7 @@ import { type BleDevice, looksLikeBleTnc } from '../../links/ble';
 import type { Channel } from '../../links/channel';
 import { Published } from '../../seam/service';
 
-export interface ScanState {
+interface ScanState {
   readonly isScanning: boolean;
   /** In the order in which they were first heard. */
   readonly devices: readonly BleDevice[];

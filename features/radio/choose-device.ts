@@ -8,7 +8,7 @@ import {
 } from '../../links/channel';
 
 /** What a channel remembers of the device that was chosen for it. */
-export type DeviceFields =
+type DeviceFields =
   | Required<Pick<ChannelPatch, 'btAddress' | 'btName'>>
   | Required<Pick<ChannelPatch, 'bleAddress' | 'bleName' | 'bleCompanyId' | 'bleService'>>
   | Required<Pick<ChannelPatch, 'usbVendorId' | 'usbProductId' | 'usbName'>>;

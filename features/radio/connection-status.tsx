@@ -111,7 +111,7 @@ function useFlashOnRise(total: number, onAir: boolean): Animated.Value {
   return opacity;
 }
 
-export interface LinkCellProps {
+interface LinkCellProps {
   readonly spoken: string;
   readonly hint: string;
   readonly onPress: () => void;

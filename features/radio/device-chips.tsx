@@ -5,7 +5,7 @@ import { chosenSoundDevice } from '../../links/audio-channel';
 import type { DesktopAudioDevice } from '../../links/desktop-modem';
 import { Chip, ChipRow, FieldHeading, hapticSelect, type SettingsInfo, useTheme } from '../../ui';
 
-export interface ListedChipsProps<Device> {
+interface ListedChipsProps<Device> {
   /** What is chosen here, for screen readers. */
   readonly label: string;
   /** Stands before the devices and leaves the choice to the system. */
@@ -47,7 +47,7 @@ export function ListedChips<Device>(props: ListedChipsProps<Device>) {
   );
 }
 
-export interface DeviceFieldProps {
+interface DeviceFieldProps {
   readonly label: string;
   readonly info?: SettingsInfo;
   /** What to do while the machine has no such device; null while it has one. */
@@ -69,7 +69,7 @@ export function DeviceField({ label, info, none = null, children }: DeviceFieldP
 
 const styles = { none: { marginBottom: 8 } } as const;
 
-export interface DeviceChipsProps {
+interface DeviceChipsProps {
   readonly label: string;
   readonly devices: readonly DesktopAudioDevice[];
   /** With an empty id for the system's own choice. */

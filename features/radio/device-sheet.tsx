@@ -4,7 +4,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { CloseButton, IconCheck, makeStyles, SectionHeading, Sheet, Touchable, useShared, useTheme } from '../../ui';
 import { Advice, type AdviceProps, DeviceIcon, DeviceName, LikelyTnc } from './device-parts';
 
-export interface ChosenDeviceProps {
+interface ChosenDeviceProps {
   readonly device: { readonly name: string; readonly address: string } | null;
   /** The channel is on. */
   readonly active: boolean;
@@ -37,7 +37,7 @@ export function ChosenDevice({ device, active, onPress }: ChosenDeviceProps) {
 const TALLEST = 460;
 const OF_WINDOW = 0.6;
 
-export interface DeviceSheetProps {
+interface DeviceSheetProps {
   readonly visible: boolean;
   readonly onClose: () => void;
   readonly title: string;
@@ -71,7 +71,7 @@ export function DeviceSheet({ visible, onClose, title, action, filling = false, 
   );
 }
 
-export interface DeviceOptionProps {
+interface DeviceOptionProps {
   readonly name: string;
   readonly detail: string;
   /** It looks like a TNC. */
@@ -90,7 +90,7 @@ export function DeviceOption({ name, detail, likely, chosen, onPress }: DeviceOp
   );
 }
 
-export interface SheetOptionProps {
+interface SheetOptionProps {
   readonly chosen: boolean;
   readonly onPress: () => void;
   readonly children: ReactNode;

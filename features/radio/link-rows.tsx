@@ -25,7 +25,7 @@ import { ChannelBeaconButton, ReconnectButton } from './link-buttons';
 import { AudioLevelMeter, TncBatteryLine } from './link-readings';
 import { isLoginUnverified, isUp, linkCounters, linkHealth, linkStateWord } from './link-state';
 
-export interface ChannelRowProps {
+interface ChannelRowProps {
   readonly channel: Channel;
   readonly link: LinkStatusRow | undefined;
   /** What keeps the channel from working. */

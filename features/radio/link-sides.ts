@@ -11,11 +11,11 @@ export interface LinkSide {
   readonly framesSent: number;
 }
 
-export interface RadioSide extends LinkSide {
+interface RadioSide extends LinkSide {
   readonly batteryLow: boolean;
 }
 
-export interface InternetSide extends LinkSide {
+interface InternetSide extends LinkSide {
   /** Its server has fallen silent and is being dialled again. */
   readonly stale: boolean;
 }

@@ -10,7 +10,7 @@ export const QUIET_LINK_MS = 600_000;
  * Whether a link carries packets: it does, it does but has long heard nothing, or it doesn't. A server that has fallen
  * silent still counts as connected to the system below, but is already being dialled again.
  */
-export type LinkHealth = 'up' | 'quiet' | 'stale' | 'down';
+type LinkHealth = 'up' | 'quiet' | 'stale' | 'down';
 
 export function linkHealth(link: LinkStatusRow): LinkHealth {
   if (isLineStale(link)) return 'stale';

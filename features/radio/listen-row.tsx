@@ -7,7 +7,7 @@ const LEVEL_EVERY_MS = 250;
 /** As loud as it should get. */
 const FULL_LEVEL = 0.25;
 
-export interface ListenRowProps {
+interface ListenRowProps {
   /** What the button does. */
   readonly label: string;
   readonly disabled: boolean;

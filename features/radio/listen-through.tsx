@@ -19,7 +19,7 @@ const OTHER_INPUTS: readonly number[] = [
   AUDIO_DEVICE_TYPES.bluetoothSco,
 ];
 
-export interface ListenThroughProps {
+interface ListenThroughProps {
   /** Where the tip beside the heading stands, for usage statistics, and the page that tells more. */
   readonly placement: string;
   readonly docs: string;

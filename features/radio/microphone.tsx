@@ -7,7 +7,7 @@ import { useAppActive } from '../../ui';
 import { Advice } from './device-parts';
 import { useSystemAdvice } from './system-advice';
 
-export interface Microphone {
+interface Microphone {
   readonly granted: boolean;
   /** Asks the user where they haven't answered yet. */
   readonly ask: () => Promise<boolean>;

@@ -3,7 +3,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { packageForSound } from '../../links/audio-modem';
 import { LearnMore, SettingsPage, useShared, useTheme } from '../../ui';
 
-export interface NoSoundPageProps {
+interface NoSoundPageProps {
   readonly title: string;
   /** What it would do. */
   readonly intro: string;

@@ -19,7 +19,7 @@ import { radioIdentity } from '../../links/radio-identity';
 import { Published, type Snapshot } from '../../seam/service';
 
 /** By the id of its channel, which opening of its link a radio can be controlled over at the moment. */
-export type ControlledRadios = Readonly<Record<string, number>>;
+type ControlledRadios = Readonly<Record<string, number>>;
 
 export type AprsChange =
   { readonly kind: 'taken'; readonly reading: BenshiRadioReading } | { readonly kind: 'not-taken' | 'no-answer' };

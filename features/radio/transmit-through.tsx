@@ -5,7 +5,7 @@ import { GroupBody, useTheme } from '../../ui';
 import { DeviceChips, DeviceField } from './device-chips';
 import { useListing } from './use-listing';
 
-export interface TransmitThroughProps {
+interface TransmitThroughProps {
   readonly isAudioChannelRunning: () => Promise<boolean>;
   /** Said in place of the devices while the radio's own audio channel runs. */
   readonly channel: string;

@@ -4,7 +4,7 @@ import { describeTxDelay, TX_DELAY_CHOICES } from '../../links/tx-delay';
 import { ChipChoice, FieldHeading, GroupBody, makeStyles, ToggleRow, useShared, useTheme } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
 
-export interface TxDelayRowProps extends ChannelEditorProps {
+interface TxDelayRowProps extends ChannelEditorProps {
   /** The station's own modem keys the radio, so nothing has to be sent to a TNC. */
   readonly isModem?: boolean;
 }

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { type Icon, makeStyles, radius, Touchable, useTheme } from '../../ui';
 
-export interface BarButtonProps {
+interface BarButtonProps {
   readonly icon: Icon;
   readonly label: string;
   readonly selected?: boolean;

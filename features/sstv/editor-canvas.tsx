@@ -34,7 +34,7 @@ const CURSORS: Readonly<Partial<Record<EditorTool, string>>> = {
   box: 'crosshair',
 };
 
-export interface EditorCanvasProps {
+interface EditorCanvasProps {
   readonly editor: PictureEditor;
   readonly state: EditorState;
   readonly scene: EditorScene;

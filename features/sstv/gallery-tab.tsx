@@ -15,7 +15,7 @@ import {
   type SstvPicture,
 } from './sstv-gallery';
 
-export interface GalleryTabProps {
+interface GalleryTabProps {
   readonly header: ReactNode;
   /** The newest one first. */
   readonly pictures: readonly SstvPicture[];

@@ -2,7 +2,7 @@ import type { Size } from './crop';
 import type { MarkupText, SstvMarkupItem } from './markup';
 
 /** What an item comes to on a picture of a certain size, in its pixels: for the editor, and for a page's canvas. */
-export type MarkupShape =
+type MarkupShape =
   | { readonly kind: 'area'; readonly x: number; readonly y: number; readonly size: Size; readonly colour: string }
   | {
       readonly kind: 'line';

@@ -25,7 +25,7 @@ export interface MarkupText {
   readonly sticker?: true;
 }
 
-export interface MarkupStroke {
+interface MarkupStroke {
   /** A marker lets the picture shine through. */
   readonly kind: 'pen' | 'marker';
   readonly id: string;

@@ -7,7 +7,7 @@ import { sstvFamilyOf, sstvModeFamilies } from './sstv-modes';
 const AUTO = '';
 const FAMILIES = sstvModeFamilies();
 
-export interface SstvModePickerProps {
+interface SstvModePickerProps {
   /** The name of a mode; empty for automatic. */
   readonly value: string;
   readonly onChange: (mode: string) => void;

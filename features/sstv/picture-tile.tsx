@@ -7,7 +7,7 @@ import { daysLeft, type SstvPicture } from './sstv-gallery';
 export const PICTURE_GROUND = '#000000';
 export const PICTURE_INK = '#b8b4b1';
 
-export interface SstvPictureTileProps {
+interface SstvPictureTileProps {
   readonly picture: SstvPicture;
   readonly width: DimensionValue;
   /** It stands large beside its tile. */

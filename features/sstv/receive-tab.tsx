@@ -11,7 +11,7 @@ import { useSstv } from './use-sstv';
 const SKY_BESIDE_FROM = 700;
 const RECENT = 3;
 
-export interface ReceiveTabProps {
+interface ReceiveTabProps {
   readonly header: ReactNode;
   /** The sky panel; null while it is closed. */
   readonly sky: ReactNode;

@@ -24,7 +24,7 @@ import { useSstv } from './use-sstv';
 
 const POSITION_EVERY_MS = 200;
 
-export interface RecordingPlayerProps {
+interface RecordingPlayerProps {
   readonly picture: SstvPicture;
   readonly recording: string;
   /** Tells what came of something. */

@@ -18,7 +18,7 @@ import {
 import type { SstvSending } from './sstv-state';
 import type { Sending } from './use-sending';
 
-export interface SendBarProps extends Sending {
+interface SendBarProps extends Sending {
   readonly onTransmit: () => void;
   readonly onSound: () => void;
 }

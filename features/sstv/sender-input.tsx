@@ -3,7 +3,7 @@ import { Text, TextInput, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { capitals, useShared, useTheme } from '../../ui';
 
-export interface SenderInputProps {
+interface SenderInputProps {
   /** What the station holds. It waits while somebody types. */
   readonly stored: string;
   /** Told of every letter. */

@@ -2,7 +2,7 @@ import { Published } from '../../seam/service';
 import { useSnapshot } from '../../seam/use-snapshot';
 
 /** How the sky panel shows while the SSTV screen is open; null leaves it to the setting. */
-export type SkyVisit = 'full' | 'strip' | null;
+type SkyVisit = 'full' | 'strip' | null;
 
 const visit = new Published<SkyVisit>(null);
 

@@ -1,7 +1,7 @@
 import type { MessageKey } from '../../i18n/catalog';
 
 /** What stands under the switch for playing on the speaker what is heard, or what is sent. */
-export interface SpeakerDetail {
+interface SpeakerDetail {
   readonly key: MessageKey;
   readonly tone: 'normal' | 'warning';
 }

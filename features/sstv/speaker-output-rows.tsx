@@ -7,7 +7,7 @@ import { GroupBody, StepperRow, useDesktop } from '../../ui';
 import { DeviceChips, DeviceField } from '../radio/device-chips';
 import { stepSstvSpeakerVolume } from './speaker-volume';
 
-export interface SpeakerOutputRowsProps {
+interface SpeakerOutputRowsProps {
   /** The computer's. */
   readonly outputs: readonly DesktopAudioDevice[];
 }

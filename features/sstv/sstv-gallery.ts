@@ -159,7 +159,7 @@ export function groupFromKey(key?: string): SstvGalleryGroup {
   return sender ? { kind: 'sender', sender } : ALL_PICTURES;
 }
 
-export interface SstvDay {
+interface SstvDay {
   /** Its first moment. */
   readonly day: number;
   readonly pictures: Gallery;

@@ -24,7 +24,7 @@ import { useIssPasses } from '../iss/use-iss-passes';
 import { useIssTle } from '../iss/use-iss-tle';
 import { passToShow, type SkyStatus, skyStatus } from './sky-status';
 
-export interface SstvSkyPanelProps {
+interface SstvSkyPanelProps {
   readonly mode: 'full' | 'strip';
   /** Its screen is in front. */
   readonly active: boolean;

@@ -18,7 +18,7 @@ import type { SstvPicture } from './sstv-gallery';
 
 const LIVE_SHAPE = 1.25;
 
-export interface SstvWorkspaceProps {
+interface SstvWorkspaceProps {
   /** Stands at the left. */
   readonly controls: ReactNode;
   readonly live: ReactNode;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Image, type ImageStyle, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-export interface SteadyImageProps {
+interface SteadyImageProps {
   readonly uri: string;
   readonly style?: StyleProp<ViewStyle>;
   readonly resizeMode?: ImageStyle['resizeMode'];

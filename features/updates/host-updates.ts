@@ -8,7 +8,7 @@ export const FIRST_CHECK_MS = 60_000;
 export const CHECK_EVERY_MS = 21_600_000;
 export const LOG_PREFIX = 'desktop update: ';
 
-export type NoteUpdate = (text: string, at?: number) => void;
+type NoteUpdate = (text: string, at?: number) => void;
 
 export interface HostUpdateDeps {
   /** Where the host asks for newer versions. */

@@ -5,7 +5,7 @@ const IDLE_BEFORE_RESTART_MS = 180_000;
 const RETURN_WINDOW_MS = 5000;
 
 /** A moment at which nobody minds a restart: the app has just been opened, or lies there untouched. */
-export type QuietMoment = 'return' | 'idle';
+type QuietMoment = 'return' | 'idle';
 
 /** What speaks for and against a restart onto an update that is downloaded. */
 export interface RestartFacts {

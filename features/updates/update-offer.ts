@@ -9,7 +9,7 @@ export interface UpdateOffer {
   readonly version: string | null;
 }
 
-export interface OfferFacts {
+interface OfferFacts {
   /** The app is still starting, or being set up. */
   readonly settling: boolean;
   readonly desktopVersion: string | null;

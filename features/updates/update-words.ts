@@ -10,7 +10,7 @@ export interface UpdateInput extends Omit<ScriptUpdateState, 'isPending' | 'down
   readonly isFromStore: boolean;
 }
 
-export type UpdateStage =
+type UpdateStage =
   'dev' | 'unsupported' | 'ready' | 'downloading' | 'checking' | 'failed' | 'available' | 'current' | 'idle';
 
 export interface UpdateDescription {

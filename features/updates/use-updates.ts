@@ -30,7 +30,7 @@ export function useWebUpdate(): WebUpdateState {
   return useSnapshot(pageUpdate);
 }
 
-export interface ScriptUpdate {
+interface ScriptUpdate {
   readonly downloadedId: string | null;
   /** Downloaded, and another one than runs. */
   readonly isWaiting: boolean;

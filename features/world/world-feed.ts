@@ -39,7 +39,7 @@ interface WorldState {
   readonly version: number;
 }
 
-export interface RefreshOptions {
+interface RefreshOptions {
   /** Also what is still fresh. */
   readonly force?: boolean;
   /** Changes come in meanwhile, so tiles hold longer. */

@@ -26,7 +26,7 @@ export const DOT_CELL_PT = 1;
 export const GROUP_MAX_ZOOM = 8;
 export const POINT_MAX_AGE_MS = 86_400_000;
 
-export type DotAge = 0 | 1 | 2;
+type DotAge = 0 | 1 | 2;
 
 /** Stands for points whose symbols aren't drawn. */
 export interface WorldDot {

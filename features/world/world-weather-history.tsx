@@ -103,7 +103,7 @@ type WorldChart = Pick<
 >;
 
 /** One for each quantity that was measured at all. */
-export function worldWeatherCharts(
+function worldWeatherCharts(
   hours: readonly WorldWeatherHour[],
   units: UnitSet,
   colors: WeatherColors,

@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
-export interface AppearingViewProps {
+interface AppearingViewProps {
   readonly style?: StyleProp<ViewStyle>;
   readonly durationMs: number;
   /** How far below its place it begins. */

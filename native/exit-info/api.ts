@@ -8,7 +8,7 @@ export interface ExitInfo {
   getMemory(): ProcessMemory | null;
 }
 
-export interface ProcessMemory {
+interface ProcessMemory {
   readonly nativeHeapBytes: number;
   readonly javaHeapBytes: number;
 }

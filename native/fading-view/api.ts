@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
-export interface FadingViewProps {
+interface FadingViewProps {
   readonly style?: StyleProp<ViewStyle>;
   /** How long it stays fully visible after it appears. */
   readonly holdMs: number;

@@ -1,6 +1,6 @@
 import type { ComponentType, ReactNode } from 'react';
 
-export interface FocusPlaceProps {
+interface FocusPlaceProps {
   /** Whether the screen inside is the one in front. */
   readonly inFront: boolean;
   readonly children: ReactNode;

@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
-export interface GlidingViewProps {
+interface GlidingViewProps {
   readonly style?: StyleProp<ViewStyle>;
   /** How far down from its place in the layout it stands. */
   readonly y: number;

@@ -1,7 +1,7 @@
 import type { ComponentType, Ref } from 'react';
 import type { StyleProp, TextStyle } from 'react-native';
 
-export interface GrowingFieldProps {
+interface GrowingFieldProps {
   readonly ref?: Ref<GrowingFieldHandle>;
   readonly value: string;
   readonly onChangeText: (text: string) => void;

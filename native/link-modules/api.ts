@@ -319,7 +319,7 @@ export interface TcpClient {
   createConnection(address: { readonly host: string; readonly port: number }, connected: () => void): TcpSocket;
 }
 
-export interface TcpSocket {
+interface TcpSocket {
   on(event: 'connect', listener: () => void): unknown;
   on(event: 'data', listener: (data: Uint8Array | string) => void): unknown;
   on(event: 'error', listener: (error: Error) => void): unknown;

@@ -32,7 +32,7 @@ export interface LocationOptions {
   readonly mayShowUserSettingsDialog?: boolean;
 }
 
-export interface ProviderStatus {
+interface ProviderStatus {
   readonly locationServicesEnabled: boolean;
   /** Whether mobile masts and wireless networks help; absent where the system doesn't tell. */
   readonly networkAvailable?: boolean;

@@ -1,7 +1,7 @@
 import type { ViewStyle } from 'react-native';
 
 /** A shadow as the theme names it: light comes from above, so it never moves sideways. */
-export interface Shadow {
+interface Shadow {
   readonly color: string;
   readonly opacity: number;
   readonly blur: number;

@@ -17,7 +17,7 @@ export interface LoopClock {
 /** What a property is at some moments of the clock, from 0 to 1 in order. Between two it changes evenly. */
 export type Track = readonly (readonly [at: number, value: number])[];
 
-export interface LoopingViewProps {
+interface LoopingViewProps {
   readonly style?: StyleProp<ViewStyle>;
   readonly clock: LoopClock;
   readonly opacity?: Track;

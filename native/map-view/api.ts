@@ -49,7 +49,7 @@ export interface MapStyle {
   readonly metadata?: Readonly<Record<string, unknown>>;
 }
 
-export interface RasterTiles {
+interface RasterTiles {
   readonly tiles: readonly string[];
   readonly tileSize: number;
   readonly maxzoom: number;
@@ -120,7 +120,7 @@ export interface MapViewProps {
   readonly onLoadFailure?: () => void;
 }
 
-export interface MapLogEntry {
+interface MapLogEntry {
   readonly level: string;
   readonly message: string;
 }

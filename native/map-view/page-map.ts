@@ -56,7 +56,7 @@ const IMAGE_POINTS = 48;
 const HOLD_MS = 500;
 const HOLD_PX = 8;
 
-export interface PageMapStart {
+interface PageMapStart {
   readonly style: MapStyle;
   readonly home: MapViewProps['home'];
   readonly label: string;

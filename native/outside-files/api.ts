@@ -17,7 +17,7 @@ export interface WrittenFile {
 }
 
 /** "nowhere": the device has no other app to offer. "dismissed": the operator thought better of it. */
-export type ShareOutcome = 'shared' | 'dismissed' | 'downloaded' | 'nowhere';
+type ShareOutcome = 'shared' | 'dismissed' | 'downloaded' | 'nowhere';
 
 export interface PickedFolder {
   /** Null for the downloads folder of a browser that won't say which one that is. */

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ImageRequireSource } from 'react-native';
 
-export interface PackedPictureProps {
+interface PackedPictureProps {
   /** What importing the picture's file gives. */
   readonly source: ImageRequireSource;
   readonly size: number;

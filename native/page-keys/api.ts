@@ -1,5 +1,5 @@
 /** Answers whether it dealt with the key; otherwise the browser does. */
-export type KeyHandler = (event: KeyboardEvent) => boolean;
+type KeyHandler = (event: KeyboardEvent) => boolean;
 
 export interface PageKeys {
   /** Tells of every key that no text field takes, wherever the focus is. Returns the function that ends it. */

@@ -6,7 +6,7 @@ export interface RightClickOptions {
   readonly browserMenu?: boolean;
 }
 
-export type LongPress = ((event: GestureResponderEvent) => void) | null | undefined;
+type LongPress = ((event: GestureResponderEvent) => void) | null | undefined;
 
 export interface Pointer {
   /** Whether one points with a mouse or touchpad first, so that hints speak of clicks. */

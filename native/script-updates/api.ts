@@ -12,7 +12,7 @@ export interface ScriptUpdates {
   reload(): Promise<void>;
 }
 
-export interface RunningScripts {
+interface RunningScripts {
   /** Null for those that the app came with. */
   readonly id: string | null;
   readonly isBuiltIn: boolean;

@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
-export interface SilentViewProps {
+interface SilentViewProps {
   /** Its content stays as it is, but can be neither touched, nor reached by keyboard, nor read out. */
   readonly silent: boolean;
   readonly style?: StyleProp<ViewStyle>;

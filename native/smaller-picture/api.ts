@@ -1,4 +1,4 @@
-export interface SourcePicture {
+interface SourcePicture {
   readonly bytes: Uint8Array<ArrayBuffer>;
   /** Where it lies already, for a phone. */
   readonly uri?: string;

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 
-export interface SwitchFaceProps {
+interface SwitchFaceProps {
   readonly value: boolean;
   readonly disabled: boolean;
   readonly onColor: string;

@@ -1,5 +1,5 @@
 /** What nobody caught, told before the platform does with it what it always does. */
-export interface UncaughtErrorHandlers {
+interface UncaughtErrorHandlers {
   /** Whether the app goes down with it. */
   thrown(error: unknown, isFatal: boolean): void;
   /** A promise failed and nobody waited for it. */

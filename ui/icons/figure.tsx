@@ -13,7 +13,7 @@ export interface IconProps {
 export type Icon = ComponentType<IconProps>;
 
 /** One path of a figure: a line as wide as the icon's stroke, or an area without an outline. */
-export interface FigurePart {
+interface FigurePart {
   readonly path: string;
   readonly area?: boolean;
   /** A line whose inside is filled as well. */

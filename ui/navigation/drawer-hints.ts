@@ -14,10 +14,10 @@ export interface DrawerHintState {
   readonly peeked: boolean;
 }
 
-export type DrawerHint = 'open' | 'bounce';
+type DrawerHint = 'open' | 'bounce';
 
 /** What may play at the moment. */
-export interface HintPermission {
+interface HintPermission {
   readonly open: boolean;
   readonly bounce: boolean;
 }

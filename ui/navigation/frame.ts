@@ -5,7 +5,7 @@ import { useRootState } from './open-tab';
 import { type PaneSection, sectionRoot } from './sections';
 import { pathBelow } from './tabs';
 
-export interface AsideOptions {
+interface AsideOptions {
   /** The aside takes all the room that the page leaves, for a map. */
   readonly fill?: boolean;
 }

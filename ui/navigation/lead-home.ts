@@ -8,6 +8,6 @@ export function LeadHome(): null {
 }
 
 /** Closes what lies over the tabs. To put home in the screen's place would open them a second time. */
-export function leadHome(): void {
+function leadHome(): void {
   router.dismissTo('/');
 }

@@ -5,7 +5,7 @@ import { Touchable } from '../touchable';
 import { FieldHeading, type SettingsInfo } from './groups';
 import { useShared } from './shared';
 
-export interface ChipOption<Value> {
+interface ChipOption<Value> {
   readonly value: Value;
   readonly label: string;
   /** The name for screen readers, where the label alone says too little. */
@@ -14,7 +14,7 @@ export interface ChipOption<Value> {
   readonly help?: string;
 }
 
-export interface ChipChoiceProps<Value> {
+interface ChipChoiceProps<Value> {
   /** What is chosen here, for screen readers. */
   readonly label: string;
   /** A stored value that none of the options has leaves all of them unmarked. */
@@ -92,7 +92,7 @@ export function Chip({ label, a11y = label, chosen, disabled = false, role = 'ra
 // The names of devices are long: they wrap instead of leaving the row.
 const styles = { chip: { maxWidth: '100%', paddingVertical: 5 } } as const;
 
-export interface ChipFieldProps<Value> extends ChipChoiceProps<Value> {
+interface ChipFieldProps<Value> extends ChipChoiceProps<Value> {
   readonly info?: Omit<SettingsInfo, 'text'>;
 }
 

@@ -6,7 +6,7 @@ import { useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { useShared } from './shared';
 
-export interface TapSwitchProps {
+interface TapSwitchProps {
   readonly value: boolean;
   readonly disabled?: boolean;
   readonly onChange: (value: boolean) => void;
@@ -40,7 +40,7 @@ export function TapSwitch({ value, disabled = false, onChange, label }: TapSwitc
   );
 }
 
-export interface ChoiceOption<Value extends string> {
+interface ChoiceOption<Value extends string> {
   readonly value: Value;
   readonly label: string;
 }
@@ -96,7 +96,7 @@ function choose<Value extends string>(picked: Value, current: Value, onChange: (
   onChange(picked);
 }
 
-export interface StackedChoiceProps<Value extends string> {
+interface StackedChoiceProps<Value extends string> {
   readonly title: string;
   readonly value: Value;
   readonly options: readonly ChoiceOption<Value>[];
@@ -125,7 +125,7 @@ export function StackedChoice<Value extends string>({ title, value, options, onC
   );
 }
 
-export interface StackedChipsProps<Value extends string> {
+interface StackedChipsProps<Value extends string> {
   readonly title: string;
   /** The first segment, chosen while nothing else is. */
   readonly anyLabel: string;

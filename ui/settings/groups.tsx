@@ -20,7 +20,7 @@ export function useInGroup(): boolean {
   return useContext(GroupContext);
 }
 
-export interface SettingsGroupProps {
+interface SettingsGroupProps {
   readonly title?: string;
   readonly detail?: string;
   /** After the title, in its line. */
@@ -78,7 +78,7 @@ export function TitleInfo({ title, info }: { readonly title: string; readonly in
   );
 }
 
-export interface FieldHeadingProps {
+interface FieldHeadingProps {
   readonly label: string;
   readonly info?: SettingsInfo;
   readonly strong?: boolean;
@@ -96,7 +96,7 @@ export function FieldHeading({ label, info, strong = false }: FieldHeadingProps)
   );
 }
 
-export interface SectionHeadingProps {
+interface SectionHeadingProps {
   readonly label: string;
   readonly info?: SettingsInfo;
 }

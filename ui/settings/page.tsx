@@ -7,7 +7,7 @@ import { SHORT_TITLE_SIZE } from '../tab-title';
 import { useTheme } from '../theme';
 import { useShared } from './shared';
 
-export interface SettingsPageProps {
+interface SettingsPageProps {
   readonly title: string;
   /** At the far end of the header. */
   readonly right?: ReactNode;

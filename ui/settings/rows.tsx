@@ -7,7 +7,7 @@ import { Segmented, type SegmentedProps, TapSwitch } from './controls';
 import { type SettingsInfo, TitleInfo, useInGroup } from './groups';
 import { useShared } from './shared';
 
-export interface NavRowProps {
+interface NavRowProps {
   readonly title: string;
   readonly status?: string;
   readonly statusLines?: number;
@@ -95,7 +95,7 @@ function NavRowContent({ title, status, statusLines = 1, leading, toggle, attent
   );
 }
 
-export interface ToggleRowProps {
+interface ToggleRowProps {
   readonly title: string;
   readonly detail?: string;
   /** "warning" colours the detail: what is switched here has a price. */
@@ -119,7 +119,7 @@ export function ToggleRow({ title, detail, tone = 'normal', value, disabled = fa
   );
 }
 
-export interface ChoiceRowProps<Value extends string> extends SegmentedProps<Value> {
+interface ChoiceRowProps<Value extends string> extends SegmentedProps<Value> {
   readonly title: string;
   readonly detail?: string;
 }

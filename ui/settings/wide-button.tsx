@@ -3,7 +3,7 @@ import { makeStyles, useTheme } from '../theme';
 import { Touchable } from '../touchable';
 import { useShared } from './shared';
 
-export interface WideButtonProps {
+interface WideButtonProps {
   readonly label: string;
   /** Its action is under way: a spinner stands in for the words. */
   readonly busy?: boolean;
