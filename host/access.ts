@@ -73,8 +73,9 @@ function newSecret(): string {
 }
 
 function keptSecret(file: string): string {
-  const kept = smallFiles.read('documents', file);
-  if (kept) return kept;
+  const kept = smallFiles.read('documents', file) ?? '';
+  // Of a damaged file no cookie can be made, or one that is easily guessed.
+  if (/^[\w-]{32}$/.test(kept)) return kept;
   const secret = newSecret();
   smallFiles.write('documents', file, secret);
   return secret;

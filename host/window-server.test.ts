@@ -4,6 +4,7 @@ import type { Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
+import { smallFiles } from '../native/files';
 import { openWindowServer, type WindowServer } from './window-server';
 
 let server: WindowServer;
@@ -11,6 +12,8 @@ let origin: string;
 let cookie: string;
 
 beforeAll(async () => {
+  // As a power cut may leave it.
+  smallFiles.write('documents', 'window-key', '\0'.repeat(32));
   server = await openWindowServer(0, { answer: (_, response) => void response.end('the page') });
   server.attachWindows((socket) => socket.send('the station'));
   origin = new URL(server.startAddress).origin;
