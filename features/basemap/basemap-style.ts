@@ -2,13 +2,13 @@ import { layers as basemapLayers, namedFlavor } from '@protomaps/basemaps';
 import type { OfflineRegion } from '../../native/map-regions/api';
 import type { MapStyle, StyleLayer } from '../../native/map-view/api';
 import type { TownTiles } from '../../native/place-finder/api';
+import { TOWN_SOURCE } from '../../native/place-finder/town-address';
 import type { Scheme } from '../../ui/theme';
 
 const ONLINE_SOURCE = 'protomaps';
 const GROUND_SOURCE = 'ground';
-const TOWN_SOURCE = 'towns';
-/** The published layer that names towns. */
-const TOWN_LAYER = 'places_locality';
+/** The published layers mark towns with a dot below this zoom. */
+const DOTS_UP_TO_ZOOM = 8;
 const FLAVORS = { light: namedFlavor('light'), dark: namedFlavor('dark') };
 
 /** The published layers for these tiles. */
@@ -48,6 +48,21 @@ function plainGround(scheme: Scheme): readonly StyleLayer[] {
   ];
 }
 
+/** As the published layer writes them. Most stations are in towns, so a name may also stand beside the middle of its own. */
+function townNames(scheme: Scheme): readonly StyleLayer[] {
+  const layers = LAYERS[scheme].filter(({ id }) => id === 'places_locality');
+  const besideDot = ['literal', ['bottom', 'left', 'right', 'top']];
+  const inTheMiddle = ['literal', ['center', 'bottom', 'top', 'left', 'right']];
+  return layersFor(TOWN_SOURCE, layers).map((layer) => ({
+    ...layer,
+    layout: {
+      ...layer.layout,
+      'text-variable-anchor': ['step', ['zoom'], besideDot, DOTS_UP_TO_ZOOM, inTheMiddle],
+      'text-radial-offset': ['step', ['zoom'], 0.3, DOTS_UP_TO_ZOOM, 1.2],
+    },
+  }));
+}
+
 interface BasemapParts {
   readonly scheme: Scheme;
   /** Empty where there is nothing to draw online. */
@@ -79,12 +94,7 @@ export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: Bas
     layers: [
       ...background,
       ...plainGround(scheme),
-      ...(towns
-        ? layersFor(
-            TOWN_SOURCE,
-            drawn.filter(({ id }) => id === TOWN_LAYER),
-          )
-        : []),
+      ...(towns ? townNames(scheme) : []),
       ...(onlineUrl ? drawn : []),
       ...regional.flatMap(({ name }) => layersFor(name, drawn)),
     ],

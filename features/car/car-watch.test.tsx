@@ -15,6 +15,9 @@ import { stillEngine } from '../../test/still-engine';
 import type { StationPlace } from '../location/location-service';
 import { CarWatch } from './car-watch';
 
+// As on a phone, whose maps name no towns by themselves.
+vi.mock('../../native/place-finder', () => ({ townTiles: () => null }));
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 

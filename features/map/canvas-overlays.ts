@@ -15,6 +15,7 @@ import { MAP_GRID_SOURCE, mapGridData, mapGridLayers } from './map-grid';
 import {
   LABEL_MIN_ZOOM,
   layersOf,
+  MARKER_CLEARANCE,
   type MarkerFeatureSet,
   type MarkerSizing,
   markerLayers,
@@ -123,6 +124,7 @@ export function useCanvasOverlays(
       OVERLAY_SOURCES.markers,
       markers.geojson,
       useMemo(() => markerLayers(colors, sizing), [colors, sizing]),
+      MARKER_CLEARANCE,
     ),
     iss: iss.overlay,
   };
@@ -133,8 +135,13 @@ export function useCanvasOverlays(
   };
 }
 
-function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonly StyleLayer[]): MapOverlay | null {
-  return useMemo(() => data && { id, data, layers }, [id, data, layers]);
+function useOverlay(
+  id: string,
+  data: MapOverlay['data'] | null,
+  layers: readonly StyleLayer[],
+  clearance?: StyleLayer,
+): MapOverlay | null {
+  return useMemo(() => data && { id, data, layers, clearance }, [id, data, layers, clearance]);
 }
 
 /** The dots lie below the symbols. They are thousands, and change less often than these. */

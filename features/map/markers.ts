@@ -224,6 +224,27 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
   ];
 }
 
+const SYMBOL_EDGE = MARKER_ICON_PT / 2;
+/** Room for a symbol, and for the callsign below it where that is shown. */
+export const MARKER_CLEARANCE: StyleLayer = {
+  id: 'markers-clearance',
+  type: 'symbol',
+  source: OVERLAY_SOURCES.markers,
+  layout: {
+    'icon-image': 'townspot',
+    'icon-size': 0.1,
+    'icon-padding': [
+      'step',
+      ['zoom'],
+      ['literal', [SYMBOL_EDGE, SYMBOL_EDGE, SYMBOL_EDGE, SYMBOL_EDGE]],
+      LABEL_MIN_ZOOM,
+      ['literal', [SYMBOL_EDGE, 28, SYMBOL_EDGE + 14, 28]],
+    ],
+    'icon-allow-overlap': true,
+  },
+  paint: { 'icon-opacity': 0 },
+};
+
 /** Every symbol and every name is drawn, however many stand together. */
 export function pictureLayout(name: 'icon' | 'overlay', { iconSize }: MarkerSizing): StyleLayer['layout'] {
   return {

@@ -68,6 +68,8 @@ export interface MapOverlay {
   readonly id: string;
   readonly data: FeatureCollection | MovingFeatures | RasterTiles;
   readonly layers: readonly StyleLayer[];
+  /** Unseen: where the app's own list names the towns, it keeps these names away from the features. */
+  readonly clearance?: StyleLayer;
 }
 
 /** A view that stands on the map at a place. */

@@ -11,6 +11,7 @@ import {
   type Style,
   setWorkerUrl,
 } from 'maplibre-gl';
+import { TOWN_SOURCE } from '../place-finder/town-address';
 import type {
   FeatureCollection,
   LngLat,
@@ -141,6 +142,7 @@ export class PageMap {
         };
       },
     });
+    if (this.isReady) this.makeRoom();
   }
 
   setOverlays(overlays: readonly MapOverlay[]): void {
@@ -192,6 +194,18 @@ export class PageMap {
       this.drawOne(overlay, above);
       above = overlay.layers[0]?.id ?? above;
     }
+    this.makeRoom();
+  }
+
+  /** Right over the ground, where it is only the names of towns that have to make room. */
+  private makeRoom(): void {
+    const hasTowns = Object.hasOwn(this.style.sources, TOWN_SOURCE);
+    const [lowest] = this.overlays.flatMap(({ layers }) => layers);
+    for (const { clearance } of this.drawn.values()) {
+      if (!clearance || !!this.map.getLayer(clearance.id) === hasTowns) continue;
+      if (hasTowns) this.map.addLayer(clearance as AddLayerObject, lowest?.id);
+      else this.map.removeLayer(clearance.id);
+    }
   }
 
   private drawOne(overlay: MapOverlay, above: string | undefined): void {
@@ -241,8 +255,9 @@ export class PageMap {
     this.followed.delete(id);
   }
 
-  private erase({ id, layers }: MapOverlay): void {
+  private erase({ id, layers, clearance }: MapOverlay): void {
     this.unfollow(id);
+    if (clearance && this.map.getLayer(clearance.id)) this.map.removeLayer(clearance.id);
     for (const layer of layers) this.map.removeLayer(layer.id);
     this.map.removeSource(id);
     this.drawn.delete(id);

@@ -1,5 +1,8 @@
 import type { RegionBounds } from '../map-regions/api';
 
+/** What the map's style calls them. */
+export const TOWN_SOURCE = 'towns';
+
 export interface TownTile {
   readonly z: number;
   readonly x: number;
