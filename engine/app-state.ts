@@ -1,9 +1,9 @@
 import { noteApp } from '../foundation/app-log';
 import type { ServiceState } from './background/api';
 import { keepServiceInFront } from './background/keep-in-front';
+import { reportListening } from './cloud/listening';
 import { Heartbeat } from './heartbeat';
 import type { Holdings } from './holdings';
-import { reportListening } from './listening';
 import type { AppStateModule } from './modules';
 
 /** Somebody who only glances at the app doesn't make the phone's service stop and start again. */

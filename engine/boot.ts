@@ -18,7 +18,7 @@ import { setMailImageAuth, sweepMailImages } from '../messaging/mail-images';
 import { MessagingService } from '../messaging/messaging-service';
 import { AprsStore } from '../storage';
 import { openDatabase } from '../storage/database';
-import { appMailOptions } from './app-mail-options';
+import { appMailOptions } from './cloud/app-mail-options';
 import type { Holdings } from './holdings';
 import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
 import { messagingConfig, retryPolicy } from './messaging-settings';

@@ -151,7 +151,7 @@ export interface IssPassesModule extends EngineModule, Pick<ProviderOperations, 
   checkOverhead(): void;
 }
 
-/** install-account.ts: who this install is to the back-end. */
+/** cloud/install-account.ts: who this install is to the back-end. */
 export interface InstallAccountModule
   extends EngineModule,
     Pick<ProviderOperations, 'installAuth' | 'noteAccount' | 'flushFeedback'> {
@@ -197,7 +197,7 @@ export interface MessagingTickModule extends EngineModule, Pick<ProviderOperatio
   linksRebuilt(): void;
 }
 
-/** cloud-wiring.ts */
+/** cloud/cloud-wiring.ts */
 export interface CloudWiringModule extends EngineModule {
   registerMissedMessages(): Promise<void>;
   /** Asks the other devices for settings and records, and gives them ours. */
@@ -224,7 +224,7 @@ export interface RuntimesModule extends EngineModule {
   readonly radioFiles: RadioFilesRuntime | null;
 }
 
-/** lease-wiring.ts */
+/** cloud/lease-wiring.ts */
 export interface LeaseWiringModule extends EngineModule {
   /** Sends the other devices a report when something in it has changed: soon, or now. */
   scheduleReport(now?: boolean): void;
@@ -241,7 +241,7 @@ export interface SendingModule extends EngineModule, SendingOperations {
   longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
 }
 
-/** relays.ts */
+/** cloud/relays.ts */
 export interface RelaysModule extends EngineModule, RelayOperations {
   /** Sends what the other devices have handed over. */
   pass(): Promise<void>;
@@ -284,7 +284,7 @@ export interface BeaconingModule extends EngineModule, BeaconingOperations {
   resume(): void;
 }
 
-/** account.ts */
+/** cloud/account.ts */
 export interface AccountModule extends EngineModule, AccountOperations {
   syncSettingsSoon(): void;
   registerMissedSoon(): void;

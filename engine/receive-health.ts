@@ -6,8 +6,8 @@ import { isLineStale, MIN_GAP_MS, type ReceivingLink, receiveHealth } from '../l
 import type { Transport, TransportState } from '../links/transport';
 import type { ReceptionGapReason } from '../storage';
 import { AprsIsSessions } from './aprs-is-sessions';
+import { reportListening } from './cloud/listening';
 import type { Holdings } from './holdings';
-import { reportListening } from './listening';
 import type { ReceiveHealthModule } from './modules';
 import { spanText } from './span-text';
 

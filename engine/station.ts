@@ -91,7 +91,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
   const startAgain = (): Promise<void> => engine.startAgain();
   const engine = new LastingEngine(() => new Engine(surroundings({ windowless, startAgain })), servicesOf);
   const facts = stationFacts(machine);
-  const { taps } = clickable();
+  const { taps } = lastingNotifications();
   return {
     servicesFor: (gone) => ({
       ...engine.servicesFor(gone),
@@ -131,15 +131,15 @@ function servicesOf(engine: Holdings) {
   return (gone: AbortSignal) => ({ ...engineServices(engine, gone), ...common, sstv: sstvFor(gone), cw: cwFor(gone) });
 }
 
-let shown: { readonly notifications: Notifications; readonly taps: NotificationTaps } | null = null;
+let lasting: { readonly notifications: Notifications; readonly taps: NotificationTaps } | null = null;
 
 /** They outlive a station: on a phone, the click that opens the window also ends the station that ran without one. */
-function clickable() {
-  if (!shown) {
+function lastingNotifications() {
+  if (!lasting) {
     const notifications = createNotifications(loadNotifications());
-    shown = { notifications, taps: notificationTaps(notifications, appFront) };
+    lasting = { notifications, taps: notificationTaps(notifications, appFront) };
   }
-  return shown;
+  return lasting;
 }
 
 function surroundings(options: Pick<EngineSurroundings, 'windowless' | 'startAgain'>): EngineSurroundings {
@@ -147,7 +147,7 @@ function surroundings(options: Pick<EngineSurroundings, 'windowless' | 'startAga
     timing: systemTiming,
     random: Math.random,
     features: STATION_FEATURES,
-    notifications: clickable().notifications,
+    notifications: lastingNotifications().notifications,
     background: backgroundLink,
     front: appFront,
     buildTransport: buildChannelTransport,

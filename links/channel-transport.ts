@@ -10,7 +10,6 @@ import type { StreamNote } from './byte-stream';
 import { type Channel, resolveChannelFilter } from './channel';
 import { kissPortFor } from './kiss-port';
 import { DEFAULT_TNC_CONFIG, KissTransport, type KissTransportOptions, type TncConfig } from './kiss-transport';
-
 import { withLinkFacts } from './radio-identity';
 import { looksLikeAilunceHa2, looksLikeBbLink, looksLikeMobilinkd } from './radio-models';
 import { type StreamFactories, streamFactories } from './stream-factories';

@@ -1,13 +1,13 @@
-import { noteApp } from '../foundation/app-log';
-import { API_BASE_URL } from '../foundation/build-settings';
-import { t } from '../foundation/language';
-import { asError } from '../links/as-error';
-import { appFacts } from '../native/app-facts';
-import type { HistoryState } from './app-engine';
-import type { AccountAnswer, SyncChoice, SyncChoices, SyncStatus } from './features/cloud';
+import { noteApp } from '../../foundation/app-log';
+import { API_BASE_URL } from '../../foundation/build-settings';
+import { t } from '../../foundation/language';
+import { asError } from '../../links/as-error';
+import { appFacts } from '../../native/app-facts';
+import type { HistoryState } from '../app-engine';
+import type { AccountAnswer, SyncChoice, SyncChoices, SyncStatus } from '../features/cloud';
+import type { Holdings } from '../holdings';
+import type { AccountModule } from '../modules';
 import { historyStateAfterAnswer, readHistoryState, storeHistoryState } from './history-state';
-import type { Holdings } from './holdings';
-import type { AccountModule } from './modules';
 
 const DEVICE_NAME_KEY = 'account.deviceName';
 const SYNC_DELAY_MS = 4000;

@@ -1,6 +1,6 @@
-import { noteApp } from '../foundation/app-log';
-import type { LiveLineEvent } from './features/cloud';
-import { spanText } from './span-text';
+import { noteApp } from '../../foundation/app-log';
+import type { LiveLineEvent } from '../features/cloud';
+import { spanText } from '../span-text';
 
 interface Said {
   readonly text: string;

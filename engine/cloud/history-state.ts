@@ -1,5 +1,5 @@
-import type { SettingsStore } from '../storage';
-import type { HistoryState } from './app-engine';
+import type { SettingsStore } from '../../storage';
+import type { HistoryState } from '../app-engine';
 
 const HISTORY_STATE_KEY = 'watch.history';
 const STATES: readonly HistoryState[] = ['pending', 'skip', 'done', 'declined'];

@@ -1,10 +1,10 @@
-import { noteNumbersArrived } from '../features/dashboard/numbers-arrived';
-import { noteApp } from '../foundation/app-log';
-import { API_BASE_URL } from '../foundation/build-settings';
-import type { AprsStore, HeardElsewhere } from '../storage';
+import { noteNumbersArrived } from '../../features/dashboard/numbers-arrived';
+import { noteApp } from '../../foundation/app-log';
+import { API_BASE_URL } from '../../foundation/build-settings';
+import type { AprsStore, HeardElsewhere } from '../../storage';
+import type { CloudFeature, RecordSyncer, RecordSyncerDeps, SettingsSyncer } from '../features/cloud';
+import type { Holdings } from '../holdings';
 import type { Arrivals } from './arrivals';
-import type { CloudFeature, RecordSyncer, RecordSyncerDeps, SettingsSyncer } from './features/cloud';
-import type { Holdings } from './holdings';
 import type { SyncLog } from './sync-log';
 
 interface Exchange {

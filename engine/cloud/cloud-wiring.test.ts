@@ -1,21 +1,23 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AppConfig } from '../config/app-config';
-import { CLOUD } from '../features/cloud/cloud-feature';
-import { handlePush } from '../features/cloud/push-handling';
-import { createLeaseApi } from '../features/cloud/station-lease';
-import { parseStationReport } from '../features/cloud/station-report';
-import { clearAppLog, readAppLog } from '../foundation/app-log';
-import { isRecord } from '../foundation/json';
-import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
-import { DrivenTime } from '../test/driven-time';
-import { FakeCloud } from '../test/fake-cloud';
-import { frameOf } from '../test/frame-of';
-import { RecordServer } from '../test/record-server';
-import { type BeaconControllerDeps, noBeacons } from './features/beaconing';
-import { NO_NOTIFICATIONS } from './notifications/api';
+import type { AppConfig } from '../../config/app-config';
+import { CLOUD } from '../../features/cloud/cloud-feature';
+import { handlePush } from '../../features/cloud/push-handling';
+import { createLeaseApi } from '../../features/cloud/station-lease';
+import { parseStationReport } from '../../features/cloud/station-report';
+import { clearAppLog, readAppLog } from '../../foundation/app-log';
+import { isRecord } from '../../foundation/json';
+import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
+import { DrivenTime } from '../../test/driven-time';
+import { FakeCloud } from '../../test/fake-cloud';
+import { frameOf } from '../../test/frame-of';
+import { RecordServer } from '../../test/record-server';
+import { type BeaconControllerDeps, noBeacons } from '../features/beaconing';
+import { NO_NOTIFICATIONS } from '../notifications/api';
 
 const settings = vi.hoisted(() => ({ API_BASE_URL: '' }));
-vi.mock('../foundation/build-settings', async (original) => Object.assign(settings, { ...(await original<object>()) }));
+vi.mock('../../foundation/build-settings', async (original) =>
+  Object.assign(settings, { ...(await original<object>()) }),
+);
 
 let backEnd: FakeCloud;
 let station: DrivenStation;

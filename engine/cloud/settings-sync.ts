@@ -1,10 +1,10 @@
-import { noteApp } from '../foundation/app-log';
-import { API_BASE_URL } from '../foundation/build-settings';
-import type { AprsStore } from '../storage';
-import type { CloudFeature, SettingsSyncer } from './features/cloud';
-import type { Holdings } from './holdings';
+import { noteApp } from '../../foundation/app-log';
+import { API_BASE_URL } from '../../foundation/build-settings';
+import type { AprsStore } from '../../storage';
+import type { CloudFeature, SettingsSyncer } from '../features/cloud';
+import type { Holdings } from '../holdings';
+import { loadUserServices } from '../user-services';
 import type { SyncLog } from './sync-log';
-import { loadUserServices } from './user-services';
 
 const SYNC_STATE_KEY = 'sync.settings.v1';
 

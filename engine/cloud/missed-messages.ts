@@ -1,8 +1,8 @@
-import { noteApp } from '../foundation/app-log';
-import { API_BASE_URL } from '../foundation/build-settings';
-import type { CloudFeature, MissedMessages } from './features/cloud';
+import { noteApp } from '../../foundation/app-log';
+import { API_BASE_URL } from '../../foundation/build-settings';
+import type { CloudFeature, MissedMessages } from '../features/cloud';
+import type { Holdings } from '../holdings';
 import { readHistoryState, storeHistoryState } from './history-state';
-import type { Holdings } from './holdings';
 
 const MISSED_CURSOR_KEY = 'watch.missedUntil';
 const THREADS_READ = 1000;

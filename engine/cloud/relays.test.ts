@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { parseCallsign } from '../core';
-import { relayRequestId } from '../messaging/relay-ids';
-import { type DrivenStation, RADIO_CHANNEL, startDrivenStation, until } from '../test/driven-station';
-import type { LeaseStatus, StationLease } from './features/cloud';
+import { parseCallsign } from '../../core';
+import { relayRequestId } from '../../messaging/relay-ids';
+import { type DrivenStation, RADIO_CHANNEL, startDrivenStation, until } from '../../test/driven-station';
+import type { LeaseStatus, StationLease } from '../features/cloud';
 
 let station: DrivenStation;
 afterEach(() => station.stop());

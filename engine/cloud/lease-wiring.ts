@@ -1,14 +1,14 @@
-import { formatCallsign, parseCallsign } from '../core';
-import { LEASE_CHECK_MS, leaseHolderName } from '../features/cloud/station-lease';
-import { noteApp } from '../foundation/app-log';
-import { API_BASE_URL } from '../foundation/build-settings';
-import { t } from '../foundation/language';
-import { channelNameFor } from '../links/channel-path';
-import type { BeaconSent } from './features/beaconing';
-import type { CloudFeature, LeaseStatus, StationLease, StationReport } from './features/cloud';
-import type { Holdings } from './holdings';
-import { linkStatusRow } from './link-status';
-import type { LeaseWiringModule } from './modules';
+import { formatCallsign, parseCallsign } from '../../core';
+import { LEASE_CHECK_MS, leaseHolderName } from '../../features/cloud/station-lease';
+import { noteApp } from '../../foundation/app-log';
+import { API_BASE_URL } from '../../foundation/build-settings';
+import { t } from '../../foundation/language';
+import { channelNameFor } from '../../links/channel-path';
+import type { BeaconSent } from '../features/beaconing';
+import type { CloudFeature, LeaseStatus, StationLease, StationReport } from '../features/cloud';
+import type { Holdings } from '../holdings';
+import { linkStatusRow } from '../link-status';
+import type { LeaseWiringModule } from '../modules';
 import { NO_ANSWER } from './sync-log';
 
 const REPORT_MS = 1500;

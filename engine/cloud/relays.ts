@@ -1,14 +1,14 @@
-import { isOwnIdentity } from '../config/identities';
-import { formatCallsign, parseCallsign } from '../core';
-import { noteApp } from '../foundation/app-log';
-import { asError } from '../links/as-error';
-import type { MessagingService } from '../messaging/messaging-service';
-import { RELAY_MAX_AGE_MS, RELAY_NOACK_SUFFIX, relayHeldTo } from '../messaging/relay-ids';
-import { type AprsStore, type Message, wireTextFor } from '../storage';
-import type { HeldRelay } from './features/cloud';
-import { holdMessages } from './held-messages';
-import type { Holdings } from './holdings';
-import type { RelaysModule } from './modules';
+import { isOwnIdentity } from '../../config/identities';
+import { formatCallsign, parseCallsign } from '../../core';
+import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../links/as-error';
+import type { MessagingService } from '../../messaging/messaging-service';
+import { RELAY_MAX_AGE_MS, RELAY_NOACK_SUFFIX, relayHeldTo } from '../../messaging/relay-ids';
+import { type AprsStore, type Message, wireTextFor } from '../../storage';
+import type { HeldRelay } from '../features/cloud';
+import { holdMessages } from '../held-messages';
+import type { Holdings } from '../holdings';
+import type { RelaysModule } from '../modules';
 
 /** Whoever sent a message longer ago has given up waiting for its acknowledgement. */
 const ACK_WINDOW_MS = 900_000;

@@ -1,10 +1,10 @@
-import { noteApp } from '../foundation/app-log';
-import { appThreadLabel, isPictureBlob } from '../messaging/app-mail';
-import { loadMailImage } from '../messaging/mail-images';
-import { repliesFromNotification } from '../messaging/thread-routes';
-import { appMailThread, type Message, messagePreview } from '../storage';
-import type { Holdings } from './holdings';
-import { partsNoticeFor } from './parts-notice';
+import { noteApp } from '../../foundation/app-log';
+import { appThreadLabel, isPictureBlob } from '../../messaging/app-mail';
+import { loadMailImage } from '../../messaging/mail-images';
+import { repliesFromNotification } from '../../messaging/thread-routes';
+import { appMailThread, type Message, messagePreview } from '../../storage';
+import type { Holdings } from '../holdings';
+import { partsNoticeFor } from '../parts-notice';
 
 const NOTICES_PER_ROUND = 5;
 /** Whoever was away for longer finds the messages in the app. */

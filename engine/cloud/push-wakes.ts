@@ -1,6 +1,6 @@
-import { noteApp } from '../foundation/app-log';
-import type { PushWakeKind, RecordSyncer } from './features/cloud';
-import type { Holdings } from './holdings';
+import { noteApp } from '../../foundation/app-log';
+import type { PushWakeKind, RecordSyncer } from '../features/cloud';
+import type { Holdings } from '../holdings';
 
 /** The back-end wakes a phone's app for a moment; the station does what it was woken for, and the log says what came of it. */
 export async function answerPushWake(engine: Holdings, records: RecordSyncer, kind: PushWakeKind): Promise<void> {

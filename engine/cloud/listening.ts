@@ -1,5 +1,5 @@
-import type { ListeningPlan } from './features/cloud';
-import type { Holdings } from './holdings';
+import type { ListeningPlan } from '../features/cloud';
+import type { Holdings } from '../holdings';
 
 const LISTENING_IN_FRONT: ListeningPlan = { refreshMs: 60_000, lifeSeconds: 120 };
 const LISTENING_BEHIND: ListeningPlan = { refreshMs: 600_000, lifeSeconds: 900 };
