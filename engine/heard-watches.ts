@@ -106,7 +106,7 @@ export class HeardWatches implements HeardWatchesModule {
     if (waits === false || !canWatch(message) || (await this.caughtByQrx(message))) return notify('exhausted');
     if (waits) {
       this.arm(message, answered ? 'asked' : 'auto');
-      return notify('waiting');
+      return answered ? undefined : notify('waiting');
     }
     if (!engine.front.isInFront() || engine.state.get().retryOffer) return notify('ask');
     this.offered = message;
