@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -9,7 +9,7 @@ import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { confirmDialog, makeStyles, radius, Touchable, useNow, useShared, useTheme } from '../../ui';
 import { DesktopPositionNotice } from '../radio/desktop-position-notice';
 import { CallsignRefusal } from './callsign-refusal';
-import { isDiscarded, useUnheard } from './unheard-emergency';
+import { isUnheard } from './unheard-emergency';
 
 /** While the station calls for help: whether anybody can hear it, and the way to end it. */
 export function EmergencyActive() {
@@ -17,7 +17,7 @@ export function EmergencyActive() {
   const t = useT();
   const startedAt = useEngineValue(({ config }) => config.emergencyStartedAt);
   const isBlocked = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign) !== null);
-  const unheard = useUnheard();
+  const unheard = useEngineValue(isUnheard);
   const now = useNow(true, 1000);
   return (
     <>
@@ -97,13 +97,11 @@ function Trouble() {
   const block = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign));
   const isRunning = useEngineValue(({ beacon }) => beacon.kind === 'running');
   const error = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency?.error : null));
-  const isLost = useLinkStatusValue(isDiscarded);
   if (block) return <CallsignRefusal block={block} />;
-  if (!error && isRunning && !isLost) return null;
-  const reason = t(isRunning ? 'transport.loginUnverified.explain' : 'emergency.engineStopped');
+  if (!error && isRunning) return null;
   return (
     <View role="alert" style={shared.errorBlock}>
-      <Text style={shared.errorText}>{error || reason}</Text>
+      <Text style={shared.errorText}>{error || t('emergency.engineStopped')}</Text>
       {error && <Text style={type.caption}>{t('emergency.stillTrying')}</Text>}
     </View>
   );

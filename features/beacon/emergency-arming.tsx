@@ -6,9 +6,9 @@ import { useT } from '../../foundation/i18n-provider';
 import { channelNameFor } from '../../links/channel-path';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { hapticWarning, makeStyles, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
+import { isLoginUnverified } from '../radio/link-state';
 import { CallsignRefusal } from './callsign-refusal';
 import { HoldButton } from './hold-button';
-import { canCarry } from './unheard-emergency';
 
 const LONGEST_MESSAGE = 40;
 const ARMED_MS = 15_000;
@@ -62,7 +62,8 @@ function Carriers() {
   const channels = useEngineValue(({ config }) => config.channels);
   const names = useLinkStatusValue(({ transports }) =>
     transports
-      .filter(canCarry)
+      // A server that doesn't know the callsign throws away what it is sent.
+      .filter((link) => link.state === 'connected' && link.canTransmit && !isLoginUnverified(link))
       .map(({ id }) => channelNameFor(channels, id))
       .join(' · '),
   );

@@ -22,7 +22,7 @@ import {
 } from '../../ui';
 import { type BeaconProfile, describeBeaconProfile, isPrimaryBeacon, newBeaconProfile } from '../beacon/beacon-profile';
 import { useBeaconWriter } from '../beacon/beacon-writer';
-import { useUnheard } from '../beacon/unheard-emergency';
+import { isUnheard } from '../beacon/unheard-emergency';
 
 export interface BeaconRowsProps {
   /** The id of the beacon whose page stands beside the list. */
@@ -166,13 +166,14 @@ export function EmergencyRow({ selected, onPress }: EmergencyRowProps) {
   const { colors, stateColors } = useTheme();
   const t = useT();
   const active = useEngineValue(({ config }) => config.emergencyActive);
-  const unheard = useUnheard();
+  const unheard = useEngineValue(isUnheard);
   const activeStatus = unheard ? 'emergencyBanner.notTransmitting' : 'radio.emergency.active';
   return (
     <View style={styles.apart}>
       <NavRow
         title={t('radio.emergencyBeacon')}
         status={t(active ? activeStatus : 'radio.emergencyBeacon.off')}
+        statusLines={2}
         leading={<IconEmergency color={active ? stateColors.failed : colors.text} />}
         attention={active}
         selected={selected}

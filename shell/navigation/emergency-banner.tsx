@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { useUnheard } from '../../features/beacon/unheard-emergency';
+import { isUnheard } from '../../features/beacon/unheard-emergency';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles } from '../../ui/theme';
 import { Touchable } from '../../ui/touchable';
@@ -11,7 +11,7 @@ export function EmergencyBanner() {
   const styles = useStyles();
   const t = useT();
   const active = useEngineValue(({ config }) => config.emergencyActive);
-  const silent = useUnheard();
+  const silent = useEngineValue(isUnheard);
   if (!active) return null;
   return (
     <Touchable
