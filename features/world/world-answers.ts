@@ -145,6 +145,11 @@ function isNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }
 
+/** A map breaks when it is led beyond a pole. */
+function isLatitude(value: unknown): value is number {
+  return isNumber(value) && Math.abs(value) <= 90;
+}
+
 function isText(value: unknown): value is string {
   return typeof value === 'string';
 }
@@ -164,7 +169,7 @@ function listOf(value: unknown): readonly unknown[] {
 function pointOf(entry: unknown): readonly WorldPoint[] {
   if (!Array.isArray(entry)) return [];
   const [id, latitude, longitude, symbol, reported, object] = entry as readonly unknown[];
-  if (!isText(id) || !isNumber(latitude) || !isNumber(longitude) || !isNumber(reported)) return [];
+  if (!isText(id) || !isLatitude(latitude) || !isNumber(longitude) || !isNumber(reported)) return [];
   return [
     {
       id,
@@ -179,7 +184,7 @@ function pointOf(entry: unknown): readonly WorldPoint[] {
 
 function clusterOf(entry: unknown): readonly WorldCluster[] {
   const [latitude, longitude, count] = listOf(entry);
-  return isNumber(latitude) && isNumber(longitude) && isNumber(count) ? [{ latitude, longitude, count }] : [];
+  return isLatitude(latitude) && isNumber(longitude) && isNumber(count) ? [{ latitude, longitude, count }] : [];
 }
 
 function stationOf(body: unknown): WorldStation | null {
@@ -190,7 +195,7 @@ function stationOf(body: unknown): WorldStation | null {
     name: textOr(body.name, worldName(id)),
     object: body.object === true,
     source: textOr(body.source, id),
-    latitude: numberOr(body.lat, null),
+    latitude: isLatitude(body.lat) ? body.lat : null,
     longitude: numberOr(body.lon, null),
     symbol: textOr(body.symbol, null),
     comment: textOr(body.comment, null),
