@@ -5,9 +5,9 @@ import type { TransportState } from '../links/transport';
 import type { BeaconSent } from './features/beaconing';
 import type { LocationFix } from './features/location';
 import type { Holdings } from './holdings';
+import { reportRadioOutcomes } from './links/radio-outcomes';
 import { MessageEvents } from './message-events';
 import type { EventRoutingModule } from './modules';
-import { reportRadioOutcomes } from './radio-outcomes';
 import { Traffic } from './traffic';
 
 /** Brings everything that happens on the links and with the messages to those whom it concerns. */

@@ -7,8 +7,8 @@ import type { ComposedPacketsRuntime } from './features/composed-packets';
 import { WATCHES_KEY } from './heard-watches';
 import { HELD_MESSAGES_KEY } from './held-messages';
 import type { Holdings } from './holdings';
+import { BUDDIES_KEY } from './links/server-filter';
 import { QUERY_LOG_KEY } from './query-answers';
-import { BUDDIES_KEY } from './server-filter';
 import { loadFilterPrefs, withChannels } from './view-filter';
 
 export const COMPOSER_REPEATS_KEY = 'composer.repeats';

@@ -1,9 +1,9 @@
 import { AprsIsTransport } from '../links/aprs-is';
 import { sweepQuietRadios } from '../links/quiet-radios';
 import type { Holdings } from './holdings';
+import { reportRadioOutcomes } from './links/radio-outcomes';
 import type { MessagingTickModule } from './modules';
 import { NetReminders } from './net-reminders';
-import { reportRadioOutcomes } from './radio-outcomes';
 
 const TICK_MS = 5000;
 const FLUSH_STATISTICS_MS = 60_000;

@@ -108,7 +108,7 @@ export interface ConfigurationModule extends EngineModule {
   openGroupRooms(store: AprsStore): void;
 }
 
-/** server-filter.ts: what the APRS-IS servers send us, and under which name we ask. */
+/** links/server-filter.ts: what the APRS-IS servers send us, and under which name we ask. */
 export interface ServerFilterModule
   extends EngineModule,
     Pick<ProviderOperations, 'watchStations' | 'unwatchNetGroup'> {
@@ -178,7 +178,7 @@ export interface EventRoutingModule {
   backgroundFix(fix: LocationFix): Promise<void>;
 }
 
-/** receive-health.ts */
+/** links/receive-health.ts */
 export interface ReceiveHealthModule {
   /** The session with an APRS-IS server has begun, ended or failed. */
   reportLink(id: string, link: AprsIsTransport, state: TransportState, error: Error | null): void;
@@ -292,7 +292,7 @@ export interface AccountModule extends EngineModule, AccountOperations {
   recallDeviceName(): Promise<void>;
 }
 
-/** link-upkeep.ts */
+/** links/link-upkeep.ts */
 export interface LinkUpkeepModule extends EngineModule, LinkOperations {
   /** Keeps the links alive behind the screen, where their own timers may sleep. */
   pump(): void;

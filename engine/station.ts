@@ -31,13 +31,13 @@ import { Engine } from './engine';
 import { type EngineServices, engineServices } from './engine-services';
 import type { EngineSurroundings, Holdings } from './holdings';
 import { LastingEngine } from './lasting-engine';
-import { type LinkDevices, linkDevices } from './link-devices';
+import { type LinkDevices, linkDevices } from './links/link-devices';
+import { type SoundModem, soundModem } from './links/sound-modem';
 import type { Notifications } from './notifications/api';
 import { createNotifications } from './notifications/notifications';
 import { loadNotifications } from './notifications/platform';
 import { type NotificationTaps, notificationTaps } from './notifications/taps';
 import { type SharedServices, sharedServices } from './shared-services';
-import { type SoundModem, soundModem } from './sound-modem';
 import { type StationFactsService, stationFacts } from './station-facts';
 import { STATION_FEATURES } from './station-features';
 

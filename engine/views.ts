@@ -6,7 +6,7 @@ import type { AprsObject, AprsStore, Message, Station, Thread } from '../storage
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
 import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
-import { linkStatusRow } from './link-status';
+import { linkStatusRow } from './links/link-status';
 import type { ViewsModule } from './modules';
 import { RecentCount } from './recent-count';
 

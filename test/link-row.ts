@@ -1,5 +1,5 @@
 import type { LinkStatusRow } from '../engine/app-engine';
-import { NOTHING_COUNTED } from '../engine/link-status';
+import { NOTHING_COUNTED } from '../engine/links/link-status';
 
 /** A running link, silent so far. */
 export function linkRow(link: Partial<LinkStatusRow>): LinkStatusRow {

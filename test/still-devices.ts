@@ -1,5 +1,5 @@
-import type { LinkDevices } from '../engine/link-devices';
-import type { SoundModem } from '../engine/sound-modem';
+import type { LinkDevices } from '../engine/links/link-devices';
+import type { SoundModem } from '../engine/links/sound-modem';
 import type { MapRegions } from '../features/basemap/region-store';
 import { CW_SILENCE, type CwService } from '../features/cw/cw-service';
 import type { GpsService } from '../features/location/station-gps';

@@ -2,8 +2,8 @@ import { noteApp } from '../../foundation/app-log';
 import { buildFacts } from '../../foundation/build-facts';
 import type { AppMailClientOptions } from '../../messaging/app-mail-client';
 import { type AprsStore, appThreadId } from '../../storage';
-import { aprsIsReport } from '../aprs-is-report';
 import type { Holdings } from '../holdings';
+import { aprsIsReport } from '../links/aprs-is-report';
 
 const APP_MAIL_THREADS = ['support', 'news'];
 

@@ -7,7 +7,7 @@ import { channelNameFor } from '../../links/channel-path';
 import type { BeaconSent } from '../features/beaconing';
 import type { CloudFeature, LeaseStatus, StationLease, StationReport } from '../features/cloud';
 import type { Holdings } from '../holdings';
-import { linkStatusRow } from '../link-status';
+import { linkStatusRow } from '../links/link-status';
 import type { LeaseWiringModule } from '../modules';
 import { NO_ANSWER } from './sync-log';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LinkDevices, ScanObstacle } from '../../engine/link-devices';
+import type { LinkDevices, ScanObstacle } from '../../engine/links/link-devices';
 import type { BleDevice } from '../../links/ble';
 import { DrivenTime } from '../../test/driven-time';
 import { BleScanner, rankBleDevices } from './ble-scanner';

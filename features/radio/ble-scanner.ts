@@ -1,4 +1,4 @@
-import type { LinkDevices, ScanObstacle } from '../../engine/link-devices';
+import type { LinkDevices, ScanObstacle } from '../../engine/links/link-devices';
 import type { Timing } from '../../foundation/timing';
 import { type BleDevice, looksLikeBleTnc } from '../../links/ble';
 import type { Channel } from '../../links/channel';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import type { PairedRadios } from '../../engine/link-devices';
+import type { PairedRadios } from '../../engine/links/link-devices';
 import { useStation } from '../../engine/use-station';
 import { desktopOs, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';

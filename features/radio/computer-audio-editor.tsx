@@ -1,5 +1,5 @@
 import { Text } from 'react-native';
-import type { ModemReadings } from '../../engine/sound-modem';
+import type { ModemReadings } from '../../engine/links/sound-modem';
 import { useStation } from '../../engine/use-station';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';

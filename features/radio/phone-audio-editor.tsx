@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Text, View } from 'react-native';
-import type { ModemReadings } from '../../engine/sound-modem';
+import type { ModemReadings } from '../../engine/links/sound-modem';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';

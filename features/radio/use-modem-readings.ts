@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ModemReadings } from '../../engine/sound-modem';
+import type { ModemReadings } from '../../engine/links/sound-modem';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 

@@ -1,5 +1,5 @@
-import { AprsIsTransport } from '../links/aprs-is';
-import type { Transport } from '../links/transport';
+import { AprsIsTransport } from '../../links/aprs-is';
+import type { Transport } from '../../links/transport';
 
 /** The login that an APRS-IS server has verified, and the server; empty texts when none has. */
 export function aprsIsReport(links: readonly Transport[]): {

@@ -1,15 +1,20 @@
-import { t } from '../foundation/language';
-import { AprsIsTransport } from '../links/aprs-is';
-import { type BenshiLink, benshiLinkFor, restoreBenshiAprsChannel, subscribeBenshiLinks } from '../links/benshi-radio';
-import { restartStaleTransport } from '../links/build-links';
-import { channelById, patchChannel } from '../links/channel';
-import { KissTransport } from '../links/kiss-transport';
-import { type LinkFacts, subscribeLinkFacts } from '../links/radio-identity';
-import { ReconnectingTransport } from '../links/reconnect';
-import { BATTERY_RECOVERED_MV, batteryPercent, LOW_BATTERY_MV } from '../links/tnc-battery';
-import type { Transport } from '../links/transport';
-import type { Holdings } from './holdings';
-import type { LinkUpkeepModule } from './modules';
+import { t } from '../../foundation/language';
+import { AprsIsTransport } from '../../links/aprs-is';
+import {
+  type BenshiLink,
+  benshiLinkFor,
+  restoreBenshiAprsChannel,
+  subscribeBenshiLinks,
+} from '../../links/benshi-radio';
+import { restartStaleTransport } from '../../links/build-links';
+import { channelById, patchChannel } from '../../links/channel';
+import { KissTransport } from '../../links/kiss-transport';
+import { type LinkFacts, subscribeLinkFacts } from '../../links/radio-identity';
+import { ReconnectingTransport } from '../../links/reconnect';
+import { BATTERY_RECOVERED_MV, batteryPercent, LOW_BATTERY_MV } from '../../links/tnc-battery';
+import type { Transport } from '../../links/transport';
+import type { Holdings } from '../holdings';
+import type { LinkUpkeepModule } from '../modules';
 
 interface FailedDial {
   readonly transport: Transport;

@@ -1,9 +1,9 @@
-import { noteApp } from '../foundation/app-log';
-import { type AprsIsTransport, bridgeRefusedLoginName } from '../links/aprs-is';
-import { channelNameFor } from '../links/channel-path';
-import type { TransportState } from '../links/transport';
-import type { Holdings } from './holdings';
-import { spanText } from './span-text';
+import { noteApp } from '../../foundation/app-log';
+import { type AprsIsTransport, bridgeRefusedLoginName } from '../../links/aprs-is';
+import { channelNameFor } from '../../links/channel-path';
+import type { TransportState } from '../../links/transport';
+import type { Holdings } from '../holdings';
+import { spanText } from '../span-text';
 
 /** By then a server has usually answered the login. */
 const LOGIN_REPORT_MS = 3000;

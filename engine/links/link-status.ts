@@ -1,7 +1,7 @@
-import { AprsIsTransport, loginVerified } from '../links/aprs-is';
-import { KissTransport } from '../links/kiss-transport';
-import type { Transport } from '../links/transport';
-import type { LinkStatusRow } from './app-engine';
+import { AprsIsTransport, loginVerified } from '../../links/aprs-is';
+import { KissTransport } from '../../links/kiss-transport';
+import type { Transport } from '../../links/transport';
+import type { LinkStatusRow } from '../app-engine';
 
 /** What a kind of link doesn't have. */
 export const NOTHING_COUNTED = {

@@ -1,6 +1,6 @@
-import type { Channel } from '../links/channel';
-import { radioIdentity } from '../links/radio-identity';
-import type { ReportsFeature } from './features/reports';
+import type { Channel } from '../../links/channel';
+import { radioIdentity } from '../../links/radio-identity';
+import type { ReportsFeature } from '../features/reports';
 
 /** Which radios work and which don't is the one thing that the makers can't try out themselves. */
 export function reportRadioOutcomes(

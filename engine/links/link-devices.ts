@@ -1,10 +1,10 @@
-import { desktopOs } from '../foundation/desktop';
-import * as ble from '../links/ble';
-import * as bluetooth from '../links/bt-classic';
-import { listLinuxBluetooth, rfcommBindLines } from '../links/desktop-serial';
-import * as usb from '../links/usb-serial';
-import { linkModules } from '../native/link-modules';
-import type { Snapshot } from '../seam/service';
+import { desktopOs } from '../../foundation/desktop';
+import * as ble from '../../links/ble';
+import * as bluetooth from '../../links/bt-classic';
+import { listLinuxBluetooth, rfcommBindLines } from '../../links/desktop-serial';
+import * as usb from '../../links/usb-serial';
+import { linkModules } from '../../native/link-modules';
+import type { Snapshot } from '../../seam/service';
 
 /** The devices behind the links. They hang on the machine where the station runs, which may not be the window's. */
 export interface LinkDevices {

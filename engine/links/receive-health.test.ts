@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { readAppLog } from '../foundation/app-log';
-import { defaultChannel } from '../links/channel';
-import { type DrivenStation, IS_CHANNEL, until } from '../test/driven-station';
-import { startConnectedStation } from '../test/start-station';
+import { readAppLog } from '../../foundation/app-log';
+import { defaultChannel } from '../../links/channel';
+import { type DrivenStation, IS_CHANNEL, until } from '../../test/driven-station';
+import { startConnectedStation } from '../../test/start-station';
 
 const MINUTE = 60_000;
 const ONLINE_ONLY = [{ ...defaultChannel('aprs-is', { enabled: true }), id: IS_CHANNEL, name: 'Internet' }];

@@ -1,8 +1,8 @@
-import { igateFilterCallsigns } from '../config/igate-settings';
-import { groupsForChannel } from '../config/message-settings';
-import { parseCallsign } from '../core';
-import { noteApp } from '../foundation/app-log';
-import { isFeatureOn } from '../foundation/feature-flags';
+import { igateFilterCallsigns } from '../../config/igate-settings';
+import { groupsForChannel } from '../../config/message-settings';
+import { parseCallsign } from '../../core';
+import { noteApp } from '../../foundation/app-log';
+import { isFeatureOn } from '../../foundation/feature-flags';
 import {
   APRS_IS_LOGIN_SUFFIX_KEY,
   AprsIsTransport,
@@ -11,11 +11,11 @@ import {
   type LoginChoice,
   loginNameFor,
   ownFilterRange,
-} from '../links/aprs-is';
-import { addBuddies, type Buddy, type BuddyKind, pruneBuddies } from '../messaging/buddies';
-import type { AprsStore } from '../storage';
-import type { Holdings } from './holdings';
-import type { ServerFilterModule } from './modules';
+} from '../../links/aprs-is';
+import { addBuddies, type Buddy, type BuddyKind, pruneBuddies } from '../../messaging/buddies';
+import type { AprsStore } from '../../storage';
+import type { Holdings } from '../holdings';
+import type { ServerFilterModule } from '../modules';
 
 export const BUDDIES_KEY = 'aprsIs.buddies';
 

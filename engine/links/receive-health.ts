@@ -1,15 +1,15 @@
-import { noteApp } from '../foundation/app-log';
-import { AprsIsTransport } from '../links/aprs-is';
-import { restartStaleTransport } from '../links/build-links';
-import { channelNameFor } from '../links/channel-path';
-import { isLineStale, MIN_GAP_MS, type ReceivingLink, receiveHealth } from '../links/receive-health';
-import type { Transport, TransportState } from '../links/transport';
-import type { ReceptionGapReason } from '../storage';
+import { noteApp } from '../../foundation/app-log';
+import { AprsIsTransport } from '../../links/aprs-is';
+import { restartStaleTransport } from '../../links/build-links';
+import { channelNameFor } from '../../links/channel-path';
+import { isLineStale, MIN_GAP_MS, type ReceivingLink, receiveHealth } from '../../links/receive-health';
+import type { Transport, TransportState } from '../../links/transport';
+import type { ReceptionGapReason } from '../../storage';
+import { reportListening } from '../cloud/listening';
+import type { Holdings } from '../holdings';
+import type { ReceiveHealthModule } from '../modules';
+import { spanText } from '../span-text';
 import { AprsIsSessions } from './aprs-is-sessions';
-import { reportListening } from './cloud/listening';
-import type { Holdings } from './holdings';
-import type { ReceiveHealthModule } from './modules';
-import { spanText } from './span-text';
 
 const ALIVE_KEY = 'reception.lastAliveAt';
 const ALIVE_EVERY_MS = 60_000;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { defaultChannel } from '../links/channel';
-import type { KissTransport } from '../links/kiss-transport';
-import { noteLinkFacts } from '../links/radio-identity';
-import { IS_CHANNEL, RADIO_CHANNEL, until } from '../test/driven-station';
-import { startStation } from '../test/start-station';
-import { NO_NOTIFICATIONS } from './notifications/api';
+import { defaultChannel } from '../../links/channel';
+import type { KissTransport } from '../../links/kiss-transport';
+import { noteLinkFacts } from '../../links/radio-identity';
+import { IS_CHANNEL, RADIO_CHANNEL, until } from '../../test/driven-station';
+import { startStation } from '../../test/start-station';
+import { NO_NOTIFICATIONS } from '../notifications/api';
 
 test('the operator hears once that the battery of a TNC is low, and again after it was charged', async () => {
   const notices: unknown[] = [];
