@@ -26,7 +26,8 @@ test('a station that is heard stands on the map, and a click on it tells who it 
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
   await page.goto(host.address);
-  server.say('N2CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5006.60N/00840.92E>On the way home');
+  // At sea, where the map has nothing else to draw.
+  server.say('N2CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5430.00N/00630.00EsOn the way home');
   await page.getByRole('link', { name: 'Stations' }).click();
   await page.getByText('N2CALL-9').first().waitFor();
 
