@@ -21,8 +21,8 @@ import { openDatabase } from '../storage/database';
 import { appMailOptions } from './cloud/app-mail-options';
 import type { Holdings } from './holdings';
 import { COMPOSER_REPEATS_KEY, readKeptLists, restoreRepeats } from './kept-lists';
-import { messagingConfig, retryPolicy } from './messaging-settings';
-import { QueryAnswers } from './query-answers';
+import { messagingConfig, retryPolicy } from './messages/messaging-settings';
+import { QueryAnswers } from './messages/query-answers';
 import { startUpkeep, updateLinkLists } from './upkeep';
 import { loadUserServices } from './user-services';
 

@@ -9,21 +9,21 @@ import { Relays } from './cloud/relays';
 import { Composer } from './composer';
 import { Configuration } from './configuration';
 import { EventRouting } from './event-routing';
-import { HeardWatches } from './heard-watches';
 import type { Holdings } from './holdings';
 import { Housekeeping } from './housekeeping';
 import { IssPasses } from './iss-passes';
 import { LinkUpkeep } from './links/link-upkeep';
 import { ReceiveHealth } from './links/receive-health';
 import { ServerFilter } from './links/server-filter';
+import { HeardWatches } from './messages/heard-watches';
+import { Sending } from './messages/sending';
+import { Threads } from './messages/threads';
 import { MessagingTick } from './messaging-tick';
 import type { EngineModules } from './modules';
 import { PacketSessions } from './packet-sessions';
 import { Preferences } from './preferences';
 import { Queries } from './queries';
 import { Runtimes } from './runtimes';
-import { Sending } from './sending';
-import { Threads } from './threads';
 import { Views } from './views';
 
 export function buildModules(engine: Holdings): EngineModules {

@@ -6,7 +6,7 @@ import type { BeaconSent } from './features/beaconing';
 import type { LocationFix } from './features/location';
 import type { Holdings } from './holdings';
 import { reportRadioOutcomes } from './links/radio-outcomes';
-import { MessageEvents } from './message-events';
+import { MessageEvents } from './messages/message-events';
 import type { EventRoutingModule } from './modules';
 import { Traffic } from './traffic';
 

@@ -4,11 +4,11 @@ import { sanitizeQueryLog } from '../messaging/station-queries';
 import { pruneWatches, sanitizeWatches } from '../messaging/watches';
 import type { AprsStore } from '../storage';
 import type { ComposedPacketsRuntime } from './features/composed-packets';
-import { WATCHES_KEY } from './heard-watches';
-import { HELD_MESSAGES_KEY } from './held-messages';
 import type { Holdings } from './holdings';
 import { BUDDIES_KEY } from './links/server-filter';
-import { QUERY_LOG_KEY } from './query-answers';
+import { WATCHES_KEY } from './messages/heard-watches';
+import { HELD_MESSAGES_KEY } from './messages/held-messages';
+import { QUERY_LOG_KEY } from './messages/query-answers';
 import { loadFilterPrefs, withChannels } from './view-filter';
 
 export const COMPOSER_REPEATS_KEY = 'composer.repeats';

@@ -126,7 +126,7 @@ export interface ServerFilterModule
   numberLogins(): boolean;
 }
 
-/** heard-watches.ts: failed messages that wait until their station is heard. */
+/** messages/heard-watches.ts: failed messages that wait until their station is heard. */
 export interface HeardWatchesModule
   extends EngineModule,
     Pick<ProviderOperations, 'retryWhenHeard' | 'stopWaitingForHeard' | 'answerRetryOffer'> {
@@ -231,7 +231,7 @@ export interface LeaseWiringModule extends EngineModule {
   ownBeaconSent(sent: BeaconSent): void;
 }
 
-/** sending.ts */
+/** messages/sending.ts */
 export interface SendingModule extends EngineModule, SendingOperations {
   /** The service of this thread was asked something and may still answer. */
   expectsReply(threadId: string, now: number): boolean;
@@ -253,7 +253,7 @@ export interface RelaysModule extends EngineModule, RelayOperations {
   holdingSince: number | null;
 }
 
-/** threads.ts */
+/** messages/threads.ts */
 export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'setActiveThread'> {
   /** The threads that each window has on its screen, by the signal that tells when it has gone. */
   readonly screens: Map<AbortSignal, readonly string[]>;

@@ -4,7 +4,7 @@ import { loadMailImage } from '../../messaging/mail-images';
 import { repliesFromNotification } from '../../messaging/thread-routes';
 import { appMailThread, type Message, messagePreview } from '../../storage';
 import type { Holdings } from '../holdings';
-import { partsNoticeFor } from '../parts-notice';
+import { partsNoticeFor } from '../messages/parts-notice';
 
 const NOTICES_PER_ROUND = 5;
 /** Whoever was away for longer finds the messages in the app. */

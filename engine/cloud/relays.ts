@@ -6,8 +6,8 @@ import type { MessagingService } from '../../messaging/messaging-service';
 import { RELAY_MAX_AGE_MS, RELAY_NOACK_SUFFIX, relayHeldTo } from '../../messaging/relay-ids';
 import { type AprsStore, type Message, wireTextFor } from '../../storage';
 import type { HeldRelay } from '../features/cloud';
-import { holdMessages } from '../held-messages';
 import type { Holdings } from '../holdings';
+import { holdMessages } from '../messages/held-messages';
 import type { RelaysModule } from '../modules';
 
 /** Whoever sent a message longer ago has given up waiting for its acknowledgement. */

@@ -1,8 +1,8 @@
-import { formatCallsign } from '../core';
-import { noteApp } from '../foundation/app-log';
-import type { DropReason, MessagingEvent } from '../messaging/messaging-types';
-import type { SendError } from './app-engine';
-import type { Holdings } from './holdings';
+import { formatCallsign } from '../../core';
+import { noteApp } from '../../foundation/app-log';
+import type { DropReason, MessagingEvent } from '../../messaging/messaging-types';
+import type { SendError } from '../app-engine';
+import type { Holdings } from '../holdings';
 import { InboundMessages } from './inbound-messages';
 
 type Delivery = Extract<MessagingEvent, { readonly type: 'delivery' }>;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_MESSAGE_GROUPS } from '../config/message-settings';
-import type { Message } from '../storage';
-import { type DrivenStation, RADIO_CHANNEL, until } from '../test/driven-station';
-import { startConnectedStation } from '../test/start-station';
-import type { StationLease } from './features/cloud';
-import { type ConversationAction, NO_NOTIFICATIONS } from './notifications/api';
+import { DEFAULT_MESSAGE_GROUPS } from '../../config/message-settings';
+import type { Message } from '../../storage';
+import { type DrivenStation, RADIO_CHANNEL, until } from '../../test/driven-station';
+import { startConnectedStation } from '../../test/start-station';
+import type { StationLease } from '../features/cloud';
+import { type ConversationAction, NO_NOTIFICATIONS } from '../notifications/api';
 
 const newest = async (station: DrivenStation, threadId: string): Promise<Message | undefined> =>
   (await station.app.messagesFor(threadId)).at(-1);

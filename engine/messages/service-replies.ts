@@ -1,7 +1,7 @@
-import { formatCallsign, parseCallsign } from '../core';
-import { serviceThreadName } from '../storage';
-import type { ServiceManifest } from './features/services';
-import type { Holdings } from './holdings';
+import { formatCallsign, parseCallsign } from '../../core';
+import { serviceThreadName } from '../../storage';
+import type { ServiceManifest } from '../features/services';
+import type { Holdings } from '../holdings';
 
 const USUAL_REPLY_SECONDS = 30;
 const SHORTEST_WAIT_SECONDS = 60;

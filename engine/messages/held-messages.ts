@@ -1,5 +1,5 @@
-import { type HeldRoute, withHeld } from '../messaging/relay-ids';
-import type { Holdings } from './holdings';
+import { type HeldRoute, withHeld } from '../../messaging/relay-ids';
+import type { Holdings } from '../holdings';
 
 export const HELD_MESSAGES_KEY = 'nets.heldMessages';
 

@@ -1,5 +1,5 @@
-import { type PartsNotice, partsNotice } from '../messaging/part-joining';
-import type { Message, MessageStore } from '../storage';
+import { type PartsNotice, partsNotice } from '../../messaging/part-joining';
+import type { Message, MessageStore } from '../../storage';
 
 const MESSAGES_READ = 30;
 

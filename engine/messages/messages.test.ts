@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { type DrivenStation, until } from '../test/driven-station';
-import { startConnectedStation } from '../test/start-station';
-import { type InboundNotice, NO_NOTIFICATIONS } from './notifications/api';
+import { type DrivenStation, until } from '../../test/driven-station';
+import { startConnectedStation } from '../../test/start-station';
+import { type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
 
 /** What the station has sent by radio, each packet once. */
 function onAir({ radio }: DrivenStation): readonly string[] {

@@ -1,14 +1,14 @@
-import { APP_TOCALL } from '../config/app-tocall';
-import { acknowledgesAs } from '../config/identities';
-import { retryPolicyFrom, routeAckPolicy, routeStages } from '../config/message-settings';
-import { formatCallsign } from '../core';
-import { stationPath } from '../features/beacon/beacon-profile';
-import type { RetryPolicy } from '../messaging/delivery-tracker';
-import type { MessagingConfig } from '../messaging/messaging-types';
-import { heldRoute } from '../messaging/relay-ids';
-import type { Holdings } from './holdings';
+import { APP_TOCALL } from '../../config/app-tocall';
+import { acknowledgesAs } from '../../config/identities';
+import { retryPolicyFrom, routeAckPolicy, routeStages } from '../../config/message-settings';
+import { formatCallsign } from '../../core';
+import { stationPath } from '../../features/beacon/beacon-profile';
+import type { RetryPolicy } from '../../messaging/delivery-tracker';
+import type { MessagingConfig } from '../../messaging/messaging-types';
+import { heldRoute } from '../../messaging/relay-ids';
+import type { Holdings } from '../holdings';
+import { stationIdentity } from '../station-identity';
 import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
-import { stationIdentity } from './station-identity';
 
 // What the station's settings mean for its messages. Asked anew each time, so that a change holds at once.
 

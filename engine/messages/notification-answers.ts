@@ -1,7 +1,7 @@
-import { noteApp } from '../foundation/app-log';
-import { asError } from '../links/as-error';
-import { notificationReply, replyStation } from '../messaging/thread-routes';
-import type { Holdings } from './holdings';
+import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../links/as-error';
+import { notificationReply, replyStation } from '../../messaging/thread-routes';
+import type { Holdings } from '../holdings';
 
 const MESSAGES_READ = 200;
 

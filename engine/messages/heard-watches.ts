@@ -1,6 +1,6 @@
-import { parseCallsign, pathBlocksInternet } from '../core';
-import { stationPath } from '../features/beacon/beacon-profile';
-import { addBuddies, type Buddy } from '../messaging/buddies';
+import { parseCallsign, pathBlocksInternet } from '../../core';
+import { stationPath } from '../../features/beacon/beacon-profile';
+import { addBuddies, type Buddy } from '../../messaging/buddies';
 import {
   armWatch,
   canWatch,
@@ -10,11 +10,11 @@ import {
   type HeardWatch,
   pruneWatches,
   watchFor,
-} from '../messaging/watches';
-import { type Message, wireTextFor } from '../storage';
-import type { Holdings } from './holdings';
+} from '../../messaging/watches';
+import { type Message, wireTextFor } from '../../storage';
+import type { Holdings } from '../holdings';
+import type { HeardWatchesModule, WatchCause } from '../modules';
 import { commandsFor } from './message-routing';
-import type { HeardWatchesModule, WatchCause } from './modules';
 
 export const WATCHES_KEY = 'retryWhenHeard.watches';
 

@@ -1,7 +1,7 @@
-import { callsignEquals, formatCallsign, parseCallsign } from '../core';
-import { beaconCommentText, isPrimaryBeacon } from '../features/beacon/beacon-profile';
-import { t } from '../foundation/language';
-import type { DirectedQuery } from '../messaging/messaging-types';
+import { callsignEquals, formatCallsign, parseCallsign } from '../../core';
+import { beaconCommentText, isPrimaryBeacon } from '../../features/beacon/beacon-profile';
+import { t } from '../../foundation/language';
+import type { DirectedQuery } from '../../messaging/messaging-types';
 import {
   appendQueryRecord,
   declineQuery,
@@ -13,8 +13,8 @@ import {
   StationQueryGate,
   stationQueryKind,
   statusReport,
-} from '../messaging/station-queries';
-import type { Holdings } from './holdings';
+} from '../../messaging/station-queries';
+import type { Holdings } from '../holdings';
 
 export const QUERY_LOG_KEY = 'positionQuery.log';
 

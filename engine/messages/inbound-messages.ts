@@ -1,10 +1,10 @@
-import { mergesThreads } from '../config/identities';
-import { t } from '../foundation/language';
-import type { MessagingEvent } from '../messaging/messaging-types';
-import { repliesFromNotification } from '../messaging/thread-routes';
-import { type Message, threadOwn } from '../storage';
-import type { Holdings } from './holdings';
-import type { InboundNotice } from './notifications/api';
+import { mergesThreads } from '../../config/identities';
+import { t } from '../../foundation/language';
+import type { MessagingEvent } from '../../messaging/messaging-types';
+import { repliesFromNotification } from '../../messaging/thread-routes';
+import { type Message, threadOwn } from '../../storage';
+import type { Holdings } from '../holdings';
+import type { InboundNotice } from '../notifications/api';
 import { partsNoticeFor } from './parts-notice';
 
 type Inbound = Extract<MessagingEvent, { readonly type: 'inbound' }>;

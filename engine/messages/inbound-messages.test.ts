@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { until } from '../test/driven-station';
-import { startConnectedStation } from '../test/start-station';
-import { NO_SERVICES_FEATURE, type ServiceManifest, type ServicesFeature } from './features/services';
-import { NO_ON_THE_AIR, type OnTheAirFeature } from './features/small-features';
-import { type InboundNotice, NO_NOTIFICATIONS } from './notifications/api';
+import { until } from '../../test/driven-station';
+import { startConnectedStation } from '../../test/start-station';
+import { NO_SERVICES_FEATURE, type ServiceManifest, type ServicesFeature } from '../features/services';
+import { NO_ON_THE_AIR, type OnTheAirFeature } from '../features/small-features';
+import { type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
 
 const weather = {
   id: 'wxbot',

@@ -1,6 +1,6 @@
-import { newClientId } from '../messaging/app-mail';
-import type { AppMailSyncReason } from '../messaging/app-mail-client';
-import { dropWatch } from '../messaging/watches';
+import { newClientId } from '../../messaging/app-mail';
+import type { AppMailSyncReason } from '../../messaging/app-mail-client';
+import { dropWatch } from '../../messaging/watches';
 import {
   type AprsStore,
   appMailThread,
@@ -9,11 +9,11 @@ import {
   type Message,
   type SearchHit,
   type Thread,
-} from '../storage';
-import type { AppMailAttachment, EmailRecord, ThreadOperations } from './app-engine';
-import type { Holdings } from './holdings';
-import type { ThreadsModule } from './modules';
-import { stationIdentity } from './station-identity';
+} from '../../storage';
+import type { AppMailAttachment, EmailRecord, ThreadOperations } from '../app-engine';
+import type { Holdings } from '../holdings';
+import type { ThreadsModule } from '../modules';
+import { stationIdentity } from '../station-identity';
 
 const FOUND_LISTED = 200;
 const APP_MAIL_EVERY_MS = 20_000;

@@ -1,10 +1,10 @@
-import type { AppConfig } from '../config/app-config';
-import { groupSendVia, routePolicy } from '../config/message-settings';
-import { type Callsign, formatCallsign, pathBlocksInternet } from '../core';
-import { stationPath } from '../features/beacon/beacon-profile';
-import { isFeatureOn } from '../foundation/feature-flags';
-import type { SendTarget } from '../links/transport-hub';
-import type { ServiceCommand, ServiceRegistry, ServicesFeature } from './features/services';
+import type { AppConfig } from '../../config/app-config';
+import { groupSendVia, routePolicy } from '../../config/message-settings';
+import { type Callsign, formatCallsign, pathBlocksInternet } from '../../core';
+import { stationPath } from '../../features/beacon/beacon-profile';
+import { isFeatureOn } from '../../foundation/feature-flags';
+import type { SendTarget } from '../../links/transport-hub';
+import type { ServiceCommand, ServiceRegistry, ServicesFeature } from '../features/services';
 
 /** Which kinds of links are up among those with the given ids; without ids, among all. */
 export interface LinkPaths {

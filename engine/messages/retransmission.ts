@@ -1,17 +1,17 @@
-import { isOwnIdentity } from '../config/identities';
-import { formatCallsign, parseCallsign, parsePacket } from '../core';
-import { noteApp } from '../foundation/app-log';
-import type { HeardCopy } from '../links/transport-hub';
-import { canRetransmit, isDelivered } from '../messaging/delivery-status';
-import { newRecord } from '../messaging/delivery-tracker';
-import type { SendMessageOptions } from '../messaging/messaging-types';
-import { type HeldRoute, heldRoute, restoredResend } from '../messaging/relay-ids';
-import { storedRecord } from '../messaging/stored-record';
-import { isDeveloperMail } from '../messaging/thread-routes';
-import { beginCycle, dropWatch, readyWatches, watchFor } from '../messaging/watches';
-import { type Message, wireTextFor } from '../storage';
+import { isOwnIdentity } from '../../config/identities';
+import { formatCallsign, parseCallsign, parsePacket } from '../../core';
+import { noteApp } from '../../foundation/app-log';
+import type { HeardCopy } from '../../links/transport-hub';
+import { canRetransmit, isDelivered } from '../../messaging/delivery-status';
+import { newRecord } from '../../messaging/delivery-tracker';
+import type { SendMessageOptions } from '../../messaging/messaging-types';
+import { type HeldRoute, heldRoute, restoredResend } from '../../messaging/relay-ids';
+import { storedRecord } from '../../messaging/stored-record';
+import { isDeveloperMail } from '../../messaging/thread-routes';
+import { beginCycle, dropWatch, readyWatches, watchFor } from '../../messaging/watches';
+import { type Message, wireTextFor } from '../../storage';
+import type { Holdings } from '../holdings';
 import { holdMessages } from './held-messages';
-import type { Holdings } from './holdings';
 
 /** Sends messages again, because the user asks for it or because their station was heard. */
 export class Retransmission {

@@ -1,5 +1,5 @@
-import { resolveSendAs } from '../config/identities';
-import { groupSendVia, type LongMessageDecision, longMessageDecision, maxTextFor } from '../config/message-settings';
+import { resolveSendAs } from '../../config/identities';
+import { groupSendVia, type LongMessageDecision, longMessageDecision, maxTextFor } from '../../config/message-settings';
 import {
   BULLETIN_SLOTS,
   type Callsign,
@@ -8,27 +8,27 @@ import {
   MAX_MESSAGE_TEXT,
   parseCallsign,
   utf8Length,
-} from '../core';
-import { noteApp } from '../foundation/app-log';
-import { isFeatureOn } from '../foundation/feature-flags';
-import { t } from '../foundation/language';
-import type { HeardCopy } from '../links/transport-hub';
-import type { StopOutcome } from '../messaging/delivery-status';
-import type { MessagingService } from '../messaging/messaging-service';
-import type { CarryProblem, SendMessageOptions, TransientOutcome } from '../messaging/messaging-types';
-import { type HeldRoute, netSlug, relayRequestId } from '../messaging/relay-ids';
-import { bulletinGroup } from '../messaging/sending';
-import { isDeveloperMail } from '../messaging/thread-routes';
-import { dropWatch } from '../messaging/watches';
-import { type AprsStore, type DeliveryState, type DeliveryVia, deliverySentVia } from '../storage';
-import type { SendOptions } from './app-engine';
+} from '../../core';
+import { noteApp } from '../../foundation/app-log';
+import { isFeatureOn } from '../../foundation/feature-flags';
+import { t } from '../../foundation/language';
+import type { HeardCopy } from '../../links/transport-hub';
+import type { StopOutcome } from '../../messaging/delivery-status';
+import type { MessagingService } from '../../messaging/messaging-service';
+import type { CarryProblem, SendMessageOptions, TransientOutcome } from '../../messaging/messaging-types';
+import { type HeldRoute, netSlug, relayRequestId } from '../../messaging/relay-ids';
+import { bulletinGroup } from '../../messaging/sending';
+import { isDeveloperMail } from '../../messaging/thread-routes';
+import { dropWatch } from '../../messaging/watches';
+import { type AprsStore, type DeliveryState, type DeliveryVia, deliverySentVia } from '../../storage';
+import type { SendOptions } from '../app-engine';
+import type { Holdings } from '../holdings';
+import type { SendingModule } from '../modules';
+import { stationIdentity } from '../station-identity';
 import { holdMessages } from './held-messages';
-import type { Holdings } from './holdings';
-import type { SendingModule } from './modules';
 import { answerNotifications } from './notification-answers';
 import { Retransmission } from './retransmission';
 import { ServiceReplies } from './service-replies';
-import { stationIdentity } from './station-identity';
 
 const BULLETINS_READ = 200;
 const NET_SERVER = 'ANSRVR';

@@ -1,7 +1,7 @@
-import { isPlaceholderCallsign, parseCallsign, pathBlocksInternet } from '../core';
-import { stationPath } from '../features/beacon/beacon-profile';
-import type { AppEngine, LinkStatusRow, LinkStatusView } from './app-engine';
-import type { ServicesFeature } from './features/services';
+import { isPlaceholderCallsign, parseCallsign, pathBlocksInternet } from '../../core';
+import { stationPath } from '../../features/beacon/beacon-profile';
+import type { AppEngine, LinkStatusRow, LinkStatusView } from '../app-engine';
+import type { ServicesFeature } from '../features/services';
 import { type LinkPaths, sendTargetOf, sendViaOf } from './message-routing';
 
 /** Whether a message could go out from this device now, by what a window knows of the links. */
