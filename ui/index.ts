@@ -90,7 +90,7 @@ export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch }
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { Meter } from './settings/meter';
 export { MiniButton } from './settings/mini-button';
-export { SettingsPage } from './settings/page';
+export { NothingToSet, SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';
 export { SmallButton, type SmallButtonProps } from './settings/small-button';

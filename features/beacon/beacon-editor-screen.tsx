@@ -9,6 +9,7 @@ import {
   GroupBody,
   goBack,
   makeStyles,
+  NothingToSet,
   routeParam,
   SettingsGroup,
   SettingsPage,
@@ -57,16 +58,10 @@ function BeaconEditor({ id }: { readonly id: string }) {
 }
 
 function NoBeacon() {
-  const shared = useShared();
-  const { type } = useTheme();
   const t = useT();
   return (
     <SettingsPage title={t('beacon.title')}>
-      <View style={shared.listContent}>
-        <View style={shared.block}>
-          <Text style={type.secondary}>{t('beacon.gone')}</Text>
-        </View>
-      </View>
+      <NothingToSet why={t('beacon.gone')} />
     </SettingsPage>
   );
 }

@@ -22,6 +22,7 @@ import {
   goBack,
   IconTrash,
   makeStyles,
+  NothingToSet,
   routeParam,
   SettingsGroup,
   SettingsPage,
@@ -74,16 +75,10 @@ function ChannelPage({ channel }: { readonly channel: Channel }) {
 }
 
 function NoChannel() {
-  const shared = useShared();
-  const { type } = useTheme();
   const t = useT();
   return (
     <SettingsPage title={t('channel.missing.title')}>
-      <View style={shared.listContent}>
-        <View style={shared.block}>
-          <Text style={type.secondary}>{t('channel.missing.body')}</Text>
-        </View>
-      </View>
+      <NothingToSet why={t('channel.missing.body')} />
     </SettingsPage>
   );
 }

@@ -12,6 +12,7 @@ import {
   EngineGate,
   GroupBody,
   makeStyles,
+  NothingToSet,
   radius,
   routeParam,
   Segmented,
@@ -47,22 +48,9 @@ export function IsFilterScreen() {
   return (
     <SettingsPage title={t('isFilter.title')}>
       <EngineGate ready={ready} error={error}>
-        {channel ? <Filter key={channel.id} channel={channel} /> : <NoChannel />}
+        {channel ? <Filter key={channel.id} channel={channel} /> : <NothingToSet why={t('isFilter.noChannel')} />}
       </EngineGate>
     </SettingsPage>
-  );
-}
-
-function NoChannel() {
-  const shared = useShared();
-  const { type } = useTheme();
-  const t = useT();
-  return (
-    <View style={shared.listContent}>
-      <View style={shared.block}>
-        <Text style={type.secondary}>{t('isFilter.noChannel')}</Text>
-      </View>
-    </View>
   );
 }
 

@@ -46,4 +46,17 @@ export function SettingsPage({
   );
 }
 
+/** In place of a page's rows, when there is nothing that they could set. */
+export function NothingToSet({ why }: { readonly why: string }) {
+  const shared = useShared();
+  const { type } = useTheme();
+  return (
+    <View style={shared.listContent}>
+      <View style={shared.block}>
+        <Text style={type.secondary}>{why}</Text>
+      </View>
+    </View>
+  );
+}
+
 const styles = { wide: { maxWidth: '100%' }, smallTitle: { fontSize: SHORT_TITLE_SIZE } } as const;
