@@ -1,4 +1,5 @@
 import { useT } from '../foundation/i18n-provider';
+import { pointer } from '../native/pointer';
 import { IconSend } from './icons';
 import { makeStyles, radius } from './theme';
 import { Touchable } from './touchable';
@@ -8,12 +9,13 @@ interface SendButtonProps {
   readonly onPress: () => void;
 }
 
-/** At the end of a field for messages. */
+/** At the end of a field for messages, where the next one can be typed at once. */
 export function SendButton({ disabled, onPress }: SendButtonProps) {
   const styles = useStyles();
   const t = useT();
   return (
     <Touchable
+      {...pointer.keepsFocus}
       role="button"
       aria-label={t('common.send')}
       scaleTo={0.9}

@@ -13,6 +13,8 @@ export interface Pointer {
   mouseFirst(): boolean;
   /** The properties that make a right click, and the keyboard's menu key, do what a long press does. */
   rightClickProps(onLongPress: LongPress, options?: RightClickOptions): object;
+  /** The properties of a button that leaves the focus where it is, and so a phone's keyboard open. */
+  readonly keepsFocus: object;
   /** The properties by which a mouse wheel or touchpad zooms: by a factor, about a point of the view. */
   wheelProps(onZoom: (factor: number, at: { readonly x: number; readonly y: number }) => void): object;
   /** The properties that keep a touch from scrolling the page while something is dragged. */

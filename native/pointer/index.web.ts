@@ -16,6 +16,7 @@ export const pointer: Pointer = {
       },
     };
   },
+  keepsFocus: { onMouseDown: (event: MouseEvent) => event.preventDefault() },
   wheelProps(onZoom) {
     let view: HTMLElement | null = null;
     const turn = (event: WheelEvent) => {
