@@ -1,8 +1,8 @@
 import { type Callsign, type Frame, frameBlocksInternet, parseCallsign } from '../core';
 import type { SendTarget, TransportHub } from '../links/transport-hub';
 import { type HeldTo, newRecord } from './delivery-tracker';
-import { buildFrame, linksFor, policyFor } from './messaging-config';
 import type { CarryProblem, MessagingConfig } from './messaging-types';
+import { buildFrame, linksFor, policyFor } from './settings-per-message';
 
 /** Why no link may take a frame now, as the user reads it; null when one may. The first reason that holds is told. */
 export function sendRefusal(

@@ -19,9 +19,9 @@ import {
   type Message,
   parseThreadId,
 } from '../storage';
-import { acknowledgeFor } from './messaging-config';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
+import { acknowledgeFor } from './settings-per-message';
 import { sendOnce } from './transmitting';
 import type { Witness } from './witness';
 

@@ -9,7 +9,6 @@ import {
   splitMessageText,
 } from '../core';
 import type { MessageToTrack } from './delivery-tracker';
-import { buildFrame, linksFor, numberFor, singleTarget } from './messaging-config';
 import type { MessagingContext } from './messaging-context';
 import type {
   BulletinOptions,
@@ -18,6 +17,7 @@ import type {
   TransientOutcome,
   TransmitOutcome,
 } from './messaging-types';
+import { buildFrame, linksFor, numberFor, singleTarget } from './settings-per-message';
 import { failureText, sendOnce, type Transmitter } from './transmitting';
 
 const LONGEST_BULLETIN_GROUP = 5;

@@ -3,8 +3,8 @@ import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-h
 import type { DeliveryVia } from '../storage';
 import { sendRefusal } from './carry-problems';
 import type { TrackedMessage } from './delivery-tracker';
-import { buildFrame, linksFor, policyFor, replyAckFor, singleTarget } from './messaging-config';
 import { type MessagingContext, reportError } from './messaging-context';
+import { buildFrame, linksFor, policyFor, replyAckFor, singleTarget } from './settings-per-message';
 
 /** Gets single copies of messages on their way, and has each one counted. */
 export class Transmitter {

@@ -10,7 +10,7 @@ import type { Holdings } from '../holdings';
 import { stationIdentity } from '../station-identity';
 import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
 
-// What the station's settings mean for its messages. Asked anew each time, so that a change holds at once.
+// What the messaging service is told of the settings. It asks anew each time, so that a change holds at once.
 
 export function messagingConfig(engine: Holdings): MessagingConfig {
   const { config, registry, features, hub } = engine;
