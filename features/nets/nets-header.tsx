@@ -1,7 +1,7 @@
 import { goBack } from '../../ui';
 import { PageHead, type PageHeadProps } from '../radio/page-head';
 
-interface NetsHeaderProps extends Pick<PageHeadProps, 'title' | 'subtitle' | 'children'> {
+interface NetsHeaderProps extends Pick<PageHeadProps, 'title' | 'subtitle' | 'wide' | 'children'> {
   /** It stands over the list beside a page. */
   readonly pane?: boolean;
 }

@@ -75,7 +75,7 @@ function Room({ group }: { readonly group: string }) {
   const ownService = serviceIdForGroup(services, group);
   return (
     <View style={shared.screen}>
-      <NetsHeader title={name} subtitle={t('net.header.via', { group })} />
+      <NetsHeader wide title={name} subtitle={t('net.header.via', { group })} />
       <ServiceAlerts service="ansrvr" style={styles.alerts} />
       {ownService !== null && ownService !== 'ansrvr' && <ServiceAlerts service={ownService} style={styles.alerts} />}
       <StatusStrip

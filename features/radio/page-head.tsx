@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, Text, type TextStyle, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { BackButton, makeStyles, useSplitLayout } from '../../ui';
+import { BackButton, makeStyles, useShared, useSplitLayout } from '../../ui';
 import { ConnectionStatus } from './connection-status';
 
 export interface PageHeadProps {
@@ -12,18 +12,29 @@ export interface PageHeadProps {
   readonly onBack?: () => void;
   /** It leads to another part of the same page. */
   readonly backWithin?: boolean;
+  /** The page takes the whole width, and its head with it. */
+  readonly wide?: boolean;
   /** Before the state of the links. */
   readonly children?: ReactNode;
 }
 
 /** The head of a page that shows whether the station is on the air. */
-export function PageHead({ title, subtitle, subtitleStyle, onBack, backWithin, children }: PageHeadProps) {
+export function PageHead({
+  title,
+  subtitle,
+  subtitleStyle,
+  onBack,
+  backWithin,
+  wide = false,
+  children,
+}: PageHeadProps) {
+  const shared = useShared();
   const styles = useStyles();
   const insets = useSafeAreaInsets();
   // A wide window shows the links beside all its pages.
   const split = useSplitLayout();
   return (
-    <View style={[styles.header, { paddingTop: insets.top + 8 }]}>
+    <View style={[styles.header, !wide && shared.column, { paddingTop: insets.top + 8 }]}>
       {onBack && <BackButton withinPage={backWithin} onPress={onBack} />}
       <View style={styles.titles}>
         <Text role="heading" aria-level={1} numberOfLines={1} style={onBack ? styles.title : styles.paneTitle}>
