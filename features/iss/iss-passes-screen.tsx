@@ -16,6 +16,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { mayNotify } from '../settings/may-notify';
 import type { IssPass } from './iss-pass';
 import { groupPassesByDay, PICK_TOLERANCE_MS } from './pass-alerts';
 import { IssPassRow, openIssPass } from './pass-row';
@@ -53,7 +54,7 @@ export function IssPassList({ here, beside = false, selectedRiseAt }: IssPassLis
   const note = notificationNote();
 
   async function togglePassPick(pass: IssPass) {
-    if (picks.isPicked(pass) || (await notificationAccess.requestNotificationPermission())) await picks.toggle(pass);
+    if (picks.isPicked(pass) || (await mayNotify())) await picks.toggle(pass);
   }
 
   return (

@@ -5,6 +5,7 @@ import type { StationServices } from '../../engine/station';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place, visits } from '../../test/screen-router';
+import { openDialogs } from '../../ui/open-dialogs';
 import type { StationPlace } from '../location/location-service';
 import { HeadingAverage } from './compass';
 import { heardPlace } from './heard-place';
@@ -114,8 +115,10 @@ test('a pass can be dropped without leave to notify, but not picked', async () =
   const station = await show(<IssPassesScreen />, { issPassPicks: [Date.UTC(2008, 8, 21, 20, 20)] });
   shows('Today');
   shows('Tomorrow');
+  const told = openDialogs().length;
   await press('Notify');
   expect(station.config().issPassPicks).toHaveLength(1);
+  expect(openDialogs().slice(told)).toMatchObject([{ notice: { body: expect.stringMatching(/^Blocked for this/) } }]);
   await press('Notifying');
   expect(station.config().issPassPicks).toEqual([]);
 });

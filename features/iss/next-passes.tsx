@@ -1,11 +1,11 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
 import type { GeoPoint } from '../../engine/features/location';
-import { notificationAccess } from '../../engine/notifications/access';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { GroupBody, NavRow, SectionHeading, SettingsGroup, useNow, useScreenFocused, useTheme } from '../../ui';
+import { mayNotify } from '../settings/may-notify';
 import type { IssPass } from './iss-pass';
 import { IssPassRow, openIssPass } from './pass-row';
 import { ISS_PASSES_DAYS, issListFloor } from './pass-search';
@@ -24,7 +24,7 @@ export function NextPasses({ here }: { readonly here: GeoPoint | null }) {
   const picks = usePassPicks();
 
   async function togglePassPick(pass: IssPass) {
-    if (await notificationAccess.requestNotificationPermission()) await picks.toggle(pass);
+    if (await mayNotify()) await picks.toggle(pass);
   }
 
   // That there is no orbit yet stands at the top of the page.

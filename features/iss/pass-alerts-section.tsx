@@ -21,6 +21,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { mayNotify } from '../settings/may-notify';
 import { onOrOff } from '../settings/save-setting';
 import { ISS_ALERT_ELEVATIONS, ISS_ALERT_LEADS, toggleAlertLead } from './pass-alerts';
 import { useSaveIssSetting } from './use-iss-settings';
@@ -34,7 +35,7 @@ export function PassAlerts() {
   const isAvailable = notificationAccess.remindersAvailable();
 
   async function switchAlerts(on: boolean) {
-    if (on && !(await notificationAccess.requestNotificationPermission())) return;
+    if (on && !(await mayNotify())) return;
     save('issPassAlerts', on, 'pass_alerts', onOrOff(on));
   }
 

@@ -6,6 +6,7 @@ import { detached } from '../../foundation/detached';
 import { clockTime, weekdayDayMonth } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { MiniButton, makeStyles, useClock, useNow, useTheme } from '../../ui';
+import { mayNotify } from '../settings/may-notify';
 import { onOrOff } from '../settings/save-setting';
 import { roomGroup } from './check-in';
 import type { DirectoryNet } from './nets-directory';
@@ -39,7 +40,7 @@ export function NetReminder({ net }: { readonly net: DirectoryNet }) {
 
   async function change() {
     const on = !isOn;
-    if (on && !(await notificationAccess.requestNotificationPermission())) return;
+    if (on && !(await mayNotify())) return;
     trackEvent('net', 'reminder', onOrOff(on));
     await updateConfig(({ netReminderSlugs }) => {
       if (isWeekly) return { netReminder: on };

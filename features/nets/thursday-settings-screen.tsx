@@ -17,6 +17,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { mayNotify } from '../settings/may-notify';
 import { onOrOff } from '../settings/save-setting';
 import { ReminderTime } from './reminder-time';
 import { nextNetReminder } from './reminder-times';
@@ -50,7 +51,7 @@ function Reminder() {
   const needsTab = notificationAccess.remindersNeedOpenTab();
 
   async function setReminder(on: boolean) {
-    if (on && !(await notificationAccess.requestNotificationPermission())) return;
+    if (on && !(await mayNotify())) return;
     trackSettingChanged('net_reminder', onOrOff(on));
     await updateConfig({ netReminder: on });
   }

@@ -22,6 +22,7 @@ import {
   useTheme,
   useUnits,
 } from '../../ui';
+import { mayNotify } from '../settings/may-notify';
 import { useSaveSetting } from '../settings/save-setting';
 import { isUsableRange, MAX_RANGE_KM, MIN_RANGE_KM } from './mobile-approach';
 
@@ -62,7 +63,7 @@ function Enabled() {
   const detail = t('mobileAlerts.enable.detail');
 
   function turn(on: boolean) {
-    if (on) detached('settings.mobileAlerts.permission', notificationAccess.requestNotificationPermission());
+    if (on) detached('settings.mobileAlerts.permission', mayNotify());
     save('mobileAlerts', on);
   }
 
