@@ -6,10 +6,6 @@ import { asError } from './as-error';
 import type { Unsubscribe } from './listener-set';
 import { ReconnectingTransport, type ReconnectOptions } from './reconnect';
 
-export * from './aprs-is-filter';
-export * from './aprs-is-login';
-export * from './aprs-is-servers';
-
 /** What an APRS-IS link runs over. Lines hold one character per byte. Made for one dial. */
 export interface LineStream {
   /** Completes when the server has answered the call; closing the stream ends it. */

@@ -1,24 +1,18 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../foundation/app-log';
 import { FakeBenshiRadio, KISS } from '../test/fake-benshi-radio';
+import { type BenshiLink, benshiLinkFor, benshiModelOf, withBenshiControl } from './benshi-link';
 import { BenshiSplitter } from './benshi-protocol';
 import {
-  type BenshiLink,
-  benshiLinkFor,
-  benshiModelOf,
-  clearRadioStats,
   describeChannel,
   isAprsFrequency,
-  noteRadioFrame,
-  noteRadioState,
   readBenshiMemories,
   readBenshiRadio,
   restoreBenshiAprsChannel,
   setBenshiAprsChannel,
-  sweepQuietRadios,
-  withBenshiControl,
 } from './benshi-radio';
 import type { ByteStream } from './byte-stream';
+import { clearRadioStats, noteRadioFrame, noteRadioState, sweepQuietRadios } from './quiet-radios';
 
 describe('a radio that carries packets and control on one link', () => {
   const radio = new FakeBenshiRadio();

@@ -16,9 +16,6 @@ import {
   withDataMode,
 } from './benshi-protocol';
 
-export * from './benshi-link';
-export * from './quiet-radios';
-
 export interface BenshiRadioReading {
   readonly info: BenshiDeviceInfo;
   readonly aprs: {

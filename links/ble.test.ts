@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
 import type { BleEvents, BleModule } from '../native/link-modules/api';
-import { bleReceiveOnly, createBleStream, looksLikeBleTnc, looksLikeRadtel, looksLikeTidradio } from './ble';
+import { bleReceiveOnly, createBleStream, looksLikeBleTnc, looksLikeTidradio } from './ble';
+import { looksLikeRadtel } from './ble-services';
 import { ListenerSet } from './listener-set';
 
 /** A phone's module: it carries one link, and whoever disconnects takes that one down. */

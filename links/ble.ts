@@ -13,9 +13,6 @@ import { moduleStream } from './module-stream';
 import { looksLikeTncName } from './radio-models';
 import type { TransportState } from './transport';
 
-export type { BleDevice } from '../native/link-modules/api';
-export * from './ble-services';
-
 export const RECEIVE_ONLY_REFUSAL = 'This radio is receive only in Quilvane, so nothing was sent to it.';
 
 const module: BleModule | null = linkModules.ble ?? (isDesktop() ? desktopBle : browserBle);

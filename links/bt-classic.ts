@@ -6,8 +6,6 @@ import { listDesktopBluetoothPorts } from './desktop-serial';
 import { moduleStream } from './module-stream';
 import { looksLikeTncName } from './radio-models';
 
-export type { PairedBtDevice } from '../native/link-modules/api';
-
 const MISSING = {
   open: 'Bluetooth Classic is only available on Android in a development build.',
   write: 'Bluetooth Classic is unavailable',

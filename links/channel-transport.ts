@@ -1,11 +1,13 @@
 import { aprsIsCallsignProblem } from '../core';
 import { type JournalKind, noteLink, noteUndecoded } from '../foundation/link-journal';
 import { appFacts } from '../native/app-facts';
-import { AprsIsTransport, aprsIsSoftware } from './aprs-is';
+import { AprsIsTransport } from './aprs-is';
+import { aprsIsSoftware } from './aprs-is-login';
 import { effectiveModemMode, fx25CheckBytesFor, modemSlotTime } from './audio-channel';
 import type { AudioModemOptions } from './audio-modem';
-import { withBenshiControl } from './benshi-radio';
-import { advertisedCompany, looksLikeRadtel, looksLikeTidradio } from './ble';
+import { withBenshiControl } from './benshi-link';
+import { advertisedCompany, looksLikeTidradio } from './ble';
+import { looksLikeRadtel } from './ble-services';
 import type { StreamNote } from './byte-stream';
 import { type Channel, resolveChannelFilter } from './channel';
 import { kissPortFor } from './kiss-port';

@@ -1,14 +1,13 @@
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../host/command';
 import { lendHostCommands } from '../test/host-bridge';
+import { createDesktopAudioModemStream, desktopModemStats } from './desktop-modem';
 import {
-  createDesktopAudioModemStream,
   createDesktopBluetoothStream,
-  desktopModemStats,
   listLinuxBluetooth,
   openDesktopSerial,
   rfcommBindCommand,
-} from './desktop-streams';
+} from './desktop-serial';
 
 /** A host whose ports say something before the command that opened them has answered. */
 let emit: EmitEvent;

@@ -6,12 +6,10 @@ import { createBtClassicStream, isAvailable as hasBtClassic } from './bt-classic
 import type { ByteStream, StreamNote } from './byte-stream';
 import type { Channel } from './channel';
 import { connectionStream } from './connection-stream';
-import {
-  createDesktopAudioModemStream,
-  createDesktopBluetoothStream,
-  createDesktopTcpStream,
-  desktopSerialApi,
-} from './desktop-streams';
+import { createDesktopAudioModemStream } from './desktop-modem';
+import { createDesktopBluetoothStream } from './desktop-serial';
+import { desktopSerialApi } from './desktop-serial-port';
+import { createDesktopTcpStream } from './desktop-tcp';
 import { browserSerialPorts, createSerialPortStream } from './serial-port';
 import { createTcpByteStream, type HostPort } from './tcp';
 import { createUsbSerialStream, isAvailable as hasUsbSerial } from './usb-serial';

@@ -6,9 +6,6 @@ import { desktopSerialApi } from './desktop-serial-port';
 import { moduleStream } from './module-stream';
 import { browserSerialPorts, type SerialPortLike, type SerialPortService } from './serial-port';
 
-export type { UsbSerialDevice } from '../native/link-modules/api';
-export * from './usb-devices';
-
 const MISSING = {
   open: 'USB serial is only available on Android in a development build.',
   write: 'USB serial is unavailable',

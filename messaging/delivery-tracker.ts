@@ -4,19 +4,6 @@ import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { DeliveryEvidence, DeliveryState, DeliveryVia } from '../storage';
 import { isResolved } from './delivery-status';
 
-export {
-  canRetransmit,
-  canStopDelivery,
-  describeDeliveryState,
-  describeDeliveryVia,
-  describePath,
-  describeStopOutcome,
-  isDelivered,
-  isResolved,
-  type StopOutcome,
-  stopLabel,
-} from './delivery-status';
-
 /** A message that the station sends and follows. Times are in milliseconds since the epoch. */
 export interface TrackedMessage {
   /** Of the stored message. */

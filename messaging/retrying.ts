@@ -1,7 +1,8 @@
 import { encodeAck, encodeRej, formatCallsign, parseLine } from '../core';
 import { TaskQueue } from '../foundation/task-queue';
 import { APP_THREAD_PREFIX, type HeardElsewhere } from '../storage';
-import { isDue, isResolved, PART_SPACING_MS, type StopOutcome, type TrackedMessage } from './delivery-tracker';
+import { isResolved, type StopOutcome } from './delivery-status';
+import { isDue, PART_SPACING_MS, type TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
 import type { AwaitingAck, DropReason, ServerAck, TickResult } from './messaging-types';
 import { TRANSIENT_PREFIX } from './sending';

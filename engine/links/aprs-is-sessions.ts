@@ -1,5 +1,6 @@
 import { noteApp } from '../../foundation/app-log';
-import { type AprsIsTransport, bridgeRefusedLoginName } from '../../links/aprs-is';
+import type { AprsIsTransport } from '../../links/aprs-is';
+import { bridgeRefusedLoginName } from '../../links/aprs-is-login';
 import { channelNameFor } from '../../links/channel-path';
 import type { TransportState } from '../../links/transport';
 import type { Holdings } from '../holdings';

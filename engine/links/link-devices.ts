@@ -4,6 +4,7 @@ import * as bluetooth from '../../links/bt-classic';
 import { listLinuxBluetooth, rfcommBindLines } from '../../links/desktop-serial';
 import * as usb from '../../links/usb-serial';
 import { linkModules } from '../../native/link-modules';
+import type { BleDevice, PairedBtDevice, UsbSerialDevice } from '../../native/link-modules/api';
 import type { Snapshot } from '../../seam/service';
 
 /** The devices behind the links. They hang on the machine where the station runs, which may not be the window's. */
@@ -11,7 +12,7 @@ export interface LinkDevices {
   /** Whether the system is pairing a Bluetooth LE device, which holds up the link to it. */
   readonly pairing: Snapshot<boolean>;
 
-  usbDevices(): Promise<readonly usb.UsbSerialDevice[]>;
+  usbDevices(): Promise<readonly UsbSerialDevice[]>;
   /** Whether the app may open the device, after asking the user where the system wants that. */
   allowUsbDevice(deviceId: number): Promise<boolean>;
 
@@ -20,13 +21,13 @@ export interface LinkDevices {
   /** What would keep a scan from hearing anything, after asking the user for what the app isn't allowed yet. */
   scanObstacle(): Promise<ScanObstacle | null>;
   /** Tells of Bluetooth LE devices as they are heard, until the function that it answers is called. */
-  scan(heard: (device: ble.BleDevice) => unknown, failed: () => unknown): Promise<() => Promise<void>>;
+  scan(heard: (device: BleDevice) => unknown, failed: () => unknown): Promise<() => Promise<void>>;
 }
 
 export type PairedRadios =
   | {
       readonly kind: 'listed';
-      readonly radios: readonly bluetooth.PairedBtDevice[];
+      readonly radios: readonly PairedBtDevice[];
       /** On Linux, what to run in a terminal for the radios that are paired and have no serial port yet. */
       readonly bindLines: readonly string[];
     }

@@ -1,11 +1,7 @@
 import { t } from '../../foundation/language';
 import { AprsIsTransport } from '../../links/aprs-is';
-import {
-  type BenshiLink,
-  benshiLinkFor,
-  restoreBenshiAprsChannel,
-  subscribeBenshiLinks,
-} from '../../links/benshi-radio';
+import { type BenshiLink, benshiLinkFor, subscribeBenshiLinks } from '../../links/benshi-link';
+import { restoreBenshiAprsChannel } from '../../links/benshi-radio';
 import { restartStaleTransport } from '../../links/build-links';
 import { channelById, patchChannel } from '../../links/channel';
 import { KissTransport } from '../../links/kiss-transport';

@@ -3,15 +3,15 @@ import { groupsForChannel } from '../../config/message-settings';
 import { parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
 import { isFeatureOn } from '../../foundation/feature-flags';
+import { AprsIsTransport } from '../../links/aprs-is';
+import { ownFilterRange } from '../../links/aprs-is-filter';
 import {
   APRS_IS_LOGIN_SUFFIX_KEY,
-  AprsIsTransport,
   anotherLoginName,
   LOGIN_REPICK_AFTER_MS,
   type LoginChoice,
   loginNameFor,
-  ownFilterRange,
-} from '../../links/aprs-is';
+} from '../../links/aprs-is-login';
 import { addBuddies, type Buddy, type BuddyKind, pruneBuddies } from '../../messaging/buddies';
 import type { AprsStore } from '../../storage';
 import type { Holdings } from '../holdings';

@@ -3,10 +3,10 @@ import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { benshiModelOf } from '../../links/benshi-link';
 import {
   type BenshiMemory,
   type BenshiRadioReading,
-  benshiModelOf,
   describeChannel,
   formatMhz,
   isAprsFrequency,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LinkDevices, ScanObstacle } from '../../engine/links/link-devices';
-import type { BleDevice } from '../../links/ble';
+import type { BleDevice } from '../../native/link-modules/api';
 import { DrivenTime } from '../../test/driven-time';
 import { BleScanner, rankBleDevices } from './ble-scanner';
 

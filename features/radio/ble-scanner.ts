@@ -1,7 +1,8 @@
 import type { LinkDevices, ScanObstacle } from '../../engine/links/link-devices';
 import type { Timing } from '../../foundation/timing';
-import { type BleDevice, looksLikeBleTnc } from '../../links/ble';
+import { looksLikeBleTnc } from '../../links/ble';
 import type { Channel } from '../../links/channel';
+import type { BleDevice } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 
 interface ScanState {

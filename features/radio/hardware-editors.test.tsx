@@ -2,7 +2,7 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { BenshiRadioReading } from '../../links/benshi-radio';
 import { type Channel, defaultChannel } from '../../links/channel';
-import type { UsbSerialDevice } from '../../links/usb-serial';
+import type { UsbSerialDevice } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { place } from '../../test/screen-router';

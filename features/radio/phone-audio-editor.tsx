@@ -20,7 +20,7 @@ import {
   transmitRoute,
 } from '../../links/audio-channel';
 import { hasPermission, isAvailable, requestPermission } from '../../links/audio-modem';
-import { sameUsbDevice, usbDeviceLabel, usbDeviceStoredName } from '../../links/usb-serial';
+import { sameUsbDevice, usbDeviceLabel, usbDeviceStoredName } from '../../links/usb-devices';
 import { appFacts } from '../../native/app-facts';
 import { ChipField, GroupBody, SettingsGroup, useAppActive, useShared, useTheme } from '../../ui';
 import {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { withBenshiControl } from '../../links/benshi-radio';
+import { withBenshiControl } from '../../links/benshi-link';
 import { defaultChannel, patchChannel } from '../../links/channel';
 import { KissTransport } from '../../links/kiss-transport';
 import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';

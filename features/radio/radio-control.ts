@@ -1,18 +1,16 @@
 import type { Holdings } from '../../engine/holdings';
 import { trackRadioSettings } from '../../foundation/analytics';
+import { type BenshiLink, benshiLinkFor, subscribeBenshiLinks } from '../../links/benshi-link';
 import {
-  type BenshiLink,
   type BenshiMemory,
   BenshiNotTakenError,
   type BenshiRadioReading,
-  benshiLinkFor,
   noteBenshiChange,
   noteBenshiFailure,
   noteBenshiRead,
   readBenshiMemories,
   readBenshiRadio,
   setBenshiAprsChannel,
-  subscribeBenshiLinks,
 } from '../../links/benshi-radio';
 import { channelById, channelChange, patchChannel } from '../../links/channel';
 import { radioIdentity } from '../../links/radio-identity';

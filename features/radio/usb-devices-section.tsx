@@ -7,14 +7,13 @@ import { useT } from '../../foundation/i18n-provider';
 import type { Channel } from '../../links/channel';
 import {
   looksLikeUsbTnc,
-  needsPicker,
-  requestDevice,
   sameUsbDevice,
-  type UsbSerialDevice,
   usbAddress,
   usbDeviceLabel,
   usbDeviceStoredName,
-} from '../../links/usb-serial';
+} from '../../links/usb-devices';
+import { needsPicker, requestDevice } from '../../links/usb-serial';
+import type { UsbSerialDevice } from '../../native/link-modules/api';
 import { makeStyles, SectionHeading, SmallButton, Touchable, useShared, useTheme } from '../../ui';
 import { useChannelWriter } from './channel-editor';
 import { chooseDevice } from './choose-device';
