@@ -1,14 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import {
-  bearingDegrees,
-  bearingLabel,
-  compassPoint,
-  distanceKm,
-  groupedNumber,
-  rangeLabel,
-  unitSystemForRegion,
-  unitsFor,
-} from './format-measure';
+import { bearingLabel, compassPoint, groupedNumber, rangeLabel, unitSystemForRegion, unitsFor } from './format-measure';
+import { bearingDegrees, distanceKm } from './great-circle';
 import { setLanguage } from './language';
 
 afterEach(() => setLanguage('en'));

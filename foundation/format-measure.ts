@@ -1,8 +1,6 @@
 import { bearingDegrees, fullTurn, type LatLon } from './great-circle';
 import { t } from './language';
 
-export { bearingDegrees, distanceKm, type LatLon } from './great-circle';
-
 export type UnitSystem = 'metric' | 'imperial';
 
 /**

@@ -11,6 +11,7 @@ import type { BackupFile } from './backup-file';
 import { BlockStore } from './block-store';
 import { CoverageStore } from './coverage-store';
 import { pruneHeard } from './heard-retention';
+import type { InboundFiling } from './message-inbound';
 import {
   type IdentityPattern,
   type ListeningGroup,
@@ -20,7 +21,7 @@ import {
   threadingOf,
 } from './message-recipient';
 import { deviceLabelOf } from './message-rows';
-import { type InboundFiling, MessageStore } from './message-store';
+import { MessageStore } from './message-store';
 import { readMeta, writeMeta } from './meta';
 import { ObjectStore } from './object-store';
 import { type CopyMeta, type HandledMark, PacketLog } from './packet-log';

@@ -50,6 +50,9 @@ export {
 } from './heard-retention';
 export { ensureInstallId } from './install-id';
 export { addDays, dayStart, localDay } from './local-days';
+export type { InboundFiling, InboundOptions } from './message-inbound';
+export type { AppMailEdit, AppMailInbound, AppMailOutbound, EmailRow, PacketLine } from './message-mail';
+export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } from './message-outbound';
 export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
 export {
   deviceLabelOf,
@@ -66,23 +69,7 @@ export {
   PICTURE_PREVIEW,
   type Thread,
 } from './message-rows';
-export {
-  type AppMailEdit,
-  type AppMailInbound,
-  type AppMailOutbound,
-  type DeliveryUpdate,
-  type EmailRow,
-  type HistoryOutbound,
-  type IdentityThreading,
-  type InboundFiling,
-  type InboundOptions,
-  MessageStore,
-  type NetRefiling,
-  type OutboundRecord,
-  type OutboundRoute,
-  type PacketLine,
-  type SearchHit,
-} from './message-store';
+export { MessageStore, type SearchHit } from './message-store';
 export { type AprsObject, ObjectStore } from './object-store';
 export {
   type CopyMeta,
@@ -118,19 +105,16 @@ export {
 export { repeatingDigi, wasRepeatedOnAir } from './path-rules';
 export { type PinnedStation, PinStore } from './pin-store';
 export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './reception-log';
+export type { HeardElsewhere } from './record-apply';
+export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type SyncRecord } from './record-ledger';
 export {
-  DEVICE_COLLECTIONS,
-  type HeardElsewhere,
-  RECORD_COLLECTIONS,
   RECORD_SYNC_STATE_KEY,
-  type RecordCollection,
   type RecordPage,
   type RecordReceipt,
   type RecordRefusal,
   type RecordRoundOptions,
   RecordSync,
   type RecordTransport,
-  type SyncRecord,
   type SyncRoundResult,
 } from './record-sync';
 export {
@@ -208,6 +192,8 @@ export {
   utf8ByteLength,
   wireTextFor,
 } from './thread-ids';
+export type { NetRefiling } from './thread-repairs';
+export type { IdentityThreading } from './thread-store';
 export { hasMoved, segmentTrack } from './track-geometry';
 export {
   WORLD_LIMITS,

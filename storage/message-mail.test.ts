@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
 import type { AprsStore } from './aprs-store';
-import type { AppMailInbound, EmailRow, MessageStore } from './message-store';
+import type { AppMailInbound, EmailRow } from './message-mail';
+import type { MessageStore } from './message-store';
 import { openTestStore } from './test-store';
 
 let store: AprsStore;

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
 import type { AprsStore } from './aprs-store';
-import type { MessageStore, OutboundRecord } from './message-store';
+import type { OutboundRecord } from './message-outbound';
+import type { MessageStore } from './message-store';
 import { openTestStore, received } from './test-store';
 import { wireTextFor } from './thread-ids';
 

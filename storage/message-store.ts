@@ -3,12 +3,6 @@ import type { SqlDatabase, SqlValue } from './sql';
 import { escapeLike, numberOf, queryOne } from './sql-values';
 import { ThreadRepairs } from './thread-repairs';
 
-export type { InboundFiling, InboundOptions } from './message-inbound';
-export type { AppMailEdit, AppMailInbound, AppMailOutbound, EmailRow, PacketLine } from './message-mail';
-export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } from './message-outbound';
-export type { NetRefiling } from './thread-repairs';
-export type { IdentityThreading } from './thread-store';
-
 const MESSAGES_PER_STEP = 10_000;
 
 export interface SearchHit {

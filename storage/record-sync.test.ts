@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { RecordServer } from '../test/record-server';
 import { seededRandom } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
-import type { RecordRoundOptions, RecordTransport, SyncRecord } from './record-sync';
+import type { SyncRecord } from './record-ledger';
+import type { RecordRoundOptions, RecordTransport } from './record-sync';
 import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);

@@ -29,9 +29,6 @@ import { slices } from './slices';
 import type { SqlDatabase, SqlValue } from './sql';
 import { numberOf, placeholders, queryOne, textOf } from './sql-values';
 
-export type { HeardElsewhere } from './record-apply';
-export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type SyncRecord } from './record-ledger';
-
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
 
 export interface RecordPage {

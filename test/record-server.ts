@@ -1,4 +1,5 @@
-import type { RecordTransport, SyncRecord } from '../storage/record-sync';
+import type { SyncRecord } from '../storage/record-ledger';
+import type { RecordTransport } from '../storage/record-sync';
 
 /** Keeps the newest version of every record, as the back-end does. */
 export class RecordServer implements RecordTransport {

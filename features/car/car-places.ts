@@ -1,6 +1,6 @@
 import type { MapSymbol } from '../../core';
 import type { GeoPoint } from '../../engine/features/location';
-import { distanceKm } from '../../foundation/format-measure';
+import { distanceKm } from '../../foundation/great-circle';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolShortLabel } from '../../ui/symbols';

@@ -1,7 +1,8 @@
 import type { MapSymbol } from '../../core';
 import type { GeoPoint } from '../../engine/features/location';
-import { bearingLabel, distanceKm, type UnitSet } from '../../foundation/format-measure';
+import { bearingLabel, type UnitSet } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
+import { distanceKm } from '../../foundation/great-circle';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolLabel } from '../../ui/symbols';

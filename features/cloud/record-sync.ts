@@ -1,12 +1,7 @@
 import type { RecordSyncerDeps, SyncChoice, SyncChoices } from '../../engine/features/cloud';
 import { detached } from '../../foundation/detached';
-import {
-  DEVICE_COLLECTIONS,
-  RECORD_COLLECTIONS,
-  type RecordCollection,
-  type RecordTransport,
-  type SyncRoundResult,
-} from '../../storage/record-sync';
+import { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection } from '../../storage/record-ledger';
+import type { RecordTransport, SyncRoundResult } from '../../storage/record-sync';
 import type { InstallCalls } from './install-request';
 import { CATEGORIES } from './settings-catalogue';
 import { pullRecords, pushRecords } from './sync-client';

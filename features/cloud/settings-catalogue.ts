@@ -1,6 +1,6 @@
 import type { AppConfig } from '../../config/app-config';
 import type { SyncChoice, SyncChoices } from '../../engine/features/cloud';
-import type { RecordCollection } from '../../storage/record-sync';
+import type { RecordCollection } from '../../storage/record-ledger';
 
 /** What the user sends to their other devices, and takes over from them, as one thing. */
 export interface SyncCategory {

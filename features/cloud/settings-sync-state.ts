@@ -3,7 +3,7 @@ import { normalizeConfig } from '../../config/load-config';
 import type { SyncChoice, SyncChoices } from '../../engine/features/cloud';
 import { isRecord, parseJson } from '../../foundation/json';
 import { isFiniteNumber, textsOf } from '../../foundation/stored-values';
-import type { SyncRecord } from '../../storage/record-sync';
+import type { SyncRecord } from '../../storage/record-ledger';
 import {
   CATEGORIES,
   type ConfigField,

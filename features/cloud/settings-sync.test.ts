@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type AppConfig, type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
 import type { SyncStatus } from '../../engine/features/cloud';
 import { defaultChannel } from '../../links/channel';
-import type { SyncRecord } from '../../storage/record-sync';
+import type { SyncRecord } from '../../storage/record-ledger';
 import { FakeCloud } from '../../test/fake-cloud';
 import { RecordServer } from '../../test/record-server';
 import { SettingsSyncer, type SettingsSyncerDeps } from './settings-sync';

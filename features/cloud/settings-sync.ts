@@ -1,7 +1,7 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
 import type { SyncChoice, SyncChoices, SyncStatus } from '../../engine/features/cloud';
 import { asError } from '../../links/as-error';
-import type { SyncRecord } from '../../storage/record-sync';
+import type { SyncRecord } from '../../storage/record-ledger';
 import { slices } from '../../storage/slices';
 import { CATEGORIES, STORED_KEYS } from './settings-catalogue';
 import {

@@ -1,6 +1,7 @@
 import { isRecord } from '../../foundation/json';
 import { textsOf } from '../../foundation/stored-values';
-import type { RecordPage, RecordReceipt, RecordRefusal, SyncRecord } from '../../storage/record-sync';
+import type { SyncRecord } from '../../storage/record-ledger';
+import type { RecordPage, RecordReceipt, RecordRefusal } from '../../storage/record-sync';
 import { fetchAsInstall, type InstallCalls } from './install-request';
 
 export type SyncPullAnswer = RecordPage | RecordRefusal;

@@ -1,11 +1,5 @@
-import {
-  bearingDegrees,
-  bearingLabel,
-  distanceKm,
-  type LatLon,
-  rangeLabel,
-  type UnitSet,
-} from '../../foundation/format-measure';
+import { bearingLabel, rangeLabel, type UnitSet } from '../../foundation/format-measure';
+import { bearingDegrees, distanceKm, type LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
 import type { Station } from '../../storage/station-store';
 import { parseGrid, toGrid } from './maidenhead';

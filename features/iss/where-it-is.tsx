@@ -6,8 +6,9 @@ import { useStation } from '../../engine/use-station';
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useFeatureFlags } from '../../foundation/feature-flags';
-import { compassPoint, distanceKm } from '../../foundation/format-measure';
+import { compassPoint } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
+import { distanceKm } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import {
   GroupBody,

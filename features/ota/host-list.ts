@@ -1,4 +1,5 @@
-import { bearingLabel, distanceKm, type LatLon, rangeLabel, type UnitSet } from '../../foundation/format-measure';
+import { bearingLabel, rangeLabel, type UnitSet } from '../../foundation/format-measure';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { Message, Station } from '../../storage';
 import { parseChaseRefusal, parseMachineCq, parseMachineInfo, phrase, realCall } from './bot-replies';
 import { CALL, sameStation } from './calls';

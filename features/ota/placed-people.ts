@@ -1,4 +1,5 @@
-import { distanceKm, type LatLon, type UnitSystem, unitsFor } from '../../foundation/format-measure';
+import { type UnitSystem, unitsFor } from '../../foundation/format-measure';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { parseGrid } from '../grid/maidenhead';
 import { baseOf } from './calls';
 

@@ -1,6 +1,7 @@
 import type { DeviceInfo, Packet, Position } from '../../core';
 import { formatCallsign } from '../../core';
-import { bearingLabel, distanceKm, type LatLon, type UnitSet } from '../../foundation/format-measure';
+import { bearingLabel, type UnitSet } from '../../foundation/format-measure';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
 import type { StoredPacket, TelemetryDefinitionSet } from '../../storage';
 import { ambiguityCentre } from '../beacon/ambiguity';

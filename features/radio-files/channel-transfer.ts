@@ -1,5 +1,7 @@
 import type { TransportKind } from '../../links/transport';
-import type { IncomingSnapshot, OutgoingSnapshot, PacsatStation } from './pacsat-station';
+import type { IncomingSnapshot } from './pacsat-receiving';
+import type { OutgoingSnapshot } from './pacsat-sending';
+import type { PacsatStation } from './pacsat-station';
 import type { RadioTransfer } from './radio-transfer';
 
 /** A file on its way, and the radio channel that it takes. */

@@ -3,7 +3,7 @@ import { asError } from '../../links/as-error';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { isReady } from './file-channels';
 import { describeFileFrame } from './file-frame-text';
-import type { StationFrame } from './pacsat-station';
+import type { StationFrame } from './pacsat-air';
 import type { RadioFilesDeps } from './radio-files-deps';
 
 /** Puts the frames of file transfers on the air. What doesn't get through, the stations ask for again. */

@@ -2,6 +2,7 @@ import { gunzipSync, gzipSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { type Callsign, parseCallsign } from '../../core';
 import { frameBits } from './link-rate';
+import type { StationFrame } from './pacsat-air';
 import {
   decodeRequestFrame,
   encodeBroadcastFrame,
@@ -20,13 +21,8 @@ import {
   parsePacsatHeader,
   sameBytes,
 } from './pacsat-header';
-import {
-  type HeardStationFrame,
-  PacsatStation,
-  type PacsatStationOptions,
-  type ReceivedPacsatFile,
-  type StationFrame,
-} from './pacsat-station';
+import type { ReceivedPacsatFile } from './pacsat-receiving';
+import { type HeardStationFrame, PacsatStation, type PacsatStationOptions } from './pacsat-station';
 import { MAX_FILE_BODY, MAX_OFFERED_FILE, MAX_UNPACKED } from './pacsat-timing';
 import type { RadioCodec } from './radio-body';
 import { type IncomingRadioTransfer, offerLapsed, type RadioTransfer } from './radio-transfer';

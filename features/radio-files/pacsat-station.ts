@@ -15,11 +15,6 @@ import type { PieceCell } from './piece-map';
 import type { RadioCodec } from './radio-body';
 import type { RadioTransfer } from './radio-transfer';
 
-export type { StationFrame } from './pacsat-air';
-export type { IncomingSnapshot, ReceivedPacsatFile } from './pacsat-receiving';
-export type { OutgoingSnapshot, SendRequest } from './pacsat-sending';
-export type { PieceCell } from './piece-map';
-
 export interface PacsatStationOptions {
   readonly myCall: Callsign;
   /** The link's speed in bit/s until it has been measured. */

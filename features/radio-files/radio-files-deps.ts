@@ -1,7 +1,7 @@
 import type { Timing } from '../../foundation/timing';
 import type { TransportHub } from '../../links/transport-hub';
 import type { ChannelTransfer, SendOutcome, TransferSnapshot } from './channel-transfer';
-import type { ReceivedPacsatFile } from './pacsat-station';
+import type { ReceivedPacsatFile } from './pacsat-receiving';
 import type { RadioCodec } from './radio-body';
 
 /** What carries files by radio asks of the station, and tells it. */

@@ -13,7 +13,7 @@ import {
   PID_PACSAT_DIRECTORY,
 } from './pacsat-frames';
 import { buildPacsatFile } from './pacsat-header';
-import type { ReceivedPacsatFile } from './pacsat-station';
+import type { ReceivedPacsatFile } from './pacsat-receiving';
 import { MAX_FILE_BODY, MAX_UNPACKED } from './pacsat-timing';
 import type { RadioFilesDeps } from './radio-files-deps';
 import { RadioFiles } from './radio-files-runtime';

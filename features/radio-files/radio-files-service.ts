@@ -1,6 +1,6 @@
 import type { Snapshot } from '../../seam/service';
 import type { ChannelLink, ChannelTransfer, FileChannel, SendResult } from './channel-transfer';
-import type { PieceCell } from './pacsat-station';
+import type { PieceCell } from './piece-map';
 import type { PhotoSize, RadioFilesState } from './radio-files-state';
 
 /** Files by radio. The station offers, sends, receives and keeps them with or without a window. */

@@ -2,7 +2,8 @@ import { isRecord } from '../../foundation/json';
 import { loadState, stateFile } from '../../foundation/state-file';
 import { isFiniteNumber, numberOr, oneOf, textOr, textsOf } from '../../foundation/stored-values';
 import type { ByteSpan } from './pacsat-frames';
-import type { IncomingSnapshot, OutgoingSnapshot } from './pacsat-station';
+import type { IncomingSnapshot } from './pacsat-receiving';
+import type { OutgoingSnapshot } from './pacsat-sending';
 import type { OutgoingState } from './radio-transfer';
 
 const STATE_FILE = 'radio-files.json';

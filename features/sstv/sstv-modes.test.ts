@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  asSstvMode,
-  SSTV_MODES,
-  type SstvMode,
-  sstvModeFamilies,
-  sstvModesForPicker,
-  sstvModesJson,
-} from './sstv-modes';
+import type { SstvMode } from '../../modem/sstv-mode';
+import { asSstvMode, SSTV_MODES, sstvModeFamilies, sstvModesForPicker, sstvModesJson } from './sstv-modes';
 
 function scanMs(mode: SstvMode): readonly number[] {
   return mode.layouts.map((layout) => layout.reduce((sum, [, ms]) => sum + ms, 0));

@@ -1,7 +1,5 @@
 import type { SstvMode, SstvSegment } from '../../modem/sstv-mode';
 
-export type { SstvMode } from '../../modem/sstv-mode';
-
 /** In the order of the table: the first is what the station sends in when the chosen one is unknown. */
 export const SSTV_MODES: readonly SstvMode[] = [
   {

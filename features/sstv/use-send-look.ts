@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { type TransmitCallsignBlock, transmitCallsignBlock } from '../../links/guarded-hub';
+import type { SstvMode } from '../../modem/sstv-mode';
 import { useSnapshotPart } from '../../seam/use-snapshot';
 import { pictureComposer, type SstvSendLook } from './picture-composer';
-import { SSTV_MODES, type SstvMode } from './sstv-modes';
+import { SSTV_MODES } from './sstv-modes';
 
 export interface SendLook {
   /** The same object until something in it changes: each new one has the picture made again. */

@@ -1,7 +1,8 @@
 import type { Href } from 'expo-router';
 import { Text, View } from 'react-native';
-import { bearingLabel, distanceKm, type LatLon, rangeLabel } from '../../foundation/format-measure';
+import { bearingLabel, rangeLabel } from '../../foundation/format-measure';
 import { relativeAge } from '../../foundation/format-time';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { stationProvenance } from '../../storage';
 import {

@@ -1,4 +1,5 @@
-import { bearingLabel, distanceKm, rangeLabel } from '../../foundation/format-measure';
+import { bearingLabel, rangeLabel } from '../../foundation/format-measure';
+import { distanceKm } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
 import { useUnits } from '../../ui';
 import { useOwnStation } from '../packets/use-packet-facts';

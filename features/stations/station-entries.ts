@@ -1,6 +1,6 @@
 import type { ParsedFrequency } from '../../engine/features/stations';
 import type { ViewFilter } from '../../engine/view-filter';
-import { distanceKm, type LatLon } from '../../foundation/format-measure';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { AprsObject, Station, WorldPoint } from '../../storage';
 import { objectMatches, stationMatches } from '../packets/view-filter-matching';
 import type { WorldStation } from '../world/world-answers';

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
-import type { LatLon } from '../../foundation/format-measure';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import {
   Chip,

@@ -2,7 +2,7 @@ import { useMemo, useRef } from 'react';
 import type { StationsView } from '../../engine/app-engine';
 import { useEngineValue, useStations } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import type { LatLon } from '../../foundation/format-measure';
+import type { LatLon } from '../../foundation/great-circle';
 import { useSnapshotPart } from '../../seam/use-snapshot';
 import { useOwnStation } from '../packets/use-packet-facts';
 import {
