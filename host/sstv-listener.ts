@@ -23,8 +23,8 @@ interface SstvListenerOptions {
 
 /** Where the station looks for them. */
 const FOLDER = 'sstv';
-/** What a picture looks like so far, for the windows. Nothing in here is worth keeping. */
-const LIVE_FOLDER = 'sstv-live';
+/** What a picture looks like so far, for the windows. It stays when that is over: a slow one may still load it. */
+const LIVE_FILE = 'sstv-live/picture.png';
 const LEAST_LINES = 16;
 const PREVIEW_EVERY_MS = 500;
 
@@ -74,6 +74,7 @@ export class SstvListener {
     this.decoder.stop();
     this.ids.end();
     await this.telling;
+    await keptFiles.delete(LIVE_FILE);
   }
 
   private start({ mode, fromVis, mistuneHz, secondsAgo }: StartedPicture): void {
@@ -89,12 +90,12 @@ export class SstvListener {
     if (this.isPreviewing || Date.now() - this.previewedAt < PREVIEW_EVERY_MS) return;
     this.isPreviewing = true;
     this.previewedAt = Date.now();
-    const file = `${LIVE_FOLDER}/${this.name}.png`;
+    const { name } = this;
     const encoding = encodePng(picture);
     this.tell(async () => {
-      await keptFiles.write(file, await encoding);
+      await keptFiles.write(LIVE_FILE, await encoding);
       // Windows would show a picture of the same address from memory.
-      const preview = `${KEPT_FILES_ADDRESS}${file}?lines=${linesDone}`;
+      const preview = `${KEPT_FILES_ADDRESS}${LIVE_FILE}?${name}=${linesDone}`;
       this.options.emit('onSstvProgress', { linesDone, preview });
     }).finally(() => {
       this.isPreviewing = false;
@@ -113,7 +114,6 @@ export class SstvListener {
       const times = { startedAt, finishedAt };
       const { emit, record } = this.options;
       emit('onSstvFinished', { uri, mode: mode.name, width, linesDone, height, finish, fromVis, slantPpm, ...times });
-      await keptFiles.delete(`${LIVE_FOLDER}/${name}.png`);
       if (!isKept || !record) return;
       const file = wavFile([new Uint8Array(sound.buffer)], MEMORY_RATE);
       await keep(`${name}.wav`, file);
