@@ -16,14 +16,14 @@ declare global {
 
 const PAGE = `
   import { createNotifications } from './engine/notifications/notifications';
-  import { platformNotifications } from './engine/notifications/platform';
+  import { loadNotifications } from './engine/notifications/platform';
   import { showStationNotices } from './engine/notifications/window-notices';
   import { holdTabLock, onTabLockChange, tabLockState } from './native/tab-lock';
   // Nobody looks at this page.
   document.hasFocus = () => false;
   globalThis.taps = [];
-  globalThis.notifications = createNotifications(platformNotifications());
-  notifications.onTap((tap) => taps.push(tap));
+  globalThis.notifications = createNotifications(loadNotifications());
+  notifications.onNotificationTap((tap) => taps.push(tap));
   Object.assign(globalThis, { showStationNotices, holdTabLock, tabLockState, onTabLockChange });
 `;
 
