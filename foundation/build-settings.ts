@@ -78,4 +78,4 @@ export const OWN_SITES: readonly string[] = (process.env.EXPO_PUBLIC_OWN_SITES ?
  */
 export const FLAGS_WITHOUT_BACK_END: Readonly<Record<string, boolean>> = HAS_BACK_END
   ? {}
-  : { packet: true, files: true, cw: true };
+  : { packet: true, files: true, cw: true, 'hf-packet': true };

@@ -81,6 +81,8 @@ export class Ax25Link {
   private oldestUnacked = 0;
   private nextExpected = 0;
   private framesAcked = 0;
+  /** Whether data came since the numbers were last begun anew. */
+  private hasHeardData = false;
   private bytesAcked = 0;
   private retry = 0;
   private peerBusy = false;
@@ -246,8 +248,10 @@ export class Ax25Link {
         this.receiveSupervisory(frame);
         break;
       case 'SABM':
-        // The other side lost the link and set it up again: what it hasn't acknowledged is sent anew.
         this.sendResponse('UA', frame.pollFinal);
+        // A call repeated while our answer waited for the channel: the caller counts from the first answer.
+        if (this.framesAcked === 0 && !this.hasHeardData) break;
+        // The other side lost the link and set it up again: what it hasn't acknowledged is sent anew.
         this.startNumberingAnew();
         this.answered();
         this.becomeConnected();
@@ -275,6 +279,7 @@ export class Ax25Link {
     if (frame.ns === this.nextExpected) {
       this.nextExpected = (this.nextExpected + 1) & 7;
       this.rejectSent = false;
+      this.hasHeardData = true;
       this.dataListeners.tell(frame.info);
       // A listener may have hung up.
       if (!this.isUp) return;
@@ -443,6 +448,7 @@ export class Ax25Link {
     this.oldestUnacked = 0;
     this.nextExpected = 0;
     this.framesAcked = 0;
+    this.hasHeardData = false;
     this.peerBusy = false;
     this.rejectSent = false;
   }

@@ -147,9 +147,13 @@ export function requireConnected(transport: Transport): void {
   throw new Error(`transport "${transport.id}" is ${transport.state}, cannot transmit`);
 }
 
-/** What makes two copies the same packet: everything but the path, which every digipeater changes. */
+/**
+ * What makes two copies the same packet: everything but the path, which every digipeater changes, and the line end that
+ * many radios send and gates cut off.
+ */
 export function dedupKey(frame: Frame): string {
-  return `${formatCallsign(frame.source)}>${formatCallsign(frame.destination)}:${frame.payload}`;
+  const payload = frame.payload.replace(/[\r\n]+$/, '');
+  return `${formatCallsign(frame.source)}>${formatCallsign(frame.destination)}:${payload}`;
 }
 
 export function heardOnRF(provenance: Provenance): boolean {
