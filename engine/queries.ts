@@ -153,6 +153,8 @@ export class Queries implements QueriesModule {
     const written = { now: this.engine.now(), appVersion: buildFacts().appVersion };
     await features.services.saveUserServices(store.settings, services, written);
     this.engine.publish({ userServices: services, serviceIssues: [] });
+    await store.messages.refileServiceThreads();
+    modules.views.refresh();
     modules.account.syncSettingsSoon();
   }
 

@@ -8,9 +8,6 @@ export const HEARD_LIMITS = { stations: 20_000, objects: 5000, telemetryDefiniti
 /** An object that was taken off the map stays known for a day after its last report. */
 export const KILLED_OBJECT_KEEP_MS = 86_400_000;
 
-/** Clocks that are kept right over the network go back a little now and then. */
-const CLOCK_SLACK_MS = 60_000;
-
 interface PruneHeardOptions {
   readonly now: number;
   /** Rows last heard before this time go; null keeps rows of any age. */
@@ -31,7 +28,6 @@ interface PrunedHeard {
  */
 export async function pruneHeard(database: SqlDatabase, options: PruneHeardOptions): Promise<PrunedHeard> {
   const { now, cutoff, ownCalls } = options;
-  await bringToPresent(database, now);
   const keepOwn = (column: string) =>
     ownCalls.length > 0 ? `${column} NOT IN (${placeholders(ownCalls.length)})` : '1';
   const stations = { table: 'stations', unprotected: `${unkeptStation('stations')} AND ${keepOwn('call')}` };
@@ -74,20 +70,6 @@ export async function pruneHeard(database: SqlDatabase, options: PruneHeardOptio
   objectsPruned += await removeExcess(objects, HEARD_LIMITS.objects, 'last_heard_at');
   telemetryDefinitionsPruned += await removeExcess(definitions, HEARD_LIMITS.telemetryDefinitions, NEWEST_PART);
   return { stationsPruned, objectsPruned, telemetryDefinitionsPruned };
-}
-
-/**
- * A clock that was ahead has left times that are still to come. Until then every position would be older than the last
- * one, and its station would stand still.
- */
-async function bringToPresent(database: SqlDatabase, now: number): Promise<void> {
-  const ahead = now + CLOCK_SLACK_MS;
-  await database.execute(
-    `UPDATE stations SET last_heard_at = min(last_heard_at, ?), last_position_at = min(last_position_at, ?)
-     WHERE last_heard_at > ?`,
-    [now, now, ahead],
-  );
-  await database.execute('UPDATE objects SET last_heard_at = ? WHERE last_heard_at > ?', [now, ahead]);
 }
 
 const NEWEST_PART =

@@ -6,6 +6,7 @@ import {
   addHeardOnParams,
   fromSqlBool,
   heardOnFrom,
+  LAST_HEARD,
   numberOf,
   numberOrNull,
   queryOne,
@@ -65,7 +66,7 @@ export class ObjectStore {
       ) VALUES (?, ?, ?, ?, ?, ?, 1, ?, ?, ?)
       ON CONFLICT (name) DO UPDATE SET
         first_heard_at = min(first_heard_at, excluded.first_heard_at),
-        last_heard_at = max(last_heard_at, excluded.last_heard_at),
+        last_heard_at = ${LAST_HEARD},
         packet_count = packet_count + 1,
         heard_rf = max(heard_rf, excluded.heard_rf),
         heard_internet = max(heard_internet, excluded.heard_internet),
@@ -80,6 +81,7 @@ export class ObjectStore {
         toSqlBool(meta.isLocalRF),
         toSqlBool(onInternet(meta)),
         meta.transportId || null,
+        toSqlBool(!meta.fromCapture),
         ...addHeardOnParams(meta.transportId),
       ],
     );

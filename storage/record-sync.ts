@@ -542,7 +542,8 @@ const SEEDS: Readonly<
   pins: { key: STATION_KEY, table: 'pinned', condition: 'TRUE' },
   blocks: { key: STATION_KEY, table: 'blocked', condition: 'TRUE' },
   coverage: {
-    key: `(cell_lat + ${COVERAGE_LAT_OFFSET}) / ${TILE_CELLS} || '/' || (cell_lon + ${COVERAGE_LON_OFFSET}) / ${TILE_CELLS}`,
+    // "||" binds closer than the division.
+    key: `((cell_lat + ${COVERAGE_LAT_OFFSET}) / ${TILE_CELLS}) || '/' || ((cell_lon + ${COVERAGE_LON_OFFSET}) / ${TILE_CELLS})`,
     table: 'coverage',
     condition: 'TRUE',
   },

@@ -18,7 +18,9 @@ export function sameMessage(wireId: string | null, text: string, receivedAt: num
   // with two texts, since some TNCs cut the eighth bit off; one of the two then shows characters beyond ASCII.
   return {
     window: DAY_MS,
-    condition: `wire_id = ? AND (text = ? OR text || ? GLOB '*[^ -~]*' AND abs(created_at - ?) <= ${FIVE_MINUTES_MS})`,
-    params: [wireId, text, text, receivedAt],
+    // The cut text has as many bytes as the whole one.
+    condition: `wire_id = ? AND (text = ? OR text || ? GLOB '*[^ -~]*' AND abs(created_at - ?) <= ${FIVE_MINUTES_MS}
+      AND length(CAST(text AS BLOB)) = length(CAST(? AS BLOB)))`,
+    params: [wireId, text, text, receivedAt, text],
   };
 }

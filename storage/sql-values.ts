@@ -54,6 +54,16 @@ export function heardOnFrom(value: Stored): readonly string[] {
   return typeof value === 'string' && value !== '' ? value.split(',') : [];
 }
 
+/** Clocks that are kept right over the network go back a little now and then. */
+const CLOCK_SLACK_MS = 60_000;
+
+/**
+ * When something was heard last, as an expression that takes `isLive`. What is heard now takes the place of a time that
+ * is still to come: a clock was ahead. A recording tells nothing about the clock.
+ */
+export const LAST_HEARD = `CASE WHEN ? AND last_heard_at > excluded.last_heard_at + ${CLOCK_SLACK_MS}
+  THEN excluded.last_heard_at ELSE max(last_heard_at, excluded.last_heard_at) END`;
+
 /** One "?" for each value of an IN list. */
 export function placeholders(count: number): string {
   return Array(count).fill('?').join(', ');

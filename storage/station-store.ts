@@ -8,6 +8,7 @@ import {
   addHeardOnParams,
   fromSqlBool,
   heardOnFrom,
+  LAST_HEARD,
   numberOf,
   numberOrNull,
   placeholders,
@@ -313,7 +314,7 @@ export class StationStore {
       ) VALUES (?, ?, ?, ?, 1, ?, ?, ?, ?, ?, ?, ?)
       ON CONFLICT (call, ssid) DO UPDATE SET
         first_heard_at = min(first_heard_at, excluded.first_heard_at),
-        last_heard_at = max(last_heard_at, excluded.last_heard_at),
+        last_heard_at = ${LAST_HEARD},
         packet_count = packet_count + 1,
         heard_rf = max(heard_rf, excluded.heard_rf),
         heard_internet = max(heard_internet, excluded.heard_internet),
@@ -335,6 +336,7 @@ export class StationStore {
         path.map((hop) => formatCallsign(hop)).join(',') || null,
         toSqlBool(packet.telemetry !== undefined),
         packet.status || null,
+        toSqlBool(!meta.fromCapture),
         ...addHeardOnParams(meta.transportId),
       ],
     );
@@ -348,7 +350,7 @@ export class StationStore {
     await this.database.execute(
       `UPDATE stations SET symbol_table = ?, symbol_code = ?, latitude = ?, longitude = ?, ambiguity = ?,
         course = ?, speed = ?, altitude = ?, comment = ?, mic_e_status = ?, is_weather = ?, last_position_at = ?
-       WHERE call = ? AND ssid = ? AND (last_position_at IS NULL OR last_position_at <= ?)`,
+       WHERE call = ? AND ssid = ? AND (last_position_at IS NULL OR last_position_at <= ? OR last_position_at > last_heard_at)`,
       [
         symbol.table,
         symbol.code,
