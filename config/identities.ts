@@ -92,6 +92,12 @@ export function isOwnIdentity(config: StationIdentities, text: string): boolean 
   return callsign !== null && (isStationCallsign(config, callsign) || extraFor(config, callsign) !== undefined);
 }
 
+/** Whether the operator may sign with a callsign: with their own, whatever its SSID, or with one of their identities. */
+export function maySignAs(config: StationIdentities, text: string): boolean {
+  const call = parseCallsign(text)?.call;
+  return call !== undefined && (call === parseCallsign(config.callsign)?.call || isOwnIdentity(config, text));
+}
+
 /** Whether the messages to a callsign go into the station's own conversations, though it isn't the station's own. */
 export function mergesThreads(config: StationIdentities, text: string): boolean {
   const callsign = parseCallsign(text);

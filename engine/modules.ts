@@ -237,6 +237,8 @@ export interface SendingModule extends EngineModule, SendingOperations {
   expectsReply(threadId: string, now: number): boolean;
   /** A station was heard that a failed message waits for. */
   resumeWatch(messageId: string, heard: HeardCopy): Promise<void>;
+  /** Nothing more goes out under a callsign that is no longer the operator's. */
+  stopFormerIdentities(): Promise<void>;
   /** How long the parts of a message may be. The label is for the log. */
   longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }>;
 }
@@ -259,7 +261,8 @@ export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'set
   readonly screens: Map<AbortSignal, readonly string[]>;
   /** Those of all windows. */
   onScreen(): readonly string[];
-  isOnScreen(threadId: string): boolean;
+  /** Whether the operator works in a window that shows the thread. */
+  isWatched(threadId: string): boolean;
   /** What one window has on its screen; the signal tells when it has gone. */
   screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'];
 }

@@ -89,7 +89,7 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
         if (!isNew) return;
         modules.views.refresh();
         const { threadId } = message;
-        if (modules.threads.isOnScreen(threadId) && engine.front.isInFront()) {
+        if (modules.threads.isWatched(threadId)) {
           await modules.threads.markRead(threadId);
           return;
         }

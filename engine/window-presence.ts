@@ -8,6 +8,11 @@ export interface WindowPresence {
 /** The windows that are in front, and whether each has the focus; while there is one, the app is in front. */
 const windowsInFront = new Map<AbortSignal, boolean>();
 
+/** Whether the operator works in this window. Where the windows say nothing about themselves, there is one. */
+export function isWindowInUse(gone: AbortSignal): boolean {
+  return windowsInFront.size === 0 || windowsInFront.get(gone) === true;
+}
+
 export function windowPresence(gone: AbortSignal): WindowPresence {
   const setInFront = async (inFront: boolean, hasFocus: boolean) => {
     if (inFront && !gone.aborted) windowsInFront.set(gone, hasFocus);

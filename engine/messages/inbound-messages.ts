@@ -23,7 +23,7 @@ export class InboundMessages {
 
   handle(event: Inbound): void {
     const { message, notify, receivedVia } = event;
-    const { features, modules, front } = this.engine;
+    const { features, modules } = this.engine;
     // What a recording says was true some time ago: it is only shown.
     const isNews = receivedVia !== null;
     if (isNews) this.endChase(message);
@@ -31,7 +31,7 @@ export class InboundMessages {
     if (isNews) this.count(message, receivedVia);
     const wasFetched = isNews && this.fetchFromQrx(message);
 
-    const isWatched = modules.threads.isOnScreen(message.threadId) && front.isInFront();
+    const isWatched = modules.threads.isWatched(message.threadId);
     if (isWatched && !features.onTheAir.isServiceBroadcast(message.text)) {
       this.engine.detach('markThreadRead', () => modules.threads.markRead(message.threadId));
     } else {

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { appFront } from '../../native/app-front';
 import { useAppActive, useScreenFocused } from '../../ui';
 
 /** By what shows them: a station's page beside a conversation may show one of its own. */
@@ -37,9 +38,13 @@ export function useThreadsInSight(threads: string | readonly string[] | null): v
     };
   }, [ids, setActiveThread]);
 
-  // Also for what came while the app was in the background with the conversation open.
+  // Also for what came while the operator was elsewhere with the conversation open.
   useEffect(() => {
     if (!active) return;
-    for (const id of JSON.parse(ids) as string[]) detached('thread.markRead', markRead(id));
+    const read = () => {
+      for (const id of JSON.parse(ids) as string[]) detached('thread.markRead', markRead(id));
+    };
+    read();
+    return appFront.watchFocus(() => appFront.hasFocus() && read());
   }, [ids, active, markRead]);
 }
