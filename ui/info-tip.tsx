@@ -49,11 +49,13 @@ export function InfoTip({ label, children, size = 16, placement, docs }: InfoTip
   const [open, setOpen] = useState(false);
   // Only a laid-out tip knows whether it fits below the icon; until then it is transparent.
   const [height, setHeight] = useState(0);
+  const [opening, setOpening] = useState(0);
 
   function show() {
     if (placement) trackInfoOpened(placement);
     icon.current?.measureInWindow((x, y, width, height) => {
       setHeight(0);
+      setOpening((count) => count + 1);
       setAnchor({ x, y, width, height });
       setOpen(true);
     });
@@ -88,6 +90,8 @@ export function InfoTip({ label, children, size = 16, placement, docs }: InfoTip
         }
       >
         <Pressable
+          // A tip that is opened again while it still fades is laid out anew, or it would never be told its height.
+          key={opening}
           role="alert"
           aria-live="polite"
           accessible={false}

@@ -51,6 +51,10 @@ export function usePendingEdit(owner: EditOwner): PendingEdit {
   const latest = useLatest(owner);
   const [edit] = useState(() => trackPendingEdit((leaving) => latest.current(leaving)));
   useCommitOnLeave(edit.leave);
+  useEffect(() => {
+    globalThis.addEventListener?.('pagehide', edit.leave);
+    return () => globalThis.removeEventListener?.('pagehide', edit.leave);
+  }, [edit]);
   return edit;
 }
 

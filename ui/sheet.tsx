@@ -140,10 +140,19 @@ function useSheetGeometry(): { left: number; right: number; maxHeight: number } 
 function useSwipeDown(onClose: () => void) {
   const close = useRef(onClose);
   close.current = onClose;
+  // On a page the closing window lets go of the finger, which then counts as a drag once more.
+  const closed = useRef(false);
   const [responder] = useState(() =>
     PanResponder.create({
-      onMoveShouldSetPanResponderCapture: (_, { dx, dy }) => isSwipeDown(dx, dy),
-      onPanResponderGrant: () => close.current(),
+      onStartShouldSetPanResponderCapture: () => {
+        closed.current = false;
+        return false;
+      },
+      onMoveShouldSetPanResponderCapture: (_, { dx, dy }) => !closed.current && isSwipeDown(dx, dy),
+      onPanResponderGrant: () => {
+        closed.current = true;
+        close.current();
+      },
     }),
   );
   return responder.panHandlers;

@@ -95,8 +95,11 @@ async function isTaken(folder: FileSystemDirectoryHandle, name: string): Promise
     await folder.getFileHandle(name);
     return true;
   } catch (error) {
-    // A folder of that name is a failure of another kind, and takes it as well.
-    return !(error instanceof DOMException && error.name === 'NotFoundError');
+    const kind = error instanceof DOMException ? error.name : '';
+    if (kind === 'NotFoundError') return false;
+    // A folder of that name takes it as well; anything else would be the same for every other name.
+    if (kind === 'TypeMismatchError') return true;
+    throw error;
   }
 }
 
