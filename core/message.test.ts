@@ -98,6 +98,13 @@ describe('splitting', () => {
     expect(splitMessageText('€'.repeat(30), { counters: false })).toEqual(['€'.repeat(22), '€'.repeat(8)]);
   });
 
+  test('every part has the same opening, which costs it room', () => {
+    const parts = splitMessageText(words, { opening: '@5551234567 ' });
+    expect(parts.map((part) => part.slice(0, 12))).toEqual(parts.map(() => '@5551234567 '));
+    expect(Math.max(...parts.map(utf8Length))).toBeLessThanOrEqual(67);
+    expect(parts.map((part) => part.slice(12, -6)).join(' ')).toBe(words.trim());
+  });
+
   test('short and empty texts', () => {
     expect(splitMessageText(` ${'a'.repeat(67)} `)).toEqual(['a'.repeat(67)]);
     expect(splitMessageText(' \r\n')).toEqual([]);

@@ -46,6 +46,8 @@ interface SplitOptions {
   readonly maxText?: number;
   /** Whether the parts of a long text are numbered; true unless given. */
   readonly counters?: boolean;
+  /** What every part begins with. */
+  readonly opening?: string;
 }
 
 /** Reads a payload that begins with ":". */
@@ -197,14 +199,15 @@ function partSize({ maxText, counters }: SplitOptions): number {
 function cutIntoParts(text: string, options: SplitOptions): string[] {
   let rest = sanitizeMessageText(text).trim();
   if (rest === '') return [];
-  if (utf8Length(rest) <= textLimit(options.maxText)) return [rest];
-  const size = partSize(options);
+  const { opening = '' } = options;
+  if (utf8Length(opening + rest) <= textLimit(options.maxText)) return [opening + rest];
+  const size = partSize(options) - utf8Length(opening);
   const parts: string[] = [];
   while (rest !== '') {
     const fitting = truncateUtf8(rest, size);
     const blank = fitting === rest ? -1 : fitting.lastIndexOf(' ');
     const cut = blank > 0 ? blank : fitting.length;
-    parts.push(rest.slice(0, cut).trimEnd());
+    parts.push(opening + rest.slice(0, cut).trimEnd());
     rest = rest.slice(cut).trimStart();
   }
   return parts;

@@ -77,6 +77,8 @@ export interface TransportHubOptions {
   readonly timing?: Timing;
   /** The path a frame is to carry on a link, or null for the frame's own. */
   readonly linkPath?: (transportId: string, frame: Frame) => readonly Callsign[] | null;
+  /** What the user calls a link; its id unless given. */
+  readonly linkName?: (transportId: string) => string | undefined;
 }
 
 /** How often outdated packets are thrown away. Whether one is outdated is decided at each look. */
@@ -89,6 +91,7 @@ export class TransportHub {
   private readonly dedupWindowMs: number;
   private readonly ownEchoWindowMs: number;
   private readonly linkPath: NonNullable<TransportHubOptions['linkPath']>;
+  private readonly linkName: TransportHubOptions['linkName'];
   private readonly links = new Map<string, { readonly transport: Transport; readonly leave: readonly Unsubscribe[] }>();
   private readonly seen = new Map<string, SeenFrame>();
   private prunedAt = 0;
@@ -107,6 +110,11 @@ export class TransportHub {
     this.dedupWindowMs = options.dedupWindowMs ?? 30_000;
     this.ownEchoWindowMs = options.ownEchoWindowMs ?? 600_000;
     this.linkPath = options.linkPath ?? (() => null);
+    this.linkName = options.linkName;
+  }
+
+  nameOf(transportId: string): string {
+    return this.linkName?.(transportId) || transportId;
   }
 
   add(transport: Transport): void {
@@ -181,7 +189,7 @@ export class TransportHub {
     const senders = links.filter((link) => link.capabilities.canTransmit);
     if (senders.length === 0) return 'Every configured transport is receive-only.';
     if (senders.some((link) => link.state === 'connected')) return null;
-    const states = senders.map((link) => `${link.id} is ${link.state}`).join(', ');
+    const states = senders.map((link) => `${this.nameOf(link.id)} is ${link.state}`).join(', ');
     return `No transmit-capable transport is connected — ${states}.`;
   }
 

@@ -24,6 +24,11 @@ const LONGEST_BULLETIN_GROUP = 5;
 
 const NOT_ACCEPTED = 'No transport accepted it.';
 
+/** The gateway passes every part of a text message on by itself, so each has to name the phone. */
+function phoneNamedIn(text: string): string {
+  return /^@[a-z0-9+]{2,15} +(?=\S)/i.exec(text)?.[0] ?? '';
+}
+
 /** Turns what the user wrote into messages on the air. */
 export class Sender {
   private readonly context: MessagingContext;
@@ -39,7 +44,8 @@ export class Sender {
     const { from = config.identity, request, maxText, heldTo } = options;
     const addressee = typeof to === 'string' ? parseCallsign(to) : to;
     if (!addressee) throw new Error('cannot send to an unparseable callsign');
-    const parts = splitMessageText(text, { maxText });
+    const opening = formatCallsign(addressee) === 'SMS' ? phoneNamedIn(text) : '';
+    const parts = splitMessageText(text.slice(opening.length), { maxText, opening });
     if (parts.length === 0) throw new Error('cannot send an empty message');
     return this.sendParts(
       parts.map((part) => ({ to: addressee, text: part })),
@@ -93,7 +99,7 @@ export class Sender {
       const frame = buildFrame(config, from, payload);
       const outcome = await this.transmitter.sendTracked(id, frame, singleTarget(config), linksFor(config));
       if (outcome.accepted.length > 0) return { ok: true, id };
-      return { ok: false, problem: failureText(outcome) || NOT_ACCEPTED };
+      return { ok: false, problem: failureText(hub, outcome) || NOT_ACCEPTED };
     } catch (error) {
       return { ok: false, problem: messageOf(error) };
     }
@@ -107,7 +113,7 @@ export class Sender {
     try {
       const outcome = await sendOnce(this.context, config().identity, payload);
       if (outcome.accepted.length > 0) return { ok: true };
-      return { ok: false, problem: failureText(outcome) || NOT_ACCEPTED };
+      return { ok: false, problem: failureText(hub, outcome) || NOT_ACCEPTED };
     } catch (error) {
       return { ok: false, problem: messageOf(error) };
     }

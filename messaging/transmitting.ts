@@ -66,7 +66,7 @@ export class Transmitter {
     }
     const outcome = await this.sendTracked(id, frame, target, links);
     if (outcome.accepted.length > 0) return true;
-    const problem = failureText(outcome) || 'No transport accepted the message.';
+    const problem = failureText(hub, outcome) || 'No transport accepted the message.';
     reportError(this.context, `sending ${id}`, problem, { messageId: id });
     return false;
   }
@@ -80,8 +80,8 @@ export function sendOnce({ hub, config }: MessagingContext, source: Callsign, pa
 }
 
 /** What each link said that didn't take a frame; empty when none was asked. */
-export function failureText({ failed }: SendOutcome): string {
-  return failed.map(({ transportId, error }) => `${transportId}: ${error.message}`).join('; ');
+export function failureText(hub: TransportHub, { failed }: SendOutcome): string {
+  return failed.map(({ transportId, error }) => `${hub.nameOf(transportId)}: ${error.message}`).join('; ');
 }
 
 /** A link that is gone by now counts as the internet. */

@@ -407,7 +407,7 @@ async function recountThreads(transaction: SqlDatabase): Promise<void> {
          last_activity_at =
            coalesce((SELECT max(created_at) FROM messages WHERE thread_id = threads.id), last_activity_at),
          last_message_text =
-           (SELECT text FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1)
+           (SELECT text FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, rowid DESC LIMIT 1)
        WHERE id IN (${placeholders(rows.length)})`,
       rows.map((row) => textOf(row.id)),
     );

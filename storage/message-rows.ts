@@ -111,7 +111,7 @@ export function selectThreads(condition: string): string {
     FROM (SELECT * FROM threads ${condition}) t
     LEFT JOIN messages m ON m.rowid = (
       SELECT newest.rowid FROM messages newest
-      WHERE newest.thread_id = t.id ORDER BY newest.created_at DESC, newest.id DESC LIMIT 1
+      WHERE newest.thread_id = t.id ORDER BY newest.created_at DESC, newest.rowid DESC LIMIT 1
     )
     ORDER BY t.last_activity_at DESC`;
 }

@@ -47,7 +47,7 @@ export class MessageStore extends ThreadRepairs {
   ): Promise<readonly Message[]> {
     const { before = Number.MAX_SAFE_INTEGER, limit = 200 } = options;
     const newest = await this.messages(
-      'WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC, id DESC LIMIT ?',
+      'WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC, rowid DESC LIMIT ?',
       [threadId, before, limit],
     );
     return newest.reverse();
@@ -112,9 +112,9 @@ export class MessageStore extends ThreadRepairs {
       `SELECT messages.*, threads.archived_at
        FROM (
          SELECT rowid AS found FROM messages WHERE text LIKE ? ESCAPE '\\' OR peer_call LIKE ? ESCAPE '\\'
-         ORDER BY created_at DESC LIMIT ?
+         ORDER BY created_at DESC, rowid DESC LIMIT ?
        ) JOIN messages ON messages.rowid = found LEFT JOIN threads ON threads.id = messages.thread_id
-       ORDER BY messages.created_at DESC`,
+       ORDER BY messages.created_at DESC, messages.rowid DESC`,
       [`%${escapeLike(text)}%`, `%${escapeLike(text.toUpperCase())}%`, options.limit ?? 100],
     );
     return rows.map((row) => ({ message: messageOf(row), archived: row.archived_at !== null }));

@@ -240,7 +240,7 @@ export class ThreadStore {
     const newest = await queryOne(
       this.database,
       `SELECT text, created_at, attachment_blob FROM messages
-       WHERE thread_id = ? ORDER BY created_at DESC, id DESC LIMIT 1`,
+       WHERE thread_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1`,
       [threadId],
     );
     const unread = await queryOne(
@@ -275,7 +275,7 @@ export class ThreadStore {
           ),
           last_message_text = (
             SELECT CASE WHEN trim(text) = '' AND attachment_blob IS NOT NULL THEN ? ELSE text END
-            FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, id DESC LIMIT 1
+            FROM messages WHERE thread_id = threads.id ORDER BY created_at DESC, rowid DESC LIMIT 1
           )
          WHERE id IN (${placeholders(slice.length)})`,
         [PICTURE_PREVIEW, ...slice],

@@ -67,7 +67,7 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
   const room =
     makersThread(conversation) || email || packet
       ? null
-      : textRoom(onAir(conversation, input), maxTextFor(state.longMessages), conversation.kind === 'bulletin');
+      : textRoom(input, maxTextFor(state.longMessages), conversation.kind === 'bulletin', onAir(conversation, ''));
   const closed = email?.blocked === true || packet?.live === false;
   // Only the messages tell which of a station's callsigns the answer goes to.
   const loading = messages === null;

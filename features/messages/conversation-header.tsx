@@ -48,7 +48,7 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   const open = group?.available ? openGroup : station ? openStation : undefined;
   return (
     <View style={[shared.paneHeader, styles.header]}>
-      {!split && <BackButton onPress={goBack} />}
+      <BackButton onPress={goBack} />
       <Touchable role={open ? 'button' : undefined} disabled={!open} scaleTo={1} onPress={open} style={styles.titles}>
         <Title state={state} station={station} />
         <Subtitle state={state} station={station} />

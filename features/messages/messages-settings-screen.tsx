@@ -9,6 +9,7 @@ import {
 } from '../../config/message-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
@@ -58,7 +59,7 @@ function Conversations() {
     <SettingsGroup title={t('messagesSettings.conversations.title')}>
       <Switch setting="groupStationSsids" words="groupSsids" docs="messaging" />
       <Switch setting="joinMessageParts" words="joinParts" docs="messaging#messages-in-parts" />
-      <Switch setting="missedMessages" words="missed" docs="messaging#missed-messages" />
+      {HAS_BACK_END && <Switch setting="missedMessages" words="missed" docs="messaging#missed-messages" />}
       {recent && (
         <NavRow
           title={t('messagesSettings.recent')}

@@ -24,6 +24,6 @@ test('the offer is answered once, by whichever window is first', async () => {
 
   await act(async () => offer('second'));
   await act(async () => engine.show({ retryOffer: null }));
-  await press('Not now');
+  expect(screen.queryByRole('button', { name: 'Not now' })).toBeNull();
   expect(answerRetryOffer).toHaveBeenCalledOnce();
 });

@@ -9,28 +9,33 @@ import { confirmDialog } from '../../ui';
 export function RetryOfferPrompt(): null {
   const offer = useEngineValue((engine) => engine.retryOffer);
   const answerRetryOffer = useEngineValue((engine) => engine.answerRetryOffer);
-  const latest = useRef({ offer, answerRetryOffer });
-  latest.current = { offer, answerRetryOffer };
+  const latest = useRef(answerRetryOffer);
+  latest.current = answerRetryOffer;
 
   useEffect(() => {
     if (!offer) return;
+    // Another window may answer first.
+    const gone = new AbortController();
     const answer = async () => {
-      const accepted = await askWhetherToWait(offer);
-      // Another window may have answered meanwhile.
-      if (latest.current.offer?.messageId === offer.messageId) await latest.current.answerRetryOffer(accepted);
+      const accepted = await askWhetherToWait(offer, gone.signal);
+      if (!gone.signal.aborted) await latest.current(accepted);
     };
     detached('retryOffer.answer', answer());
+    return () => gone.abort();
   }, [offer]);
 
   return null;
 }
 
-function askWhetherToWait({ peer }: RetryOffer): Promise<boolean> {
-  return confirmDialog({
-    title: t('retryOffer.title', { peer }),
-    body: t('retryOffer.body', { peer }),
-    confirmText: t('retryOffer.accept'),
-    cancelText: t('common.notNow'),
-    unasked: true,
-  });
+function askWhetherToWait({ peer }: RetryOffer, gone: AbortSignal): Promise<boolean> {
+  return confirmDialog(
+    {
+      title: t('retryOffer.title', { peer }),
+      body: t('retryOffer.body', { peer }),
+      confirmText: t('retryOffer.accept'),
+      cancelText: t('common.notNow'),
+      unasked: true,
+    },
+    gone,
+  );
 }

@@ -9,11 +9,11 @@ export interface TextRoom {
   readonly overflow: boolean;
 }
 
-/** `text` is what goes on the air, with its address where the text names one. */
-export function textRoom(text: string, limit: number, bulletin: boolean): TextRoom {
-  const remaining = limit - utf8Length(text);
+/** `opening` is what every message begins with on the air, where the text names the one it is for. */
+export function textRoom(text: string, limit: number, bulletin: boolean, opening = ''): TextRoom {
+  const remaining = limit - utf8Length(opening + text);
   if (remaining >= 0) return { remaining, split: null, overflow: false };
   // Bulletins are put in order by their slot, all others by a counter in their text.
-  const split = splitMessageInfo(text, bulletin ? { counters: false } : { maxText: limit });
+  const split = splitMessageInfo(text, bulletin ? { counters: false } : { maxText: limit, opening });
   return { remaining, split, overflow: bulletin && split.count > BULLETIN_SLOTS };
 }

@@ -87,9 +87,7 @@ function ConversationPage({ conversation, to, highlight }: ConversationPageProps
       {makersThread(conversation) === 'support' && <SupportForumCard />}
       <KeyboardAvoidingView behavior="padding" style={styles.conversation}>
         <MessageList state={state} highlight={highlight} onOpenDetail={openDetail} scroll={scroll} />
-        <View style={{ paddingBottom: insets.bottom }}>
-          <Composer state={state} onLongMessages={openLongMessages} onSend={() => scroll.current?.followEnd()} />
-        </View>
+        <Composer state={state} onLongMessages={openLongMessages} onSend={() => scroll.current?.followEnd()} />
       </KeyboardAvoidingView>
       <LongMessagesSheet
         visible={longMessagesOpen}

@@ -1,7 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useMemo, useRef } from 'react';
 import { KeyboardAvoidingView, Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { stationCallsign } from '../../config/identities';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
@@ -47,7 +46,6 @@ function Room({ group }: { readonly group: string }) {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
-  const insets = useSafeAreaInsets();
   const now = useNow(true);
   const threadId = netThreadId(group);
   const thread = useThreadsValue(({ threads }) => threads.find(({ id }) => id === threadId) ?? null);
@@ -99,15 +97,13 @@ function Room({ group }: { readonly group: string }) {
           onOpenDetail={openDetail}
         />
         <RosterBar heard={heard} now={now} />
-        <View style={{ paddingBottom: insets.bottom }}>
-          <RoomComposer
-            group={group}
-            name={name}
-            facts={facts}
-            commands={commands}
-            onPost={() => scroll.current?.followEnd()}
-          />
-        </View>
+        <RoomComposer
+          group={group}
+          name={name}
+          facts={facts}
+          commands={commands}
+          onPost={() => scroll.current?.followEnd()}
+        />
       </KeyboardAvoidingView>
     </View>
   );

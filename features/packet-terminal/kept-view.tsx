@@ -1,5 +1,4 @@
 import { Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { PacketTranscript } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -18,7 +17,6 @@ export function KeptView({ transcript, onBack }: KeptViewProps) {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
-  const insets = useSafeAreaInsets();
   const { dateTime } = useClock();
   const deleteTranscript = useEngineValue(({ packet }) => packet.deleteTranscript);
   const { id, remote, radio, startedAt, lines } = transcript;
@@ -40,7 +38,7 @@ export function KeptView({ transcript, onBack }: KeptViewProps) {
     <SettingsPage title={remote} onBack={onBack}>
       <Text style={[shared.column, styles.caption]}>{`${dateTime(startedAt)} · ${radio}`}</Text>
       <Transcript remote={remote} lines={lines} />
-      <View style={[shared.column, styles.foot, { paddingBottom: insets.bottom + 10 }]}>
+      <View style={[shared.column, styles.foot]}>
         <ExportButtons
           transcript={() => transcript}
           after={
@@ -58,5 +56,5 @@ export function KeptView({ transcript, onBack }: KeptViewProps) {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   caption: { ...type.secondary, paddingHorizontal: 18, paddingBottom: 8 },
-  foot: { paddingHorizontal: 14, paddingTop: 10, borderTopWidth: 1, borderTopColor: colors.dividerSoft },
+  foot: { paddingHorizontal: 14, paddingVertical: 10, borderTopWidth: 1, borderTopColor: colors.dividerSoft },
 }));

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { KeyboardAvoidingView, Text, TextInput, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { PacketSession } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -24,7 +23,6 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
-  const insets = useSafeAreaInsets();
   const nameOf = useChannelName();
   const radios = useConnectedRadios();
   const dial = useDial(onOpenSession);
@@ -56,7 +54,7 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
       <Text style={[shared.column, styles.status]}>{status}</Text>
       <KeyboardAvoidingView behavior="padding" style={styles.talk}>
         <Transcript remote={remote} lines={lines} pending={pending} scroll={scroll} />
-        <View style={[shared.column, styles.foot, { paddingBottom: insets.bottom + 10 }]}>
+        <View style={[shared.column, styles.foot]}>
           <View style={shared.inlineRow}>
             <TextInput
               value={text}
@@ -112,7 +110,7 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
 const useStyles = makeStyles(({ colors, type }) => ({
   status: { ...type.secondary, paddingHorizontal: 18, paddingBottom: 8 },
   talk: { flex: 1, minHeight: 0 },
-  foot: { gap: 10, paddingHorizontal: 14, paddingTop: 10, borderTopWidth: 1, borderTopColor: colors.dividerSoft },
+  foot: { gap: 10, paddingHorizontal: 14, paddingVertical: 10, borderTopWidth: 1, borderTopColor: colors.dividerSoft },
   field: { flex: 1, minWidth: 0 },
   send: { height: 42 },
 }));

@@ -1,7 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -74,7 +73,6 @@ interface ViewerProps {
 function PictureView({ file }: ViewerProps) {
   const styles = useStyles();
   const t = useT();
-  const insets = useSafeAreaInsets();
   const address = useFileAddress(file.id);
   const size = usePictureSize(address ?? null);
   const { burst, dismiss, toPhotos, download, share } = useFileActions(file);
@@ -85,7 +83,7 @@ function PictureView({ file }: ViewerProps) {
         {address === null && <StageNote text={t('files.view.gone')} />}
         {address && <ZoomableImage uri={address} size={size} label={file.name} />}
       </View>
-      <View style={[styles.bar, { paddingBottom: insets.bottom + 14 }]}>
+      <View style={styles.bar}>
         <Text numberOfLines={1} style={styles.caption}>
           {file.caption}
         </Text>
@@ -163,7 +161,7 @@ function useTextStart({ id, mimeType }: ViewedRadioFile): string | null {
 
 const useStyles = makeStyles(({ type }) => ({
   picture: { flex: 1 },
-  bar: { gap: 10, paddingHorizontal: 18, paddingTop: 12 },
+  bar: { gap: 10, paddingHorizontal: 18, paddingTop: 12, paddingBottom: 14 },
   caption: { ...type.secondary, color: '#ffffff', textAlign: 'center' },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   centred: { justifyContent: 'center' },

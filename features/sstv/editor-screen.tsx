@@ -95,7 +95,7 @@ function Editor({ source }: { readonly source: SstvSource }) {
       <StatusBar style="light" />
       {/* A stroke that begins at the edge of an iPhone must not lead back. */}
       <Stack.Screen options={{ gestureEnabled: false }} />
-      <View style={[styles.body, { paddingTop: insets.top, paddingBottom: insets.bottom + 6 }]}>
+      <View style={[styles.body, { paddingTop: insets.top }]}>
         <View style={styles.header}>
           <CloseButton onPress={goBack} color="#ffffff" />
           <Text role="heading" aria-level={1} numberOfLines={2} style={styles.title}>
@@ -200,7 +200,7 @@ const useStyles = makeStyles(({ type, colors }) => ({
   done: { paddingHorizontal: 14, paddingVertical: 7, borderRadius: radius.pill, backgroundColor: colors.brand500 },
   doneText: { ...type.button, color: colors.onBrand },
   dimmed: { opacity: 0.35 },
-  body: { flex: 1 },
+  body: { flex: 1, paddingBottom: 6 },
   sideways: { flexDirection: 'row' },
   controls: { alignItems: 'center', gap: 2 },
   beside: { width: 280, justifyContent: 'flex-end' },

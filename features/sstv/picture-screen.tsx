@@ -1,7 +1,6 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Image, ScrollView, Text, useWindowDimensions, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -227,7 +226,6 @@ function Actions({ picture, isLast, onNote }: ActionsProps) {
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
-  const insets = useSafeAreaInsets();
   const { sstv } = useStation();
   const isComputer = useDesktop();
   const { id, uri } = picture;
@@ -257,7 +255,7 @@ function Actions({ picture, isLast, onNote }: ActionsProps) {
   }
 
   return (
-    <View style={[styles.actions, { paddingBottom: insets.bottom + 6 }]}>
+    <View style={styles.actions}>
       <BarButton icon={IconDownload} label={t('common.save')} onPress={() => detached('sstv.save', save())} />
       {canShare(PNG) && (
         <BarButton icon={IconShare} label={t('common.share')} onPress={() => detached('sstv.share', share())} />
@@ -299,7 +297,7 @@ const useStyles = makeStyles(({ colors }) => ({
     maxWidth: 720,
     alignSelf: 'center',
     paddingHorizontal: 8,
-    paddingTop: 6,
+    paddingVertical: 6,
     borderTopWidth: 1,
     borderTopColor: colors.divider,
   },

@@ -1,5 +1,4 @@
 import { Text, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
@@ -29,11 +28,10 @@ export function SendBar({ onTransmit, onSound, ...sending }: SendBarProps) {
   const styles = useStyles();
   const { type, colors } = useTheme();
   const t = useT();
-  const insets = useSafeAreaInsets();
   const { state, onAir, block } = sending;
   const isReady = onAir !== null && !state.making;
   return (
-    <View style={[styles.bar, { paddingBottom: insets.bottom + 12 }]}>
+    <View style={styles.bar}>
       <Text role="status" numberOfLines={1} style={[type.bodyStrong, block && !state.sending && styles.blocked]}>
         {useStatusLine(sending)}
       </Text>
@@ -106,7 +104,7 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
     alignSelf: 'center',
     gap: 10,
     paddingHorizontal: 18,
-    paddingTop: 12,
+    paddingVertical: 12,
     borderTopWidth: 1,
     borderTopColor: colors.divider,
     backgroundColor: colors.bg,
