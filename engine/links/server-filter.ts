@@ -61,7 +61,7 @@ export class ServerFilter implements ServerFilterModule {
   /** A filter that the operator has written says itself what it wants. */
   applyOwnRange(): void {
     const { location } = this.engine.features;
-    const position = location.latestPosition() ?? location.cachedFix();
+    const position = location.cachedFix();
     for (const link of this.links()) {
       const channel = this.engine.config.channels.find(({ id }) => id === link.id);
       const isOurs = position && channel && channel.isFilter.trim() === '';

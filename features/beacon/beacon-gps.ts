@@ -41,6 +41,8 @@ const MANUAL_FIX_FRESH_MS = 15_000;
 const STALE_HOLD_MIN_MS = 30_000;
 /** What a browser guesses from its network is further off than this. */
 const CLOSE_METRES = 100;
+/** Such a guess may be a country away, and on the air it would look like a position. */
+const GUESS_METRES = 1000;
 
 /** Knows from where the next beacon goes out, and copes with a receiver that has gone quiet. */
 export class BeaconGps {
@@ -83,7 +85,9 @@ export class BeaconGps {
     try {
       const watch = await this.location.locator.watchPositionAsync(
         { accuracy: 'bestForNavigation', timeInterval: 5000, distanceInterval: 10 },
-        onFix,
+        (fix) => {
+          if (!isGuess(fix)) onFix(fix);
+        },
       );
       // Another start was faster, or nobody wants it any more.
       if (this.watch || !isWanted()) watch.remove();
@@ -198,7 +202,7 @@ export class BeaconGps {
     const position = location.locator.getCurrentPositionAsync({ accuracy: 'high' }).catch(() => null);
     const fix = await Promise.race([position, tooLate]);
     timing.clearTimeout(timer);
-    return fix;
+    return fix && !isGuess(fix) ? fix : null;
   }
 
   private age({ timestamp }: LocationFix): number {
@@ -266,4 +270,8 @@ function speedFor(previous: LocationFix | null, next: LocationFix): number {
 
 function ownSpeed({ coords }: LocationFix): number {
   return knotsFromMetresPerSecond(Math.max(0, coords.speed ?? 0));
+}
+
+function isGuess({ coords }: LocationFix): boolean {
+  return (coords.accuracy ?? 0) > GUESS_METRES;
 }

@@ -248,7 +248,8 @@ export class DesktopGpsReceiver implements GpsReceiver {
   /** Silence makes no event of its own. */
   private look(line: Line, openedAt: number): void {
     const now = this.deps.timing.now();
-    const silence = now - (line.spokenAt ?? openedAt);
+    // Somebody may have set the clock back.
+    const silence = Math.abs(now - (line.spokenAt ?? openedAt));
     if (this.gpsd && silence >= NET_GONE_MS) {
       const wasThere = line.spokenAt !== null;
       const never = 'connected, but it did not answer as gpsd does';
@@ -280,7 +281,9 @@ export class DesktopGpsReceiver implements GpsReceiver {
 
   private isFresh(): boolean {
     return (
-      this.reader.hasFix && this.latest !== null && this.deps.timing.now() - this.latest.receivedAt <= FIX_FRESH_MS
+      this.reader.hasFix &&
+      this.latest !== null &&
+      Math.abs(this.deps.timing.now() - this.latest.receivedAt) <= FIX_FRESH_MS
     );
   }
 
@@ -299,7 +302,7 @@ export class DesktopGpsReceiver implements GpsReceiver {
     if (!line || line.openedAt === null || line.heardAt === null) {
       return { kind: this.isSilent(line) ? 'no-data' : 'connecting', port };
     }
-    if (this.deps.timing.now() - line.heardAt > NO_DATA_MS) return { kind: 'no-data', port };
+    if (Math.abs(this.deps.timing.now() - line.heardAt) > NO_DATA_MS) return { kind: 'no-data', port };
     if (!latest || !this.isFresh()) return { kind: 'no-fix', port, satellites: this.reader.satellites };
     const { satellites, hdop, fixMode, accuracyM, accuracyMeasured } = latest.fix;
     const metres = accuracyM === null ? null : Math.max(1, Math.round(accuracyM));
@@ -313,6 +316,6 @@ export class DesktopGpsReceiver implements GpsReceiver {
     if (!line || line.openedAt === null) return false;
     // Whoever answers nothing at all may be no gpsd: that shows when the connection is given up.
     const isThere = !this.gpsd || line.spokenAt !== null;
-    return isThere && this.deps.timing.now() - line.openedAt >= NO_DATA_MS;
+    return isThere && Math.abs(this.deps.timing.now() - line.openedAt) >= NO_DATA_MS;
   }
 }

@@ -9,7 +9,12 @@ interface FixCacheDeps {
     'getForegroundPermissionsAsync' | 'getLastKnownPositionAsync' | 'getCurrentPositionAsync'
   >;
   readonly now: () => number;
+  /** A computer: where its operator says that it stands, it does. */
+  readonly standsStill?: boolean;
 }
+
+/** What a browser guesses from the computer's network may be a country away. */
+const GUESS_METRES = 1000;
 
 /** Knows the station's place at once, before any receiver has answered. */
 export class FixCache {
@@ -17,22 +22,27 @@ export class FixCache {
   private readonly deps: FixCacheDeps;
   private granted: boolean | null = null;
   private warming: Promise<void> | null = null;
+  private isGuessed = false;
 
   constructor(deps: FixCacheDeps) {
     this.deps = deps;
   }
 
-  noteFix(fix: CachedFix): void {
+  noteFix(fix: CachedFix, accuracy: number | null = null): void {
+    const isGuess = this.isGuess(accuracy);
+    if (isGuess && this.place.get().home) return;
     if (!isOutdated(fix, this.cachedMeasuredFix(), this.deps.now())) {
+      this.isGuessed = isGuess;
       this.place.update((place) => ({ ...place, measured: fix }));
     }
   }
 
   /** Where the station is and how it moves. */
   notePosition(position: OwnPosition): void {
-    const { latitude, longitude, timestamp } = position;
+    const { latitude, longitude, timestamp, accuracy } = position;
+    if (this.isGuess(accuracy) && this.place.get().home) return;
     this.place.update((place) => ({ ...place, position }));
-    this.noteFix({ latitude, longitude, timestamp, fresh: true });
+    this.noteFix({ latitude, longitude, timestamp, fresh: true }, accuracy);
   }
 
   cachedMeasuredFix(): CachedFix | null {
@@ -45,7 +55,12 @@ export class FixCache {
   }
 
   setFixedHome(home: GeoPoint | null): void {
-    this.place.update((place) => ({ ...place, home }));
+    const known = home && this.isGuessed ? { position: null, measured: null } : {};
+    this.place.update((place) => ({ ...place, ...known, home }));
+  }
+
+  private isGuess(accuracy: number | null): boolean {
+    return this.deps.standsStill === true && accuracy !== null && accuracy > GUESS_METRES;
   }
 
   /** Null before anybody has looked. */
@@ -73,8 +88,9 @@ export class FixCache {
     this.granted = granted;
     if (!granted) return;
     const known = await locator.getLastKnownPositionAsync();
-    if (known) this.noteFix({ ...pointOf(known), fresh: false });
-    this.noteFix({ ...pointOf(await locator.getCurrentPositionAsync({ accuracy: 'balanced' })), fresh: true });
+    if (known) this.noteFix({ ...pointOf(known), fresh: false }, known.coords.accuracy);
+    const found = await locator.getCurrentPositionAsync({ accuracy: 'balanced' });
+    this.noteFix({ ...pointOf(found), fresh: true }, found.coords.accuracy);
   }
 }
 

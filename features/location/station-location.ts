@@ -31,7 +31,7 @@ export function createStationLocation({ platform, gps, ...sources }: StationLoca
   const now = () => sources.timing.now();
   const browsers = new LentBrowsers();
   const locator = new Locator({ ...sources, platform: platform ?? browsers, receiver: () => gps?.receiver ?? null });
-  const cache = new FixCache({ locator, now });
+  const cache = new FixCache({ locator, now, standsStill: platform === null });
   const own = new OwnPositionSource({ locator, cache, now });
   gps?.receiver.onFix(({ coords: { latitude, longitude }, timestamp }) => {
     cache.noteFix({ latitude, longitude, timestamp, fresh: true });
