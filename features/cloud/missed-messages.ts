@@ -154,7 +154,11 @@ export class MissedMessages {
         this.lastFailedAt = this.now();
         return filed;
       }
-      if (answer === 'not-watching') break;
+      if (answer === 'not-watching') {
+        // It has lost what it was told, and is told again.
+        if (this.isWatching()) this.told = null;
+        break;
+      }
 
       const { messages, until } = answer;
       more = answer.more;

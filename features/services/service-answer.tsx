@@ -43,7 +43,7 @@ export function ServiceAnswer({ manifest, messages }: ServiceAnswerProps) {
         />
       </View>
       {latest ? (
-        <Exchange exchange={latest} manifest={manifest} />
+        <Exchange exchange={latest} manifest={manifest} messages={messages} />
       ) : (
         <Text style={type.secondary}>{t('service.nothingExchanged', { callsign })}</Text>
       )}
@@ -61,17 +61,17 @@ export function ServiceAnswer({ manifest, messages }: ServiceAnswerProps) {
         </Touchable>
       )}
       {showsEarlier &&
-        earlier.map((exchange) => <Exchange key={exchange.id} exchange={exchange} manifest={manifest} />)}
+        earlier.map((exchange) => <Exchange key={exchange.id} exchange={exchange} manifest={manifest} messages={messages} />)}
     </View>
   );
 }
 
-interface ExchangeProps {
+interface ExchangeProps extends Pick<ServiceAnswerProps, 'messages'> {
   readonly exchange: ServiceExchange;
   readonly manifest: ServiceManifest;
 }
 
-function Exchange({ exchange, manifest: { callsign, silenceHint } }: ExchangeProps) {
+function Exchange({ exchange, manifest: { callsign, silenceHint }, messages }: ExchangeProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -101,7 +101,7 @@ function Exchange({ exchange, manifest: { callsign, silenceHint } }: ExchangePro
         <Text style={type.caption}>{silenceHint}</Text>
       ) : null}
       {answer !== null && <CopyButton style={styles.copy} text={exchangeAsText(exchange)} />}
-      {request && <SendStatus message={request} label={t('service.sentLabel')} />}
+      {request && <SendStatus message={request} label={t('service.sentLabel')} thread={messages} />}
     </View>
   );
 }

@@ -38,7 +38,7 @@ export function planImport(
   });
   const idsOf = (kind: (typeof compared)[number]['kind']) =>
     compared.filter((one) => one.kind === kind).map(({ service }) => service.id);
-  const held = new Set(services.map(({ id }) => id));
+  const held = new Set([...idsOf('added'), ...idsOf('changed')]);
   return {
     overrides: compared.filter(({ kind }) => kind !== 'unchanged').map(({ service }) => service),
     added: idsOf('added'),
