@@ -31,13 +31,13 @@ export class BitClock {
     const middle = isMiddle ? level + ((before - level) * (phase - 0.5)) / bitsPerSample : null;
     this.phase = phase >= 1 ? phase - 1 : phase;
     this.before = level;
-    if (level > 0 !== before > 0) this.change(level / (level - before));
+    if (level > 0 !== before > 0) this.change(level / (level - before), isMiddle);
     else if (isMiddle && ++this.bitsSinceChange > LONGEST_SILENCE_BITS) this.lose();
     return middle;
   }
 
   /** The tone has changed, a part of a sample ago. */
-  private change(samplesAgo: number): void {
+  private change(samplesAgo: number, isMiddle: boolean): void {
     this.bitsSinceChange = 0;
     const at = this.phase - samplesAgo * this.bitsPerSample;
     const error = at > 0.5 ? at - 1 : at;
@@ -45,7 +45,7 @@ export class BitClock {
     if (this.jitter < LOCKED_BELOW) this.isLocked = true;
     else if (this.jitter > LOST_ABOVE) this.isLocked = false;
     const moved = this.phase - error * (this.isLocked ? PULL_LOCKED : PULL_SEARCHING);
-    this.phase = moved < 0 ? moved + 1 : moved >= 1 ? moved - 1 : moved;
+    this.phase = moved < 0 ? moved + 1 : moved >= 1 ? moved - 1 : isMiddle ? Math.max(0.5, moved) : moved;
   }
 
   private lose(): void {

@@ -1,4 +1,5 @@
 import { Decimator } from './decimator';
+import { HighPass } from './high-pass';
 import type { HeardFrame } from './slicer';
 import { levelAfter } from './sound-level';
 import { ToneReader } from './tone-reader';
@@ -15,6 +16,9 @@ interface ReceiverOptions {
 
 /** As few samples for each bit as still show where the tone changes. */
 const SAMPLES_PER_BIT = 9;
+
+/** Below lie the hum of the mains, subtones, and the offset that many sound cards have. */
+const LOWEST_HZ = 400;
 
 /** Radios that shape their sound otherwise than expected weaken one of the tones. */
 const BIASES = { balanced: [1], maximum: [1, 0.7, 1.4] } as const;
@@ -43,6 +47,7 @@ export class Receiver {
 
   private readonly options: ReceiverOptions;
   private readonly decimator: Decimator;
+  private readonly highPass: HighPass;
   private readonly readers: readonly (readonly [offset: number, reader: ToneReader])[];
   private readonly bitsPerSample: number;
   /** In bits since the receiver was made. */
@@ -56,6 +61,7 @@ export class Receiver {
     const tones = TONES[mode];
     const lowestRate = Math.max(tones.baud * SAMPLES_PER_BIT, 3 * Math.max(tones.mark, tones.space));
     this.decimator = new Decimator(sampleRate, Math.max(1, Math.floor(sampleRate / lowestRate)));
+    this.highPass = new HighPass(LOWEST_HZ, this.decimator.rate);
     this.bitsPerSample = tones.baud / sampleRate;
     this.readers = OFFSETS[mode].map((offset) => {
       const moved = { ...tones, mark: tones.mark + offset, space: tones.space + offset };
@@ -73,7 +79,7 @@ export class Receiver {
   push(block: Float32Array): void {
     if (block.length === 0) return;
     this.level = levelAfter(this.level, block, this.options.sampleRate);
-    const sound = this.decimator.push(block);
+    const sound = this.highPass.push(this.decimator.push(block));
     for (const [offset, reader] of this.readers) {
       reader.push(sound, (frame, now) => this.hear(frame, now, offset));
     }
