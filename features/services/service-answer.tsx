@@ -61,7 +61,9 @@ export function ServiceAnswer({ manifest, messages }: ServiceAnswerProps) {
         </Touchable>
       )}
       {showsEarlier &&
-        earlier.map((exchange) => <Exchange key={exchange.id} exchange={exchange} manifest={manifest} messages={messages} />)}
+        earlier.map((exchange) => (
+          <Exchange key={exchange.id} exchange={exchange} manifest={manifest} messages={messages} />
+        ))}
     </View>
   );
 }
