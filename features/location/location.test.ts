@@ -33,6 +33,21 @@ test('the receiver runs once for all who follow the station, and not at all whil
   expect([phone.watches, feature.positionSource()]).toEqual([0, null]);
 });
 
+test('a phone that tells nothing more because it stands still is asked, as long as somebody follows it', async () => {
+  const time = new DrivenTime();
+  const phone = new FakeLocation();
+  phone.getCurrentPosition = async () => fixAt(time.now(), 1, 0);
+  const { feature } = locationIn(time, phone);
+  const seen: number[] = [];
+  const leave = feature.subscribePosition(({ timestamp }) => seen.push(timestamp - START));
+  await settled();
+  phone.moveTo(fixAt(START, 1, 0));
+  await time.advance(60_000);
+  leave();
+  await time.advance(60_000);
+  expect(seen).toEqual([0, 30_000, 60_000]);
+});
+
 test('a window follows the station until it has seen enough, or has gone', async () => {
   const phone = new FakeLocation();
   const { forBeacons, serviceFor } = locationIn(new DrivenTime(), phone);

@@ -1,15 +1,21 @@
 import type { OwnPosition } from '../../engine/features/location';
 import { bearingDegrees } from '../../foundation/great-circle';
+import type { TimerHandle, Timing } from '../../foundation/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
 import { knotsFromMetresPerSecond, speedKnotsBetween, type TimedPoint } from '../beacon/smart-beaconing';
 import { type FixCache, isOutdated } from './fix-cache';
 import type { Locator } from './locator';
 
 interface OwnPositionDeps {
-  readonly locator: Pick<Locator, 'watchPositionAsync'>;
+  readonly locator: Pick<
+    Locator,
+    'watchPositionAsync' | 'getForegroundPermissionsAsync' | 'hasServicesEnabledAsync' | 'getCurrentPositionAsync'
+  >;
   readonly cache: FixCache;
-  readonly now: () => number;
+  readonly timing: Timing;
 }
+
+const ASK_AFTER_MS = 30_000;
 
 type PositionSource = 'gps' | 'beacon' | null;
 
@@ -26,6 +32,7 @@ export class OwnPositionSource {
   private isOpening = false;
   private announced: PositionSource = null;
   private previous: LocationFix | null = null;
+  private silence: TimerHandle | null = null;
 
   constructor(deps: OwnPositionDeps) {
     this.deps = deps;
@@ -69,7 +76,8 @@ export class OwnPositionSource {
   publishBeaconFix(fix: LocationFix): void {
     const position = ownPosition(fix, this.previous);
     this.previous = fix;
-    if (isOutdated(position, this.latestPosition(), this.deps.now())) return;
+    if (isOutdated(position, this.latestPosition(), this.deps.timing.now())) return;
+    this.askAfterSilence();
     this.deps.cache.notePosition(position);
     for (const { tell } of this.subscribers) tell(position);
   }
@@ -84,6 +92,7 @@ export class OwnPositionSource {
   private followDemand(): void {
     if (this.wantsWatch()) void this.open();
     else this.close();
+    this.askAfterSilence();
     const source = this.positionSource();
     if (source === this.announced) return;
     this.announced = source;
@@ -113,6 +122,27 @@ export class OwnPositionSource {
   private close(): void {
     this.watch?.remove();
     this.watch = null;
+  }
+
+  /** Phones and browsers tell a position only when it changes, and whoever follows a parked car must know that it is one. */
+  private askAfterSilence(): void {
+    const { timing } = this.deps;
+    timing.clearTimeout(this.silence);
+    if (this.subscribers.length === 0) return;
+    this.silence = timing.setTimeout(() => {
+      this.ask()
+        // Nobody may tell, or there is no reception.
+        .catch(() => undefined)
+        .finally(() => this.askAfterSilence());
+    }, ASK_AFTER_MS);
+  }
+
+  private async ask(): Promise<void> {
+    const { locator } = this.deps;
+    const { granted } = await locator.getForegroundPermissionsAsync();
+    // While location is off, phones answer every request for a position with a question to the user.
+    if (!granted || !(await locator.hasServicesEnabledAsync())) return;
+    this.publishBeaconFix(await locator.getCurrentPositionAsync({ accuracy: 'high' }));
   }
 }
 

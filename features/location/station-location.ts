@@ -32,7 +32,7 @@ export function createStationLocation({ platform, gps, ...sources }: StationLoca
   const browsers = new LentBrowsers();
   const locator = new Locator({ ...sources, platform: platform ?? browsers, receiver: () => gps?.receiver ?? null });
   const cache = new FixCache({ locator, now, standsStill: platform === null });
-  const own = new OwnPositionSource({ locator, cache, now });
+  const own = new OwnPositionSource({ locator, cache, timing: sources.timing });
   gps?.receiver.onFix(({ coords: { latitude, longitude }, timestamp }) => {
     cache.noteFix({ latitude, longitude, timestamp, fresh: true });
   });
