@@ -7,6 +7,8 @@ import { type MobileEncounter, sanitizeEncounters, sweepMobiles } from './mobile
 
 const SWEEP_MS = 30_000;
 const OWN_FRESH_MS = 60_000;
+/** On a busy feed the car next door isn't among the few hundred that were heard last. */
+const MOST_STATIONS = 10_000;
 const ENCOUNTERS_KEY = 'mobileAlerts.encounters.v1';
 
 interface WatchLocation {
@@ -90,7 +92,8 @@ class MobileWatch {
     const now = this.timing.now();
     onFilterRange(isFilterRange(own, prefs()));
     const before = this.encounters ?? sanitizeEncounters(await settings.getJson<unknown>(ENCOUNTERS_KEY, []));
-    const candidates = await stations.list({ since: now - MAX_POSITION_AGE_MS, withPositionOnly: true });
+    const since = now - MAX_POSITION_AGE_MS;
+    const candidates = await stations.list({ since, withPositionOnly: true, limit: MOST_STATIONS });
     if (this.isStopped) return;
 
     const swept = sweepMobiles({ own, candidates, prefs: prefs(), encounters: before, now, excluded: exclude() });
