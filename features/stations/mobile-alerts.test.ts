@@ -31,6 +31,7 @@ test.each<[what: string, candidate: MobileCandidate, expected: Partial<MobileApp
   ['it walks', mobile(1, { speed: 4.9 }), null],
   ['it has moved on since its last report', mobile(30, { lastPositionAt: NOW - 12 * MINUTE }), { distanceKm: 10 }],
   ['its last report is too old', mobile(1, { lastPositionAt: NOW - 12 * MINUTE - 1 }), null],
+  ['it is near beyond the date line', mobile(0, { longitude: -179.95 }), { bearing: 90 }, { longitude: 179.95 }],
   ['it goes where we go', mobile(25), null, { course: 180, speedKnots: KMH_100 }],
   ['we go there', mobile(25, { course: null }), { enteringInMs: 3 * MINUTE }, { course: 0, speedKnots: KMH_100 }],
 ])('a station is assessed by how both move: %s', (_, candidate, expected, own) => {

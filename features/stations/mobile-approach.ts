@@ -2,7 +2,7 @@ import { DEFAULT_RANGE_KM } from '../../config/app-config';
 import type { GeoPoint } from '../../engine/features/location';
 import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
 import { KMH_PER_KNOT } from '../../foundation/format-measure';
-import { fullTurn } from '../../foundation/great-circle';
+import { fullTurn, halfTurn } from '../../foundation/great-circle';
 import { type FilterRange, ownFilterRange } from '../../links/aprs-is-filter';
 import type { Station } from '../../storage';
 import { parseFrequency } from './parse-frequency';
@@ -87,7 +87,7 @@ export function assessApproach(
   if (prefs.frequencyFilter === 'withFrequency' && !frequency) return null;
 
   const offset: Vector = {
-    east: (place.longitude - own.longitude) * KM_PER_DEGREE * cosine(own.latitude),
+    east: halfTurn(place.longitude - own.longitude) * KM_PER_DEGREE * cosine(own.latitude),
     north: (place.latitude - own.latitude) * KM_PER_DEGREE,
   };
   const distanceKm = Math.hypot(offset.east, offset.north);
