@@ -356,7 +356,7 @@ function isPhg(text: string): boolean {
 // The comment
 
 /** Radios read the hundreds of MHz above 1 GHz as a letter. */
-const FREQUENCY_BAND_LETTERS = new Map([
+export const FREQUENCY_BAND_LETTERS: ReadonlyMap<number, string> = new Map([
   [12, 'A'],
   [23, 'B'],
   [24, 'C'],

@@ -1,7 +1,12 @@
 import type { ParsedFrequency } from '../../engine/features/stations';
+import { FREQUENCY_BAND_LETTERS } from '../beacon/beacon-profile';
 
-/** Some write the decimals after a comma. What follows them is a part of the number, never a frequency of its own. */
-const FREQUENCY = /(?<!\d|\d\.)(\d{2,4}(?:[.,]\d+)?)\s*MHZ/g;
+/**
+ * Some write the decimals after a comma. What follows them is a part of the number, never a frequency of its own. Above
+ * 1 GHz, a letter before two digits stands for the hundreds.
+ */
+const FREQUENCY = /(?<!\d|\d\.)(?:\b([A-O])(?=\d\d[.,]))?(\d{2,4}(?:[.,]\d+)?)\s*MHZ/g;
+const HUNDREDS = new Map([...FREQUENCY_BAND_LETTERS].map(([hundreds, letter]) => [letter, hundreds]));
 const TONE = /\b[TC]\d{3}\b/;
 
 /** The voice frequency that a station gives in what it says, and the tone that opens it. */
@@ -9,7 +14,8 @@ export function parseFrequency(...texts: readonly (string | null)[]): ParsedFreq
   for (const text of texts) {
     const capitals = text?.toUpperCase() ?? '';
     for (const match of capitals.matchAll(FREQUENCY)) {
-      const mhz = Number(match[1]?.replace(',', '.'));
+      const [, letter = '', digits = ''] = match;
+      const mhz = 100 * (HUNDREDS.get(letter) ?? 0) + Number(digits.replace(',', '.'));
       if (mhz === 0) continue;
       const [tone = null] = TONE.exec(capitals.slice(match.index + match[0].length)) ?? [];
       return { mhz, tone, label: formatFrequency(mhz) };

@@ -71,6 +71,8 @@ test.each([
   ['439.56250MHz', { mhz: 439.5625, tone: null, label: '439.563 MHz' }],
   ['QRV 145,500 MHz', { mhz: 145.5, tone: null, label: '145.500 MHz' }],
   ['145.500,438.5 MHz', { mhz: 438.5, tone: null, label: '438.500 MHz' }],
+  ['A96.100MHz Net', { mhz: 1296.1, tone: null, label: '1296.100 MHz' }],
+  ['FM29.6 MHz', { mhz: 29.6, tone: null, label: '29.600 MHz' }],
   ['146.52', null],
 ])('"%s" gives the frequency %j', (text, frequency) => {
   expect(parseFrequency(null, text)).toEqual(frequency);
