@@ -61,8 +61,9 @@ export class DeviceIds implements DeviceIdService {
     }
   }
 
+  /** A list that comes from the future was fetched while the clock was wrong. */
   isStale(now: number): boolean {
-    return !this.current || this.fetchedAt === null || now - this.fetchedAt >= DEVICE_ID_MAX_AGE_MS;
+    return !this.current || this.fetchedAt === null || Math.abs(now - this.fetchedAt) >= DEVICE_ID_MAX_AGE_MS;
   }
 
   async update(url: string, now: number): Promise<string | null> {
