@@ -1,3 +1,4 @@
+import { MAX_VISCOUS_MS } from '../../config/digipeater-settings';
 import { type Callsign, callsignEquals, type Frame } from '../../core';
 import { usedHops } from './digi-rules';
 
@@ -65,9 +66,10 @@ export class ViscousQueue {
 
   /** Takes out what is due, and gives what isn't too late. */
   due(now: number, lateness = MAX_HOLD_LATENESS_MS): readonly HeldRepeat[] {
-    const due = [...this.pending].filter(([, held]) => held.dueAt <= now);
+    // What nobody would hold for so long waits for a time from before the clock was set back.
+    const due = [...this.pending].filter(([, { dueAt }]) => dueAt <= now || dueAt > now + MAX_VISCOUS_MS);
     for (const [sequence] of due) this.pending.delete(sequence);
-    return due.map(([, held]) => held).filter((held) => now - held.dueAt <= lateness);
+    return due.map(([, held]) => held).filter(({ dueAt }) => Math.abs(now - dueAt) <= lateness);
   }
 
   nextDueAt(): number | null {
