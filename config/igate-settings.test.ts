@@ -41,10 +41,10 @@ test('transmits on the radio that can, or on the one that was chosen', () => {
 });
 
 test('the roster is stored as it was understood, and its calls are asked of the server', () => {
-  const { text, rejected } = reviewRoster(['n0call-9', ' N0CALL-*', 'N1XYZ', 'N*']);
-  expect(text).toEqual(['N0CALL-*', 'N1XYZ']);
+  const { text, rejected } = reviewRoster(['n0call-9', ' N0CALL-*', 'N1XYZ-7', 'N*']);
+  expect(text).toEqual(['N0CALL-*', 'N1XYZ-7']);
   expect(rejected).toEqual([{ text: 'N*', reason: 'wildcard-not-ssid' }]);
   const settings = { ...DEFAULT_IGATE, positions: true, roster: text };
   expect(igateFilterCallsigns(settings)).toEqual([]);
-  expect(igateFilterCallsigns({ ...settings, toInternet: true })).toEqual(['N0CALL', 'N1XYZ']);
+  expect(igateFilterCallsigns({ ...settings, toInternet: true })).toEqual(['N0CALL*', 'N1XYZ-7']);
 });

@@ -147,7 +147,10 @@ export function reviewRoster(lines: readonly string[]) {
   return { text: entries.map(formatRosterEntry), rejected };
 }
 
-/** The calls whose positions the APRS-IS servers have to send us. */
+/** Whose positions the APRS-IS servers have to send us. They take a callsign as it is, and only a star for its SSIDs. */
 export function igateFilterCallsigns(settings: IgateSettings): readonly string[] {
-  return settings.toInternet && settings.positions ? rosterEntries(settings).map(({ call }) => call) : [];
+  if (!settings.toInternet || !settings.positions) return [];
+  return rosterEntries(settings).map((entry) =>
+    entry.ssid === undefined ? `${entry.call}*` : formatRosterEntry(entry),
+  );
 }
