@@ -20,7 +20,7 @@ import type { ByteStream, LinkFraming } from './byte-stream';
 import { LineSplitter } from './line-splitter';
 import { ListenerSet, type Unsubscribe } from './listener-set';
 import { ReconnectingTransport, type ReconnectOptions } from './reconnect';
-import type { FrameMeta, LinkFrameListener, TransportKind } from './transport';
+import type { FrameMeta, LinkFrameListener, LinkSendOptions, TransportKind } from './transport';
 
 export interface KissTransportOptions extends ReconnectOptions {
   readonly kind?: TransportKind;
@@ -125,8 +125,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     await this.dial();
   }
 
-  async send(frame: Frame): Promise<void> {
-    const stream = this.requireStream();
+  async send(frame: Frame, options?: LinkSendOptions): Promise<void> {
+    const stream = this.requireStream(options);
     if (this.framing === 'tnc2') {
       if (frame.pid !== undefined) throw new Error(`"${this.id}" carries APRS text only.`);
       await stream.write(this.encodeTnc2Line(frame, stream));
@@ -142,8 +142,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   }
 
   /** Sends a whole AX.25 frame, from its addresses on. */
-  async sendLinkFrame(bytes: Uint8Array): Promise<void> {
-    const stream = this.requireStream();
+  async sendLinkFrame(bytes: Uint8Array, options?: LinkSendOptions): Promise<void> {
+    const stream = this.requireStream(options);
     if (this.framing === 'tnc2') {
       throw new Error(`Transport "${this.id}" is a text link, which carries APRS packets only.`);
     }
@@ -208,8 +208,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     this.setState('connected');
   }
 
-  private requireStream(): ByteStream {
-    this.requireTransmitAllowed();
+  private requireStream(options?: LinkSendOptions): ByteStream {
+    this.requireTransmitAllowed(options);
     if (!this.capabilities.canTransmit) throw new Error(`Transport "${this.id}" is receive-only.`);
     if (this.stream === null || this.state !== 'connected') {
       throw new Error(`KISS transport "${this.id}" is ${this.state}`);

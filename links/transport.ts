@@ -13,13 +13,18 @@ export interface Transport {
   connect(): Promise<void>;
   close(): Promise<void>;
   /** Rejects when the link doesn't take the frame. */
-  send(frame: Frame): Promise<void>;
+  send(frame: Frame, options?: LinkSendOptions): Promise<void>;
   onFrame(listener: FrameListener): Unsubscribe;
   onStateChange(listener: StateListener): Unsubscribe;
   /** From now on nothing is transmitted on this link while `refusal` gives a reason, whoever asks. */
   guardTransmit?(refusal: TransmitRefusal): void;
   /** AX.25 frames of connected mode; only links that carry whole AX.25 frames have them. */
   onLinkFrame?(listener: LinkFrameListener): Unsubscribe;
+}
+
+export interface LinkSendOptions {
+  /** A program that has the station for its TNC sends it, under a callsign of its own. The station then needs none. */
+  readonly forProgram?: boolean;
 }
 
 export type TransportState = 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'error' | 'closed';
@@ -100,7 +105,7 @@ export abstract class BaseTransport implements Transport {
 
   abstract connect(): Promise<void>;
   abstract close(): Promise<void>;
-  abstract send(frame: Frame): Promise<void>;
+  abstract send(frame: Frame, options?: LinkSendOptions): Promise<void>;
 
   onFrame(listener: FrameListener): Unsubscribe {
     return this.frameListeners.add(listener);
@@ -115,8 +120,8 @@ export abstract class BaseTransport implements Transport {
   }
 
   /** First in everything that puts a frame on the air or on the internet. */
-  protected requireTransmitAllowed(): void {
-    const reason = this.transmitRefusal();
+  protected requireTransmitAllowed({ forProgram = false }: LinkSendOptions = {}): void {
+    const reason = forProgram ? null : this.transmitRefusal();
     if (reason !== null) throw new Error(reason);
   }
 

@@ -220,7 +220,9 @@ export class KissServer implements KissServerRuntime {
     if (!this.options) return;
     const at = this.now();
     const source = formatCallsign(frame.source);
-    const outcome = await this.send(source, this.targetsFor(frame), 'no-channel', (link) => link.send(frame));
+    const outcome = await this.send(source, this.targetsFor(frame), 'no-channel', (link) =>
+      link.send(frame, { forProgram: true }),
+    );
     if (outcome.kind === 'refused') {
       const text = `sent a packet from ${source}`;
       this.refuse(program, outcome.refusal, { at, summary: frame.raw }, { key: 'refused', text });
@@ -246,7 +248,7 @@ export class KissServer implements KissServerRuntime {
       this.servedLinks().length > 0 ? 'needs-radio' : 'no-channel',
       async (link) => {
         if (!(link instanceof KissTransport)) throw new Error(`${link.id} carries no AX.25 frames`);
-        await link.sendLinkFrame(frame.bytes);
+        await link.sendLinkFrame(frame.bytes, { forProgram: true });
       },
     );
     if (outcome.kind === 'refused') {
