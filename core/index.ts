@@ -106,7 +106,7 @@ export {
   stationCallsignProblemKey,
 } from './station-callsign';
 export { ANALOG_CHANNELS, applyEquation, DIGITAL_CHANNELS, IDENTITY_EQUATION } from './telemetry';
-export { formatTnc2, isServerComment, parseTnc2, type Tnc2Line, type Tnc2Routing } from './tnc2';
+export { formatTnc2, isServerComment, parseTnc2, type Tnc2Line, type Tnc2Routing, toTnc2Line } from './tnc2';
 export { MPH_PER_KNOT } from './weather';
 export {
   bytesToLatin1,

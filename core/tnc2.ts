@@ -48,6 +48,11 @@ export function formatTnc2(frame: Omit<Frame, 'raw'>): string {
   return `${line}:${frame.payload}`;
 }
 
+/** A packet as a line to be sent. Many radios and programs end theirs with a line break, which is no part of it. */
+export function toTnc2Line(frame: Omit<Frame, 'raw'>): string {
+  return formatTnc2(frame).replace(/[\r\n]+$/, '');
+}
+
 /** APRS-IS servers send remarks of their own between the packets. */
 export function isServerComment(line: string): boolean {
   return line.startsWith('#');

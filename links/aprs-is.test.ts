@@ -71,7 +71,7 @@ describe('with a server', () => {
     await link.connect();
     await vi.waitFor(() => expect(link.loginState).toBe('verified'));
     await link.send(frameOf(OWN));
-    await link.send(frameOf(OWN.replace('-9', '-7')));
+    await link.send(frameOf(`${OWN.replace('-9', '-7')}\r`));
     await link.sendRaw('M0ABC>APRS,WIDE1*,qAR,N1CALL-9:>heard on the air');
     await expect(link.send(frameOf('N1CALL-9>APRS:>two\rlines'))).rejects.toThrow('line break');
     expect(link.framesSent).toBe(3);

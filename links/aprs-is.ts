@@ -1,4 +1,4 @@
-import { type Frame, formatCallsign, formatTnc2, parseTnc2 } from '../core';
+import { type Frame, formatCallsign, parseTnc2, toTnc2Line } from '../core';
 import type { TimerHandle } from '../foundation/timing';
 import type { FilterRange } from './aprs-is-filter';
 import { APRS_IS_SOFTWARE_NAME, aprsPasscode } from './aprs-is-login';
@@ -89,7 +89,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     // TNC2 text has no place for a protocol id: on the internet the frame would pass for a broken APRS packet.
     if (frame.pid !== undefined) throw new Error(`"${this.id}" carries APRS text only.`);
     const isFromLogin = formatCallsign(frame.source).toUpperCase() === this.loginName().toUpperCase();
-    await this.writeLine(formatTnc2(isFromLogin ? frame : { ...frame, path: [TCPIP] }));
+    await this.writeLine(toTnc2Line(isFromLogin ? frame : { ...frame, path: [TCPIP] }));
     this.framesSent++;
   }
 

@@ -4,7 +4,6 @@ import {
   batteryMillivolts,
   bytesToLatin1,
   type Frame,
-  formatTnc2,
   frameToAx25,
   KissCommand,
   KissDeframer,
@@ -14,6 +13,7 @@ import {
   latin1ToBytes,
   parseTnc2,
   TncHardware,
+  toTnc2Line,
 } from '../core';
 import type { UndecodedReport } from '../foundation/link-journal';
 import type { ByteStream, LinkFraming } from './byte-stream';
@@ -219,7 +219,7 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
 
   private encodeTnc2Line(frame: Frame, stream: ByteStream): Uint8Array {
     const { lineEnding = '\n' } = this.options;
-    const text = formatTnc2(frame);
+    const text = toTnc2Line(frame);
     if (/[\r\n]/.test(text)) throw new Error('A packet with a line break cannot be sent as text.');
     const limit = Math.min(TNC2_LINE_LIMIT, stream.maxWriteBytes?.() ?? TNC2_LINE_LIMIT) - lineEnding.length;
     if (text.length > limit) {
