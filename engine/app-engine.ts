@@ -297,7 +297,7 @@ export interface QueryOperations {
   deliveryDetail(messageId: string): Promise<DeliveryDetail | null>;
   outboundActivity(): Promise<OutboundActivity>;
   stationTrack(callsign: string): Promise<readonly TrackPoint[]>;
-  stationTrackFull(callsign: string): Promise<readonly TrackPoint[]>;
+  stationTrackFull(callsign: string, since?: number): Promise<readonly TrackPoint[]>;
   stationSsids(callsign: string): Promise<readonly Station[]>;
   stationTracks(
     callsigns: readonly string[],

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, renderHook, screen } from '@testing-library/react';
 import { Fragment, type ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
@@ -17,6 +17,7 @@ import { setAnimations } from '../../ui/motion';
 import { ObjectScreen } from './object-screen';
 import { StationScreen } from './station-page';
 import { StationsScreen } from './stations-screen';
+import { useTrack } from './use-station';
 
 // Without a layout the real list finds room for no row.
 vi.mock('../../native/long-list', () => ({
@@ -180,6 +181,29 @@ test('a station shows the tabs that it has something for, and one report at a ti
   await press(/35 mph/);
   expect(screen.queryByText(/in transit/)).toBeNull();
   expect(screen.getByText(/^The raw packet behind this report/)).toBeTruthy();
+});
+
+test('of a long track only what is new is read again, as long as the log is the same', async () => {
+  const point = (at: number) => ({ at, packetId: at }) as TrackPoint;
+  const asked: unknown[] = [];
+  let log = [1, 2, 3].map(point);
+  const engine = stillEngine({
+    async stationTrackFull(_, since = 0) {
+      asked.push(since);
+      return log.filter(({ at }) => at >= since);
+    },
+  });
+  const wrapper = ({ children }: { children: ReactNode }) => <EngineContext value={engine}>{children}</EngineContext>;
+  const { result, rerender } = renderHook((heardAt: number) => useTrack('N2CALL', heardAt), {
+    wrapper,
+    initialProps: 3,
+  });
+  for (const next of [log, [...log, point(4)], [point(5)]]) {
+    log = next;
+    await act(async () => rerender(next.at(-1)!.at));
+    expect(result.current).toEqual(log);
+  }
+  expect(asked).toEqual([0, 3, 4, 0]);
 });
 
 test('an object is known by its exact name', async () => {

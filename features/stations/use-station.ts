@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { formatCallsign } from '../../core';
 import { useEngineValue, usePackets, useStationsValue, useThreadsValue } from '../../engine/use-engine';
 import { baseCallsign, conversationRoute, type ThreadRoute } from '../../messaging/thread-routes';
@@ -15,10 +16,27 @@ export function useHeardStation(callsign: string): Station | null {
   return listed ?? stored.find((station) => station.callsign === callsign) ?? null;
 }
 
-/** Every position that a station has reported, the oldest first. */
+/** Every position that a station has reported, the oldest first. A week of them is read once, and then what is new. */
 export function useTrack(callsign: string, heardAt: number | null): readonly TrackPoint[] {
   const stationTrackFull = useEngineValue((engine) => engine.stationTrackFull);
-  return useAnswer('station.track', () => stationTrackFull(callsign), [callsign, heardAt, stationTrackFull], NONE);
+  const known = useRef<{ readonly of: string; readonly track: readonly TrackPoint[] }>({ of: callsign, track: NONE });
+  async function ask(): Promise<readonly TrackPoint[]> {
+    const held = known.current.of === callsign ? known.current.track : NONE;
+    const track = (await withNewPoints(held)) ?? (await stationTrackFull(callsign));
+    known.current = { of: callsign, track };
+    return track;
+  }
+  /** Null when the log is no longer the one that these are from. */
+  async function withNewPoints(held: readonly TrackPoint[]): Promise<readonly TrackPoint[] | null> {
+    const newest = held.at(-1);
+    if (!newest) return null;
+    // A clock that was ahead has left times that are still to come.
+    const since = Math.min(newest.at, heardAt ?? newest.at);
+    const read = await stationTrackFull(callsign, since);
+    if (!read.some(({ at, packetId }) => at === newest.at && packetId === newest.packetId)) return null;
+    return [...held.filter(({ at }) => at < since), ...read];
+  }
+  return useAnswer('station.track', ask, [callsign, heardAt, stationTrackFull], NONE);
 }
 
 const NONE: readonly never[] = [];
