@@ -124,7 +124,8 @@ test('an emergency is called every minute and taken back once', async () => {
   await startBeaconing({});
   expect(await station.app.activateEmergency('2 aboard')).toBeNull();
   await quiet();
-  const [call] = station.radio.packets;
+  const [call, ...others] = station.radio.packets;
+  expect(others).toEqual([]);
   expect(parseLine(call!)).toMatchObject({ micEStatus: 'Emergency', comment: 'EMERGENCY 2 aboard^A' });
   expect(await sentIn(45)).toEqual([]);
   expect(await sentIn(130)).toHaveLength(2);

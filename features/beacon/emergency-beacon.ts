@@ -45,10 +45,12 @@ export class EmergencyBeacon {
     return emergencyActive && (this.stoodDownFrom === null || this.stoodDownFrom !== emergencyStartedAt);
   }
 
-  /** Sends one that is due; a forced one always is. Answers whether it went out. */
+  /** Sends one that is due; a forced one always is, unless another just goes out. Answers whether it went out. */
   async evaluateEmergency(forced = false): Promise<boolean> {
     if (this.emergencySending.isBusy && !forced) return false;
+    const { count } = this.state;
     while (this.emergencySending.isBusy) await this.emergencySending.ended('beacon');
+    if (this.state.count > count) return true;
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
     const { lastBeaconAt } = this.state;
