@@ -34,7 +34,7 @@ const RUNNING: RunningBeacon = {
 
 test('the next beacon is counted down until the station says something else', async () => {
   const later = (seconds: number) => act(async () => vi.advanceTimersByTimeAsync(seconds * 1000));
-  showConfigured(<BeaconNowButton />, { beacons: [HOME] }, { beacon: RUNNING });
+  showConfigured(<BeaconNowButton />, { beaconing: true, beacons: [HOME] }, { beacon: RUNNING });
   screen.getByText('Next in 4:05, or sooner if you turn · every 90s');
   await later(3);
   screen.getByText(/^Next in 4:02/);
@@ -58,6 +58,11 @@ test('a station without GPS shows where its last beacon put it', () => {
   const sent = { lastSentLatitude: 48.2, lastSentLongitude: 16.37 };
   showConfigured(<BeaconNowButton />, { beacons: [{ ...HOME, source: 'fixed' }] }, { beacon: { ...RUNNING, ...sent } });
   screen.getByText(/^48\.20000, 16\.37000 · /);
+});
+
+test('while beacons are off, an emergency announces no next one', () => {
+  showConfigured(<BeaconNowButton />, { emergencyActive: true, beacons: [HOME] }, { beacon: RUNNING });
+  expect(screen.queryByText(/^Next /)).toBeNull();
 });
 
 test('a station that another device has is taken over before it beacons', async () => {

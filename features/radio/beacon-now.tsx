@@ -106,8 +106,10 @@ function NextBeacon() {
   const { type } = useTheme();
   const t = useT();
   const beacon = useRunningBeacon();
+  const isOn = useEngineValue(({ config }) => config.beaconing);
   const left = useSecondsLeft(beacon?.secondsUntilDue ?? 0);
-  if (!beacon) return null;
+  // An emergency keeps the station running while its beacons are switched off.
+  if (!beacon || !isOn) return null;
 
   const { cornerPegging, intervalSeconds } = beacon;
   function interval(): string {
