@@ -1,6 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import type { Channel } from '../../links/channel';
 import { showConfigured } from '../../test/configured-station';
+import { linkRow } from '../../test/link-row';
 import { press, typeInto } from '../../test/use-screen';
 import { DigipeaterScreen } from '../digipeater/digipeater-screen';
 import { KissServerScreen } from '../kiss-server/kiss-server-screen';
@@ -34,6 +36,13 @@ test('what is no station in a list is named while it is typed, and not stored', 
   expect(screen.getByRole('alert').textContent).toBe('Not added: N0CA* (only the SSID may be *)');
   await station.leave();
   expect(station.config().igate).toMatchObject({ toInternet: true, toRf: true, positions: true, roster: ['N2CALL-*'] });
+});
+
+test('a gate whose login the server does not trust says so', async () => {
+  const station = showConfigured(<IgateScreen />, {});
+  const [{ id }] = station.config().channels as [Channel];
+  await station.showLinks([linkRow({ id, verified: false })]);
+  expect(screen.getByText(/accepted the connection but not the login/)).toBeTruthy();
 });
 
 test('a port that programs can’t use is never stored', async () => {

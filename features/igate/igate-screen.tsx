@@ -4,10 +4,11 @@ import {
   type IgateSettings,
   igateBlocker,
   igateChannelChoices,
+  igateIsChannel,
   ROSTER_REJECTION_LABEL,
   reviewRoster,
 } from '../../config/igate-settings';
-import { useEngineValue } from '../../engine/use-engine';
+import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
   ForumLink,
@@ -21,6 +22,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { isLoginUnverified } from '../radio/link-state';
 import { onOrOff } from '../settings/save-setting';
 import { ActivityList } from './activity-list';
 import { GatewayPage, GatewayStatus } from './gateway-page';
@@ -53,12 +55,17 @@ function Status() {
   const { toInternet, toRf } = useEngineValue(({ config }) => config.igate);
   const counters = useEngineValue(({ igate }) => igate.counters);
   const blocker = useEngineValue(({ config }) => igateBlocker(config.igate, config.channels, config.callsign));
+  const server = useEngineValue(({ config }) => igateIsChannel(config.igate, config.channels)?.id);
+  const isUnverified = useLinkStatusValue(({ transports }) =>
+    transports.some((link) => link.id === server && isLoginUnverified(link)),
+  );
+  const problem = blocker ? IGATE_BLOCKER_LABEL[blocker] : isUnverified && 'transport.loginUnverified.explain';
   const live = toRf ? 'igate.status.live' : 'igate.status.receiveOnly';
   return (
     <GatewayStatus
       title={t('igate.status')}
       status={t(toInternet ? live : 'igate.status.off')}
-      blocker={blocker && t(IGATE_BLOCKER_LABEL[blocker])}
+      blocker={problem ? t(problem) : null}
       isRunning={counters.startedAt > 0}
       tiles={(['toInternet', 'toRf', 'heard'] as const).map((name) => ({
         label: t(`igate.counters.${name}`),
