@@ -130,6 +130,7 @@ test('saved packets: valid ones stay, repeats fall due, forms carry the time of 
   ];
   const [first, object, ...rest] = normalizeSavedPackets(stored, ['a']);
   expect([first?.repeatMinutes, first?.sendVia, rest]).toEqual([10, ['a'], []]);
+  expect(normalizeSavedPackets(stored, ['b'])[0]?.sendVia).toEqual(['a', 'gone']);
   expect([newSavedPacketId([first!, object!]), asRepeatMinutes(45), asRepeatMinutes(100)]).toEqual([
     'packet-4',
     30,

@@ -46,13 +46,19 @@ export function normalizeSavedPackets(stored: unknown, channelIds: readonly stri
       source: textOr(entry.source, ''),
       path: textsOf(entry.path),
       payload,
-      sendVia: [...new Set(textsOf(entry.sendVia))].filter((channel) => channelIds.includes(channel)),
+      sendVia: knownChannels([...new Set(textsOf(entry.sendVia))], channelIds),
       repeat: entry.repeat === true,
       repeatMinutes: asRepeatMinutes(entry.repeatMinutes),
       ...(form && form.type !== 'custom' && { form }),
     });
   }
   return [...packets.values()];
+}
+
+/** Where none of the channels is left, they stay named: an empty list would send the packet on every other one. */
+function knownChannels(sendVia: readonly string[], channelIds: readonly string[]): readonly string[] {
+  const known = sendVia.filter((channel) => channelIds.includes(channel));
+  return known.length > 0 ? known : sendVia;
 }
 
 /** A form is built anew, since objects and weather carry the time of sending; null while something in it is wrong. */
