@@ -70,7 +70,7 @@ test('reads the newest minute again and asks for new copies alone, until another
         return new Map(ids.map((id) => [id, [{ id: 1, packetId: id }] as never]));
       },
     },
-    () => 200_000,
+    () => 201_000,
   );
   window.start();
   const content = async (maxAgeMin: number | null, asks: number) => {
@@ -90,7 +90,13 @@ test('reads the newest minute again and asks for new copies alone, until another
   // So soon after the whole minute, only its end is read again.
   await content(null, 4);
   expect(asked.at(-1)).toBe(199_000);
-  expect((await content(1, 5)).rows).toHaveLength(62);
+  expect((await content(1, 5)).rows).toHaveLength(61);
+
+  // A clock that was ahead.
+  log = [packet(4000), ...log];
+  await content(1, 6);
+  await content(1, 7);
+  expect(asked.at(-1)).toBe(199_000);
 });
 
 test.each([

@@ -87,7 +87,8 @@ export class PacketWindow {
       const now = this.now();
       const isWhole = now >= this.rereadAt;
       const overlap = isWhole ? REFRESH_OVERLAP_MS : SHORT_OVERLAP_MS;
-      const since = Math.max(cutoff ?? 0, newest.receivedAt - overlap);
+      // A clock that was ahead has left times that are still to come.
+      const since = Math.max(cutoff ?? 0, Math.min(newest.receivedAt, now) - overlap);
       const fresh = await this.listPages(since);
       // The more there was, the longer until the next time: a millisecond for each packet.
       if (isWhole) this.rereadAt = now + fresh.length;
