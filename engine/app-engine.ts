@@ -103,6 +103,8 @@ export interface EngineState {
   readonly deviceIds: DeviceIdStatus;
   readonly socialLinks: readonly SocialLink[];
   readonly replay: ReplayState | null;
+  /** How many recordings were imported since the start. What they bring is older than what screens have read last. */
+  readonly capturesImported: number;
 }
 
 /** Follows from the rest of the state. */

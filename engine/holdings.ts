@@ -271,5 +271,6 @@ export function stateAtStart({ linkLists }: EngineFeatures): EngineState {
     deviceIds: NO_DEVICE_IDS,
     socialLinks: linkLists.defaultSocialLinks,
     replay: null,
+    capturesImported: 0,
   };
 }

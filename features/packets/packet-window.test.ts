@@ -55,7 +55,7 @@ test('however often it is asked during a run, one run follows, with what was ask
   expect(runs).toHaveLength(2);
 });
 
-test('reads the newest minute again and asks for new copies alone, until another age is wanted', async () => {
+test('reads the newest minute again and asks for new copies alone, until more is wanted', async () => {
   const asked: unknown[] = [];
   let log = packets(200).map((row) => (row.id === 150 ? { ...row, copies: 1 } : row));
   const window = new PacketWindow(
@@ -73,8 +73,8 @@ test('reads the newest minute again and asks for new copies alone, until another
     () => 201_000,
   );
   window.start();
-  const content = async (maxAgeMin: number | null, asks: number) => {
-    window.request({ maxAgeMin, everyCopy: true });
+  const content = async (maxAgeMin: number | null, asks: number, imports = 0) => {
+    window.request({ maxAgeMin, imports, everyCopy: true });
     await expect.poll(() => asked.length).toBe(asks);
     await new Promise((resolve) => setTimeout(resolve));
     return window.content.get();
@@ -97,6 +97,8 @@ test('reads the newest minute again and asks for new copies alone, until another
   await content(1, 6);
   await content(1, 7);
   expect(asked.at(-1)).toBe(199_000);
+  await content(1, 8, 1);
+  expect(asked.at(-1)).toBe(141_000);
 });
 
 test.each([
@@ -111,6 +113,6 @@ test.each([
     copiesFor: async () => new Map(),
   });
   window.start();
-  window.request({ maxAgeMin: null, everyCopy: false });
+  window.request({ maxAgeMin: null, imports: 0, everyCopy: false });
   await expect.poll(() => window.content.get().rows).toEqual(log);
 });

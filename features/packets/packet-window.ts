@@ -18,6 +18,8 @@ export type CopiesByPacket = ReadonlyMap<number, readonly PacketCopy[]>;
 
 interface WindowWanted {
   readonly maxAgeMin: number | null;
+  /** Counts what has brought older packets into the log. */
+  readonly imports: number;
   /** The packets' later copies are asked for too. */
   readonly everyCopy: boolean;
 }
@@ -37,7 +39,7 @@ export class PacketWindow {
 
   private readonly source: WindowSource;
   private readonly now: () => number;
-  private loadedAge: number | null = null;
+  private loaded: Pick<WindowWanted, 'maxAgeMin' | 'imports'> = { maxAgeMin: null, imports: 0 };
   /** When the whole last minute is worth reading again. */
   private rereadAt = 0;
   private refresh: SerialRefresh<WindowWanted> | null = null;
@@ -63,11 +65,12 @@ export class PacketWindow {
     this.refresh?.request(wanted);
   }
 
-  private async read({ maxAgeMin, everyCopy }: WindowWanted, current: () => boolean): Promise<void> {
+  private async read({ maxAgeMin, imports, everyCopy }: WindowWanted, current: () => boolean): Promise<void> {
     const cutoff = maxAgeMin === null ? undefined : this.now() - maxAgeMin * 60_000;
-    const rows = await this.readRows(maxAgeMin, cutoff);
+    const isLoaded = this.loaded.maxAgeMin === maxAgeMin && this.loaded.imports === imports;
+    const rows = await this.readRows(isLoaded ? (this.content.get().rows ?? []) : [], cutoff);
     if (!current()) return;
-    this.loadedAge = maxAgeMin;
+    this.loaded = { maxAgeMin, imports };
     this.content.update((held) => ({ ...held, rows }));
 
     const gaps = await this.source.listReceptionGaps({ since: cutoff });
@@ -79,9 +82,8 @@ export class PacketWindow {
     if (current()) this.content.update((held) => ({ ...held, copies }));
   }
 
-  private async readRows(maxAgeMin: number | null, cutoff: number | undefined): Promise<readonly StoredPacket[]> {
+  private async readRows(held: readonly StoredPacket[], cutoff: number | undefined): Promise<readonly StoredPacket[]> {
     const limit = WINDOW_ROWS;
-    const held = this.loadedAge === maxAgeMin ? (this.content.get().rows ?? []) : [];
     const [newest] = held;
     if (newest) {
       const now = this.now();

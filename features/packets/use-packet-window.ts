@@ -7,6 +7,7 @@ import { PacketWindow, type WindowContent } from './packet-window';
 export function usePacketWindow(shown: boolean, everyCopy: boolean): WindowContent {
   const ready = useEngineValue((engine) => engine.ready);
   const maxAgeMin = useEngineValue(({ viewFilter }) => viewFilter.maxAgeMin);
+  const imports = useEngineValue((engine) => engine.capturesImported);
   const listPackets = useEngineValue((engine) => engine.listPackets);
   const listReceptionGaps = useEngineValue((engine) => engine.listReceptionGaps);
   const copiesFor = useEngineValue((engine) => engine.copiesFor);
@@ -18,7 +19,7 @@ export function usePacketWindow(shown: boolean, everyCopy: boolean): WindowConte
   }, [window]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: read again whenever the station has heard something
   useEffect(() => {
-    if (shown && ready) window.request({ maxAgeMin, everyCopy });
-  }, [window, shown, ready, maxAgeMin, everyCopy, heard]);
+    if (shown && ready) window.request({ maxAgeMin, imports, everyCopy });
+  }, [window, shown, ready, maxAgeMin, imports, everyCopy, heard]);
   return useSnapshot(window.content);
 }

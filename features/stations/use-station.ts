@@ -19,11 +19,13 @@ export function useHeardStation(callsign: string): Station | null {
 /** Every position that a station has reported, the oldest first. A week of them is read once, and then what is new. */
 export function useTrack(callsign: string, heardAt: number | null): readonly TrackPoint[] {
   const stationTrackFull = useEngineValue((engine) => engine.stationTrackFull);
-  const known = useRef<{ readonly of: string; readonly track: readonly TrackPoint[] }>({ of: callsign, track: NONE });
+  // Recordings bring older positions.
+  const subject = useEngineValue(({ capturesImported }) => `${callsign}/${capturesImported}`);
+  const known = useRef<{ readonly of: string; readonly track: readonly TrackPoint[] }>({ of: subject, track: NONE });
   async function ask(): Promise<readonly TrackPoint[]> {
-    const held = known.current.of === callsign ? known.current.track : NONE;
+    const held = known.current.of === subject ? known.current.track : NONE;
     const track = (await withNewPoints(held)) ?? (await stationTrackFull(callsign));
-    known.current = { of: callsign, track };
+    known.current = { of: subject, track };
     return track;
   }
   /** Null when the log is no longer the one that these are from. */
@@ -36,7 +38,7 @@ export function useTrack(callsign: string, heardAt: number | null): readonly Tra
     if (!read.some(({ at, packetId }) => at === newest.at && packetId === newest.packetId)) return null;
     return [...held.filter(({ at }) => at < since), ...read];
   }
-  return useAnswer('station.track', ask, [callsign, heardAt, stationTrackFull], NONE);
+  return useAnswer('station.track', ask, [subject, heardAt, stationTrackFull], NONE);
 }
 
 const NONE: readonly never[] = [];
