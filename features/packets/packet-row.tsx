@@ -4,6 +4,7 @@ import { decodeWireText, viaIss } from '../../core';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import type { Channel } from '../../links/channel';
 import { channelTagFor, channelTagsFor } from '../../links/channel-path';
+import { baseCallsign } from '../../messaging/thread-routes';
 import { type HandledMark, type PacketCopy, packetProvenance, type StoredPacket } from '../../storage';
 import { fonts, HighlightFrame, makeStyles, ProvenanceBadge, radius, Touchable, useClock } from '../../ui';
 import { brokenAtHops } from './broken-at-hops';
@@ -38,7 +39,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
   const { hour12, clockSeconds } = useClock();
   const t = useT();
   const { id, source, receivedAt, isLocalRF } = packet;
-  const own = source.startsWith(identity);
+  const own = baseCallsign(source) === identity;
   const line = brokenAtHops(decodeWireText(packet.raw));
   const sourceEnd = line.indexOf('>');
   const facts = rowFacts(packet, channels, t);
