@@ -70,8 +70,8 @@ function ArchivedList({ pane = false, selection, openRow = pushRow }: ArchivedLi
   );
   const openMenu = useCallback((thread: Thread) => setMenu({ thread, open: true }), []);
   const renderRow = useCallback(
-    (row: ArchivedThread, index: number) => (
-      <ArchivedRow row={row} first={index === 0} open={openRow} openMenu={openMenu} />
+    (row: ArchivedThread, isFirst: boolean) => (
+      <ArchivedRow row={row} first={isFirst} open={openRow} openMenu={openMenu} />
     ),
     [openRow, openMenu],
   );

@@ -43,10 +43,10 @@ export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
   const rows = suggestions?.rows ?? [];
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
   const renderRow = useCallback(
-    (suggestion: Suggestion, index: number) => (
+    (suggestion: Suggestion, isFirst: boolean) => (
       <SuggestionRow
         suggestion={suggestion}
-        first={index === 0}
+        first={isFirst}
         onPress={() => router.dismissTo(suggestionPlace(suggestion, groupSsids))}
       />
     ),

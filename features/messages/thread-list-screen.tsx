@@ -144,9 +144,7 @@ function Threads({ filter, selection, openRow }: ThreadsProps) {
   const [menu, setMenu] = useState<{ readonly row: ListedThread; readonly open: boolean } | null>(null);
   const openMenu = useCallback((row: ListedThread) => setMenu({ row, open: true }), []);
   const renderRow = useCallback(
-    (row: ListedThread, index: number) => (
-      <ThreadRow row={row} first={index === 0} open={openRow} openMenu={openMenu} />
-    ),
+    (row: ListedThread, isFirst: boolean) => <ThreadRow row={row} first={isFirst} open={openRow} openMenu={openMenu} />,
     [openRow, openMenu],
   );
   return (

@@ -32,7 +32,7 @@ vi.mock('../../native/long-list', () => ({
     <>
       {header}
       {data.map((item, i) => (
-        <div key={keyOf(item)}>{renderRow(item, i)}</div>
+        <div key={keyOf(item)}>{renderRow(item, i === 0)}</div>
       ))}
     </>
   ),

@@ -27,7 +27,7 @@ vi.mock('../../native/long-list', () => ({
   LongList: ({ data, keyOf, renderRow, footer }: LongListProps<unknown>) => (
     <>
       {data.map((item, index) => (
-        <Fragment key={keyOf(item)}>{renderRow(item, index)}</Fragment>
+        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
       ))}
       {footer}
     </>

@@ -9,7 +9,7 @@ export interface LongListProps<Item> {
    * Draws one row. Rows are drawn again only when their item changes, so keep this function the same from render to
    * render, and let a row find out by itself what else it shows.
    */
-  readonly renderRow: (item: Item, index: number) => ReactElement;
+  readonly renderRow: (item: Item, isFirst: boolean) => ReactElement;
   /** About how high a row is; each is measured once it shows. */
   readonly rowHeight?: number;
   readonly header?: ReactNode;

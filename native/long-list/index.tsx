@@ -39,7 +39,7 @@ export const LongList: LongListComponent = ({
       ref={list}
       data={data}
       keyExtractor={keyOf}
-      renderItem={({ item, index }) => <Row item={item} index={index} renderRow={renderRow} />}
+      renderItem={({ item, index }) => <Row item={item} isFirst={index === 0} renderRow={renderRow} />}
       windowSize={7}
       // With the keyboard up, a row still takes the first tap.
       keyboardShouldPersistTaps="handled"

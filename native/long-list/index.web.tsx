@@ -64,7 +64,7 @@ export const LongList: LongListComponent = ({
             shift={growsAtTop}
             onScroll={onScroll && tell}
           >
-            {(item, index) => <Row key={keyOf(item)} item={item} index={index} renderRow={renderRow} />}
+            {(item, index) => <Row key={keyOf(item)} item={item} isFirst={index === 0} renderRow={renderRow} />}
           </Virtualizer>
           <View ref={foot}>{footer}</View>
         </View>
