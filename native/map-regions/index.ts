@@ -64,6 +64,7 @@ export const { offlineRegionsAvailable, regionsLieOn, importRegion }: RegionPick
       const picked = await File.pickFileAsync({ mimeTypes: ['*/*'] });
       if (picked.canceled) return CANCELED;
       const fileName = regionFileName(picked.result.name);
+      if (!usableName(fileName)) return invalid(fileName);
       const target = new File(folder(), fileName);
       if (target.exists) return exists(fileName);
       try {
