@@ -46,8 +46,10 @@ export const UTILITY_BOT: string = process.env.EXPO_PUBLIC_UTILITY_BOT ?? '';
 /** Who tells the orbit of the space station, without a slash at the end. */
 export const ORBIT_SERVICE_URL: string = process.env.EXPO_PUBLIC_ORBIT_SERVICE_URL ?? 'https://celestrak.org';
 
-/** Where the back-end lists the map files that there are: a whole address. */
-export const MAP_MANIFEST_URL: string = process.env.EXPO_PUBLIC_MAP_MANIFEST_URL ?? '';
+/** Where the map files are listed that there are: a whole address. A back-end has such a list. */
+export const MAP_MANIFEST_URL: string =
+  process.env.EXPO_PUBLIC_MAP_MANIFEST_URL ??
+  (HAS_BACK_END ? `${API_BASE_URL.replace(/\/+$/, '')}/api/map-manifest` : '');
 
 /** The host of the map files that this version knows from the start, without a slash at the end. */
 export const MAP_FILES_URL: string = process.env.EXPO_PUBLIC_MAP_FILES_URL ?? '';
