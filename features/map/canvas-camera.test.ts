@@ -5,7 +5,8 @@ import type { MapCameraMove } from '../../native/map-view/api';
 import type { Station } from '../../storage';
 import { CanvasCamera } from './canvas-camera';
 import { mapCommand } from './map-command';
-import { metresPerPoint } from './map-geometry';
+import { cosOfDegrees, METRES_PER_DEGREE_EAST, metresPerPoint } from './map-geometry';
+import { sidesByPanel } from './panel-offset';
 
 const SIZE = { width: 400, height: 800 };
 const STATION = { callsign: 'Q1', longitude: 8, latitude: 50 } as Station;
@@ -40,6 +41,20 @@ test.each([
   expect(longitude).toBeCloseTo(8, 9);
   expect(((50 - latitude) * 110_540) / metresPerPoint(12, 50) / SIZE.height).toBeCloseTo(share, 6);
   expect(moves[0]).not.toHaveProperty('zoom');
+});
+
+test.each([
+  ['at its place', 0, 277],
+  ['on the left', -500, 692],
+])('what is chosen stands beside the panel of a wide window: %s', (_, x, middle) => {
+  const area = { width: 1000, height: 800, wide: true, controls: 50, covered: { bottom: 0, right: 0 } };
+  const camera = cameraAt(12, area);
+  camera.panelSides = () => sidesByPanel(area, { x, y: 0 });
+  camera.lift(TARGET);
+  const [longitude, latitude] = moves[0]!.center!;
+  const east = ((8 - longitude) * METRES_PER_DEGREE_EAST * cosOfDegrees(50)) / metresPerPoint(12, 50);
+  expect(area.width / 2 + east).toBeCloseTo(middle, 6);
+  expect(latitude).toBeCloseTo(50, 9);
 });
 
 test('the sheet opens beside what was chosen, unless the user has moved the map since', () => {

@@ -3,6 +3,7 @@ import {
   type CameraRequest,
   type CanvasSize,
   type CanvasView,
+  type CoveredSides,
   type FocusRequest,
   fittedView,
   focusTarget,
@@ -26,6 +27,8 @@ export class CanvasCamera {
   /** The view that the map last came to rest at. */
   view: CanvasView;
   size: CanvasSize | null = null;
+  /** In a wide window, what the panel covers that opens for whatever is chosen; else there is a sheet at the foot. */
+  panelSides: (() => Omit<CoveredSides, 'bottom'>) | null = null;
   private sheetShare: number = SHEET_SHARE.collapsed;
   /** What the sheet is about, until the user takes the map in hand. */
   private chosen: LngLat | null = null;
@@ -36,7 +39,7 @@ export class CanvasCamera {
     this.view = view;
   }
 
-  /** Brings a target into the middle of what the sheet leaves free. */
+  /** Brings a target into the middle of what the sheet or panel leaves free. */
   lift(target: MapTarget, zoom?: number): void {
     const place = targetPosition(target);
     if (place) this.raise(place, zoom);
@@ -75,7 +78,7 @@ export class CanvasCamera {
   }
 
   fit(lines: readonly (readonly LngLat[])[]): void {
-    const fitted = this.size && fittedView(lines, this.view, this.size, this.sheetShare);
+    const fitted = this.size && fittedView(lines, this.view, this.size, this.covered(this.size));
     if (fitted) this.ease('map.fit', { ...fitted, durationMs: 500 });
   }
 
@@ -109,10 +112,15 @@ export class CanvasCamera {
 
   private raise(place: LngLat, zoom?: number): void {
     this.chosen = place;
-    const height = this.size?.height ?? 0;
-    if (height <= 0) return;
-    const center = liftedCenter(place, { ...this.view, zoom: zoom ?? this.view.zoom }, height, this.sheetShare);
+    if (!this.size?.height) return;
+    const center = liftedCenter(place, { ...this.view, zoom: zoom ?? this.view.zoom }, this.covered(this.size));
     this.ease('map.centre', zoom === undefined ? { center, durationMs: 350 } : { center, zoom, durationMs: 500 });
+  }
+
+  private covered({ height }: CanvasSize): CoveredSides {
+    return this.panelSides
+      ? { ...this.panelSides(), bottom: 0 }
+      : { left: 0, right: 0, bottom: height * this.sheetShare };
   }
 
   private ease(place: string, move: MapCameraMove): void {

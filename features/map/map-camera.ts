@@ -39,6 +39,13 @@ export type SettledView = Omit<CanvasView, 'bearing'> & CanvasSize;
 /** How much of the map's height the sheet covers. */
 export const SHEET_SHARE = { collapsed: 0.2, expanded: 0.62 } as const;
 
+/** How far sheets, panels and controls reach over the map from its sides. */
+export interface CoveredSides {
+  readonly left: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+
 const FIT_MARGIN_PT = 48;
 /** Routes that reach further than this much of a zoom out are left to the user. */
 const FIT_MAX_ZOOM_OUT = 1.25;
@@ -50,14 +57,17 @@ export function focusTarget(request: FocusRequest): MapTarget {
   return at ? { kind: 'trail', station, at } : { kind: 'station', station };
 }
 
-/** Where the camera has to look for a place to stand in the middle of what the sheet leaves free. */
-export function liftedCenter(place: LngLat, view: Omit<CanvasView, 'center'>, height: number, share: number): LngLat {
+/** Where the camera has to look for a place to stand in the middle of what is left free. */
+export function liftedCenter(place: LngLat, view: Omit<CanvasView, 'center'>, covered: CoveredSides): LngLat {
   const [longitude, latitude] = place;
-  const metres = ((height * share) / 2) * metresPerPoint(view.zoom, latitude);
-  const downwards = ((view.bearing + 180) * Math.PI) / 180;
+  const halfAPoint = metresPerPoint(view.zoom, latitude) / 2;
+  const [across, down] = [(covered.right - covered.left) * halfAPoint, covered.bottom * halfAPoint];
+  const bearing = (view.bearing * Math.PI) / 180;
+  const east = across * Math.cos(bearing) - down * Math.sin(bearing);
+  const north = -across * Math.sin(bearing) - down * Math.cos(bearing);
   return [
-    longitude + (Math.sin(downwards) * metres) / (METRES_PER_DEGREE_EAST * cosOfDegrees(latitude)),
-    latitude + (Math.cos(downwards) * metres) / METRES_PER_DEGREE_NORTH,
+    longitude + east / (METRES_PER_DEGREE_EAST * cosOfDegrees(latitude)),
+    latitude + north / METRES_PER_DEGREE_NORTH,
   ];
 }
 
@@ -66,14 +76,14 @@ export function fittedView(
   lines: readonly (readonly LngLat[])[],
   view: CanvasView,
   { width, height }: CanvasSize,
-  share: number,
+  covered: CoveredSides,
 ): Pick<CanvasView, 'center' | 'zoom'> | null {
   const points = lines.flat();
   const [west, east] = rangeOf(points.map(([longitude]) => longitude));
   const [south, north] = rangeOf(points.map(([, latitude]) => latitude));
   const latitude = (south + north) / 2;
-  const roomAcross = width - 2 * FIT_MARGIN_PT;
-  const roomAlong = height * (1 - share) - 2 * FIT_MARGIN_PT;
+  const roomAcross = width - covered.left - covered.right - 2 * FIT_MARGIN_PT;
+  const roomAlong = height - covered.bottom - 2 * FIT_MARGIN_PT;
   if (points.length === 0 || roomAcross <= 0 || roomAlong <= 0) return null;
 
   const across = (east - west) * METRES_PER_DEGREE_EAST * cosOfDegrees(latitude);
@@ -83,7 +93,7 @@ export function fittedView(
   if (wanted < view.zoom - FIT_MAX_ZOOM_OUT) return null;
   const zoom = Math.min(wanted, view.zoom);
   const middle: LngLat = [(west + east) / 2, latitude];
-  return { center: liftedCenter(middle, { zoom, bearing: view.bearing }, height, share), zoom };
+  return { center: liftedCenter(middle, { zoom, bearing: view.bearing }, covered), zoom };
 }
 
 function rangeOf(values: readonly number[]): readonly [lowest: number, highest: number] {

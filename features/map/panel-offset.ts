@@ -1,4 +1,5 @@
 import { Published } from '../../seam/service';
+import type { MapArea } from './map-area';
 
 /** How far the panel of a wide window was dragged from its place at the top right. */
 interface PanelOffset {
@@ -28,6 +29,20 @@ export function clampPanelOffset(offset: PanelOffset, { width, height, panelWidt
   const left = Math.min(0, panelWidth + 2 * inset - width);
   const down = Math.max(0, height - inset - PANEL_KEEP_VISIBLE);
   return { x: between(left, offset.x, 0), y: between(0, offset.y, down) };
+}
+
+/** The map beside the panel, as the insets that lead to it: on whichever side there is more of it. */
+export function sidesByPanel(area: MapArea, offset: PanelOffset): { readonly left: number; readonly right: number } {
+  const { x } = clampPanelOffset(offset, panelArea(area));
+  const right = area.controls + PANEL_INSET - x;
+  const left = area.width - right - PANEL_WIDTH;
+  return left >= right - area.controls
+    ? { left: 0, right: right + PANEL_WIDTH }
+    : { left: left + PANEL_WIDTH, right: area.controls };
+}
+
+export function panelArea({ width, height, controls }: MapArea): PanelArea {
+  return { width, height, panelWidth: PANEL_WIDTH + controls, inset: PANEL_INSET };
 }
 
 function between(least: number, value: number, most: number): number {

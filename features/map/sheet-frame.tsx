@@ -6,7 +6,7 @@ import { useSnapshot } from '../../seam/use-snapshot';
 import { ActionIconRow, CloseButton, IconChevron, makeStyles, radius, Touchable, useTheme } from '../../ui';
 import { type MapArea, useMapArea } from './map-area';
 import type { SheetHeight } from './map-selection';
-import { clampPanelOffset, PANEL_HOME, PANEL_INSET, PANEL_WIDTH, panelOffset } from './panel-offset';
+import { clampPanelOffset, PANEL_HOME, PANEL_INSET, PANEL_WIDTH, panelArea, panelOffset } from './panel-offset';
 
 /** How the map lets its sheets open and close. */
 export interface SheetControls {
@@ -102,10 +102,6 @@ export function SheetSurface({ label, height, children }: SheetSurfaceProps) {
       {children}
     </View>
   );
-}
-
-function panelArea({ width, height, controls }: MapArea) {
-  return { width, height, panelWidth: PANEL_WIDTH + controls, inset: PANEL_INSET };
 }
 
 const SWIPE_FROM = 10;

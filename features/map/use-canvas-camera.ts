@@ -1,8 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { MapCamera } from '../../native/map-view/api';
 import { CanvasCamera } from './canvas-camera';
+import { useMapArea } from './map-area';
 import type { CanvasSize, CanvasView } from './map-camera';
 import type { MapCanvasProps } from './map-canvas';
+import { panelOffset, sidesByPanel } from './panel-offset';
 
 const START_ZOOM = 11;
 
@@ -23,6 +25,10 @@ export function useCanvasCamera(map: MapCanvasProps): CanvasCameraState {
   const [size, setSize] = useState<CanvasSize | null>(null);
   const [camera] = useState(() => new CanvasCamera(view));
 
+  const area = useMapArea();
+  useEffect(() => {
+    camera.panelSides = area.wide ? () => sidesByPanel(area, panelOffset.get()) : null;
+  }, [camera, area]);
   useEffect(() => {
     camera.setSheet(sheetExpanded);
   }, [camera, sheetExpanded]);
