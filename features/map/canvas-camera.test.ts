@@ -135,6 +135,19 @@ test('routes are fitted without zooming in, and left alone when they lead too fa
   expect(moves).toHaveLength(2);
 });
 
+test('routes that arrive while the map is on its way to a station leave it that close', () => {
+  const camera = cameraAt(9);
+  camera.focus({ token: 1, station: STATION });
+  const far = [STATION, { longitude: 8.2, latitude: 50 }].map(
+    ({ longitude, latitude }) => [longitude!, latitude!] as const,
+  );
+  camera.fit([far]);
+  expect(moves.map(({ zoom }) => zoom)).toEqual([14]);
+  camera.view = { center: [8, 50], zoom: 9, bearing: 0 };
+  camera.fit([far]);
+  expect(moves).toHaveLength(2);
+});
+
 test('a map that has gone is a line in the log, anything else a report', async () => {
   const camera = cameraAt(9);
   camera.handle.current = null;

@@ -26,9 +26,11 @@ export class CanvasCamera {
   readonly handle: { current: MapViewHandle | null } = { current: null };
   /** The view that the map last came to rest at. */
   view: CanvasView;
+  /** The last move: from which view, and to which. */
+  private move: { readonly from: CanvasView; readonly to: CanvasView } | null = null;
   size: CanvasSize | null = null;
   /** In a wide window, what the panel covers that opens for whatever is chosen; else there is a sheet at the foot. */
-  panelSides: (() => Omit<CoveredSides, 'bottom'>) | null = null;
+  panelSides: (() => CoveredSides) | null = null;
   private sheetShare: number = SHEET_SHARE.collapsed;
   /** What the sheet is about, until the user takes the map in hand. */
   private chosen: LngLat | null = null;
@@ -78,7 +80,9 @@ export class CanvasCamera {
   }
 
   fit(lines: readonly (readonly LngLat[])[]): void {
-    const fitted = this.size && fittedView(lines, this.view, this.size, this.covered(this.size));
+    // The map may still be on its way to what the lines belong to.
+    const view = this.move?.from === this.view ? this.move.to : this.view;
+    const fitted = this.size && fittedView(lines, view, this.size, this.footShare, this.panelSides?.());
     if (fitted) this.ease('map.fit', { ...fitted, durationMs: 500 });
   }
 
@@ -112,15 +116,15 @@ export class CanvasCamera {
 
   private raise(place: LngLat, zoom?: number): void {
     this.chosen = place;
-    if (!this.size?.height) return;
-    const center = liftedCenter(place, { ...this.view, zoom: zoom ?? this.view.zoom }, this.covered(this.size));
+    const height = this.size?.height ?? 0;
+    if (height <= 0) return;
+    const view = { ...this.view, zoom: zoom ?? this.view.zoom };
+    const center = liftedCenter(place, view, height, this.footShare, this.panelSides?.());
     this.ease('map.centre', zoom === undefined ? { center, durationMs: 350 } : { center, zoom, durationMs: 500 });
   }
 
-  private covered({ height }: CanvasSize): CoveredSides {
-    return this.panelSides
-      ? { ...this.panelSides(), bottom: 0 }
-      : { left: 0, right: 0, bottom: height * this.sheetShare };
+  private get footShare(): number {
+    return this.panelSides ? 0 : this.sheetShare;
   }
 
   private ease(place: string, move: MapCameraMove): void {
@@ -128,5 +132,8 @@ export class CanvasCamera {
       if (!this.handle.current) throw new Error('The map’s ref is null, wait for the map');
       return this.handle.current.easeTo(move);
     });
+    // A move that is broken off leaves the map at a view of its own.
+    const { center = this.view.center, zoom = this.view.zoom, bearing = this.view.bearing } = move;
+    this.move = { from: this.view, to: { center, zoom, bearing } };
   }
 }

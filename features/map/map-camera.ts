@@ -39,12 +39,13 @@ export type SettledView = Omit<CanvasView, 'bearing'> & CanvasSize;
 /** How much of the map's height the sheet covers. */
 export const SHEET_SHARE = { collapsed: 0.2, expanded: 0.62 } as const;
 
-/** How far sheets, panels and controls reach over the map from its sides. */
+/** How far a panel and the controls reach over the map from its sides. */
 export interface CoveredSides {
   readonly left: number;
   readonly right: number;
-  readonly bottom: number;
 }
+
+const NO_PANEL: CoveredSides = { left: 0, right: 0 };
 
 const FIT_MARGIN_PT = 48;
 /** Routes that reach further than this much of a zoom out are left to the user. */
@@ -58,10 +59,16 @@ export function focusTarget(request: FocusRequest): MapTarget {
 }
 
 /** Where the camera has to look for a place to stand in the middle of what is left free. */
-export function liftedCenter(place: LngLat, view: Omit<CanvasView, 'center'>, covered: CoveredSides): LngLat {
+export function liftedCenter(
+  place: LngLat,
+  view: Omit<CanvasView, 'center'>,
+  height: number,
+  share: number,
+  { left, right } = NO_PANEL,
+): LngLat {
   const [longitude, latitude] = place;
   const halfAPoint = metresPerPoint(view.zoom, latitude) / 2;
-  const [across, down] = [(covered.right - covered.left) * halfAPoint, covered.bottom * halfAPoint];
+  const [across, down] = [(right - left) * halfAPoint, height * share * halfAPoint];
   const bearing = (view.bearing * Math.PI) / 180;
   const east = across * Math.cos(bearing) - down * Math.sin(bearing);
   const north = -across * Math.sin(bearing) - down * Math.cos(bearing);
@@ -76,14 +83,15 @@ export function fittedView(
   lines: readonly (readonly LngLat[])[],
   view: CanvasView,
   { width, height }: CanvasSize,
-  covered: CoveredSides,
+  share: number,
+  sides = NO_PANEL,
 ): Pick<CanvasView, 'center' | 'zoom'> | null {
   const points = lines.flat();
   const [west, east] = rangeOf(points.map(([longitude]) => longitude));
   const [south, north] = rangeOf(points.map(([, latitude]) => latitude));
   const latitude = (south + north) / 2;
-  const roomAcross = width - covered.left - covered.right - 2 * FIT_MARGIN_PT;
-  const roomAlong = height - covered.bottom - 2 * FIT_MARGIN_PT;
+  const roomAcross = width - sides.left - sides.right - 2 * FIT_MARGIN_PT;
+  const roomAlong = height * (1 - share) - 2 * FIT_MARGIN_PT;
   if (points.length === 0 || roomAcross <= 0 || roomAlong <= 0) return null;
 
   const across = (east - west) * METRES_PER_DEGREE_EAST * cosOfDegrees(latitude);
@@ -93,7 +101,7 @@ export function fittedView(
   if (wanted < view.zoom - FIT_MAX_ZOOM_OUT) return null;
   const zoom = Math.min(wanted, view.zoom);
   const middle: LngLat = [(west + east) / 2, latitude];
-  return { center: liftedCenter(middle, { zoom, bearing: view.bearing }, covered), zoom };
+  return { center: liftedCenter(middle, { zoom, bearing: view.bearing }, height, share, sides), zoom };
 }
 
 function rangeOf(values: readonly number[]): readonly [lowest: number, highest: number] {
