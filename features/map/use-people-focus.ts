@@ -4,7 +4,7 @@ import { useWindowDimensions } from 'react-native';
 import type { Station } from '../../storage';
 import { routeParam } from '../../ui';
 import { clearOtaMapFocus, useOtaMapFocus } from '../ota/map-focus';
-import { type OtaPlacedPerson, placeOtaPeople } from '../ota/placed-people';
+import { mergeOtaPeople, type OtaPlacedPerson, placeOtaPeople } from '../ota/placed-people';
 import { viewForPoints } from './fit-view';
 import { type MapChange, moveCamera } from './map-selection';
 
@@ -67,7 +67,8 @@ export function usePeopleFocus(
     title: focus.title,
     stations: found.stations,
     estimates: found.estimates,
-    unplaced: focus.people.length - found.placed.length,
+    // Who was worked twice is one person on the map.
+    unplaced: mergeOtaPeople(focus.people).length - found.placed.length,
     clear() {
       clearOtaMapFocus();
       router.setParams({ ota: undefined });
