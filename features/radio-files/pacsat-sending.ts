@@ -289,6 +289,8 @@ export class PacsatSending {
       this.waitFor(transfer, { why: 'frequency', call: other.call }, other.until, now);
       return;
     }
+    // An offer's wait for an answer begins when it can be heard.
+    if (transfer.held && transfer.state === 'offering') transfer.offerStartedAt = now;
     this.hold(transfer, null);
     if (transfer.state === 'offering') this.offer(transfer, now);
     else if (now >= transfer.nextAt) this.carryOn(transfer, now);
@@ -490,7 +492,6 @@ export class PacsatSending {
   }
 
   private waitFor(transfer: OutgoingTransfer, reason: HoldReason, until: number, now: number): void {
-    // An offer's wait for an answer begins when it can be heard.
     if (transfer.state === 'offering') transfer.offerStartedAt = now;
     transfer.nextAt = until;
     this.hold(transfer, reason);

@@ -139,6 +139,14 @@ describe('sending', () => {
     expect(station.nextWakeAt()).toBeNull();
   });
 
+  test('a file that waited behind another one is offered for as long', () => {
+    const { station, transmissions } = lone();
+    station.send({ ...photo(5000), now: 0 });
+    const id = station.send({ ...photo(6000), now: 0 });
+    expect(transmissions(0, HOUR).map(({ at }) => at)).toEqual([0, 10_000, 20_000, 120_000, 130_000, 140_000]);
+    expect(station.transfer(id)).toMatchObject({ state: 'no-answer', finishedAt: 240_000 });
+  });
+
   test('the first burst follows a request, fills its air time and asks for a report', () => {
     const { station, transmissions, request } = lone();
     const id = station.send({ ...photo(50_000), now: 0 });
