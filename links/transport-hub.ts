@@ -250,7 +250,7 @@ export class TransportHub {
   }
 
   /** A device that has hung leaves a write without an answer, and must not hold up what the other links have taken. */
-  private async inTime(taken: Promise<void>): Promise<void> {
+  async inTime(taken: Promise<void>): Promise<void> {
     let timer: TimerHandle;
     const tooLate = new Promise<never>((_, reject) => {
       timer = this.timing.setTimeout(() => reject(new Error('The link did not take the packet.')), LONGEST_SEND_MS);

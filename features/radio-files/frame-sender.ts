@@ -31,7 +31,7 @@ export class FrameSender {
     for (const { destination, pid, info } of frames) {
       const frame: Frame = { source, destination, path: [], payload: bytesToLatin1(info), raw: '', pid };
       try {
-        await link.send(frame);
+        await hub.inTime(link.send(frame));
       } catch (error) {
         this.noteFailure(channelId, `${channelId} refused a frame: ${asError(error).message}`);
         return;

@@ -97,6 +97,23 @@ test('a file gives way to others on the frequency, until it is told to keep on',
   expect(receiver.received).toMatchObject([{ name: 'a.bin', from: 'Q1AAA', body: { length: 400_000 } }]);
 });
 
+test('a radio that hangs is tried again, and holds up no other', async () => {
+  const frequency = new Frequency();
+  const sender = await frequency.join('Q1AAA');
+  const hung = new LoopbackChannel().createTransport('hung');
+  sender.hub.add(hung);
+  await hung.connect();
+  let tries = 0;
+  hung.send = () => new Promise(() => tries++);
+  const file = { body: new Uint8Array(500), name: 'a.bin', mimeType: 'text/plain' };
+  sender.files.send({ ...file, channelId: 'hung', to: null });
+  await frequency.time.advance(1000);
+  sender.send(500);
+  await frequency.time.advance(MINUTE);
+  expect(tries).toBe(2);
+  expect(frequency.air.transmitted).toHaveLength(3);
+});
+
 test('others count also where the internet is faster than their way over a digipeater', async () => {
   const frequency = new Frequency();
   const sender = await frequency.join('Q1AAA');

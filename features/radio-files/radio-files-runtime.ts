@@ -17,6 +17,7 @@ import {
 import { fileChannels, isReady } from './file-channels';
 import { describeFileFrame } from './file-frame-text';
 import { FrameSender } from './frame-sender';
+import type { StationFrame } from './pacsat-air';
 import { isPacsatPid } from './pacsat-frames';
 import { PacsatStation } from './pacsat-station';
 import { MAX_FILE_BODY, MAX_UNPACKED } from './pacsat-timing';
@@ -72,7 +73,8 @@ export class RadioFiles {
   private latest = Number.NEGATIVE_INFINITY;
   private ahead = 0;
   private holdsClock = false;
-  private isRunning = false;
+  /** The radios that are taking frames right now. */
+  private readonly sending = new Set<string>();
   private isRestoring = false;
   private hasStopped = false;
 
@@ -379,33 +381,42 @@ export class RadioFiles {
     this.timer = null;
   }
 
-  /** Lets every station do what is due. */
+  /** Lets every station do what is due. One whose radio is still busy waits for it, and holds up no other. */
   private async run(): Promise<void> {
-    if (this.isRunning) return;
-    this.isRunning = true;
     const now = this.now();
     // What a fault broke off is due again at once, and may fail again.
     let rest = AFTER_FAULT_MS;
     try {
       for (const [channelId, station] of [...this.stations]) {
         this.pauses.checkRadio({ station, channelId }, now);
+        if (this.sending.has(channelId)) continue;
         const frames = station.tick(now);
-        if (frames.length > 0) await this.sender.send(channelId, frames);
+        if (frames.length > 0) detached('files.transmit', this.transmit(channelId, frames));
       }
       rest = 0;
     } finally {
-      this.isRunning = false;
       this.schedule(rest);
+    }
+  }
+
+  private async transmit(channelId: string, frames: readonly StationFrame[]): Promise<void> {
+    this.sending.add(channelId);
+    try {
+      await this.sender.send(channelId, frames);
+    } finally {
+      this.sending.delete(channelId);
+      this.schedule(0);
     }
   }
 
   private schedule(rest: number): void {
     if (this.hasStopped) return;
     const now = this.now();
-    const wakes = [...this.stations.values()].flatMap((station) => station.nextWakeAt() ?? []);
+    const idle = [...this.stations].filter(([channelId]) => !this.sending.has(channelId));
+    const wakes = idle.flatMap(([, station]) => station.nextWakeAt() ?? []);
     if (this.pauses.waitsForRadio(now)) wakes.push(now + RADIO_POLL_MS);
     this.cancelTimer();
-    this.holdClock(wakes.length > 0);
+    this.holdClock(wakes.length + this.sending.size > 0);
     if (wakes.length > 0) this.runIn(Math.max(rest, Math.min(...wakes) - now));
   }
 
