@@ -187,6 +187,11 @@ export class Ax25Link {
     this.changed();
   }
 
+  /** Ends at once, whether or not the other side ever confirms it. */
+  abandon(): void {
+    if (this.current !== 'disconnected') this.end('local');
+  }
+
   /** Takes a frame that the other side sent on this link. */
   receive(frame: LinkFrame): void {
     switch (this.current) {

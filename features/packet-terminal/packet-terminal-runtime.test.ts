@@ -124,6 +124,17 @@ test('a session that is closed while it ends leaves the next one alone', async (
   expect(north.kept).toMatchObject([{ remote: SOUTH, lines: { length: 3 } }]);
 });
 
+test('a station that went without a word can be called again as soon as its session is closed', async () => {
+  const { north, south } = await callRinging();
+  south.terminal.answer(1);
+  await time.advance(5000);
+  air.isSilent = true;
+  north.terminal.close(1);
+  expect(dial(north)).toEqual({ id: 2 });
+  await time.advance(300_000);
+  expect(air.sent.filter((type) => type === 'DISC')).toHaveLength(1);
+});
+
 test('a terminal that stops takes its leave once, and keeps what was said', async () => {
   const { north, south } = await callRinging();
   south.terminal.answer(1);

@@ -86,6 +86,7 @@ export class PacketTerminalRuntime implements PacketTerminal {
     const path = packetPath(options.path);
     if (!path) return { problem: 'path' };
     if (this.radio(channelId)?.state !== 'connected') return { problem: 'channel' };
+    this.abandonClosed(local, remote);
     if ([...this.managers.values()].some((manager) => hasLink(manager, local, remote))) return { problem: 'busy' };
 
     const manager = this.managerOf(channelId);
@@ -138,6 +139,15 @@ export class PacketTerminalRuntime implements PacketTerminal {
     if (link.state === 'disconnected') forget();
     else link.onChange(({ state }) => state === 'disconnected' && forget());
     this.deps.onChange();
+  }
+
+  /** Where the other station has gone, a closed session waits for minutes until it confirms the end. */
+  private abandonClosed(local: Callsign, remote: Callsign): void {
+    const open = new Set([...this.sessions.values()].map(({ opened }) => opened.link));
+    for (const manager of this.managers.values()) {
+      const link = manager.get(local, remote);
+      if (link && !open.has(link)) link.abandon();
+    }
   }
 
   noteLinkFrame(frame: RawLinkFrame, { transportId, isLocalRF, fromCapture }: FrameMeta): void {
