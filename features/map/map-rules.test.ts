@@ -182,7 +182,7 @@ test('a packet leads to its own point of the track, and each press of back to th
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.useRealTimers());
 
-test('trails are kept up, and who stands still is asked about only once', async () => {
+test('trails are kept up, and nobody is asked about who has not moved', async () => {
   let shown: readonly Station[] = [];
   const moving = [point(0, 48), point(1, 48.1)];
   const asked: (readonly string[])[] = [];
@@ -193,17 +193,20 @@ test('trails are kept up, and who stands still is asked about only once', async 
       asked.push(callsigns);
       return new Map(callsigns.includes('MOVES') ? [['MOVES', [...moving]]] : []);
     },
-    windowMs: 1,
+    windowMs: 3_600_000,
     origin: 'all',
     onTrails: (trails) => void told.push(trails),
   });
   shown = [station('MOVES'), station('STANDS')];
   await vi.advanceTimersByTimeAsync(1500);
   await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
-  shown = [station('MOVES'), station('STANDS', 48.5)];
+  shown = [{ ...station('MOVES'), lastPositionAt: NOW }, station('STANDS', 48.5)];
   await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
   stop();
   await vi.advanceTimersByTimeAsync(2 * TRAIL_REFRESH_MS);
-  expect(asked).toEqual([['MOVES', 'STANDS'], ['MOVES'], ['MOVES', 'STANDS']]);
+  expect(asked).toEqual([
+    ['MOVES', 'STANDS'],
+    ['MOVES', 'STANDS'],
+  ]);
   expect(new Set(told).size).toBe(1);
 });

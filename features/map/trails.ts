@@ -71,6 +71,8 @@ export interface TrailSource {
 export function followTrails({ shownStations, stationTracks, windowMs, origin, onTrails }: TrailSource): () => void {
   // Most stations never move. Who had no trail and still stands there has none now: nobody needs to look it up.
   const resting = new Map<string, Pick<Station, 'latitude' | 'longitude'>>();
+  /** The last position in each trail, for those of the others that haven't reported one since. */
+  const newest = new Map<string, Station['lastPositionAt']>();
   let trails = NO_TRAILS;
   let retry: ReturnType<typeof setTimeout> | null = null;
   let stopped = false;
@@ -78,6 +80,11 @@ export function followTrails({ shownStations, stationTracks, windowMs, origin, o
   function isResting({ callsign, latitude, longitude }: Station): boolean {
     const stood = resting.get(callsign);
     return stood !== undefined && stood.latitude === latitude && stood.longitude === longitude;
+  }
+
+  /** Copies by another way may come later than the position, and count as well. */
+  function isKnown({ callsign, lastPositionAt }: Station): boolean {
+    return origin === 'all' && trails.has(callsign) && newest.get(callsign) === lastPositionAt;
   }
 
   async function load() {
@@ -89,14 +96,21 @@ export function followTrails({ shownStations, stationTracks, windowMs, origin, o
       }, EMPTY_MAP_RETRY_MS);
       return;
     }
-    const asked = stations.filter((station) => !isResting(station)).map(({ callsign }) => callsign);
-    const found = await stationTracks(asked, Date.now() - windowMs, origin);
+    const since = Date.now() - windowMs;
+    const asked = stations.filter((station) => !isResting(station) && !isKnown(station));
+    const callsigns = asked.map(({ callsign }) => callsign);
+    const found = callsigns.length === 0 ? NO_TRAILS : await stationTracks(callsigns, since, origin);
     if (stopped) return;
-    for (const station of stations) {
+    const known = stations.filter(isKnown).flatMap(({ callsign }) => {
+      const points = trails.get(callsign)!.filter(({ at }) => at >= since);
+      return points.length > 1 ? [[callsign, points] as const] : [];
+    });
+    for (const station of asked) {
+      newest.set(station.callsign, station.lastPositionAt);
       if (found.has(station.callsign)) resting.delete(station.callsign);
       else if (station.latitude !== null) resting.set(station.callsign, station);
     }
-    trails = keepTrails(trails, found);
+    trails = keepTrails(trails, new Map([...known, ...found]));
     onTrails(trails);
   }
 
