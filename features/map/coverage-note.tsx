@@ -9,6 +9,8 @@ const HINT_MS = 6000;
 
 interface CoverageNoteProps {
   readonly isOn: boolean;
+  /** The layer panel is in its place. What changes meanwhile is told once that has gone. */
+  readonly isHidden: boolean;
   /** There is none in view. */
   readonly isMissing: boolean;
   readonly digi: string | null;
@@ -17,12 +19,12 @@ interface CoverageNoteProps {
 }
 
 /** Says whose coverage the map has begun to show, or that there is none. */
-export function CoverageNote({ isOn, isMissing, digi, scope, aboveSos }: CoverageNoteProps) {
+export function CoverageNote({ isOn, isHidden, isMissing, digi, scope, aboveSos }: CoverageNoteProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
   const { covered } = useMapArea();
-  const hint = useHint(isOn, digi);
+  const hint = useHint(isOn, isHidden, digi);
 
   function text(): string | null {
     if (isMissing && digi !== null) return t('map.coverage.emptyDigi', { name: digi });
@@ -35,7 +37,7 @@ export function CoverageNote({ isOn, isMissing, digi, scope, aboveSos }: Coverag
   const bottom = CONTROLS_BOTTOM + covered.bottom + (aboveSos ? CONTROL_SIZE + CONTROL_GAP : 0);
   return (
     <View pointerEvents="none" role="status" style={[styles.place, { bottom }]}>
-      {said !== null && (
+      {said !== null && !isHidden && (
         <View style={styles.card}>
           <Text style={type.secondary}>{said}</Text>
         </View>
@@ -45,10 +47,11 @@ export function CoverageNote({ isOn, isMissing, digi, scope, aboveSos }: Coverag
 }
 
 /** For a moment the digipeater that has come into focus; empty after one has left it. */
-function useHint(isOn: boolean, digi: string | null): string | null {
+function useHint(isOn: boolean, isHidden: boolean, digi: string | null): string | null {
   const [hint, setHint] = useState<string | null>(null);
   const before = useRef<string | null>(null);
   useEffect(() => {
+    if (isHidden) return;
     const last = before.current;
     before.current = isOn ? digi : null;
     if (!isOn || digi === last) return;
@@ -58,7 +61,7 @@ function useHint(isOn: boolean, digi: string | null): string | null {
       clearTimeout(timer);
       setHint(null);
     };
-  }, [isOn, digi]);
+  }, [isOn, isHidden, digi]);
   return hint;
 }
 

@@ -238,15 +238,14 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
         {failed && <BasemapBanner onRetry={retry} />}
         {shownWorld && map.worldAsOf ? <WorldBadge asOf={map.worldAsOf} /> : null}
       </View>
-      {!panelOpen && (
-        <CoverageNote
-          isOn={layers.coverage}
-          isMissing={isCoverageMissing}
-          digi={map.coverageFocus?.digi ?? null}
-          scope={map.coverageScope ?? 'mine'}
-          aboveSos={showSos}
-        />
-      )}
+      <CoverageNote
+        isOn={layers.coverage}
+        isHidden={panelOpen}
+        isMissing={isCoverageMissing}
+        digi={map.coverageFocus?.digi ?? null}
+        scope={map.coverageScope ?? 'mine'}
+        aboveSos={showSos}
+      />
       {stack && <StackPicker targets={stack} onChoose={choose} onClose={closeStack} />}
       {showSos && <SosButton />}
       <MapControls

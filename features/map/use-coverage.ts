@@ -34,7 +34,9 @@ interface Loaded {
   readonly cells: readonly CoverageCell[];
   readonly bounds: CoverageBounds;
   readonly factor: number;
-  /** Whose coverage it is, and when it was asked for. */
+  /** Whose coverage it is. */
+  readonly subject: string;
+  /** The same, and when it was asked for. */
   readonly of: string;
 }
 
@@ -51,7 +53,8 @@ export function useCoverage({ load, scope, digi, view, scheme }: CoverageOptions
   if (!isOn && loaded) setLoaded(null);
   const round = useRounds(isOn);
 
-  const of = `${digi ?? scope}/${round}`;
+  const subject = digi ?? scope;
+  const of = `${subject}/${round}`;
   const factor = view ? coverageFactorHeld(view.zoom, loaded?.factor) : 1;
   const isDue = isOn && (loaded?.of !== of || coverageNeedsReload(loaded, coverageBounds(view, 0), factor));
   useEffect(() => {
@@ -61,7 +64,7 @@ export function useCoverage({ load, scope, digi, view, scheme }: CoverageOptions
     async function ask(from: NonNullable<typeof load>) {
       const whose = digi === null ? { scope } : { scope: 'everyone' as const, digi };
       const cells = await from({ ...whose, bbox: bounds, factor, limit: COVERAGE_MAX_CELLS });
-      if (isWanted) setLoaded({ cells, bounds, factor, of });
+      if (isWanted) setLoaded({ cells, bounds, factor, subject, of });
     }
     // What was shown stays until the station answers again.
     const timer = setTimeout(() => ask(load).catch(() => undefined), SETTLE_MS);
@@ -69,7 +72,7 @@ export function useCoverage({ load, scope, digi, view, scheme }: CoverageOptions
       isWanted = false;
       clearTimeout(timer);
     };
-  }, [isDue, load, view, scope, digi, factor, of]);
+  }, [isDue, load, view, scope, digi, factor, subject, of]);
 
   const cells = loaded?.cells;
   const data = useMemo(() => (cells?.length ? coverageGeoJson(cells) : null), [cells]);
@@ -79,7 +82,7 @@ export function useCoverage({ load, scope, digi, view, scheme }: CoverageOptions
   const isFresh = useFresh(isOn ? `${scope}/${digi}` : null);
   return {
     overlay: useMemo(() => data && { id: 'coverage', data, layers }, [data, layers]),
-    isMissing: isOn && isFresh && loaded !== null && !data,
+    isMissing: isOn && isFresh && loaded?.subject === subject && !data,
   };
 }
 
