@@ -55,6 +55,7 @@ test.each([
   // Too long in UTF-8, so the old short form has to do.
   [`${'é'.repeat(200)}a-b.jpeg`, 'A-B.JPE'],
   ['', 'file'],
+  ['photo\u202egpj.exe', 'photogpj.exe'],
 ])('the name %j arrives as %j', (name, arrives) => {
   expect(read(buildPacsatFile({ ...SPEC, name })).name).toBe(arrives);
 });

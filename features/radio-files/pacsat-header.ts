@@ -1,4 +1,5 @@
 import { latin1ToBytes, utf8Encode } from '../../core';
+import { TURNS_TEXT } from '../nets/shown-text';
 import { asciiBytes, asciiText, concatBytes, readU16, readU32, writeU16, writeU32 } from './byte-fields';
 import { sha256 } from './sha256';
 
@@ -205,7 +206,7 @@ export function parsePacsatHeader(bytes: Uint8Array): ParsedPacsatHeader {
     source: text(PfhItem.Source),
     destination: text(PfhItem.Destination),
     expireTime: number(PfhItem.ExpireTime, 4),
-    name: name || 'file',
+    name: name.replace(TURNS_TEXT, '') || 'file',
     description: text(PfhItem.FileDescription),
     bodySha256: digest?.length === DIGEST_SIZE ? digest.slice() : null,
   };
