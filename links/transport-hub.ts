@@ -54,6 +54,8 @@ export type SendTarget = 'all' | 'first' | 'rf' | 'internet' | 'internet-only' |
 export interface SendOptions {
   /** Every link gets the frame's own path. */
   readonly pathAsWritten?: boolean;
+  /** Asked of each link that would get the frame. */
+  readonly mayUse?: (link: Transport) => boolean;
   /** Return as soon as one link has taken the frame. */
   readonly until?: 'first';
   /** Called once, when every link has answered. */
@@ -236,7 +238,8 @@ export class TransportHub {
         throw error;
       }
     };
-    const sends = this.resolveTargets(target, allowedIds, frame).map(sendOn);
+    const links = this.resolveTargets(target, allowedIds, frame);
+    const sends = links.filter((link) => options.mayUse?.(link) ?? true).map(sendOn);
     const settled = Promise.allSettled(sends).then(() => {
       try {
         options.onSettled?.(outcome());

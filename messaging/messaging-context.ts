@@ -2,6 +2,7 @@ import { detached } from '../foundation/detached';
 import type { TaskQueue } from '../foundation/task-queue';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore } from '../storage';
+import type { AnswerAllowance } from './answer-allowance';
 import type { DeliveryTracker } from './delivery-tracker';
 import type { MessageIdAllocator } from './message-ids';
 import type { MessagingConfig, MessagingEvent } from './messaging-types';
@@ -14,6 +15,7 @@ export interface MessagingContext {
   readonly config: () => MessagingConfig;
   readonly now: () => number;
   readonly ids: MessageIdAllocator;
+  readonly answers: AnswerAllowance;
   /** Whatever has to see the writes before it, and be seen by those after it, is written here. */
   readonly writes: TaskQueue;
   readonly emit: (event: MessagingEvent) => void;

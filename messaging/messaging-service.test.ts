@@ -18,10 +18,10 @@ class TestLink extends LoopbackTransport {
 /** The station N0CALL with a radio and a link to the internet. */
 async function newStation(config: Partial<MessagingConfig> = {}) {
   const time = new DrivenTime();
-  const air = new LoopbackChannel({ timing: time });
+  const [air, internet] = [new LoopbackChannel({ timing: time }), new LoopbackChannel({ timing: time })];
   const links = {
     tnc: new TestLink('tnc', air),
-    is: new TestLink('is', new LoopbackChannel({ timing: time }), { isLocalRF: false }),
+    is: new TestLink('is', internet, { isLocalRF: false }),
   };
   const store = await openTestStore('N0CALL');
   const station = await startStation({ callsign: 'N0CALL', store, time, links: Object.values(links), config });
@@ -31,6 +31,7 @@ async function newStation(config: Partial<MessagingConfig> = {}) {
     links,
     /** What the station sent by radio. */
     sent: () => air.transmitted.map(({ raw }) => raw),
+    sentToInternet: () => internet.transmitted.map(({ raw }) => raw),
     hear: async (link: keyof typeof links, line: string, meta?: Partial<FrameMeta>) => {
       links[link].hear(line, time.now(), meta);
       await station.messaging.settle();
@@ -159,6 +160,27 @@ test.each<[string, string, boolean, Partial<FrameMeta>?]>([
   await hear('tnc', `N1PEER>APRS::${message}`, meta);
   expect(sent()).toEqual(isAcknowledged ? ['N9ALSO-3>APZ001,WIDE1-1::N1PEER   :ack7'] : []);
   expect(eventsOf('inbound')).toMatchObject([{ message: { text: 'Hello' }, notify: !meta }]);
+});
+
+test('the internet cannot have the radio filled with acknowledgements, and nobody who is heard waits for his', async () => {
+  const { messaging, time, hear, sent, sentToInternet } = await newStation();
+  const message = (number: number) => `N1PEER-${number % 16}>APRS,TCPIP*::N0CALL   :Hello{${number}`;
+  for (let number = 1; number <= 100; number++) {
+    await time.advance(100);
+    await hear('is', message(number));
+  }
+  expect(sentToInternet()).toHaveLength(100);
+  expect(sent()).toHaveLength(5);
+
+  await hear('tnc', message(100));
+  await hear('tnc', message(100));
+  expect(sent().slice(5)).toEqual(['N0CALL>APZ001,WIDE1-1::N1PEER-4 :ack100']);
+  await messaging.send('N1PEER', 'And my own message');
+  expect(sent()).toHaveLength(7);
+
+  await time.advance(60_000);
+  await hear('is', message(101));
+  expect(sent()).toHaveLength(8);
 });
 
 test('while another device holds the station, messages are filed and nothing is sent', async () => {

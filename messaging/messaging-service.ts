@@ -3,6 +3,7 @@ import { TaskQueue } from '../foundation/task-queue';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
+import { AnswerAllowance } from './answer-allowance';
 import { carryProblem } from './carry-problems';
 import type { StopOutcome } from './delivery-status';
 import type { DeliveryTracker, DeliveryTrackerEvent, HeldTo, TrackedMessage } from './delivery-tracker';
@@ -59,7 +60,8 @@ export class MessagingService {
   constructor({ store, hub, tracker, config, now, onDirectedQuery = () => {} }: MessagingDeps) {
     const ids = new MessageIdAllocator(store.settings, now);
     const emit = (event: MessagingEvent) => this.listeners.tell(event);
-    this.context = { store, hub, tracker, config, now, ids, writes: new TaskQueue(), emit };
+    const answers = new AnswerAllowance((radio) => hub.nameOf(radio));
+    this.context = { store, hub, tracker, config, now, ids, answers, writes: new TaskQueue(), emit };
     const transmitter = new Transmitter(this.context);
     this.sender = new Sender(this.context, transmitter);
     this.retrier = new Retrier(this.context, transmitter);

@@ -9,7 +9,7 @@ import {
   parseLine,
   parsePacket,
 } from '../core';
-import { dedupKey, type Provenance } from '../links/transport';
+import { dedupKey, type FrameMeta, type Provenance } from '../links/transport';
 import type { HeardCopy } from '../links/transport-hub';
 import {
   GROUP_THREAD_PREFIX,
@@ -19,10 +19,11 @@ import {
   type Message,
   parseThreadId,
 } from '../storage';
+import type { AskedBy } from './answer-allowance';
 import { type MessagingContext, reportError } from './messaging-context';
 import type { DirectedQuery, HistoryEntry, MissedMessage } from './messaging-types';
 import { acknowledgeFor } from './settings-per-message';
-import { sendOnce } from './transmitting';
+import { type AnswerOutcome, sendOnce } from './transmitting';
 import type { Witness } from './witness';
 
 const SERVER_TRANSPORT_ID = 'server';
@@ -92,7 +93,7 @@ export class Receiver {
     if (!isToAcknowledge && !fromCapture) this.answered.delete(dedupKey(frame));
     if (!inbound) return;
     const { message, isNew } = inbound;
-    if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own, receivedAt), receivedAt);
+    if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own, receivedAt), meta);
     if (isNew && !fromCapture && message.text.startsWith('?')) {
       void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
     }
@@ -115,7 +116,7 @@ export class Receiver {
     }
     // Whoever repeats a message has not heard its acknowledgement.
     const answered = isOwn ? undefined : this.answered.get(dedupKey(frame));
-    if (answered) await this.answer(answered, meta.receivedAt);
+    if (answered) await this.answer(answered, meta);
   }
 
   /**
@@ -148,7 +149,9 @@ export class Receiver {
       }
       const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS && newKeys.has(key);
       if (isAwaited && copy === lastCopies.get(key) && shouldAcknowledge(packet.message, message)) {
-        if (acknowledgeFor(this.context.config(), message.own)) await this.acknowledge(packet, message.own);
+        if (acknowledgeFor(this.context.config(), message.own)) {
+          await this.acknowledge(packet, message.own, 'internet');
+        }
       }
       if (isNew) {
         const event = { type: 'inbound', message, notify: true, receivedVia: SERVER_TRANSPORT_ID } as const;
@@ -192,7 +195,9 @@ export class Receiver {
     const { own, peer, wireId, direction, threadId } = message;
     const kind = parseThreadId(threadId)?.kind;
     if (direction !== 'in' || wireId === null || kind === 'group' || kind === 'bulletin') return false;
-    return acknowledgeFor(this.context.config(), own) && this.sendAck(own, wireId, encodeAck(peer, wireId));
+    if (!acknowledgeFor(this.context.config(), own)) return false;
+    const { accepted } = await this.sendAck(own, wireId, encodeAck(peer, wireId), 'internet');
+    return accepted.length > 0;
   }
 
   private remember(frame: Frame, packet: Packet, own: string, seenAt: number): AnsweredMessage {
@@ -201,33 +206,38 @@ export class Receiver {
     }
     const key = dedupKey(frame);
     const earlier = this.answered.get(key);
-    const entry = { packet, own, seenAt, ackedAt: earlier?.own === own ? earlier.ackedAt : null };
+    const before = earlier?.own === own ? earlier : { ackedAt: null, heldBack: false };
+    const entry = { packet, own, seenAt, ackedAt: before.ackedAt, heldBack: before.heldBack };
     this.answered.set(key, entry);
     return entry;
   }
 
-  private async answer(entry: AnsweredMessage, at: number): Promise<void> {
+  private async answer(entry: AnsweredMessage, { receivedAt: at, isLocalRF }: FrameMeta): Promise<void> {
     if (!acknowledgeFor(this.context.config(), entry.own)) return;
-    if (entry.ackedAt !== null && Math.abs(at - entry.ackedAt) < ACK_REPEAT_GAP_MS) return;
-    if (await this.acknowledge(entry.packet, entry.own)) entry.ackedAt = at;
+    const isOwedByRadio = isLocalRF && entry.heldBack;
+    if (!isOwedByRadio && entry.ackedAt !== null && Math.abs(at - entry.ackedAt) < ACK_REPEAT_GAP_MS) return;
+    const { accepted, heldBack } = await this.acknowledge(entry.packet, entry.own, isLocalRF ? 'radio' : 'internet');
+    if (accepted.length > 0) entry.ackedAt = at;
+    entry.heldBack = heldBack;
   }
 
-  private async acknowledge({ message, frame }: Packet, own: string): Promise<boolean> {
-    if (message?.messageId === undefined) return false;
+  private async acknowledge({ message, frame }: Packet, own: string, askedBy: AskedBy): Promise<AnswerOutcome> {
+    if (message?.messageId === undefined) return NOT_SENT;
     const { messageId, supportsReplyAck } = message;
-    return this.sendAck(own, messageId, encodeAck(formatCallsign(frame.source), messageId, supportsReplyAck));
+    const payload = encodeAck(formatCallsign(frame.source), messageId, supportsReplyAck);
+    return this.sendAck(own, messageId, payload, askedBy);
   }
 
   /** The acknowledgement comes from the callsign that was addressed. */
-  private async sendAck(own: string, messageId: string, payload: string): Promise<boolean> {
+  private async sendAck(own: string, messageId: string, payload: string, askedBy: AskedBy): Promise<AnswerOutcome> {
     const { hub, config } = this.context;
-    if (hub.transmitHeld !== null) return false;
+    if (hub.transmitHeld !== null) return NOT_SENT;
     try {
-      const { accepted } = await sendOnce(this.context, parseCallsign(own) ?? config().identity, payload);
-      return accepted.length > 0;
+      const source = parseCallsign(own) ?? config().identity;
+      return await sendOnce(this.context, source, payload, askedBy);
     } catch (error) {
       reportError(this.context, `acknowledging ${messageId}`, error);
-      return false;
+      return NOT_SENT;
     }
   }
 
@@ -248,7 +258,11 @@ interface AnsweredMessage {
   readonly seenAt: number;
   /** When a link last took an acknowledgement. */
   ackedAt: number | null;
+  /** A radio has yet to send it, should the message be heard on the air as well. */
+  heldBack: boolean;
 }
+
+const NOT_SENT: AnswerOutcome = { accepted: [], failed: [], heldBack: false };
 
 /** Messages to a group are nobody's to acknowledge. */
 function shouldAcknowledge(received: PacketMessage | undefined, filed: Message): boolean {

@@ -111,7 +111,8 @@ export class Sender {
     const problem = hub.transmitHeld ?? hub.transmitBlockedReason();
     if (problem !== null) return { ok: false, problem };
     try {
-      const outcome = await sendOnce(this.context, config().identity, payload);
+      // Whoever answers queries lets enough time pass between two of them, wherever they come from.
+      const outcome = await sendOnce(this.context, config().identity, payload, 'radio');
       if (outcome.accepted.length > 0) return { ok: true };
       return { ok: false, problem: failureText(hub, outcome) || NOT_ACCEPTED };
     } catch (error) {

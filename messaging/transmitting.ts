@@ -1,6 +1,8 @@
 import { type Callsign, encodeMessage, type Frame, formatCallsign, MAX_LONG_MESSAGE_TEXT } from '../core';
+import type { Transport } from '../links/transport';
 import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-hub';
 import type { DeliveryVia } from '../storage';
+import type { AskedBy } from './answer-allowance';
 import { sendRefusal } from './carry-problems';
 import type { TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError } from './messaging-context';
@@ -72,11 +74,28 @@ export class Transmitter {
   }
 }
 
-/** Sends a frame that is not repeated: an acknowledgement, or the answer to a query. */
-export function sendOnce({ hub, config }: MessagingContext, source: Callsign, payload: string): Promise<SendOutcome> {
+export interface AnswerOutcome extends SendOutcome {
+  /** A radio has sent enough answers for now. */
+  readonly heldBack: boolean;
+}
+
+/** Sends what the station answers by itself, and does not repeat: an acknowledgement, or the answer to a query. */
+export async function sendOnce(
+  { hub, config, now, answers }: MessagingContext,
+  source: Callsign,
+  payload: string,
+  askedBy: AskedBy,
+): Promise<AnswerOutcome> {
   const current = config();
   const frame = buildFrame(current, source, payload);
-  return hub.send(frame, singleTarget(current), linksFor(current), { until: 'first' });
+  let heldBack = false;
+  const mayUse = ({ id, capabilities }: Transport) => {
+    const isAllowed = !capabilities.isLocalRF || answers.take(id, askedBy, now());
+    heldBack ||= !isAllowed;
+    return isAllowed;
+  };
+  const outcome = await hub.send(frame, singleTarget(current), linksFor(current), { until: 'first', mayUse });
+  return { ...outcome, heldBack };
 }
 
 /** What each link said that didn't take a frame; empty when none was asked. */
