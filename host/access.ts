@@ -1,8 +1,11 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 import { smallFiles } from '../native/files';
+import { accountOf, tellsAccounts } from './account-of';
 
 const YEAR_S = 365 * 24 * 60 * 60;
+/** A browser that has to start first takes its time on a small computer. */
+const INVITATION_MS = 120_000;
 
 /**
  * Who may talk to the host. It lends out a station that can transmit, so being on the same machine is not enough: any
@@ -14,6 +17,7 @@ const YEAR_S = 365 * 24 * 60 * 60;
 export class Access {
   private readonly startToken = newSecret();
   private readonly tokensForOnce = new Set<string>();
+  private invitedUntil = 0;
   private readonly windowKey = keptSecret('window-key');
   private readonly port: number;
 
@@ -26,8 +30,16 @@ export class Access {
     return this.addressWith(this.startToken);
   }
 
-  /** One that does so once. */
+  /**
+   * One that does so once. A browser is started with it, and everybody on a machine can read what programs are started
+   * with: where the system tells whose a connection is, the address holds no token, and the next page that the station's
+   * own account asks for is let in.
+   */
   addressForOnce(): string {
+    if (tellsAccounts()) {
+      this.invitedUntil = Date.now() + INVITATION_MS;
+      return `http://127.0.0.1:${this.port}/`;
+    }
     const token = newSecret();
     this.tokensForOnce.add(token);
     return this.addressWith(token);
@@ -55,6 +67,14 @@ export class Access {
   bringsToken({ url }: IncomingMessage): boolean {
     const [, token = ''] = /^\/\?start=([\w-]+)$/.exec(url ?? '') ?? [];
     return isSame(token, this.startToken) || this.tokensForOnce.delete(token);
+  }
+
+  /** Takes up the invitation. Only a page that no other page has led to may do so. */
+  isInvited({ method, url, headers, socket }: IncomingMessage): boolean {
+    const isOpened = method === 'GET' && url === '/' && (headers['sec-fetch-site'] ?? 'none') === 'none';
+    if (!isOpened || Date.now() > this.invitedUntil || accountOf(socket) !== process.getuid?.()) return false;
+    this.invitedUntil = 0;
+    return true;
   }
 
   /** The cookie in return for the token. */

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type OutgoingHttpHeaders, request } from 'node:http';
 import type { Socket } from 'node:net';
@@ -48,6 +49,17 @@ test('the address that a browser is started with lets in once', async () => {
   expect(await get(address)).toMatchObject({ status: 200, cookie });
   expect(await get(address)).toMatchObject({ status: 403, cookie: '' });
 });
+
+test.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
+  'another account of the computer gets nowhere with that address',
+  async () => {
+    const address = server.addressForOnce();
+    const knock = `fetch(${JSON.stringify(address)}).then(({ status }) => console.log(status))`;
+    const neighbour = spawn(process.execPath, ['-e', knock], { uid: 65534, cwd: '/' });
+    expect(await text(neighbour.stdout)).toBe('403\n');
+    expect(await get(address)).toMatchObject({ status: 200, cookie });
+  },
+);
 
 test('a wrong token, or the right one from a foreign page, gives no cookie', async () => {
   expect(await get(`${origin}/?start=guessed`)).toMatchObject({ status: 403, cookie: '' });

@@ -12,7 +12,7 @@ type AttachWindow = (socket: WebSocket) => void;
 export interface WindowServer {
   /** The address that lets a browser in. */
   readonly startAddress: string;
-  /** One that does so once, to start a browser with: everybody on a machine can read what programs are started with. */
+  /** One that does so once, to start a browser with. */
   addressForOnce(): string;
   /** From now on windows are attached. Until then they are turned away, and try again by themselves. */
   attachWindows(attach: AttachWindow): void;
@@ -42,6 +42,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     const stranger = access.strangerReason(request);
     if (stranger) refuse(response, stranger);
     else if (access.bringsToken(request)) answerOwner(request, response);
+    else if (access.isInvited(request)) letIn(response, access.cookie);
     else if (access.hasKey(request)) page.answer(request, response);
     else
       refuse(
