@@ -30,6 +30,9 @@ export interface DesktopHostInfo {
   readonly flags?: Readonly<Record<string, boolean>>;
 }
 
+/** Under this name a window keeps the key to its station in localStorage. */
+export const WINDOW_KEY_ITEM = 'quilvane.window-key';
+
 type CommandArgs = Readonly<Record<string, unknown>>;
 export type EventHandler = (payload: unknown) => void;
 export type EndListening = () => void;

@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { smallFiles } from '../native/files';
 import { accountOf, tellsAccounts } from './account-of';
 
-const YEAR_S = 365 * 24 * 60 * 60;
+const COOKIE_RULES = `; Path=/; Max-Age=${365 * 24 * 60 * 60}; HttpOnly; SameSite=Strict`;
 /** A browser that has to start first takes its time on a small computer. */
 const INVITATION_MS = 120_000;
 
@@ -13,12 +13,16 @@ const INVITATION_MS = 120_000;
  *
  * The address that the host prints holds a token of this start. Opening it gives the browser a cookie with the key of
  * this data directory, which stays the same, so that windows come back by themselves after the host was started again.
+ *
+ * But browsers send a cookie to every port of a machine, and who serves a page on another one would be given the key. So
+ * the first page puts it into its own storage, which is kept by port, and has the cookie replaced by a pass: that opens
+ * the page, not the station.
  */
 export class Access {
   private readonly startToken = newSecret();
   private readonly tokensForOnce = new Set<string>();
   private invitedUntil = 0;
-  private readonly windowKey = keptSecret('window-key');
+  readonly windowKey = keptSecret('window-key');
   private readonly port: number;
 
   constructor(port: number) {
@@ -59,9 +63,24 @@ export class Access {
     return null;
   }
 
-  hasKey({ headers }: IncomingMessage): boolean {
-    const cookies = (headers.cookie ?? '').split(';').map((cookie) => cookie.trim());
-    return cookies.some((cookie) => isSame(cookie, `${this.cookieName}=${this.windowKey}`));
+  /** Whether a request may have the page. */
+  opensPage(request: IncomingMessage): boolean {
+    return hasCookie(request, this.cookieWith(this.pass)) || this.hasKeyAsCookie(request);
+  }
+
+  /** Whether a socket may be one of the station's windows. A page names the key in the address. */
+  opensStation(request: IncomingMessage): boolean {
+    const [, key = ''] = /\?key=([\w-]+)$/.exec(request.url ?? '') ?? [];
+    return isSame(key, this.windowKey) || this.hasKeyAsCookie(request);
+  }
+
+  /** Whether a browser, which can store it elsewhere, still has the key as a cookie. */
+  isToMoveKey(request: IncomingMessage): boolean {
+    return request.headers['sec-fetch-mode'] === 'navigate' && this.hasKeyAsCookie(request);
+  }
+
+  private hasKeyAsCookie(request: IncomingMessage): boolean {
+    return hasCookie(request, this.cookieWith(this.windowKey));
   }
 
   bringsToken({ url }: IncomingMessage): boolean {
@@ -78,14 +97,28 @@ export class Access {
   }
 
   /** The cookie in return for the token. */
-  get cookie(): string {
-    return `${this.cookieName}=${this.windowKey}; Path=/; Max-Age=${YEAR_S}; HttpOnly; SameSite=Strict`;
+  get keyCookie(): string {
+    return this.cookieWith(this.windowKey) + COOKIE_RULES;
+  }
+
+  /** The one that replaces it. */
+  get passCookie(): string {
+    return this.cookieWith(this.pass) + COOKIE_RULES;
+  }
+
+  /** Nobody can work out the key from it. */
+  private get pass(): string {
+    return sha256(this.windowKey).toString('base64url');
   }
 
   // Browsers keep one set of cookies for all ports of a machine: two stations need two names.
-  private get cookieName(): string {
-    return `quilvane-${this.port}`;
+  private cookieWith(secret: string): string {
+    return `quilvane-${this.port}=${secret}`;
   }
+}
+
+function hasCookie({ headers }: IncomingMessage, wanted: string): boolean {
+  return (headers.cookie ?? '').split(';').some((cookie) => isSame(cookie.trim(), wanted));
 }
 
 function newSecret(): string {

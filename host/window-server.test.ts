@@ -44,6 +44,16 @@ test.each(strangers)('a request %s gets neither the page nor a socket', async (_
   expect(await attach(headers())).toBe('Unexpected server response: 403');
 });
 
+test('a browser moves the key to where no other port gets it, and keeps a cookie for the page alone', async () => {
+  const moved = await get(`${origin}/map`, { cookie, 'sec-fetch-mode': 'navigate' });
+  const [, key] = /localStorage\.setItem\('[\w.-]+', '([\w-]+)'\)/.exec(moved.said) ?? [];
+  expect(await get(`${origin}/map`, { cookie: moved.cookie, 'sec-fetch-mode': 'navigate' })).toMatchObject({
+    said: 'the page',
+  });
+  expect(await attach({ cookie: moved.cookie })).toBe('Unexpected server response: 403');
+  expect(await attach({ cookie: moved.cookie }, `?key=${key}`)).toBe('the station');
+});
+
 test('the address that a browser is started with lets in once', async () => {
   const address = server.addressForOnce();
   expect(await get(address)).toMatchObject({ status: 200, cookie });
@@ -86,8 +96,8 @@ async function get(url: string, headers: OutgoingHttpHeaders = {}) {
   };
 }
 
-async function attach(headers: OutgoingHttpHeaders): Promise<string> {
-  const socket = new WebSocket(`${origin}/station`, { headers });
+async function attach(headers: OutgoingHttpHeaders, query = ''): Promise<string> {
+  const socket = new WebSocket(`${origin}/station${query}`, { headers });
   try {
     const [first] = await once(socket, 'message');
     return String(first);

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { WINDOW_KEY_ITEM } from '../foundation/desktop';
 import { Access } from './access';
 import { CannotStart } from './cannot-start';
 import type { Page } from './page';
@@ -42,8 +43,9 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     const stranger = access.strangerReason(request);
     if (stranger) refuse(response, stranger);
     else if (access.bringsToken(request)) answerOwner(request, response);
-    else if (access.isInvited(request)) letIn(response, access.cookie);
-    else if (access.hasKey(request)) page.answer(request, response);
+    else if (access.isInvited(request)) letIn(response, access.keyCookie);
+    else if (access.isToMoveKey(request)) moveKey(response, access);
+    else if (access.opensPage(request)) page.answer(request, response);
     else
       refuse(
         response,
@@ -55,7 +57,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
   function answerOwner({ method }: IncomingMessage, response: ServerResponse): void {
     if (method === 'POST') response.end(access.addressForOnce());
     else if (method === 'DELETE') response.end(askToStop);
-    else letIn(response, access.cookie);
+    else letIn(response, access.keyCookie);
   }
 
   const upgraded = new Set<Duplex>();
@@ -63,9 +65,11 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     upgraded.add(socket);
     socket.on('close', () => upgraded.delete(socket));
     socket.on('error', () => socket.destroy());
-    if (access.strangerReason(request) || !access.hasKey(request)) turnAway(socket, '403 Forbidden');
-    else if (request.url === SOCKET_PATH && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);
-    else if (request.url !== SOCKET_PATH && page.upgrade) page.upgrade(request, socket);
+    const isWindow = request.url?.split('?')[0] === SOCKET_PATH;
+    const isAllowed = isWindow ? access.opensStation(request) : access.opensPage(request);
+    if (access.strangerReason(request) || !isAllowed) turnAway(socket, '403 Forbidden');
+    else if (isWindow && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);
+    else if (!isWindow && page.upgrade) page.upgrade(request, socket);
     else turnAway(socket, '503 Service Unavailable');
   });
 
@@ -116,9 +120,19 @@ function turnAway(socket: Duplex, status: string): void {
  * without the strict cookie. From a document of our own the browser sends it.
  */
 function letIn(response: ServerResponse, cookie: string): void {
+  answerWithCookie(response, cookie, '<meta http-equiv="refresh" content="0; url=/">');
+}
+
+/** The browser then asks for the same address again. */
+function moveKey(response: ServerResponse, { passCookie, windowKey }: Access): void {
+  const store = `localStorage.setItem('${WINDOW_KEY_ITEM}', '${windowKey}')`;
+  answerWithCookie(response, passCookie, `<script>${store}</script><meta http-equiv="refresh" content="0">`);
+}
+
+function answerWithCookie(response: ServerResponse, cookie: string, content: string): void {
   response
     .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store', 'Set-Cookie': cookie })
-    .end('<!doctype html><meta http-equiv="refresh" content="0; url=/"><title>Quilvane</title>');
+    .end(`<!doctype html><title>Quilvane</title>${content}`);
 }
 
 async function listenOnLoopback(http: Server, port: number): Promise<number> {

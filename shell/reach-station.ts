@@ -1,7 +1,7 @@
 import type { StationServices } from '../engine/station';
 import { lendLocation } from '../features/location/lend-location';
 import { renewPage, startPageUpdates } from '../features/updates/page-updates';
-import { type HostBridge, isDesktop } from '../foundation/desktop';
+import { type HostBridge, isDesktop, WINDOW_KEY_ITEM } from '../foundation/desktop';
 import { detached } from '../foundation/detached';
 import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
@@ -30,10 +30,11 @@ export function reachHost(): Promise<Attachment<WindowServices>> {
 }
 
 async function attachWindow(): Promise<Attachment<WindowServices>> {
-  const attached = await attachToStation<WindowServices>(
-    () => connectWebSocket(`ws://${location.host}/station`),
-    NEVER,
-  );
+  // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
+  const connect = () => {
+    return connectWebSocket(`ws://${location.host}/station?key=${localStorage.getItem(WINDOW_KEY_ITEM) ?? ''}`);
+  };
+  const attached = await attachToStation<WindowServices>(connect, NEVER);
   followStation(attached);
   followStationImages(attached.services.mailImages.load);
   lendLocation(attached);
