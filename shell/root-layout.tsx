@@ -28,6 +28,7 @@ import { FollowNotifications } from './follow-notifications';
 import { WindowFrame } from './frame/window-frame';
 import { LoadingView } from './full-page';
 import { HomeGate } from './home-gate';
+import { MendedNotice } from './mended-notice';
 import { MigrationGate } from './migration-gate';
 import { NewNavTracker } from './navigation/new-nav-tracker';
 import { OldBrowserPage, useBrowserSupport } from './old-browser';
@@ -78,6 +79,7 @@ function AppShell() {
               <MotionSetting />
               <HapticsSetting />
               <MapCacheLimit />
+              <MendedNotice />
               <RetryOfferPrompt />
               <PacketCallPrompt />
               <WhatsNewSheet />

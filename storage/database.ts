@@ -1,10 +1,11 @@
 import { noteApp } from '../foundation/app-log';
 import { isDesktop } from '../foundation/desktop';
 import { ReleasedDatabaseError } from '../foundation/released-database-error';
+import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';
 import { askToKeepStorage, holdTabLock, storageLost } from '../native/tab-lock';
-import { openHostFile } from './host-file';
+import { isDamage, mendHostFile, openHostFile } from './host-file';
 import type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from './sql';
 
 const DATABASE_NAME = 'quilvane.db';
@@ -20,6 +21,14 @@ const connections = new Map<string, ConnectionEntry>();
 /** By file name, the end of the last connection to it: one file never has two connections at a time. */
 const endings = new Map<string, Promise<void>>();
 let lostStorage = false;
+/** By file name, whether a damaged one has been replaced. Where the new one is damaged too, that wouldn't help. */
+const damages = new Map<string, 'found' | 'mended'>();
+const damageFound = new ListenerSet<[]>();
+
+/** Tells that a database has proved damaged. Whoever closes it and opens it anew gets one made of what can be read. */
+export function onDamage(listener: () => void): Unsubscribe {
+  return damageFound.add(listener);
+}
 
 /** A lease on the one connection to a database file, opened by the first who asks. */
 export async function openDatabase(name: string = DATABASE_NAME): Promise<DatabaseLease> {
@@ -71,13 +80,30 @@ function end(name: string, closing: Promise<void>): Promise<void> {
 
 async function openConnection(name: string): Promise<SharedConnection> {
   await endings.get(name)?.catch(() => undefined);
-  if (isDesktop()) return new SharedConnection(await prepared(await openHostFile(name)), { retries: false });
+  if (isDesktop()) return openAtHost(name);
   await holdTabLock(closeAllForReload);
   askToKeepStorage();
   try {
     return new SharedConnection(await prepared(await sqlite.open(name)), { retries: true });
   } catch (error) {
     lostStorage ||= storageLost(error);
+    throw error;
+  }
+}
+
+async function openAtHost(name: string): Promise<SharedConnection> {
+  const isDamaged = damages.get(name) === 'found';
+  const mendedFrom = isDamaged ? await mendHostFile(name) : null;
+  if (isDamaged) damages.set(name, 'mended');
+  const onFailure = (error: unknown) => {
+    if (damages.has(name) || !isDamage(error)) return;
+    damages.set(name, 'found');
+    damageFound.tell();
+  };
+  try {
+    return new SharedConnection(await prepared(await openHostFile(name)), { retries: false, mendedFrom, onFailure });
+  } catch (error) {
+    onFailure(error);
     throw error;
   }
 }
@@ -100,17 +126,27 @@ async function prepared(file: SqliteFile): Promise<SqliteFile> {
   return file;
 }
 
+interface ConnectionOptions {
+  readonly retries: boolean;
+  readonly mendedFrom?: string | null;
+  readonly onFailure?: (error: unknown) => void;
+}
+
 /** Runs statements and whole transactions one after another, in the order in which they were asked for. */
 class SharedConnection implements SqlDatabase {
+  readonly mendedFrom: string | null;
   private readonly file: SqliteFile;
   private readonly retries: boolean;
+  private readonly onFailure: ((error: unknown) => void) | undefined;
   private last: Promise<unknown> = Promise.resolve();
   private closing: Promise<void> | null = null;
   private retired = false;
 
-  constructor(file: SqliteFile, options: { readonly retries: boolean }) {
+  constructor(file: SqliteFile, { retries, mendedFrom = null, onFailure }: ConnectionOptions) {
     this.file = file;
-    this.retries = options.retries;
+    this.retries = retries;
+    this.mendedFrom = mendedFrom;
+    this.onFailure = onFailure;
   }
 
   execute(sql: string, params: readonly SqlValue[] = []): Promise<ExecuteResult> {
@@ -163,6 +199,7 @@ class SharedConnection implements SqlDatabase {
     const result = this.last.then(operation);
     this.last = result.catch((error: unknown) => {
       lostStorage ||= storageLost(error);
+      this.onFailure?.(error);
     });
     return result;
   }
@@ -221,12 +258,14 @@ class TransactionHandle implements SqlDatabase {
 }
 
 class Lease implements DatabaseLease {
+  readonly mendedFrom: string | null;
   private readonly connection: SharedConnection;
   private readonly release: () => Promise<void>;
   private closedAt: number | null = null;
   private refusals = 0;
 
   constructor(connection: SharedConnection, release: () => Promise<void>) {
+    this.mendedFrom = connection.mendedFrom;
     this.connection = connection;
     this.release = release;
   }

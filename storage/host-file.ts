@@ -2,6 +2,18 @@ import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
 import { invoke } from '../foundation/desktop';
 import type { ExecuteResult, SqliteFile, SqlRow, SqlValue } from '../native/sqlite/api';
 
+/** True for what SQLite says of a file that a disk or a power cut has damaged. */
+export function isDamage(error: unknown): boolean {
+  return (
+    error instanceof Error && /image is malformed|malformed database schema|is not a database$/.test(error.message)
+  );
+}
+
+/** Makes a new database of what can be read of a damaged one. Answers the name under which that is kept. */
+export async function mendHostFile(name: string): Promise<string> {
+  return (await invoke('db_mend', { name })) as string;
+}
+
 /** A database that the desktop host holds open, reached through its commands. */
 export async function openHostFile(name: string): Promise<SqliteFile> {
   await invoke('db_open', { name });

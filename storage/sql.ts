@@ -18,7 +18,12 @@ export interface SqlDatabase {
   transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T>;
 }
 
+/** The setting that names the damaged file which the database was made from, until somebody has read of it. */
+export const MENDED_FROM_KEY = 'database.mendedFrom';
+
 /** One holder's share of the connection to a database file. The last one to close closes the connection. */
 export interface DatabaseLease extends SqlDatabase {
+  /** The name of a damaged file, when this one was made of what could be read there. */
+  readonly mendedFrom: string | null;
   close(): Promise<void>;
 }

@@ -3,6 +3,7 @@ import { TaskQueue } from '../../foundation/task-queue';
 import { sqlite } from '../../native/sqlite';
 import type { SqliteFile, SqlRow, SqlValue } from '../../native/sqlite/api';
 import { type Arguments, type CommandGroup, forStation } from '../command';
+import { mendDatabase } from '../mend-database';
 
 /** The station's databases, addressed by name alone. Bytes cross as `{ bytes: Base64 }` in both directions. */
 export function databaseCommands(): CommandGroup {
@@ -42,6 +43,10 @@ export function databaseCommands(): CommandGroup {
         return rows.map(sendable);
       }),
       db_close: forStation((args) => close(args.text('name'))),
+      db_mend: forStation(async (args) => {
+        await close(args.text('name'));
+        return mendDatabase(args.text('name'));
+      }),
     },
 
     async stop() {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Database, { type Statement } from 'better-sqlite3';
 import { dataFolder } from '../data-folder';
@@ -7,7 +7,9 @@ import { Checkpointer } from './checkpointer';
 
 export const sqlite: Sqlite = {
   async open(name) {
-    return new BetterSqliteFile(databasePath(name));
+    const path = databasePath(name);
+    if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`${path} is not a database`);
+    return new BetterSqliteFile(path);
   },
 };
 

@@ -1,0 +1,49 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { databasePath } from '../native/sqlite/index.node';
+import { onDamage, openDatabase } from '../storage/database';
+import { lendHostCommands } from '../test/host-bridge';
+import { databaseCommands } from './commands/database';
+
+const PAGE = 4096;
+const ROWS = 5000;
+
+test('who opens a damaged database anew has all that could be read of it', async () => {
+  onTestFinished(lendHostCommands(databaseCommands));
+  globalThis.__APRS_DESKTOP__ = { os: 'linux' };
+  const found = vi.fn();
+  onTestFinished(onDamage(found));
+
+  const whole = await openDatabase('memory.db');
+  await whole.execute('CREATE TABLE settings (key TEXT PRIMARY KEY, value TEXT)');
+  await whole.execute('CREATE TABLE packets (id INTEGER PRIMARY KEY AUTOINCREMENT, raw TEXT)');
+  await whole.execute('CREATE TABLE changes (id INTEGER)');
+  await whole.execute('CREATE TRIGGER note AFTER INSERT ON packets BEGIN INSERT INTO changes VALUES (NEW.id); END');
+  await whole.execute("INSERT INTO settings VALUES ('callsign', 'Q0OWN')");
+  await whole.transaction(async (transaction) => {
+    for (let row = 0; row < ROWS; row++)
+      await transaction.execute('INSERT INTO packets (raw) VALUES (?)', ['x'.repeat(300)]);
+    await transaction.execute('DELETE FROM changes');
+  });
+  await whole.close();
+  const bytes = readFileSync(databasePath('memory.db'));
+  for (let at = 20 * PAGE; at < bytes.length; at += 10 * PAGE) bytes.fill(0x5a, at, at + PAGE);
+  writeFileSync(databasePath('memory.db'), bytes);
+
+  const damaged = await openDatabase('memory.db');
+  expect(damaged.mendedFrom).toBeNull();
+  await expect(damaged.query('SELECT * FROM packets')).rejects.toThrow('malformed');
+  await expect(damaged.query('SELECT * FROM packets')).rejects.toThrow('malformed');
+  expect(found).toHaveBeenCalledOnce();
+  await damaged.close();
+
+  const mended = await openDatabase('memory.db');
+  expect(mended.mendedFrom).toBe('memory.db.damaged-1');
+  expect(await mended.query('SELECT value FROM settings')).toEqual([{ value: 'Q0OWN' }]);
+  const [kept] = await mended.query('SELECT count(*) AS count FROM packets');
+  expect(kept?.count).toBeGreaterThan(ROWS * 0.75);
+  const { lastInsertRowId } = await mended.execute("INSERT INTO packets (raw) VALUES ('new')");
+  expect(lastInsertRowId).toBe(ROWS + 1);
+  expect(await mended.query('SELECT id FROM changes')).toEqual([{ id: ROWS + 1 }]);
+  await mended.close();
+});
