@@ -49,6 +49,8 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
   // crash can shut the station out.
   const lock = new Database(join(path, 'host.lock'), { timeout: waitMs });
   try {
+    // On a full disk there is no room for a journal.
+    lock.pragma('journal_mode = MEMORY');
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
@@ -64,8 +66,15 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
   forgetAddress();
   return {
     path,
-    // It lets in whoever reads it.
-    noteAddress: (address) => writeFileSync(addressFile, address, { mode: 0o600 }),
+    noteAddress(address) {
+      try {
+        // It lets in whoever reads it.
+        writeFileSync(addressFile, address, { mode: 0o600 });
+      } catch (error) {
+        forgetAddress();
+        console.error(`"npm start" and "npm stop" won't find this station: ${(error as Error).message}.`);
+      }
+    },
     release() {
       forgetAddress();
       lock.close();
