@@ -38,6 +38,7 @@ export class StationRuns extends CannotStart {
  */
 export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory {
   const path = resolve(directory);
+  const lockFile = join(path, 'host.lock');
   const addressFile = join(path, 'host.address');
   try {
     mkdirSync(path, { recursive: true, mode: 0o700 });
@@ -47,14 +48,20 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
   }
   // SQLite's lock on a file belongs to the process: the system drops it however the process ends, and no leftover of a
   // crash can shut the station out.
-  const lock = new Database(join(path, 'host.lock'), { timeout: waitMs });
+  const lock = new Database(lockFile, { timeout: waitMs });
   try {
     // On a full disk there is no room for a journal.
     lock.pragma('journal_mode = MEMORY');
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
-    if (!(error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY')) throw error;
+    const code = error instanceof Database.SqliteError ? error.code : null;
+    if (code === 'SQLITE_NOTADB') {
+      // Damaged, and there was nothing in it.
+      rmSync(lockFile);
+      return holdDataDirectory(directory, waitMs);
+    }
+    if (code !== 'SQLITE_BUSY') throw error;
     const hasStarted = existsSync(addressFile);
     throw new StationRuns(
       path,
