@@ -73,3 +73,13 @@ test('a server that says nothing any more is dialled again', async () => {
     'nothing from the server for 2 min, restarting the link',
   ]);
 });
+
+test('what came while the computer slept is read before its link counts as silent', async () => {
+  const station = await start();
+  await station.time.advance(10_000);
+  station.time.sleep(5 * MINUTE);
+  await station.time.advance(0);
+  await station.hearOnline('Q1ABC>APRS,TCPIP*,qAC,T2FAKE:>here');
+  await station.time.advance(10_000);
+  expect(station.internet.logins).toHaveLength(1);
+});
