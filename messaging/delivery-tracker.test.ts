@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseCallsign, parseLine } from '../core';
 import { DrivenTime } from '../test/driven-time';
-import { DeliveryTracker, type MessageToTrack, PART_SPACING_MS, type RetryPolicy } from './delivery-tracker';
+import { DeliveryTracker, type MessageToTrack, newRecord, PART_SPACING_MS, type RetryPolicy } from './delivery-tracker';
 
 const START = Date.UTC(2026, 0, 1);
 const MESSAGE: MessageToTrack = {
@@ -44,6 +44,24 @@ test.each([
   expect(sentAt).toEqual(copies);
   expect((time.now() - START) / 1000).toBe(failure);
   expect(message.nextRetryAt).toBeNull();
+});
+
+test('a station that keeps starting again sends one copy ahead of time, and no more', () => {
+  const time = new DrivenTime(START);
+  const copies: number[] = [];
+  let attempts = 0;
+  for (let at = 0; at <= 110; at += 11) {
+    const tracker = new DeliveryTracker({ now: () => time.now(), random: () => 0 });
+    const before = { state: 'transmitted', attempts, lastSentAt: START } as const;
+    if (attempts === 0) tracker.track(MESSAGE);
+    else tracker.resume({ ...newRecord(MESSAGE, START), ...before });
+    if (attempts === 0 || tracker.dueForRetry().length > 0) {
+      attempts = tracker.markTransmitted('m')!.attempts;
+      copies.push(at);
+    }
+    time.sleep(11_000);
+  }
+  expect(copies).toEqual([0, 11, 33, 99]);
 });
 
 const COPY = ':N1PEER   :Hello{AB';

@@ -127,6 +127,18 @@ export class DeliveryTracker {
     return record;
   }
 
+  /**
+   * Follows a message of an earlier run, which noted when its first copy went out. The next one is due at once, but never
+   * more than one ahead of time: a computer that keeps starting again would use up all attempts within a minute.
+   */
+  resume(message: TrackedMessage): void {
+    const { nextRetryAt } = this.adopt(message);
+    if (nextRetryAt === null || message.lastSentAt === null) return;
+    let dueAt = message.lastSentAt;
+    for (let copy = 1; copy < message.attempts; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
+    this.records.set(message.id, { ...message, nextRetryAt: Math.max(dueAt, nextRetryAt) });
+  }
+
   /** Counts a copy that at least one link has taken. */
   markTransmitted(id: string, via?: DeliveryVia): TrackedMessage | undefined {
     const record = this.records.get(id);
@@ -139,7 +151,7 @@ export class DeliveryTracker {
     const isLast = record.unnumbered || record.cancelledAt !== null;
     record.nextRetryAt = isLast
       ? null
-      : record.lastSentAt + this.retryDelay(this.attemptsInStage(record)) + this.retryJitter();
+      : record.lastSentAt + this.retryDelay(this.placeInStage(record.attempts)) + this.retryJitter();
     this.listeners.tell({ type: 'state-changed', message: record, previousState });
     return record;
   }
@@ -332,9 +344,9 @@ export class DeliveryTracker {
     return jitterMs > 0 ? Math.round(Math.min(Math.max(this.random(), 0), 1) * jitterMs) : 0;
   }
 
-  private attemptsInStage({ attempts }: TrackedMessage): number {
+  private placeInStage(copy: number): number {
     const { maxAttempts } = this.policy;
-    return attempts <= maxAttempts || maxAttempts <= 0 ? attempts : ((attempts - 1) % maxAttempts) + 1;
+    return copy <= maxAttempts || maxAttempts <= 0 ? copy : ((copy - 1) % maxAttempts) + 1;
   }
 
   /** Clocks of other devices may be off. */

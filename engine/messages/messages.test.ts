@@ -48,7 +48,7 @@ test('a message is repeated on time until it is acknowledged, also after a resta
   // 10 seconds and what chance adds, though the station looks for due messages only every 5 seconds.
   expect(await first.app.deliveryDetail(id)).toMatchObject({ lastSentAt: sentAt + 12_500 });
 
-  const second = await startConnectedStation({ database: first.database });
+  const second = await startConnectedStation({ database: first.database, time: first.time });
   await second.time.advance(5_000);
   await until(() => onAir(second).length === 1);
   expect(onAir(second)).toEqual([copy]);
