@@ -24,10 +24,14 @@ export class StationRuns extends CannotStart {
   /** The start address of that station; null while it is still starting. */
   readonly address: string | null;
   readonly startedAt: number;
+  /** The number of its process, where known. */
+  readonly process: string | undefined;
 
-  constructor(path: string, address: string | null, startedAt: number) {
+  constructor(path: string, note: string | null, startedAt: number) {
     super(`Another station is running on ${path}. Stop it first with "npm stop", or choose another --data directory`);
-    this.address = address;
+    const [address, process] = note?.split(' ') ?? [];
+    this.address = address ?? null;
+    this.process = process;
     this.startedAt = startedAt;
   }
 }
@@ -76,7 +80,7 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
     noteAddress(address) {
       try {
         // It lets in whoever reads it.
-        writeFileSync(addressFile, address, { mode: 0o600 });
+        writeFileSync(addressFile, `${address} ${process.pid}`, { mode: 0o600 });
       } catch (error) {
         forgetAddress();
         console.error(`"npm start" and "npm stop" won't find this station: ${(error as Error).message}.`);

@@ -67,8 +67,7 @@ export async function runHost(options: HostOptions): Promise<number> {
     if (!(error instanceof CannotStart)) throw error;
     const isAsked = options.bundler === null && !options.atLogin;
     if (isAsked && error instanceof StationRuns && error.address !== null) {
-      await showRunningStation(error.address, error.startedAt, options.open);
-      return 0;
+      return await showRunningStation(error, options.open);
     }
     console.error(`${error.message}.`);
     return 1;

@@ -4,21 +4,24 @@ import { CannotStart } from './cannot-start';
 import { openInSystem } from './commands/opener';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 
+const ANSWERS_WITHIN_MS = 10_000;
 const STOPS_WITHIN_MS = 15_000;
 
-/** Shows the page of a station that runs already, perhaps since its owner signed in. */
-export async function showRunningStation(address: string, startedAt: number, open: boolean): Promise<void> {
-  console.log(`The station is already running. Its page: ${address}`);
+/** Shows the page of a station that runs already, perhaps since its owner signed in. Answers the exit code. */
+export async function showRunningStation(station: StationRuns, open: boolean): Promise<number> {
+  console.log(`The station is already running. Its page: ${station.address}`);
   // Whatever changes in the folder has the host built anew, this file with it.
-  const isOld = startedAt < statSync(fileURLToPath(import.meta.url)).mtimeMs;
+  const isOld = station.startedAt < statSync(fileURLToPath(import.meta.url)).mtimeMs;
   console.log(
     isOld
       ? 'It was started before this folder changed. "npm stop" and then "npm start" bring the newer version.'
       : '"npm stop" stops it.',
   );
-  if (!open) return;
-  const invitation = await fetch(address, { method: 'POST' });
-  await openInSystem(await invitation.text()).catch((error: Error) => console.log(`${error.message}.`));
+  if (!open) return 0;
+  const invitation = await ask(station, 'POST');
+  if (invitation === null) return 1;
+  await openInSystem(invitation).catch((error: Error) => console.log(`${error.message}.`));
+  return 0;
 }
 
 /** Stops the station of a data directory, wherever it was started. Answers the exit code. */
@@ -34,9 +37,20 @@ export async function stopStation({ data }: { readonly data: string | null }): P
       console.error(`${error.message}.`);
       return 1;
     }
-    await fetch(error.address, { method: 'DELETE' });
+    if ((await ask(error, 'DELETE')) === null) return 1;
     holdDataDirectory(directory, STOPS_WITHIN_MS).release();
     console.log('The station has stopped.');
     return 0;
+  }
+}
+
+/** Null when the station hangs, which the terminal then says. */
+async function ask({ address, process }: StationRuns, method: 'POST' | 'DELETE'): Promise<string | null> {
+  try {
+    const answer = await fetch(address ?? '', { method, signal: AbortSignal.timeout(ANSWERS_WITHIN_MS) });
+    return await answer.text();
+  } catch {
+    console.error(`The station does not answer. Ending its process${process ? `, number ${process},` : ''} stops it.`);
+    return null;
   }
 }
