@@ -42,7 +42,9 @@ export class LiftTouch {
     onPanResponderTerminationRequest: () => this.state !== 'lifted',
     onPanResponderGrant: ({ nativeEvent }) => this.begin({ x: nativeEvent.locationX, y: nativeEvent.locationY }),
     onPanResponderMove: (event, { dx, dy }) => this.move({ x: dx, y: dy }, event),
-    onPanResponderRelease: () => {
+    onPanResponderRelease: (event) => {
+      // A browser sends a click after the finger, to whatever has come up in this place by then.
+      event.preventDefault();
       const isPress = this.state === 'held';
       this.end();
       if (isPress) this.reactions().onPress();

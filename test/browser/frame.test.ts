@@ -55,3 +55,12 @@ test('a list stands beside the pages that its rows open, and gives way to them i
   expect(await page.locator('#place-messages').count()).toBe(1);
   expect(complaints).toEqual([]);
 });
+
+test('a finger in the drawer opens the place that it touches, and nothing on the page that comes up there', async () => {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.goto(host.address);
+  await page.getByRole('button', { name: 'More', exact: true }).tap();
+  await page.getByRole('button', { name: 'Settings', exact: true }).tap();
+  await page.getByRole('heading', { name: 'Settings' }).waitFor();
+  expect(new URL(page.url()).pathname).toBe('/settings');
+});
