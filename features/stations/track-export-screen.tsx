@@ -146,7 +146,7 @@ function Export({ callsign, points }: ExportProps) {
       />
       <View style={shared.block}>
         <WideButton
-          label={t('backup.saveToFolder')}
+          label={t('backup.save')}
           busy={busy === 'save'}
           disabled={disabled}
           onPress={() => start('save', save)}

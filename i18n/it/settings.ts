@@ -524,7 +524,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'La Sua mappa di copertura',
   'backup.coverage.detail':
     'Dove ha raggiunto un digipeater. La copertura delle altre stazioni non viene salvata — si riforma dal traffico in arrivo.',
-  'backup.saveToFolder': 'SALVA IN UNA CARTELLA',
+  'backup.save': 'SALVA COME FILE',
   'backup.sendToApp': 'INVIA A UN’ALTRA APP',
   'backup.shareTitle': 'Salva il backup di Quilvane',
   'backup.plainJson':

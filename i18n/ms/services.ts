@@ -748,7 +748,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues.detail':
     'Apl menjalankan direktori terbina dalam sebagai ganti. Import fail yang dibetulkan, atau set semula.',
   'serviceFile.export': 'Eksport',
-  'serviceFile.save': 'SIMPAN KE FOLDER',
+  'serviceFile.save': 'SIMPAN SEBAGAI FAIL',
   'serviceFile.share': 'HANTAR KE APL LAIN',
   'serviceFile.shareTitle': 'Simpan direktori perkhidmatan Quilvane',
   'serviceFile.export.note':

@@ -488,7 +488,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Belum ada yang direkodkan.',
   'packetLog.packets': '{count} paket{span}',
   'packetLog.asFile': 'Kira-kira {size} sebagai fail',
-  'packetLog.save': 'SIMPAN TANGKAPAN KE FOLDER',
+  'packetLog.save': 'SIMPAN TANGKAPAN SEBAGAI FAIL',
   'packetLog.export.note':
     'Setiap paket seperti diterima, satu objek JSON setiap baris. Bukan sebahagian daripada Sandaran — ini suapan mentah, dan ia besar.',
   'packetLog.wrote': '{name} ditulis',

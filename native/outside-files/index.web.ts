@@ -1,13 +1,5 @@
-import { isDesktop } from '../../foundation/desktop';
-import type { OutsideFile, OutsideFiles, PickedFolder } from './api';
+import type { OutsideFiles, PickedFolder } from './api';
 import { pickBrowserFile } from './pick-browser-file';
-
-declare global {
-  interface Window {
-    /** Only some browsers let a page write into a folder. */
-    showDirectoryPicker?(options: { mode: 'readwrite' }): Promise<FileSystemDirectoryHandle>;
-  }
-}
 
 export const outsideFiles: OutsideFiles = {
   canShare: (fileName, { mimeType }) => shareable(new File([], fileName, { type: mimeType })),
@@ -33,20 +25,10 @@ export const outsideFiles: OutsideFiles = {
     };
   },
 
-  savesToDownloads: () => folderPicker() === null,
+  savesToDownloads: () => true,
 
-  async pickFolder() {
-    const pick = folderPicker();
-    if (!pick) return DOWNLOADS;
-    const folder = await unlessDismissed(pick());
-    return (
-      folder && {
-        name: folder.name,
-        downloads: false,
-        create: async (fileName) => fileInFolder(await newFile(folder, fileName)),
-      }
-    );
-  },
+  // A page that asks for a folder itself is refused the usual ones, such as Documents.
+  pickFolder: async () => DOWNLOADS,
 
   async pickFile(mimeTypes) {
     const file = await pickBrowserFile(mimeTypes.includes('*/*') ? '' : mimeTypes.join(','));
@@ -63,12 +45,6 @@ export const outsideFiles: OutsideFiles = {
   },
 };
 
-/** Null where files go to the downloads. */
-function folderPicker(): (() => Promise<FileSystemDirectoryHandle>) | null {
-  if (!isDesktop() || !window.showDirectoryPicker) return null;
-  return () => window.showDirectoryPicker!({ mode: 'readwrite' });
-}
-
 function shareable(file: File): boolean {
   return navigator.canShare?.({ files: [file] }) ?? false;
 }
@@ -80,37 +56,6 @@ async function unlessDismissed<Value>(choice: Promise<Value>): Promise<Value | n
     if (error instanceof DOMException && error.name === 'AbortError') return null;
     throw error;
   }
-}
-
-/** Another file of that name stays as it is: the new one gets a number, as in a browser's downloads. */
-async function newFile(folder: FileSystemDirectoryHandle, fileName: string): Promise<FileSystemFileHandle> {
-  const [, stem = fileName, ending = ''] = /^(.+?)(\.[^.]*)?$/.exec(fileName) ?? [];
-  let name = fileName;
-  for (let number = 1; await isTaken(folder, name); number++) name = `${stem} (${number})${ending}`;
-  return folder.getFileHandle(name, { create: true });
-}
-
-async function isTaken(folder: FileSystemDirectoryHandle, name: string): Promise<boolean> {
-  try {
-    await folder.getFileHandle(name);
-    return true;
-  } catch (error) {
-    const kind = error instanceof DOMException ? error.name : '';
-    if (kind === 'NotFoundError') return false;
-    // A folder of that name takes it as well; anything else would be the same for every other name.
-    if (kind === 'TypeMismatchError') return true;
-    throw error;
-  }
-}
-
-function fileInFolder(handle: FileSystemFileHandle): OutsideFile {
-  return {
-    name: handle.name,
-    async open() {
-      const stream = await handle.createWritable();
-      return { write: (piece) => stream.write(piece), close: () => stream.close() };
-    },
-  };
 }
 
 /**
