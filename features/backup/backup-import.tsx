@@ -5,6 +5,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { BackupFile, BackupImportResult, BackupIssue, BackupSummary } from '../../storage';
 import {
   ChoiceRow,
+  confirmDialog,
   GroupBody,
   makeStyles,
   type OneAction,
@@ -16,7 +17,7 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
-import { type BackupAction, type PickedBackup, pickBackup } from './backup-files';
+import { type BackupAction, backupFileName, type PickedBackup, pickBackup, saveBackupToFolder } from './backup-files';
 import { contentLine, issueLine, originLine, reportLines, skippedLines } from './import-texts';
 
 type Mode = 'merge' | 'restore';
@@ -32,6 +33,8 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
   const { type } = useTheme();
   const t = useT();
   const applyBackup = useEngineValue((engine) => engine.applyBackup);
+  const exportBackup = useEngineValue((engine) => engine.exportBackup);
+  const callsign = useEngineValue(({ config }) => config.callsign);
   const [chosen, setChosen] = useState<ChosenFile | null>(null);
   const [mode, setMode] = useState<Mode>('merge');
   const [includeDevice, setIncludeDevice] = useState(false);
@@ -48,9 +51,32 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
     setIncludeDevice(false);
   }
 
+  /** False where the operator thinks better of it, or what is here now could not be saved. */
+  async function mayReplace(): Promise<boolean> {
+    const current = await exportBackup();
+    if (!current) {
+      setError(t('backup.notReady.detail'));
+      return false;
+    }
+    const sure = await confirmDialog({
+      title: t('backup.replace.title'),
+      body: t('backup.replace.body', {
+        messages: t('backup.summary.messages', { count: current.messages?.length ?? 0 }),
+      }),
+      cancelText: t('common.cancel'),
+      confirmText: t('backup.replace.confirm'),
+      destructive: true,
+    });
+    if (!sure) return false;
+    const saved = await saveBackupToFolder(async () => current, backupFileName(Date.now(), callsign));
+    setError(saved.error);
+    return !saved.canceled && saved.error === null;
+  }
+
   async function apply(file: BackupFile, hasDeviceData: boolean) {
     setError(null);
     try {
+      if (mode === 'restore' && !(await mayReplace())) return;
       const report = await applyBackup(file, { mode, includeDevice: includeDevice && hasDeviceData });
       if (!report) return setError(t('backup.notReady.detail'));
       setApplied({ mode, report });

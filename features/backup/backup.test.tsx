@@ -44,7 +44,7 @@ async function pick(name: string) {
   await press('button', 'CHOOSE A BACKUP FILE');
 }
 
-test('what one station saves is there in another that restores it', async () => {
+test('what one station saves is there in another that restores it, which saves its own first', async () => {
   const old = await openPage({ config: { callsign: 'Q0OWN-7', clockFormat: '12h' } });
   await old.connected();
   await act(() => old.hearOnline('Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::Q0OWN-7  :Still there?{1'));
@@ -60,7 +60,14 @@ test('what one station saves is there in another that restores it', async () => 
   await shown(/· 1 message · 1 thread · 0 blocked/);
   await press('radio', 'Restore');
   await press('button', 'REPLACE EVERYTHING');
+  await shown(/^The file takes the place of 0 messages/);
+  await press('button', 'Cancel');
+  expect(young.app.config.callsign).toBe('Q0NEW');
+  await press('button', 'REPLACE EVERYTHING');
+  await shown(/^The file takes the place of 0 messages/);
+  await press('button', 'Save and replace');
   await shown('Restored');
+  expect([...outside.files.keys()].at(-1)).toMatch(/^quilvane-Q0NEW-/);
   expect(young.app.config).toMatchObject({ callsign: 'Q0OWN-7', clockFormat: '12h' });
   expect((await young.app.searchMessages('Still there')).map(({ peer }) => peer)).toEqual(['Q1ABC-7']);
   expect(screen.queryByRole('button', { name: 'REPLACE EVERYTHING' })).toBeNull();

@@ -562,6 +562,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Um dasselbe Telefon wiederherzustellen, nicht um auf ein neues zu kopieren.',
   'backup.deviceWarning.computer': 'Um denselben Computer wiederherzustellen, nicht um auf einen neuen zu kopieren.',
   'backup.replaceEverything': 'ALLES ERSETZEN',
+  'backup.replace.title': 'Ersetzen, was hier ist?',
+  'backup.replace.body':
+    'Die Datei tritt an die Stelle von {messages} und den Einstellungen dieser Station. Auch Rufzeichen und Baken kommen aus der Datei, die Station beginnt also vielleicht zu senden. Was jetzt hier ist, wird vorher als Datei gespeichert.',
+  'backup.replace.confirm': 'Speichern und ersetzen',
   'backup.mergeInto': 'MIT DIESEM TELEFON ZUSAMMENFÜHREN',
   'backup.mergeInto.computer': 'MIT DIESEM COMPUTER ZUSAMMENFÜHREN',
   'backup.restored': 'Wiederhergestellt',

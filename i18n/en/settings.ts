@@ -542,6 +542,10 @@ export const settings = {
   'backup.deviceWarning': 'For restoring the same phone, not copying to a new one.',
   'backup.deviceWarning.computer': 'For restoring the same computer, not copying to a new one.',
   'backup.replaceEverything': 'REPLACE EVERYTHING',
+  'backup.replace.title': 'Replace what is here?',
+  'backup.replace.body':
+    'The file takes the place of {messages} and the settings of this station. Callsign and beacons come from the file as well, so the station may start to transmit. What is here now is saved as a file first.',
+  'backup.replace.confirm': 'Save and replace',
   'backup.mergeInto': 'MERGE INTO THIS PHONE',
   'backup.mergeInto.computer': 'MERGE INTO THIS COMPUTER',
   'backup.restored': 'Restored',

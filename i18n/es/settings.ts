@@ -553,6 +553,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Para restaurar el mismo teléfono, no para copiar a uno nuevo.',
   'backup.deviceWarning.computer': 'Para restaurar el mismo ordenador, no para copiar a uno nuevo.',
   'backup.replaceEverything': 'SUSTITUIR TODO',
+  'backup.replace.title': '¿Sustituir lo que hay aquí?',
+  'backup.replace.body':
+    'El archivo sustituye {messages} y los ajustes de esta estación. El indicativo y las balizas también vienen del archivo, así que la estación puede empezar a transmitir. Antes se guarda como archivo lo que hay aquí ahora.',
+  'backup.replace.confirm': 'Guardar y sustituir',
   'backup.mergeInto': 'COMBINAR EN ESTE TELÉFONO',
   'backup.mergeInto.computer': 'COMBINAR EN ESTE ORDENADOR',
   'backup.restored': 'Restaurada',

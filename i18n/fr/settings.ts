@@ -564,6 +564,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Pour restaurer le même téléphone, pas pour copier vers un nouveau.',
   'backup.deviceWarning.computer': 'Pour restaurer le même ordinateur, pas pour copier vers un nouveau.',
   'backup.replaceEverything': 'TOUT REMPLACER',
+  'backup.replace.title': 'Remplacer ce qui est ici ?',
+  'backup.replace.body':
+    'Le fichier remplace {messages} et les réglages de cette station. L’indicatif et les balises viennent aussi du fichier : la station peut donc se mettre à émettre. Ce qui est ici maintenant est d’abord enregistré dans un fichier.',
+  'backup.replace.confirm': 'Enregistrer et remplacer',
   'backup.mergeInto': 'FUSIONNER DANS CE TÉLÉPHONE',
   'backup.mergeInto.computer': 'FUSIONNER DANS CET ORDINATEUR',
   'backup.restored': 'Restauré',

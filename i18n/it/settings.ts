@@ -557,6 +557,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Per ripristinare lo stesso telefono, non per copiare su uno nuovo.',
   'backup.deviceWarning.computer': 'Per ripristinare lo stesso computer, non per copiare su uno nuovo.',
   'backup.replaceEverything': 'SOSTITUISCI TUTTO',
+  'backup.replace.title': 'Sostituire ciò che c’è qui?',
+  'backup.replace.body':
+    'Il file prende il posto di {messages} e delle impostazioni di questa stazione. Anche nominativo e beacon vengono dal file, quindi la stazione può iniziare a trasmettere. Prima, ciò che c’è qui ora viene salvato come file.',
+  'backup.replace.confirm': 'Salva e sostituisci',
   'backup.mergeInto': 'UNISCI A QUESTO TELEFONO',
   'backup.mergeInto.computer': 'UNISCI A QUESTO COMPUTER',
   'backup.restored': 'Ripristinato',

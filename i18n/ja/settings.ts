@@ -542,6 +542,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning.computer':
     '同じコンピューターの復元用です。新しいコンピューターへのコピーには使わないでください。',
   'backup.replaceEverything': 'すべてを置き換える',
+  'backup.replace.title': 'ここにあるものを置き換えますか？',
+  'backup.replace.body':
+    '{messages}とこの局の設定が、ファイルの内容に置き換わります。コールサインとビーコンもファイルのものになるので、局が送信を始めることがあります。今ここにあるものは、先にファイルに保存されます。',
+  'backup.replace.confirm': '保存して置き換える',
   'backup.mergeInto': 'このスマートフォンに統合',
   'backup.mergeInto.computer': 'このコンピューターに統合',
   'backup.restored': '復元しました',

@@ -552,6 +552,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Untuk memulihkan telefon yang sama, bukan menyalin ke yang baharu.',
   'backup.deviceWarning.computer': 'Untuk memulihkan komputer yang sama, bukan menyalin ke yang baharu.',
   'backup.replaceEverything': 'GANTIKAN SEMUANYA',
+  'backup.replace.title': 'Gantikan apa yang ada di sini?',
+  'backup.replace.body':
+    'Fail ini menggantikan {messages} dan tetapan stesen ini. Callsign dan beacon juga datang daripada fail, jadi stesen mungkin mula memancar. Apa yang ada di sini sekarang disimpan sebagai fail dahulu.',
+  'backup.replace.confirm': 'Simpan dan gantikan',
   'backup.mergeInto': 'GABUNGKAN KE TELEFON INI',
   'backup.mergeInto.computer': 'GABUNGKAN KE KOMPUTER INI',
   'backup.restored': 'Dipulihkan',

@@ -554,6 +554,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Para restaurar o mesmo celular, não para copiar para um novo.',
   'backup.deviceWarning.computer': 'Para restaurar o mesmo computador, não para copiar para um novo.',
   'backup.replaceEverything': 'SUBSTITUIR TUDO',
+  'backup.replace.title': 'Substituir o que está aqui?',
+  'backup.replace.body':
+    'O arquivo substitui {messages} e as configurações desta estação. O indicativo e os beacons também vêm do arquivo, então a estação pode começar a transmitir. Antes, o que está aqui agora é salvo como arquivo.',
+  'backup.replace.confirm': 'Salvar e substituir',
   'backup.mergeInto': 'JUNTAR NESTE CELULAR',
   'backup.mergeInto.computer': 'JUNTAR NESTE COMPUTADOR',
   'backup.restored': 'Restaurado',

@@ -551,6 +551,10 @@ export const settings: MessageCatalog = {
   'backup.deviceWarning': 'Aynı telefonu geri yüklemek içindir, yenisine kopyalamak için değil.',
   'backup.deviceWarning.computer': 'Aynı bilgisayarı geri yüklemek içindir, yenisine kopyalamak için değil.',
   'backup.replaceEverything': 'HER ŞEYİ DEĞİŞTİR',
+  'backup.replace.title': 'Buradakiler değiştirilsin mi?',
+  'backup.replace.body':
+    '{messages} ile bu istasyonun ayarlarının yerini dosyadakiler alır. Çağrı işareti ve beacon da dosyadan gelir, bu yüzden istasyon yayına başlayabilir. Şu an burada olanlar önce dosyaya kaydedilir.',
+  'backup.replace.confirm': 'Kaydet ve değiştir',
   'backup.mergeInto': 'BU TELEFONLA BİRLEŞTİR',
   'backup.mergeInto.computer': 'BU BİLGİSAYARLA BİRLEŞTİR',
   'backup.restored': 'Geri yüklendi',
