@@ -502,9 +502,9 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Brauche Hilfe an meiner Bakenposition. Nicht lebensbedrohlich',
   'templatesEdit.title': 'Nachrichtenvorlagen',
   'templatesEdit.intro':
-    'Tippen Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen. Mit „Einstellungen abgleichen“ haben Ihre anderen Geräte dieselbe Liste.',
+    'Tippen Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen.',
   'templatesEdit.intro.mouse':
-    'Klicken Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen. Mit „Einstellungen abgleichen“ haben Ihre anderen Geräte dieselbe Liste.',
+    'Klicken Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen.',
   'templatesEdit.label': 'Name',
   'templatesEdit.text': 'Nachricht',
   'templatesEdit.cursor': 'Cursor hierher',

@@ -8,7 +8,7 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'スマートフォンの設定に従います。現在は {language} です',
   'settings.language.systemDetail.computer': 'コンピューターの設定に従います。現在は {language} です',
   'settings.language.note':
-    'APRS の用語は英語のままで、電波で受信したものは送られたとおりに表示します。この翻訳はまだ母語話者の確認を受けていません — おかしな表現があれば「ご意見」からお知らせください。',
+    'APRS の用語は英語のままで、電波で受信したものは送られたとおりに表示します。この翻訳はまだ母語話者の確認を受けていません。',
   'settings.title': '設定',
   'settings.radioRow': '無線とビーコン',
   'settings.section.display': '表示',

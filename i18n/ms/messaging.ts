@@ -500,9 +500,9 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Perlu bantuan di kedudukan beacon saya. Tidak mengancam nyawa',
   'templatesEdit.title': 'Templat mesej',
   'templatesEdit.intro':
-    'Ketik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu. Dengan Penyegerakan tetapan, peranti anda yang lain mempunyai senarai yang sama.',
+    'Ketik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu.',
   'templatesEdit.intro.mouse':
-    'Klik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu. Dengan Penyegerakan tetapan, peranti anda yang lain mempunyai senarai yang sama.',
+    'Klik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu.',
   'templatesEdit.label': 'Nama',
   'templatesEdit.text': 'Mesej',
   'templatesEdit.cursor': 'Kursor di sini',

@@ -8,7 +8,7 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Como no seu celular, agora em {language}',
   'settings.language.systemDetail.computer': 'Como no seu computador, agora em {language}',
   'settings.language.note':
-    'Os termos do APRS ficam em inglês, e tudo que é recebido pelo ar aparece como foi enviado. Nenhum falante nativo revisou estas traduções ainda — se uma palavra soar errada, avise pelo Feedback.',
+    'Os termos do APRS ficam em inglês, e tudo que é recebido pelo ar aparece como foi enviado. Nenhum falante nativo revisou estas traduções ainda.',
   'settings.title': 'Configurações',
   'settings.radioRow': 'Rádio e balizas',
   'settings.section.display': 'Tela',
