@@ -257,7 +257,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Baken',
   'onboarding.identity.beaconOn': 'Meine Position als Bake senden.',
   'onboarding.identity.beaconHint':
-    'Ausgeschaltet bleibt diese Station beim Empfang. Baken lassen sich jederzeit unter „Funk“ einschalten.',
+    'Ausgeschaltet wird Ihre Position nicht gesendet; Nachrichten an Sie werden trotzdem bestätigt. Baken lassen sich jederzeit unter „Funk“ einschalten.',
   'onboarding.permissions.title': 'Was die App braucht',
   'onboarding.permissions.body': 'Vier Fragen, und wozu jede wirklich dient.',
   'onboarding.permissions.bodyIos': 'Drei Fragen, und wozu jede wirklich dient.',

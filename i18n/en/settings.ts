@@ -252,7 +252,7 @@ export const settings = {
   'onboarding.identity.beaconing': 'Beaconing',
   'onboarding.identity.beaconOn': 'Start beaconing my position.',
   'onboarding.identity.beaconHint':
-    'Off keeps this station receive-only. Beaconing can be turned on at any time from the Radio screen.',
+    'When this is off, your position is not sent; messages to you are still acknowledged. You can turn beaconing on at any time from the Radio screen.',
   'onboarding.permissions.title': 'What the app needs',
   'onboarding.permissions.body': 'Four asks, and what each one is actually for.',
   'onboarding.permissions.bodyIos': 'Three asks, and what each one is actually for.',

@@ -257,7 +257,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Envío de balizas',
   'onboarding.identity.beaconOn': 'Empezar a emitir mi posición.',
   'onboarding.identity.beaconHint':
-    'Desactivado, esta estación solo recibe. Las balizas se pueden activar en cualquier momento en la pantalla Radio.',
+    'Desactivado, no se transmite su posición, pero los mensajes que reciba se siguen confirmando. Las balizas se pueden activar en cualquier momento en la pantalla Radio.',
   'onboarding.permissions.title': 'Lo que necesita la app',
   'onboarding.permissions.body': 'Cuatro permisos, y para qué sirve de verdad cada uno.',
   'onboarding.permissions.bodyIos': 'Tres permisos, y para qué sirve de verdad cada uno.',

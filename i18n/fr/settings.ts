@@ -258,7 +258,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Balise',
   'onboarding.identity.beaconOn': 'Émettre ma position par balise.',
   'onboarding.identity.beaconHint':
-    'Désactivé, cette station ne fait que recevoir. La balise peut être activée à tout moment sur l’écran Radio.',
+    'Désactivé, votre position n’est pas émise, mais les messages reçus font toujours l’objet d’un accusé de réception. La balise peut être activée à tout moment sur l’écran Radio.',
   'onboarding.permissions.title': 'Ce qu’il faut à l’application',
   'onboarding.permissions.body': 'Quatre demandes, et à quoi chacune sert vraiment.',
   'onboarding.permissions.bodyIos': 'Trois demandes, et à quoi chacune sert vraiment.',

@@ -256,7 +256,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Beacon',
   'onboarding.identity.beaconOn': 'Inizia a trasmettere la mia posizione.',
   'onboarding.identity.beaconHint':
-    'Se spento, questa stazione riceve soltanto. I beacon si possono attivare in qualsiasi momento dalla schermata Radio.',
+    'Se spento, la Sua posizione non viene trasmessa, ma i messaggi ricevuti vengono comunque confermati. I beacon si possono attivare in qualsiasi momento dalla schermata Radio.',
   'onboarding.permissions.title': 'Di che cosa ha bisogno l’app',
   'onboarding.permissions.body': 'Quattro richieste, e a che cosa serve davvero ciascuna.',
   'onboarding.permissions.bodyIos': 'Tre richieste, e a che cosa serve davvero ciascuna.',

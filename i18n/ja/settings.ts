@@ -253,7 +253,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'ビーコン',
   'onboarding.identity.beaconOn': '位置のビーコンを始める。',
   'onboarding.identity.beaconHint':
-    'オフの間、この局は受信専用です。ビーコンは「無線」画面からいつでもオンにできます。',
+    'オフの間、位置は送信しませんが、自局宛てのメッセージには ACK を返します。ビーコンは「無線」画面からいつでもオンにできます。',
   'onboarding.permissions.title': 'アプリに必要なもの',
   'onboarding.permissions.body': '4 つの許可と、その用途です。',
   'onboarding.permissions.bodyIos': '3 つの許可と、その用途です。',

@@ -256,7 +256,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Beacon',
   'onboarding.identity.beaconOn': 'Mula memancarkan kedudukan saya.',
   'onboarding.identity.beaconHint':
-    'Jika mati, stesen ini menerima sahaja. Beacon boleh dihidupkan pada bila-bila masa dari skrin Radio.',
+    'Jika mati, kedudukan anda tidak dipancarkan, tetapi mesej kepada anda tetap diakui. Beacon boleh dihidupkan pada bila-bila masa dari skrin Radio.',
   'onboarding.permissions.title': 'Apa yang diperlukan apl',
   'onboarding.permissions.body': 'Empat permintaan, dan tujuan sebenar setiap satu.',
   'onboarding.permissions.bodyIos': 'Tiga permintaan, dan tujuan sebenar setiap satu.',

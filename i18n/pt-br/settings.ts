@@ -257,7 +257,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Balizas',
   'onboarding.identity.beaconOn': 'Começar a enviar balizas com a minha posição.',
   'onboarding.identity.beaconHint':
-    'Desativado, esta estação só recebe. As balizas podem ser ativadas quando você quiser na tela Rádio.',
+    'Desativado, a sua posição não é transmitida, mas as mensagens recebidas continuam sendo confirmadas. Os beacons podem ser ativados quando você quiser na tela Rádio.',
   'onboarding.permissions.title': 'Do que o app precisa',
   'onboarding.permissions.body': 'Quatro pedidos, e para que serve cada um.',
   'onboarding.permissions.bodyIos': 'Três pedidos, e para que serve cada um.',

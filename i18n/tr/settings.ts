@@ -260,7 +260,7 @@ export const settings: MessageCatalog = {
   'onboarding.identity.beaconing': 'Beacon',
   'onboarding.identity.beaconOn': 'Konumumu yayınlamaya başla.',
   'onboarding.identity.beaconHint':
-    'Kapalıyken bu istasyon yalnızca alıştadır. Beacon, Telsiz ekranından istediğiniz zaman açılabilir.',
+    'Kapalıyken konumunuz yayınlanmaz, ama size gelen mesajlar yine onaylanır. Beacon, Telsiz ekranından istediğiniz zaman açılabilir.',
   'onboarding.permissions.title': 'Uygulamanın ihtiyaçları',
   'onboarding.permissions.body': 'Dört izin ve her birinin gerçekte ne işe yaradığı.',
   'onboarding.permissions.bodyIos': 'Üç izin ve her birinin gerçekte ne işe yaradığı.',
