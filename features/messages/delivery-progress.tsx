@@ -5,18 +5,22 @@ import { FILLED, pipColor, stepsOf } from './delivery-pips';
 
 const STEPS = ['QUEUED', 'DIGIPEATED', 'ACK —', 'DELIVERED'];
 const UNNUMBERED_STEPS = ['SENT', 'DIGIPEATED'];
+const DIGIPEATED = 1;
 
 interface DeliveryProgressProps {
   readonly state: DeliveryState;
+  /** A message may arrive without, over the internet or straight from radio to radio. */
+  readonly digipeated: boolean;
   readonly unnumbered?: boolean;
 }
 
 /** How far a message has come, as the head of its page. */
-export function DeliveryProgress({ state, unnumbered = false }: DeliveryProgressProps) {
+export function DeliveryProgress({ state, digipeated, unnumbered = false }: DeliveryProgressProps) {
   const styles = useStyles();
   const { stateColors } = useTheme();
   const color = pipColor(state, stateColors);
   const filled = FILLED[state];
+  const isDone = (step: number) => step < filled && (step !== DIGIPEATED || digipeated);
   const missed = state === 'failed' || state === 'rejected';
   return (
     <View style={styles.progress}>
@@ -26,8 +30,8 @@ export function DeliveryProgress({ state, unnumbered = false }: DeliveryProgress
             key={step}
             style={[
               styles.segment,
-              (missed || step < filled) && { borderColor: color },
-              step < filled && { backgroundColor: color },
+              (missed || isDone(step)) && { borderColor: color },
+              isDone(step) && { backgroundColor: color },
             ]}
           />
         ))}

@@ -73,7 +73,7 @@ export function MessageDetailPage({ id, onClose }: MessageDetailPageProps) {
             </InboundDetail>
           ) : (
             <OutboundDetail message={message} onClose={onClose ?? goBack}>
-              <RawPacket message={message} packet={stored.packet} />
+              {(sent) => <RawPacket message={message} packet={sent} />}
             </OutboundDetail>
           )}
         </ScrollView>

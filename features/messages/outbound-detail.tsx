@@ -21,8 +21,8 @@ interface OutboundDetailProps {
   readonly message: Message;
   /** Closes the page, whose message may be replaced by another one. */
   readonly onClose: () => void;
-  /** Between the road of the message and what can be done about it. */
-  readonly children: ReactNode;
+  /** Between the road of the message and what can be done about it; gets the packet that was sent last. */
+  readonly children: (sent: StoredPacket | null) => ReactNode;
 }
 
 /** How a message of ours travelled. */
@@ -42,12 +42,16 @@ export function OutboundDetail({ message, onClose, children }: OutboundDetailPro
     <>
       <View style={[shared.block, styles.road]}>
         <View style={styles.progress}>
-          <DeliveryProgress state={message.state ?? 'queued'} unnumbered={isUnnumbered(message)} />
+          <DeliveryProgress
+            state={message.state ?? 'queued'}
+            digipeated={message.digipeatedAt !== null}
+            unnumbered={isUnnumbered(message)}
+          />
         </View>
         <StopOutcome message={message} />
         <Timeline rows={rows} />
       </View>
-      {children}
+      {children(copies.at(-1) ?? null)}
       {canStopMessage(message) && <StopBlock message={message} />}
       {canRetransmit(message) && <RetransmitBlock message={message} onClose={onClose} />}
     </>
