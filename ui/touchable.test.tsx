@@ -42,6 +42,22 @@ test('a right click does what a long press does, and Enter and Space press', () 
   expect(onPress).toHaveBeenCalledTimes(2);
 });
 
+test('a button without a word on it has its name appear under a mouse', () => {
+  const names = [<Text key="sign">+ 3</Text>, <Text key="word">Zoom in</Text>].map((face) => {
+    const { unmount } = render(
+      <Touchable role="button" aria-label="Zoom in">
+        {face}
+      </Touchable>,
+    );
+    const button = screen.getByRole('button');
+    fireEvent.pointerMove(button);
+    const { title } = button;
+    unmount();
+    return title;
+  });
+  expect(names).toEqual(['Zoom in', '']);
+});
+
 test('a window whose first click is a right one has nothing to complain of', () => {
   const complain = vi.spyOn(console, 'warn');
   render(<Touchable role="button" onLongPress={() => {}} />);

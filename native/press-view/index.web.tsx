@@ -129,7 +129,8 @@ class Press {
       this.showTimer = setTimeout(() => this.show(event), pressDelay);
       this.longTimer = setTimeout(() => this.longPress(event), delayLongPress ?? LONG_PRESS_MS);
     },
-    onPointerMove: (event: PointerEvent) => {
+    onPointerMove: (event: PointerEvent<HTMLElement>) => {
+      showName(event.currentTarget);
       if (!this.start || this.moved) return;
       if (Math.hypot(event.clientX - this.start.x, event.clientY - this.start.y) <= MOVED) return;
       this.moved = true;
@@ -219,6 +220,12 @@ class Press {
     this.handledLong = true;
     onLongPress(asTouch(event));
   }
+}
+
+/** A button without a word on it tells a mouse its name, which may have changed since the mouse came. */
+function showName(control: HTMLElement): void {
+  const isWordless = control.getAttribute('role') === 'button' && !/\p{L}/u.test(control.textContent ?? '');
+  if (isWordless) control.title = control.getAttribute('aria-label') ?? '';
 }
 
 const ARROWS = new Map([
