@@ -1,5 +1,5 @@
 import { Children, Fragment, isValidElement, type ReactNode } from 'react';
-import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { type Role, type StyleProp, View, type ViewStyle } from 'react-native';
 import { makeStyles, radius } from './theme';
 
 interface ContainerProps {
@@ -8,10 +8,10 @@ interface ContainerProps {
 }
 
 /** A raised card that takes the room its parent has left: around a list, a form, a chart. */
-export function Panel({ children, style }: ContainerProps) {
+export function Panel({ children, role, style }: ContainerProps & { readonly role?: Role }) {
   const styles = useStyles();
   return (
-    <View style={[styles.panel, style]}>
+    <View role={role} style={[styles.panel, style]}>
       <View style={styles.panelContent}>{children}</View>
     </View>
   );

@@ -1,5 +1,5 @@
 import { type Href, useRouter } from 'expo-router';
-import { type ReactNode, useCallback, useRef } from 'react';
+import { type ReactNode, type Ref, useCallback, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { findGroup, type MessageGroup } from '../../config/message-settings';
 import { useEngineValue, useStationsValue, useThreadsValue } from '../../engine/use-engine';
@@ -22,6 +22,8 @@ import {
 import { gatewayPlace, type Suggestion, suggestionPlace, suggestionsFor } from './compose-suggestions';
 
 interface ComposeListProps {
+  /** The first row of somebody who is known. */
+  readonly firstKnown: Ref<View>;
   readonly channel: ComposeChannel;
   readonly entry: string;
   /** Opens the conversation with what was typed; null while that is nobody. */
@@ -29,7 +31,7 @@ interface ComposeListProps {
 }
 
 /** Whom the message can go to: first who was typed, then who is known. */
-export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
+export function ComposeList({ firstKnown, channel, entry, onWrite }: ComposeListProps) {
   const styles = useStyles();
   const router = useRouter();
   const t = useT();
@@ -45,18 +47,19 @@ export function ComposeList({ channel, entry, onWrite }: ComposeListProps) {
   const renderRow = useCallback(
     (suggestion: Suggestion, isFirst: boolean) => (
       <SuggestionRow
+        ref={index === 0 ? firstKnown : undefined}
         suggestion={suggestion}
         first={isFirst}
         onPress={() => router.dismissTo(suggestionPlace(suggestion, groupSsids))}
       />
     ),
-    [router, groupSsids],
+    [router, groupSsids, firstKnown],
   );
   // Of what can't be a callsign the field has said enough.
   const none = rows.length === 0 && (onWrite || entry.trim() === '') && emptyText(channel, entry, t);
   const headed = suggestions !== null && (rows.length > 0 || (none && channel.id === RADIO_CHANNEL.id));
   return (
-    <Panel style={styles.panel}>
+    <Panel role="list" style={styles.panel}>
       <LongList
         data={rows}
         keyOf={suggestionId}
@@ -155,12 +158,13 @@ function writeCaption(
 }
 
 interface SuggestionRowProps {
+  readonly ref: Ref<View> | undefined;
   readonly suggestion: Suggestion;
   readonly first: boolean;
   readonly onPress: () => void;
 }
 
-function SuggestionRow({ suggestion, first, onPress }: SuggestionRowProps) {
+function SuggestionRow({ ref, suggestion, first, onPress }: SuggestionRowProps) {
   const { type } = useTheme();
   const t = useT();
   switch (suggestion.kind) {
@@ -169,6 +173,7 @@ function SuggestionRow({ suggestion, first, onPress }: SuggestionRowProps) {
       const kind = t(isWeather ? 'compose.weatherStation' : 'compose.station');
       return (
         <Row
+          ref={ref}
           first={first}
           title={<Callsign value={callsign} provenance={stationProvenance(suggestion.station)} />}
           caption={t('compose.heardAge', { kind, age: relativeAgePhrase(lastHeardAt) })}
@@ -179,6 +184,7 @@ function SuggestionRow({ suggestion, first, onPress }: SuggestionRowProps) {
     case 'group':
       return (
         <Row
+          ref={ref}
           first={first}
           title={<Callsign value={suggestion.group.name} />}
           caption={groupState(suggestion.group, t)}
@@ -188,7 +194,13 @@ function SuggestionRow({ suggestion, first, onPress }: SuggestionRowProps) {
     case 'thread': {
       const { name, caption } = threadTexts(suggestion.thread, t);
       return (
-        <Row first={first} title={<Text style={type.bodyStrong}>{name}</Text>} caption={caption} onPress={onPress} />
+        <Row
+          ref={ref}
+          first={first}
+          title={<Text style={type.bodyStrong}>{name}</Text>}
+          caption={caption}
+          onPress={onPress}
+        />
       );
     }
   }
@@ -243,19 +255,20 @@ function MoreRows({ channel }: { readonly channel: ComposeChannel }) {
 }
 
 interface RowProps {
+  readonly ref?: Ref<View>;
   readonly first?: boolean;
   readonly title: ReactNode;
   readonly caption: string;
   readonly onPress: () => void;
 }
 
-function Row({ first = false, title, caption, onPress }: RowProps) {
+function Row({ ref, first = false, title, caption, onPress }: RowProps) {
   const styles = useStyles();
   const { type } = useTheme();
   return (
     <View>
       {!first && <PanelDivider inset={16} />}
-      <Touchable role="link" wash scaleTo={1} onPress={onPress} style={styles.row}>
+      <Touchable ref={ref} role="link" wash scaleTo={1} onPress={onPress} style={styles.row}>
         <View style={styles.texts}>
           {title}
           <Text style={type.caption}>{caption}</Text>

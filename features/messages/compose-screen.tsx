@@ -35,6 +35,7 @@ export function ComposeScreen() {
   const { valid, problem } = useVerdict(channel, entry);
   const open = useOpenWriting(channel, entry);
   const field = useRef<TextInput>(null);
+  const firstKnown = useRef<View>(null);
 
   function choose(id: string) {
     setChannelId(id);
@@ -58,9 +59,10 @@ export function ComposeScreen() {
         valid={valid}
         onChange={setEntry}
         onSubmit={() => valid && open()}
+        onDown={() => firstKnown.current?.focus()}
       />
       <FieldNote channel={channel} entry={entry} problem={problem} />
-      <ComposeList channel={channel} entry={entry} onWrite={valid ? open : null} />
+      <ComposeList firstKnown={firstKnown} channel={channel} entry={entry} onWrite={valid ? open : null} />
     </View>
   );
 }
@@ -155,6 +157,8 @@ interface RecipientFieldProps {
   readonly valid: boolean;
   readonly onChange: (entry: string) => void;
   readonly onSubmit: () => void;
+  /** The arrow key that leads to the list below. */
+  readonly onDown: () => void;
 }
 
 const KEYBOARDS = new Map<ServiceField['type'], TextInputProps['keyboardType']>([
@@ -169,7 +173,7 @@ const PLACEHOLDERS = new Map([
   [GROUP_CHANNEL.id, 'CLUBNAME'],
 ]);
 
-function RecipientField({ ref, channel, entry, valid, onChange, onSubmit }: RecipientFieldProps) {
+function RecipientField({ ref, channel, entry, valid, onChange, onSubmit, onDown }: RecipientFieldProps) {
   const styles = useStyles();
   const shared = useShared();
   const { type } = useTheme();
@@ -183,6 +187,11 @@ function RecipientField({ ref, channel, entry, valid, onChange, onSubmit }: Reci
         ref={ref}
         value={entry}
         onSubmitEditing={onSubmit}
+        onKeyPress={(event) => {
+          if (event.nativeEvent.key !== 'ArrowDown') return;
+          event.preventDefault();
+          onDown();
+        }}
         placeholder={field ? field.placeholder : PLACEHOLDERS.get(channel.id)}
         aria-label={label}
         autoFocus

@@ -1,14 +1,30 @@
 import { act, fireEvent, screen } from '@testing-library/react';
+import { Fragment } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DEFAULT_CONFIG } from '../../config/app-config';
 import type { AppEngine } from '../../engine/app-engine';
 import { EngineContext } from '../../engine/use-engine';
-import type { SearchHit, Thread } from '../../storage';
+import type { LongListProps } from '../../native/long-list/api';
+import type { SearchHit, Station, Thread } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
 import { setAnimations } from '../../ui/motion';
+import { ComposeScreen } from './compose-screen';
 import { SearchScreen } from './search-screen';
 import { ThreadMenu } from './thread-menu';
+
+// Without a layout the real list finds room for no row.
+vi.mock('../../native/long-list', () => ({
+  LongList: ({ data, keyOf, renderRow, header }: LongListProps<unknown>) => (
+    <>
+      {header}
+      {data.map((item, index) => (
+        <Fragment key={keyOf(item)}>{renderRow(item, index)}</Fragment>
+      ))}
+    </>
+  ),
+}));
 
 beforeEach(() => {
   setAnimations(false);
@@ -36,6 +52,23 @@ test('blocking a conversation blocks every SSID that wrote in it, once the opera
   fireEvent.click(screen.getByText('Block'));
   await pass(0);
   expect(blocked).toEqual(['N0CALL', 'N0CALL-7', 'N0CALL-9']);
+});
+
+test('arrow keys lead from what was typed to the stations that it may mean, and on', async () => {
+  const stations = ['N2CALL-9', 'N2PEER-7'].map((callsign) => ({ callsign, lastHeardAt: 0 }) as Station);
+  const config = { ...DEFAULT_CONFIG, callsign: 'Q0OWN' };
+  renderScreen(
+    <EngineContext value={stillEngine({ config }, { stations: { stations } })}>
+      <ComposeScreen />
+    </EngineContext>,
+  );
+  const field = screen.getByRole('textbox');
+  fireEvent.change(field, { target: { value: 'n2' } });
+  const reached = ['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp'].map((key, at) => {
+    fireEvent.keyDown(at === 0 ? field : document.activeElement!, { key });
+    return /N2(\w+-\d)?/.exec(document.activeElement?.textContent ?? '')?.[0];
+  });
+  expect(reached).toEqual(['N2CALL-9', 'N2PEER-7', 'N2CALL-9', 'N2']);
 });
 
 test('a search asks when typing pauses, and shows the answer to the last question alone', async () => {

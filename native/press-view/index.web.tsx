@@ -238,6 +238,7 @@ const ARROWS = new Map([
 const GROUPS = new Map([
   ['radio', '[role=radiogroup]'],
   ['menuitem', '[role=menu]'],
+  ['link', '[role=list]'],
 ]);
 
 function peerByArrow({ key, currentTarget: control }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
