@@ -115,6 +115,15 @@ test('the way back leads from step to step, and on the first one out of the app'
   ]);
 });
 
+test('a step back finds what was answered there', async () => {
+  open();
+  await goToIdentity();
+  await identify('N1CALL');
+  await press('button', 'Agree and continue');
+  await press('button', 'Back');
+  expect((control('textbox', 'Your callsign') as HTMLInputElement).value).toBe('N1CALL');
+});
+
 test('whoever only looks at it again changes nothing and is not counted', async () => {
   place.params = { preview: '1' };
   const station = showConfigured(<OnboardingScreen />, { callsign: 'N1CALL-9' });

@@ -34,7 +34,7 @@ export function OnboardingScreen() {
     <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
       {preview && <Text style={styles.preview}>PREVIEW · nothing is saved and nothing is reported</Text>}
       <View style={[styles.page, !isPhone && styles.centred]}>
-        <BackContext value={isIntro && index > 0 ? stepBack : null}>
+        <BackContext value={index > 0 ? stepBack : null}>
           <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
             <Step {...onboarding} />
           </ScrollView>

@@ -11,7 +11,7 @@ export const DARK_INK = '#f8e3c2';
 /** Wider lines would be hard to read. */
 export const COLUMN = 560;
 
-/** One step back. Null on the steps whose title has no arrow. */
+/** One step back. Null on the first step, which has none before it. */
 export const BackContext = createContext<(() => void) | null>(null);
 
 interface StepFrameProps {
