@@ -212,6 +212,8 @@ async function endOf(
     const [code] = await once(program, 'close');
     if (code === 0) return null;
     const reason = /: ([^:]+)$/.exec(said.trim())?.[1];
+    if (device === DEFAULT_DEVICE && reason === 'No such file or directory')
+      return new Error('No sound card was found.');
     return new Error(`${described(device)} could not be used${reason ? `: ${reason}` : ''}.`);
   } catch (error) {
     return isMissing(error) ? new Error(NO_PROGRAMS) : (error as Error);

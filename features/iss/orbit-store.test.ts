@@ -62,7 +62,7 @@ test('a service that is out of reach, or silent, is told apart', async () => {
   const store = new IssOrbitStore('https://orbits.test/iss');
   answers = [async () => Promise.reject(new Error('No way there'))];
   await store.refreshIssTle(NOW);
-  expect(store.orbit.get().error).toBe('No way there');
+  expect(store.orbit.get().error).toMatch('could not be reached');
   fetched.mockImplementationOnce(
     (_url, { signal }) => new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
   );

@@ -63,9 +63,8 @@ function fetchTle(url: string): Promise<IssTle | string> {
       const response = await fetch(url, { signal });
       if (!response.ok) return t('engine.fetch.status', { status: response.status });
       return parseTle(await response.text()) ?? t('iss.where.error.notOrbit');
-    } catch (error) {
-      if (signal.aborted) return t('iss.where.error.timeout');
-      return error instanceof Error ? error.message : String(error);
+    } catch {
+      return t(signal.aborted ? 'iss.where.error.timeout' : 'engine.fetch.unreachable');
     }
   });
 }

@@ -97,7 +97,8 @@ test('a download that brings no database leaves the one that is there', async ()
   const devices = new DeviceIds(settings);
   await devices.update('https://a.example', 1);
   const stored = { ...settings.values };
-  for (const problem of ['Server returned 404.', 'That URL did not return a device database.', 'fetch failed']) {
+  const unreachable = 'The server could not be reached. Check the internet connection.';
+  for (const problem of ['Server returned 404.', 'That URL did not return a device database.', unreachable]) {
     expect(await devices.update('https://a.example', 2)).toBe(problem);
     expect(devices.status()).toMatchObject({ error: problem, entryCount: 2, fetchedAt: 1, updating: false });
   }

@@ -103,9 +103,8 @@ function fetchText(url: string): Promise<{ readonly text: string } | { readonly 
       const response = await fetch(url, { signal });
       if (!response.ok) return { problem: t('engine.fetch.status', { status: response.status }) };
       return { text: await response.text() };
-    } catch (error) {
-      if (signal.aborted) return { problem: t('deviceIds.error.timeout') };
-      throw error;
+    } catch {
+      return { problem: t(signal.aborted ? 'deviceIds.error.timeout' : 'engine.fetch.unreachable') };
     }
   });
 }

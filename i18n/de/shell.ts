@@ -215,6 +215,7 @@ export const shell: MessageCatalog = {
     'Der Standort ist auf diesem Telefon ausgeschaltet, daher kann keine Position gesendet werden. Schalten Sie ihn in den Telefoneinstellungen ein.',
   'engine.locationPermissionNeeded': 'Zum Senden Ihrer Position ist die Standortberechtigung nötig.',
   'engine.fetch.status': 'Der Server antwortete mit {status}.',
+  'engine.fetch.unreachable': 'Der Server war nicht erreichbar. Prüfen Sie die Internetverbindung.',
   'engine.transientNotReady': 'Die Station ist noch nicht bereit.',
   'engine.captureEmpty': 'In dieser Aufzeichnung sind keine Pakete.',
   'engine.captureInterrupted':

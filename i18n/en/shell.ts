@@ -209,6 +209,7 @@ export const shell = {
     'Location is switched off for this phone, so no position can be transmitted. Switch it on in the phone settings.',
   'engine.locationPermissionNeeded': 'Location permission is needed to transmit your position.',
   'engine.fetch.status': 'Server returned {status}.',
+  'engine.fetch.unreachable': 'The server could not be reached. Check the internet connection.',
   'engine.transientNotReady': 'The engine is not ready yet.',
   'engine.captureEmpty': 'That capture has no packets in it.',
   'engine.captureInterrupted':

@@ -213,6 +213,7 @@ export const shell: MessageCatalog = {
     'La ubicación está desactivada en este teléfono, así que no se puede transmitir ninguna posición. Actívela en los ajustes del teléfono.',
   'engine.locationPermissionNeeded': 'Para transmitir su posición hace falta el permiso de ubicación.',
   'engine.fetch.status': 'El servidor respondió {status}.',
+  'engine.fetch.unreachable': 'No se pudo contactar con el servidor. Compruebe la conexión a internet.',
   'engine.transientNotReady': 'El motor aún no está listo.',
   'engine.captureEmpty': 'Esa captura no contiene paquetes.',
   'engine.captureInterrupted':

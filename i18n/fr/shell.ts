@@ -214,6 +214,7 @@ export const shell: MessageCatalog = {
     'La localisation est désactivée sur ce téléphone : aucune position ne peut être émise. Activez-la dans les réglages du téléphone.',
   'engine.locationPermissionNeeded': 'L’accès à la localisation est nécessaire pour émettre votre position.',
   'engine.fetch.status': 'Le serveur a répondu {status}.',
+  'engine.fetch.unreachable': 'Le serveur est injoignable. Vérifiez la connexion internet.',
   'engine.transientNotReady': 'Le moteur n’est pas encore prêt.',
   'engine.captureEmpty': 'Cette capture ne contient aucune trame.',
   'engine.captureInterrupted':

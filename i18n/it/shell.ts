@@ -213,6 +213,7 @@ export const shell: MessageCatalog = {
     'La localizzazione è disattivata su questo telefono, quindi nessuna posizione può essere trasmessa. La attivi nelle impostazioni del telefono.',
   'engine.locationPermissionNeeded': 'Per trasmettere la Sua posizione serve il permesso di localizzazione.',
   'engine.fetch.status': 'Il server ha risposto {status}.',
+  'engine.fetch.unreachable': 'Impossibile raggiungere il server. Controlli la connessione a internet.',
   'engine.transientNotReady': 'Il motore non è ancora pronto.',
   'engine.captureEmpty': 'Quella cattura non contiene pacchetti.',
   'engine.captureInterrupted':

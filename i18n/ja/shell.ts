@@ -212,6 +212,7 @@ export const shell: MessageCatalog = {
     'このスマートフォンの位置情報がオフのため、位置を送信できません。スマートフォンの設定でオンにしてください。',
   'engine.locationPermissionNeeded': '位置を送信するには、位置情報の許可が必要です。',
   'engine.fetch.status': 'サーバーが {status} を返しました。',
+  'engine.fetch.unreachable': 'サーバーに接続できませんでした。インターネット接続を確認してください。',
   'engine.transientNotReady': 'エンジンの準備がまだできていません。',
   'engine.captureEmpty': 'この記録にはパケットがありません。',
   'engine.captureInterrupted': '途中で無線機の接続が作り直されたため、記録の残りは読み込まれませんでした。',

@@ -213,6 +213,7 @@ export const shell: MessageCatalog = {
     'Lokasi dimatikan pada telefon ini, jadi kedudukan tidak dapat dipancarkan. Hidupkannya dalam tetapan telefon.',
   'engine.locationPermissionNeeded': 'Kebenaran lokasi diperlukan untuk memancarkan kedudukan anda.',
   'engine.fetch.status': 'Pelayan memulangkan {status}.',
+  'engine.fetch.unreachable': 'Pelayan tidak dapat dihubungi. Semak sambungan internet.',
   'engine.transientNotReady': 'Enjin belum sedia lagi.',
   'engine.captureEmpty': 'Tiada paket dalam tangkapan itu.',
   'engine.captureInterrupted': 'Sambungan radio dibina semula di tengah jalan, jadi baki tangkapan tidak diimport.',

@@ -213,6 +213,7 @@ export const shell: MessageCatalog = {
     'A localização está desligada neste celular, então nenhuma posição pode ser transmitida. Ligue-a nas configurações do celular.',
   'engine.locationPermissionNeeded': 'É preciso a permissão de localização para transmitir a sua posição.',
   'engine.fetch.status': 'O servidor respondeu {status}.',
+  'engine.fetch.unreachable': 'Não foi possível falar com o servidor. Verifique a conexão com a internet.',
   'engine.transientNotReady': 'O motor ainda não está pronto.',
   'engine.captureEmpty': 'Essa captura não tem pacotes.',
   'engine.captureInterrupted':

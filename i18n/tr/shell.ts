@@ -211,6 +211,7 @@ export const shell: MessageCatalog = {
   'engine.locationOff': 'Bu telefonda konum kapalı, bu yüzden konum gönderilemiyor. Telefon ayarlarından açın.',
   'engine.locationPermissionNeeded': 'Konumunuzu göndermek için konum izni gerekli.',
   'engine.fetch.status': 'Sunucunun yanıtı: {status}.',
+  'engine.fetch.unreachable': 'Sunucuya ulaşılamadı. İnternet bağlantısını denetleyin.',
   'engine.transientNotReady': 'Motor henüz hazır değil.',
   'engine.captureEmpty': 'Bu kayıtta hiç paket yok.',
   'engine.captureInterrupted':
