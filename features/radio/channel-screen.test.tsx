@@ -56,6 +56,16 @@ test('a channel with a problem can be switched off and not on', async () => {
   expect(stored(station).enabled).toBe(false);
 });
 
+test('a channel that is on says whether it is connected, and what keeps it from that', async () => {
+  const channel = defaultChannel('network', { enabled: true, tcpHost: 'tnc.local' });
+  const station = openChannel(channel);
+  screen.getByText('CONNECTING');
+  await station.showLinks([linkRow({ id: channel.id, state: 'error', error: 'nothing listens at tnc.local:8001' })]);
+  screen.getByText('ERROR · nothing listens at tnc.local:8001');
+  await station.showLinks([linkRow({ id: channel.id, state: 'connected', error: null })]);
+  screen.getByText('CONNECTED');
+});
+
 test.each([
   ['10.0.0.5:8100', '9000', '10.0.0.5', 8100],
   ['tnc.local', '', 'tnc.local', 8001],

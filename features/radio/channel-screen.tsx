@@ -38,7 +38,9 @@ import { CHANNEL_EDITORS } from './channel-editors';
 import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
 import { LinkDiagnosticsSection } from './link-diagnostics-section';
+import { linkStateLine } from './link-state';
 import { toggleChannel } from './toggle-channel';
+import { useLink } from './use-link';
 
 /** One channel: whether it is on, what it is called, and how it reaches its radio or server. */
 export function ChannelScreen() {
@@ -88,10 +90,11 @@ function OnOff({ channel, writer }: ChannelProps) {
   const callsign = useEngineValue(({ config }) => config.callsign);
   const displaced = useEngineValue(({ config }) => channelDisplacedBy(config.channels, channel.id)?.name);
   const problem = channelProblem(channel, { callsign });
+  const link = useLink(channel.id);
 
   function detail(): string {
     if (problem !== null) return problem;
-    if (channel.enabled) return t('channel.inSet');
+    if (channel.enabled) return link ? linkStateLine(link) : t('transport.state.connecting');
     if (displaced === undefined) return t('channel.offDetail');
     return t('channel.displaces', { other: displaced, type: t(`channel.type.${channel.type}`) });
   }

@@ -40,6 +40,11 @@ export function linkStateWord(link: LinkStatusRow): string {
   }
 }
 
+/** "ERROR · nothing listens at localhost:8001" */
+export function linkStateLine(link: LinkStatusRow): string {
+  return [linkStateWord(link), isUp(link) ? null : link.error].filter(Boolean).join(' · ');
+}
+
 /** "12 received · 3 sent · last heard 45s ago" */
 export function linkCounters(link: LinkStatusRow): string {
   const { framesReceived: received, framesSent: sent, silenceMs, canTransmit } = link;

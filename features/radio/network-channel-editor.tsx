@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { DEFAULT_KISS_TCP_PORT, formatHostPort, parseHostPort } from '../../links/host-port';
+import { DEFAULT_KISS_TCP_PORT, parseHostPort } from '../../links/host-port';
 import { ChipField, GroupBody, SettingsGroup, ToggleRow, useTheme } from '../../ui';
 import { AddressFields, type TypedAddress } from './address-fields';
 import type { ChannelEditorProps } from './channel-editor';
@@ -73,11 +73,9 @@ function Address({ channel, update }: ChannelEditorProps) {
         defaultPort={DEFAULT_KISS_TCP_PORT}
         onCommit={commit}
       />
-      <Text style={type.caption}>
-        {tcpHost === ''
-          ? t('channel.network.default', { port: DEFAULT_KISS_TCP_PORT })
-          : t('channel.network.connectingTo', { address: formatHostPort(tcpHost, tcpPort) })}
-      </Text>
+      {tcpHost === '' && (
+        <Text style={type.caption}>{t('channel.network.default', { port: DEFAULT_KISS_TCP_PORT })}</Text>
+      )}
     </GroupBody>
   );
 }

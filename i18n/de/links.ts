@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Diesen Kanal gibt es nicht mehr.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
-  'channel.inSet': 'Dieser Kanal ist in Betrieb',
   'channel.offDetail': 'Aus · nicht verbunden, hier wird nicht gesendet',
   'channel.name': 'Name',
   'channel.name.help':
@@ -90,7 +89,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Für Direwolf und andere KISS-TNCs.',
   'channel.network.protocol.textHelp':
     'Ein Paket je Textzeile. Für den TCP-Port eines LoRa-APRS-iGates. Zeilen, die keine Pakete sind, etwa Statusmeldungen, werden übersprungen.',
-  'channel.network.connectingTo': 'Verbinde mit {address}.',
   'channel.bt.paired': 'Gekoppelte Geräte',
   'channel.bt.noModule': 'Diese Version hat kein Bluetooth-Modul. Starten Sie eine Entwicklerversion.',
   'channel.bt.denied': 'Bluetooth-Berechtigung verweigert. Erteilen Sie sie in den Systemeinstellungen.',

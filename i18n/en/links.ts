@@ -20,7 +20,6 @@ export const links = {
   'channel.missing.title': 'Channel',
   'channel.missing.body': 'This channel no longer exists.',
   'channel.displaces': 'Switching on turns off {other}: one {type} link at a time',
-  'channel.inSet': 'This channel is part of the transport set',
   'channel.offDetail': 'Off · not connected, not transmitted on',
   'channel.name': 'Name',
   'channel.name.help':
@@ -88,7 +87,6 @@ export const links = {
   'channel.network.protocol.kissHelp': 'For Direwolf and other KISS TNCs.',
   'channel.network.protocol.textHelp':
     'One packet per line of text. For a LoRa APRS iGate’s TCP port. Lines that are not packets, such as status messages, are skipped.',
-  'channel.network.connectingTo': 'Connecting to {address}.',
   'channel.bt.paired': 'Paired devices',
   'channel.bt.noModule': 'This build has no Bluetooth module. Run a development build.',
   'channel.bt.denied': 'Bluetooth permission denied. Grant it in system settings.',

@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Este canal ya no existe.',
   'channel.displaces': 'Al activarlo se desactiva {other}: solo un enlace {type} a la vez',
-  'channel.inSet': 'Este canal está en servicio',
   'channel.offDetail': 'No · sin conectar, por aquí no se transmite',
   'channel.name': 'Nombre',
   'channel.name.help':
@@ -90,7 +89,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Para Direwolf y otros TNC KISS.',
   'channel.network.protocol.textHelp':
     'Un paquete por línea de texto. Para el puerto TCP de un iGate LoRa APRS. Las líneas que no son paquetes, como los mensajes de estado, se omiten.',
-  'channel.network.connectingTo': 'Conectando con {address}.',
   'channel.bt.paired': 'Dispositivos emparejados',
   'channel.bt.noModule': 'Esta compilación no tiene módulo Bluetooth. Use una compilación de desarrollo.',
   'channel.bt.denied': 'Permiso de Bluetooth denegado. Concédalo en los ajustes del sistema.',

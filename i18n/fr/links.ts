@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Ce canal n’existe plus.',
   'channel.displaces': 'L’activer désactive {other} : une seule liaison {type} à la fois',
-  'channel.inSet': 'Ce canal fait partie des liaisons',
   'channel.offDetail': 'Désactivé · non connecté, aucune émission',
   'channel.name': 'Nom',
   'channel.name.help':
@@ -89,7 +88,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Pour Direwolf et les autres TNC KISS.',
   'channel.network.protocol.textHelp':
     'Une trame par ligne de texte. Pour le port TCP d’un iGate LoRa APRS. Les lignes qui ne sont pas des trames, comme les messages d’état, sont ignorées.',
-  'channel.network.connectingTo': 'Connexion à {address}.',
   'channel.bt.paired': 'Appareils associés',
   'channel.bt.noModule': 'Cette version n’a pas de module Bluetooth. Utilisez une version de développement.',
   'channel.bt.denied': 'Accès au Bluetooth refusé. Accordez-le dans les réglages du système.',

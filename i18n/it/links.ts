@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Canale',
   'channel.missing.body': 'Questo canale non esiste più.',
   'channel.displaces': 'Attivandolo si spegne {other}: un solo collegamento {type} alla volta',
-  'channel.inSet': 'Questo canale fa parte dei collegamenti in uso',
   'channel.offDetail': 'Spento · non collegato, non vi si trasmette',
   'channel.name': 'Nome',
   'channel.name.help':
@@ -89,7 +88,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Per Direwolf e altri TNC KISS.',
   'channel.network.protocol.textHelp':
     'Un pacchetto per riga di testo. Per la porta TCP di un iGate LoRa APRS. Le righe che non sono pacchetti, come i messaggi di stato, vengono saltate.',
-  'channel.network.connectingTo': 'Collegamento a {address}.',
   'channel.bt.paired': 'Dispositivi abbinati',
   'channel.bt.noModule': 'Questa versione non ha il modulo Bluetooth. Usi una versione di sviluppo.',
   'channel.bt.denied': 'Permesso Bluetooth negato. Lo conceda nelle impostazioni di sistema.',

@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'チャンネル',
   'channel.missing.body': 'このチャンネルはもうありません。',
   'channel.displaces': 'オンにすると {other} がオフになります：{type} の接続は一度に 1 つです',
-  'channel.inSet': 'このチャンネルを使用中です',
   'channel.offDetail': 'オフ · 接続も送信もしません',
   'channel.name': '名前',
   'channel.name.help':
@@ -90,7 +89,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Direwolf などの KISS TNC 用です。',
   'channel.network.protocol.textHelp':
     '1 行に 1 パケット。LoRa APRS iGate の TCP ポート用です。状態表示など、パケットではない行は読み飛ばします。',
-  'channel.network.connectingTo': '{address} に接続中です。',
   'channel.bt.paired': 'ペアリング済みデバイス',
   'channel.bt.noModule': 'このビルドには Bluetooth モジュールがありません。開発ビルドを使ってください。',
   'channel.bt.denied': 'Bluetooth の許可がありません。システムの設定で許可してください。',

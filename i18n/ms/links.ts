@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Saluran',
   'channel.missing.body': 'Saluran ini tidak lagi wujud.',
   'channel.displaces': 'Menghidupkannya mematikan {other}: satu sambungan {type} pada satu masa',
-  'channel.inSet': 'Saluran ini sebahagian daripada set sambungan',
   'channel.offDetail': 'Mati · tidak bersambung, tidak digunakan untuk memancar',
   'channel.name': 'Nama',
   'channel.name.help':
@@ -90,7 +89,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Untuk Direwolf dan TNC KISS lain.',
   'channel.network.protocol.textHelp':
     'Satu paket setiap baris teks. Untuk port TCP iGate APRS LoRa. Baris yang bukan paket, seperti mesej status, dilangkau.',
-  'channel.network.connectingTo': 'Menyambung ke {address}.',
   'channel.bt.paired': 'Peranti dipasangkan',
   'channel.bt.noModule': 'Binaan ini tiada modul Bluetooth. Jalankan binaan pembangunan.',
   'channel.bt.denied': 'Kebenaran Bluetooth ditolak. Benarkannya dalam tetapan sistem.',

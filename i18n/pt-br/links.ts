@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Este canal não existe mais.',
   'channel.displaces': 'Ativar desativa {other}: uma conexão {type} por vez',
-  'channel.inSet': 'Este canal está em uso',
   'channel.offDetail': 'Desativado · sem conexão, sem transmitir',
   'channel.name': 'Nome',
   'channel.name.help':
@@ -89,7 +88,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Para o Direwolf e outros TNCs KISS.',
   'channel.network.protocol.textHelp':
     'Um pacote por linha de texto. Para a porta TCP de um iGate LoRa APRS. Linhas que não são pacotes, como mensagens de status, são puladas.',
-  'channel.network.connectingTo': 'Conectando a {address}.',
   'channel.bt.paired': 'Dispositivos emparelhados',
   'channel.bt.noModule': 'Esta versão não tem o módulo Bluetooth. Use uma versão de desenvolvimento.',
   'channel.bt.denied': 'Permissão de Bluetooth negada. Conceda-a nas configurações do sistema.',

@@ -21,7 +21,6 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Bu kanal artık yok.',
   'channel.displaces': 'Açılınca {other} kapanır: aynı anda tek {type} bağlantısı',
-  'channel.inSet': 'Bu kanal bağlantılar arasında',
   'channel.offDetail': 'Kapalı · bağlı değil, üzerinden yayın yapılmıyor',
   'channel.name': 'Ad',
   'channel.name.help':
@@ -89,7 +88,6 @@ export const links: MessageCatalog = {
   'channel.network.protocol.kissHelp': 'Direwolf ve diğer KISS TNC’ler için.',
   'channel.network.protocol.textHelp':
     'Her satırda bir paket. LoRa APRS iGate’in TCP portu için. Durum mesajları gibi paket olmayan satırlar atlanır.',
-  'channel.network.connectingTo': '{address} adresine bağlanılıyor.',
   'channel.bt.paired': 'Eşleştirilmiş cihazlar',
   'channel.bt.noModule': 'Bu derlemede Bluetooth modülü yok. Geliştirme derlemesi çalıştırın.',
   'channel.bt.denied': 'Bluetooth izni reddedildi. Sistem ayarlarından izin verin.',
