@@ -31,9 +31,11 @@ export function senderName(from: string): string {
 /** The mail of a mailbox's line, if it was read. */
 export function readForEntry(entry: InboxEntry, listedAt: number, reads: readonly MailRead[]): MailRead | null {
   if (entry.deleted) return null;
-  const alike = reads.filter(({ deleted, subject }) => !deleted && (subject === null || subject === entry.subject));
-  const fromThisList = alike.find(({ listAt, number }) => listAt === listedAt && number === entry.number);
-  return fromThisList ?? alike.find(({ subject }) => subject !== null) ?? null;
+  const isIt = ({ subject, listAt, number, dateRaw }: MailRead) =>
+    listAt === listedAt
+      ? number === entry.number && (subject === null || subject === entry.subject)
+      : subject === entry.subject && dateRaw === entry.atRaw;
+  return reads.find((read) => !read.deleted && isIt(read)) ?? null;
 }
 
 /** What was read and is no longer in the list. */

@@ -94,6 +94,22 @@ test('a mailbox is read from lines that were broken anywhere', () => {
   expect(stateOf('05/04/2026 18:30:00 No messages').inbox?.entries).toEqual([]);
 });
 
+test('mails about the same are told apart by their numbers, and in later lists by their dates', () => {
+  const talk = [
+    '1) 05/04/2026 18:30:00 Re: Trip 20 bytes',
+    '2) 05/04/2026 18:35:00 Re: Trip 30 bytes',
+    '>R2',
+    'Re: Trip Fm:N3CALL Msg:At nine',
+  ];
+  const sendersIn = (...lines: readonly string[]) => {
+    const { inbox, reads } = stateOf(...lines);
+    return inbox?.entries.map((entry) => readForEntry(entry, inbox.at, reads)?.from ?? null);
+  };
+  expect(sendersIn(...talk)).toEqual([null, 'N3CALL']);
+  const later = ['1) 05/04/2026 18:35:00 Re: Trip 30 bytes', '2) 05/05/2026 07:00:00 Re: Trip 40 bytes'];
+  expect(sendersIn(...talk, '>L', ...later)).toEqual(['N3CALL', null]);
+});
+
 test.each([
   ['x'.repeat(67), 'the', false],
   [`${'x'.repeat(66)} `, 'end', true],

@@ -74,6 +74,8 @@ export interface MailRead {
   readonly lastAt: number;
   /** When the list came that it was read from. */
   readonly listAt: number | null;
+  /** As that list wrote it: of two mails about the same, it tells which one this is. */
+  readonly dateRaw: string | null;
   readonly deleted: boolean;
 }
 
@@ -263,7 +265,7 @@ class Dialogue {
     const entry = listing?.entries.find((one) => one.number === number);
     if (entry) entry.deleted = true;
     for (const read of this.reads) {
-      if (read.listing?.at === listing?.at && numberOf(read) === number) read.deleted = true;
+      if (read.listing?.at === listing?.at && placeOf(read).number === number) read.deleted = true;
     }
   }
 
@@ -317,11 +319,13 @@ class Dialogue {
   }
 }
 
-/** A mail says what it is about, which tells its number better than what was asked for last. */
-function numberOf({ text, listing, number }: OpenRead): number | null {
+/** Where a mail stands in its list. When it is another one than was asked for last, its subject tells. */
+function placeOf({ text, listing, number }: OpenRead): Pick<MailRead, 'number' | 'dateRaw'> {
   const subject = readMail(text)?.subject;
-  const entry = listing?.entries.find((one) => readEntryText(one.text).subject === subject);
-  return entry?.number ?? number;
+  const isAskedFor = (entry: OpenEntry) => entry.number === number;
+  const alike = listing?.entries.filter((entry) => readEntryText(entry.text).subject === subject) ?? [];
+  const entry = alike.find(isAskedFor) ?? alike[0] ?? listing?.entries.find(isAskedFor);
+  return { number: entry?.number ?? number, dateRaw: entry?.date ?? null };
 }
 
 function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
@@ -332,7 +336,7 @@ function finishEntry({ number, date, text, deleted }: OpenEntry): InboxEntry {
 function finishRead(read: OpenRead): MailRead {
   const { id, text, at, lastAt, listing, deleted } = read;
   const mail = readMail(text) ?? { subject: null, from: null, body: text };
-  return { id, number: numberOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
+  return { id, ...placeOf(read), ...mail, at, lastAt, listAt: listing?.at ?? null, deleted };
 }
 
 /** The same mail can be read again and again. */
