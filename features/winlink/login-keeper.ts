@@ -7,8 +7,8 @@ import type { Message } from '../../storage';
 import { commandRequestsAck, findCommand, renderCommand } from '../services/command-text';
 import { WINLINK_SERVICE } from '../services/winlink-address';
 import type { Bot } from './bot';
+import { isSentAgain } from './held-back';
 import { autoLogin, wasAnswerWrong } from './login-answer';
-import { RESEND_WITHIN_MS } from './resend-time';
 import { SavedPassword } from './saved-password';
 import { isRunning } from './winlink-job';
 import type { WinlinkRun } from './winlink-service';
@@ -133,11 +133,10 @@ export class LoginKeeper {
     await this.engine.modules.sending.send(address, rendered.text, { requestAck: commandRequestsAck(command!) });
   }
 
-  /** A job begins anew by itself, so only a single command has to be sent again. */
   private sendHeldBack(login: WinlinkLogin): void {
     if (login.kind !== 'in' || !login.resend || isRunning(this.run.get().job)) return;
     const { at, resend } = login;
-    if (at === this.resentFor || at - resend.at > RESEND_WITHIN_MS) return;
+    if (at === this.resentFor || !isSentAgain(resend, at)) return;
     this.resentFor = at;
     this.send('winlink.resend', (address) => this.engine.modules.sending.send(address, resend.text));
   }

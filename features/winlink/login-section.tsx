@@ -4,8 +4,8 @@ import { type Translate, useT } from '../../foundation/i18n-provider';
 import { makeStyles, PanelDivider, SectionHeading, useShared, useTheme } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { CommandButton } from '../services/command-button';
+import { isSentAgain } from './held-back';
 import { LoginCheck } from './login-check';
-import { RESEND_WITHIN_MS } from './resend-time';
 import { SavedPasswordForm } from './saved-password-form';
 import { BUTTON_ROW, SmallButton } from './small-button';
 import type { DeskProps } from './use-winlink-desk';
@@ -104,12 +104,12 @@ function titleOf(login: WinlinkLogin, now: number, t: Translate): string {
   }
 }
 
-/** A command that the login check held back too long ago for the station to send it again by itself. */
+/** A command that the login check held back, and that the station leaves to the user. */
 function HeldBack({ desk: { state, run, commands, draftOpen } }: DeskProps) {
   const { type } = useTheme();
   const t = useT();
   const { login } = state;
-  if (login.kind !== 'in' || !login.resend || run.job || login.at - login.resend.at <= RESEND_WITHIN_MS) return null;
+  if (login.kind !== 'in' || !login.resend || run.job || isSentAgain(login.resend, login.at)) return null;
   const { text } = login.resend;
   return (
     <>

@@ -44,7 +44,7 @@ export interface LoginChallenge {
   readonly blocked: SentCommand | null;
 }
 
-interface SentCommand {
+export interface SentCommand {
   readonly text: string;
   readonly at: number;
 }
