@@ -3,6 +3,7 @@ import { acknowledgesAs } from '../../config/identities';
 import { retryPolicyFrom, routeAckPolicy, routeStages } from '../../config/message-settings';
 import { formatCallsign } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
+import { WINLINK_SERVICE } from '../../features/services/winlink-address';
 import type { RetryPolicy } from '../../messaging/delivery-tracker';
 import type { MessagingConfig } from '../../messaging/messaging-types';
 import { heldRoute } from '../../messaging/relay-ids';
@@ -22,7 +23,10 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
     // Services are programs that may not know this kind of acknowledgement.
     replyAckCapable: (to) =>
       config.messageIdMode === 'reply-ack' && registry.byCallsign(formatCallsign(to)).length === 0,
-    numberMessages: config.messageIdMode !== 'none',
+    // Mail to Winlink goes on with its next line when the one before has been acknowledged.
+    numberMessages: (to) =>
+      config.messageIdMode !== 'none' ||
+      registry.byCallsign(formatCallsign(to)).some(({ id }) => id === WINLINK_SERVICE),
     sendPolicy: (message) =>
       hub ? sendTargetOf({ config, registry, services: features.services, links: hub }, message) : 'all',
     ackPolicy: routeAckPolicy(config.messageRoute),
