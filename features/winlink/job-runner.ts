@@ -1,6 +1,7 @@
 import type { Holdings } from '../../engine/holdings';
 import { noteApp } from '../../foundation/app-log';
 import { asError } from '../../links/as-error';
+import { canStopDelivery } from '../../messaging/delivery-status';
 import type { Published } from '../../seam/service';
 import type { DeliveryState, Message } from '../../storage';
 import { emailPreview, emailText } from '../messages/email-text';
@@ -25,7 +26,8 @@ export class JobRunner {
   private readonly run: Published<WinlinkRun>;
   private readonly bot: Bot;
   private messages: readonly Message[] = [];
-  private isSending = false;
+  /** While a line is handed to the station. */
+  private sending: Promise<void> | null = null;
   /** The mail of the current job as its conversation shows it. */
   private mail: { readonly id: string; readonly state: DeliveryState } | null = null;
   /** The mail's states are written one after the other, and none before the mail. */
@@ -51,6 +53,7 @@ export class JobRunner {
     if (!isRunning(job)) return;
     this.show(failedJob(job, { kind: 'stopped' }));
     this.tellMail();
+    this.engine.detach('winlink.stopLine', () => this.stopLine(job));
   }
 
   dismiss(): void {
@@ -90,7 +93,7 @@ export class JobRunner {
   private advance(): void {
     const { job } = this.run.get();
     const address = this.bot.address();
-    if (!job || address === null || this.isSending) return;
+    if (!job || address === null || this.sending) return;
     const { job: next, send } = advanceJob(job, this.messages, this.engine.now());
     if (send !== null) {
       this.send(job, address, send);
@@ -102,13 +105,12 @@ export class JobRunner {
 
   private send(job: WinlinkJob, address: string, text: string): void {
     const sentAt = this.engine.now();
-    this.isSending = true;
     const change = (next: (current: WinlinkJob) => WinlinkJob) => {
       const current = this.run.get().job;
       // It may have been stopped meanwhile, or another one begun.
       if (current?.id === job.id && isRunning(current)) this.show(next(current));
     };
-    this.engine.detach('winlink.job', async () => {
+    const hand = async () => {
       try {
         await this.engine.modules.sending.send(address, text);
         change((current) => jobSent(current, sentAt));
@@ -116,9 +118,21 @@ export class JobRunner {
         noteApp('winlink', `a line of ${job.id} was not sent: ${asError(error).message}`);
         change((current) => failedJob(current, { kind: 'undelivered' }));
       }
-      this.isSending = false;
+      this.sending = null;
       this.bot.look();
-    });
+    };
+    this.sending = hand();
+    this.engine.detach('winlink.job', () => this.sending);
+  }
+
+  /** The line that is on its way would go out again and again until Winlink acknowledges it. */
+  private async stopLine({ steps, index, startedAt }: WinlinkJob): Promise<void> {
+    await this.sending;
+    const text = steps[index]?.text.trim();
+    const line = (await this.bot.messages()).findLast(
+      (message) => message.direction === 'out' && message.createdAt >= startedAt && message.text.trim() === text,
+    );
+    if (line && canStopDelivery(line)) await this.engine.modules.sending.stopSending(line.id);
   }
 
   private record(job: WinlinkJob, { address, subject, body }: OutgoingMail): void {

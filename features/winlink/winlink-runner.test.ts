@@ -20,7 +20,7 @@ interface Winlink {
   readonly bots: FakeBots;
   send(text: string): Promise<void>;
   /** Lets the station's time go by until it is so. */
-  until(isSo: () => boolean | Promise<boolean>, step?: number): Promise<void>;
+  until(isSo: () => unknown, step?: number): Promise<void>;
 }
 
 /** A station whose Winlink bot answers over its APRS-IS link. */
@@ -81,6 +81,32 @@ test('a long mail starts again after the login, and its conversation tells how f
   await until(() => job(service)?.status === 'done');
   expect(bots.winlink.sent[1]).toEqual({ to: 'sam@example.com', subject: '', lines: ['Short'] });
   expect(await service.sendMail({ ...mail, subject: '' })).toBe('Subject is required.');
+  await station.app.updateConfig(() => ({ messageIdMode: 'none' }));
+  await service.sendMail(mail);
+  await until(() => bots.winlink.sent.length === 3);
+});
+
+test('a mail that was stopped is not repeated on the air', async () => {
+  const { station, service, bots, until } = await start();
+  bots.stop();
+  await service.sendMail({ address: 'N2CALL', subject: '', body: 'Never mind' });
+  await until(() => commands(station).length === 1);
+  await service.stopJob();
+  await until(async () => (await station.app.messagesFor('service:WLNK-1'))[0]?.cancelledAt);
+  await station.time.advance(300_000);
+  expect(commands(station)).toHaveLength(1);
+});
+
+test('a mail that was stopped at the login check is not sent by the login', async () => {
+  const { station, service, bots, send, until } = await start();
+  await service.forgetPassword();
+  await service.sendMail({ address: 'N2CALL', subject: '', body: 'Never mind' });
+  await until(() => job(service)?.status === 'login');
+  await service.stopJob();
+  await send('roeabc');
+  await until(async () => (await station.app.messagesFor('service:WLNK-1')).at(-1)?.text.startsWith('Hello'));
+  await station.time.advance(20_000);
+  expect(bots.winlink.sent).toEqual([]);
 });
 
 test('a wrong password is tried once, and not again after a restart', async () => {

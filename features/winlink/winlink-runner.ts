@@ -35,6 +35,7 @@ class WinlinkRunner {
     const { run } = this;
     const bot = {
       address: () => winlinkAddress(engine.registry, engine.config.winlinkAddress),
+      messages: () => this.read(),
       look: () => this.look(),
       goOn: () => this.goOn(),
     };
@@ -101,15 +102,18 @@ class WinlinkRunner {
 
   /** Reads the conversation anew. */
   private look(): void {
-    const id = this.threadId();
-    if (id === null) return;
     const reading = ++this.readings;
     this.engine.detach('winlink.messagesFor', async () => {
-      const messages = await this.engine.modules.threads.messagesFor(id);
+      const messages = await this.read();
       if (reading !== this.readings) return;
       this.messages = messages;
       this.goOn();
     });
+  }
+
+  private async read(): Promise<readonly Message[]> {
+    const id = this.threadId();
+    return id === null ? [] : this.engine.modules.threads.messagesFor(id);
   }
 
   private goOn(): void {
