@@ -18,6 +18,8 @@ export interface ConfiguredStation {
   /** A change from another window or device. */
   change(change: Partial<AppConfig>): Promise<void>;
   showLinks(links: readonly LinkStatusRow[]): Promise<void>;
+  /** Changes anything else that the engine shows. */
+  show(changed: Partial<AppEngine>): Promise<void>;
   /** Takes the screen away, as somebody does who leaves it. */
   leave(): Promise<void>;
 }
@@ -52,6 +54,7 @@ export function showConfigured(
     saves: () => saves,
     change: (change) => act(async () => engine.show({ config: { ...current(), ...change } })),
     showLinks: (transports) => act(async () => links.update((view) => ({ ...view, transports }))),
+    show: (changed) => act(async () => engine.show(changed)),
     leave: () => act(async () => unmount()),
   };
 }

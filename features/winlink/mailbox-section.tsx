@@ -19,7 +19,7 @@ import { MailboxEntry } from './mailbox-entry';
 import { ReadBody } from './read-body';
 import { earlierReads, readForEntry, senderName } from './read-mail';
 import type { MailProps } from './use-winlink-desk';
-import type { MailRead } from './winlink-state';
+import type { MailRead, WinlinkState } from './winlink-state';
 
 const ARMED_MS = 4000;
 
@@ -31,8 +31,6 @@ export function MailboxSection({ desk, onReply }: MailProps) {
   const { commands, state, now, address } = desk;
   const { inbox, reads, waiting } = state;
   const unfolded = useUnfoldedReads(reads);
-  const deleting = useArmedDelete(commands.sending);
-  const [forwardTarget, setForwardTarget] = useState<number | null>(null);
   const earlier = earlierReads(inbox, reads);
   return (
     <>
@@ -66,26 +64,7 @@ export function MailboxSection({ desk, onReply }: MailProps) {
             })}
           </Text>
         )}
-        {inbox?.entries.map((entry) => {
-          const read = readForEntry(entry, inbox.at, reads);
-          return (
-            <View key={`${inbox.at}:${entry.number}`} style={styles.entry}>
-              <PanelDivider />
-              <MailboxEntry
-                desk={desk}
-                entry={entry}
-                read={read}
-                open={read !== null && unfolded.isOpen(read)}
-                armed={deleting.armed === entry.number}
-                onArm={() => deleting.arm(entry.number)}
-                forwards={forwardTarget === entry.number}
-                onForward={(open) => setForwardTarget(open ? entry.number : null)}
-                onToggle={() => read && unfolded.toggle(read)}
-                onReply={onReply}
-              />
-            </View>
-          );
-        })}
+        {inbox && <InboxEntries key={inbox.at} desk={desk} inbox={inbox} unfolded={unfolded} onReply={onReply} />}
         {earlier.length > 0 && (
           <View style={styles.entry}>
             <PanelDivider />
@@ -106,6 +85,40 @@ export function MailboxSection({ desk, onReply }: MailProps) {
     </>
   );
 }
+
+interface InboxEntriesProps extends MailProps {
+  readonly inbox: NonNullable<WinlinkState['inbox']>;
+  readonly unfolded: UnfoldedReads;
+}
+
+/** One list of the mailbox. What is begun at a number of it ends with it: in the next one the number means another mail. */
+function InboxEntries({ desk, inbox, unfolded, onReply }: InboxEntriesProps) {
+  const styles = useStyles();
+  const deleting = useArmedDelete(desk.commands.sending);
+  const [forwardTarget, setForwardTarget] = useState<number | null>(null);
+  return inbox.entries.map((entry) => {
+    const read = readForEntry(entry, inbox.at, desk.state.reads);
+    return (
+      <View key={entry.number} style={styles.entry}>
+        <PanelDivider />
+        <MailboxEntry
+          desk={desk}
+          entry={entry}
+          read={read}
+          open={read !== null && unfolded.isOpen(read)}
+          armed={deleting.armed === entry.number}
+          onArm={() => deleting.arm(entry.number)}
+          forwards={forwardTarget === entry.number}
+          onForward={(open) => setForwardTarget(open ? entry.number : null)}
+          onToggle={() => read && unfolded.toggle(read)}
+          onReply={onReply}
+        />
+      </View>
+    );
+  });
+}
+
+type UnfoldedReads = ReturnType<typeof useUnfoldedReads>;
 
 /** The newest mail opens by itself, any other when it is asked for. */
 function useUnfoldedReads(reads: readonly MailRead[]) {

@@ -13,6 +13,12 @@ import { SmallButton } from './small-button';
 import type { DeskProps, Reply } from './use-winlink-desk';
 import { bodyLines, replyJob } from './winlink-job';
 
+interface ListedReply extends Reply {
+  readonly number: number;
+  /** The list that the number counts for. */
+  readonly listedAt: number | null;
+}
+
 interface SendSectionProps extends DeskProps {
   /** Whom the page was opened to write to. */
   readonly to: string;
@@ -26,22 +32,27 @@ export function SendSection({ desk, to: firstTo, reply }: SendSectionProps) {
   const { type } = useTheme();
   const t = useT();
   const { commands, service, manifest, address } = desk;
+  const listedAt = desk.state.inbox?.at ?? null;
   const [to, setTo] = useState(firstTo);
   const [subject, setSubject] = useState('');
   const [body, setBody] = useState('');
-  const [answered, setAnswered] = useState<(Reply & { readonly number: number }) | null>(null);
+  const [answered, setAnswered] = useState<ListedReply | null>(null);
   const [taken, setTaken] = useState(reply);
   const field = useRef<TextInput>(null);
 
+  function answerAsNewMail({ from, subject }: Reply) {
+    setAnswered(null);
+    setTo(from);
+    setSubject(subject === '' ? '' : `Re: ${subject}`.slice(0, 30));
+  }
+
   if (reply !== taken) {
     setTaken(reply);
-    if (reply?.number != null) {
-      setAnswered({ ...reply, number: reply.number });
-    } else if (reply) {
-      setAnswered(null);
-      setTo(reply.from);
-      setSubject(reply.subject === '' ? '' : `Re: ${reply.subject}`.slice(0, 30));
-    }
+    if (reply?.number != null) setAnswered({ ...reply, number: reply.number, listedAt });
+    else if (reply) answerAsNewMail(reply);
+  } else if (answered && answered.listedAt !== listedAt) {
+    // The number means another mail by now.
+    answerAsNewMail(answered);
   }
   useEffect(() => {
     if (reply) field.current?.focus();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Message } from '../../storage';
 import { botTalk } from '../../test/bot-talk';
-import { acceptListJob, advanceJob, bodyLines, jobSent, messageJob, type WinlinkJob } from './winlink-job';
+import { acceptListJob, advanceJob, bodyLines, jobSent, messageJob, replyJob, type WinlinkJob } from './winlink-job';
 
 const MINUTE = 60_000;
 const OPENED = 'New message to: N2CALL. Send /EX when complete.';
@@ -39,6 +39,13 @@ test('a login in the middle begins the job anew, and waiting for it takes any ti
   expect(after(waiting, botTalk(...talk), 90 * MINUTE)).toBe(waiting);
   const again = after(waiting, botTalk(...talk, '>abcdef', 'Hello N1CALL. Login valid for ~2 hours'));
   expect(again).toMatchObject({ status: 'running', index: 0, sentAt: null });
+});
+
+test('an answer goes no further when its number has come to mean the mail of another', () => {
+  const job = replyJob('Y2', 'sam@example.com', 'At nine, my dear', 0);
+  const opened = (to: string) => after(job, botTalk('>Y2', `Reply to: ${to} Send /EX when done.`));
+  expect(opened('SMTP:Sam@example.com')).toMatchObject({ status: 'running', index: 1 });
+  expect(opened('boss@example.com')).toMatchObject({ status: 'failed', index: 0 });
 });
 
 test('a job fails when the bot refuses it, or says nothing for five minutes', () => {

@@ -1,6 +1,7 @@
 import { sanitizeMessageText, splitMessageText } from '../../core';
 import type { DeliveryState, Message } from '../../storage';
 import { readReply } from './bot-replies';
+import { senderName } from './read-mail';
 
 /** Mail that takes several messages to the Winlink bot, each sent when the one before has been taken. */
 export interface WinlinkJob {
@@ -117,15 +118,26 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
 }
 
 function afterReply(job: WinlinkJob, step: JobStep, line: string): WinlinkJob {
-  const { kind } = readReply(line);
-  if (kind === 'challenge') return job.status === 'login' ? job : { ...job, status: 'login' };
+  const reply = readReply(line);
+  if (reply.kind === 'challenge') return job.status === 'login' ? job : { ...job, status: 'login' };
   if (job.status === 'login') {
     // The bot has kept nothing of what came before.
-    return kind === 'hello' ? { ...job, status: 'running', index: 0, sentAt: null } : job;
+    return reply.kind === 'hello' ? { ...job, status: 'running', index: 0, sentAt: null } : job;
   }
   if (REFUSALS.some((refusal) => refusal.test(line))) return failedJob(job, { kind: 'refused', line });
-  if (step.until === 'opened' && OPENED.test(line)) return nextStep(job);
+  if (step.until === 'opened' && OPENED.test(line)) {
+    // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
+    const isForAnother = job.kind === 'reply' && reply.kind === 'opened' && mailbox(reply.to) !== mailbox(job.to);
+    return isForAnother ? failedJob(job, { kind: 'refused', line }) : nextStep(job);
+  }
   return step.until === 'sent' && line.startsWith('Message sent to: ') ? { ...nextStep(job), status: 'done' } : job;
+}
+
+/** An address however it is written: "SMTP:" marks those on the internet, and callsigns do without their domain. */
+function mailbox(address: string): string {
+  return senderName(address)
+    .replace(/@winlink\.org$/i, '')
+    .toUpperCase();
 }
 
 const OPENED = /^(?:New message to: .*Send \/EX when complete|Reply to: .*Send \/EX when done)\.$/s;

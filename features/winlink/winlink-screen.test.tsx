@@ -87,6 +87,22 @@ test('an answer leaves by the number of its message', async () => {
   );
 });
 
+test('what was begun at a number of the mailbox does not go over to the mail that has it next', async () => {
+  const station = await show(...MAILBOX);
+  await press('REPLY');
+  await typeInto('Message', 'I will');
+  await press('FORWARD');
+  await press('DELETE');
+  const talk = botTalk(...MAILBOX, '>L', '1) 05/04/2026 19:30:00 Rent 30 bytes');
+  await station.show({ messagesFor: async () => talk });
+  expect(screen.queryByText('TAP AGAIN TO DELETE')).toBeNull();
+  expect(screen.queryByLabelText('Forward to')).toBeNull();
+  await press('SEND');
+  expect(service.startJob).not.toHaveBeenCalled();
+  const mail = { address: 'sam@example.com', subject: 'Re: Picnic', body: 'I will' };
+  expect(service.sendMail).toHaveBeenLastCalledWith(mail);
+});
+
 test('a message says how it will travel, and stays when it can not', async () => {
   place.params = { to: 'n2call' };
   await show();
