@@ -13,6 +13,7 @@ import type { InboxEntry, MailRead } from './winlink-state';
 
 interface MailboxEntryProps extends MailProps {
   readonly entry: InboxEntry;
+  readonly listedAt: number;
   readonly read: MailRead | null;
   readonly open: boolean;
   /** The next press on its DELETE deletes. */
@@ -26,7 +27,7 @@ interface MailboxEntryProps extends MailProps {
 
 /** One message of the mailbox. */
 export function MailboxEntry(props: MailboxEntryProps) {
-  const { desk, entry, read, open, armed, onArm, forwards, onForward, onToggle, onReply } = props;
+  const { desk, entry, listedAt, read, open, armed, onArm, forwards, onForward, onToggle, onReply } = props;
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -36,6 +37,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
   const values = { number: String(number) };
   const reading = { as: `read:${number}` };
   const isReadAwaited = desk.isAwaited(`R${number}`);
+  const sent = desk.sent(`R${number}`, `K${number}`, `F${number}`);
 
   const facts = [
     at === null ? `${atRaw}Z` : dateTime(at),
@@ -87,7 +89,7 @@ export function MailboxEntry(props: MailboxEntryProps) {
             />
           </View>
         )}
-        <SendStatus message={desk.sent(`R${number}`, `K${number}`, `F${number}`)} thread={desk.messages} />
+        {sent && sent.createdAt >= listedAt && <SendStatus message={sent} thread={desk.messages} />}
         {read && open && (
           <ReadBody
             desk={desk}

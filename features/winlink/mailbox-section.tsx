@@ -104,6 +104,7 @@ function InboxEntries({ desk, inbox, unfolded, onReply }: InboxEntriesProps) {
         <MailboxEntry
           desk={desk}
           entry={entry}
+          listedAt={inbox.at}
           read={read}
           open={read !== null && unfolded.isOpen(read)}
           armed={deleting.armed === entry.number}
