@@ -94,15 +94,13 @@ export class LoginKeeper {
   private settleTyped(login: WinlinkLogin): void {
     const { typed } = this;
     if (!typed) return;
+    const attemptsRemaining = login.kind === 'challenged' ? login.attemptsRemaining : null;
+    const wasWrong = attemptsRemaining !== null && attemptsRemaining !== typed.attemptsRemaining;
     if (login.kind === 'in') {
       this.engine.detach('winlink.savePassword', () =>
         this.save(typed.password, 'password saved: Winlink accepted it'),
       );
-    } else if (
-      login.kind === 'challenged' &&
-      login.attemptsRemaining !== null &&
-      login.attemptsRemaining !== typed.attemptsRemaining
-    ) {
+    } else if (wasWrong || login.kind === 'locked') {
       this.typed = null;
       noteApp('winlink', 'typed password not saved: Winlink refused it');
       this.show();
