@@ -2,15 +2,12 @@ import { router, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../engine/use-engine';
 import { awaitExperimentControl } from '../foundation/experiments';
-import { loadState, saveState } from '../foundation/state-file';
 import { Covered, LoadingView } from './full-page';
-
-const SET_UP_FILE = 'set-up.json';
 
 /** The gallery of building blocks, which only development has, needs no station. */
 const OPEN_BEFORE_SETUP = /^\/(onboarding|gallery)/;
 
-/** Leads whoever has not set the app up yet to the introduction, and hides the screens until that shows. */
+/** Leads whoever has not set the app up yet to the introduction, and keeps the screens back until it is clear who has. */
 export function FirstRunGate({ children }: { readonly children: ReactNode }) {
   const ready = useEngineValue((engine) => engine.ready);
   const completed = useEngineValue(({ config }) => config.onboardingCompleted);
@@ -31,23 +28,18 @@ export function FirstRunGate({ children }: { readonly children: ReactNode }) {
     });
   }, [ready, completed, onOnboarding]);
 
-  const isNew = useNeverSetUp(ready && completed);
+  // Fields begin with what is set, and a station that starts with the page has yet to read it.
   const starting = useEngineValue((engine) => !engine.ready && engine.error === null);
-  const holds = firstRunGateHolds({ needed: starting ? isNew : ready && !completed, deciding, onOnboarding });
+  const [opened, setOpened] = useState(!starting);
+  if (!starting && !opened) setOpened(true);
+  if (!opened) return <LoadingView />;
+
+  const holds = firstRunGateHolds({ needed: ready && !completed, deciding, onOnboarding });
   return (
     <Covered covered={holds} notice={<LoadingView />}>
       {children}
     </Covered>
   );
-}
-
-/** The configuration takes a moment to load where the station starts with the page. A file tells at once who is new. */
-function useNeverSetUp(setUp: boolean): boolean {
-  const [isNew] = useState(() => loadState(SET_UP_FILE, (known) => known === true || null) === null);
-  useEffect(() => {
-    if (isNew && setUp) saveState(SET_UP_FILE, true);
-  }, [isNew, setUp]);
-  return isNew;
 }
 
 interface FirstRun {
