@@ -44,7 +44,7 @@ export function useOtaTab(manifest: ServiceManifest, inSight: boolean): OtaTab {
   const site = useProgrammeSite({
     inSight,
     listedIn: mode === 'idle' || mode === 'chasing' ? mode : null,
-    isLive: session?.status === 'live',
+    liveSince: session?.status === 'live' ? session.startedAt : null,
   });
   const isShown = session?.status === 'live' || mode === 'ended';
   const op = useOwnOp({ session: isShown ? session : null, page: site.opPage, now, stations });

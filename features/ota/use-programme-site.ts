@@ -27,8 +27,8 @@ interface SiteNeeds {
   readonly inSight: boolean;
   /** The list of hosts is on screen, in one of the tab's modes; null while it isn't. */
   readonly listedIn: string | null;
-  /** The user's own op is on the air. */
-  readonly isLive: boolean;
+  /** When the user's own op began that is on the air now; null without one. */
+  readonly liveSince: number | null;
 }
 
 /** Whether the operator lets the station ask the site, and there is a way to it. */
@@ -39,7 +39,7 @@ export function useSiteAllowed(): boolean {
 const pollInterval = () => OTA_SITE_POLL_MS;
 
 /** Reads the site for as long as somebody sees what it says. */
-export function useProgrammeSite({ inSight, listedIn, isLive }: SiteNeeds): ProgrammeSite {
+export function useProgrammeSite({ inSight, listedIn, liveSince }: SiteNeeds): ProgrammeSite {
   const { ota } = useStation();
   const allowed = useSiteAllowed();
   const call = useEngineValue(({ identity }) => identity.call);
@@ -69,38 +69,40 @@ export function useProgrammeSite({ inSight, listedIn, isLive }: SiteNeeds): Prog
   }, [ota, listedIn]);
   useForegroundPoll(refresh, pollInterval, inSight && allowed && listedIn !== null);
 
-  const opPage = useOwnOpPage({ call, wanted: inSight && allowed && isLive, onSnapshot: setSnapshot });
+  const opPage = useOwnOpPage({ call, liveSince, wanted: inSight && allowed, onSnapshot: setSnapshot });
   const profile = useOwnProfile(call, inSight && allowed ? listedIn : null);
   return { snapshot, problem, refreshing, refresh, opPage: allowed ? opPage : null, profile };
 }
 
-interface OwnOpPageOptions {
+interface OwnOpPageOptions extends Pick<SiteNeeds, 'liveSince'> {
   readonly call: string;
   readonly wanted: boolean;
   readonly onSnapshot: (snapshot: OtaNow) => void;
 }
 
-function useOwnOpPage({ call, wanted, onSnapshot }: OwnOpPageOptions): OtaPage<OtaOpPage> | null {
+/** The page of the op on the air. It stays for the summary when the op is over, and says nothing about the next one. */
+function useOwnOpPage({ call, liveSince, wanted, onSnapshot }: OwnOpPageOptions): OtaPage<OtaOpPage> | null {
   const { ota } = useStation();
-  const [page, setPage] = useState<OtaPage<OtaOpPage> | null>(null);
-  const known = useRef(page);
-  known.current = page;
-  const isWanted = useRef(wanted);
-  isWanted.current = wanted;
+  const [held, setHeld] = useState<{ readonly since: number; readonly page: OtaPage<OtaOpPage> } | null>(null);
+  const page = held && (liveSince === null || liveSince === held.since) ? held.page : null;
+  const since = wanted ? liveSince : null;
+  const latest = useRef({ since, page });
+  latest.current = { since, page };
   const read = useCallback(() => {
     async function readOp() {
       const answer = await ota.refreshOtaNow('host');
-      if (!isWanted.current) return;
+      const { since, page: known } = latest.current;
+      if (since === null) return;
       if (answer.kind === 'ok') onSnapshot(answer.now);
       const now = answer.kind === 'ok' ? answer.now : answer.cached;
-      const opNumber = currentOpFor(now, call)?.opNumber ?? known.current?.page.opNumber;
+      const opNumber = currentOpFor(now, call)?.opNumber ?? known?.page.opNumber;
       if (opNumber === undefined) return;
       const found = await ota.refreshOtaOp(call, opNumber, 'host');
-      if (isWanted.current && found.kind === 'ok') setPage(found.page);
+      if (latest.current.since === since && found.kind === 'ok') setHeld({ since, page: found.page });
     }
     detached('ota.ownOp', readOp());
   }, [ota, call, onSnapshot]);
-  useForegroundPoll(read, pollInterval, wanted);
+  useForegroundPoll(read, pollInterval, since !== null);
   return page;
 }
 
