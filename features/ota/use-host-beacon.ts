@@ -9,11 +9,18 @@ import { useStationBeacon } from '../cloud/use-station-beacon';
 export interface HostBeacon {
   readonly isSending: boolean;
   readonly problem: string | null;
-  /** Whether the last one went out, and by whom: this station, or the user's device that is on the air as it. */
-  readonly sentBy: 'this-station' | 'holder' | null;
+  /** The last one that went out. */
+  readonly sent: SentReport | null;
   /** What that device has made of it; null while it wasn't asked. */
   readonly answer: TonedText | null;
-  send(): void;
+  /** For the op that was asked for at this time. */
+  send(askedAt: number): void;
+}
+
+interface SentReport {
+  readonly askedAt: number;
+  /** This station, or the user's device that is on the air as it. */
+  readonly by: 'this-station' | 'holder';
 }
 
 export function useHostBeacon(): HostBeacon {
@@ -21,21 +28,25 @@ export function useHostBeacon(): HostBeacon {
   const station = useStationBeacon();
   const { busy, run } = useOneAction<'beacon'>();
   const [problem, setProblem] = useState<string | null>(null);
-  const [sentBy, setSentBy] = useState<HostBeacon['sentBy']>(null);
+  const [sent, setSent] = useState<SentReport | null>(null);
 
-  async function send() {
+  async function send(askedAt: number) {
     hapticTap();
     setProblem(null);
     const outcome = await station.send(() => beaconNow({ route: 'rf' }));
     if (outcome.kind === 'problem') setProblem(outcome.text);
-    else setSentBy(outcome.kind === 'asked' ? 'holder' : 'this-station');
+    else setSent({ askedAt, by: outcome.kind === 'asked' ? 'holder' : 'this-station' });
   }
 
   return {
     isSending: busy !== null,
     problem,
-    sentBy,
+    sent,
     answer: station.answer,
-    send: () => detached('ota.beacon', run('beacon', send)),
+    send: (askedAt) =>
+      detached(
+        'ota.beacon',
+        run('beacon', () => send(askedAt)),
+      ),
   };
 }
