@@ -43,7 +43,7 @@ export function HostSetupView({ tab, request, beacon }: HostSetupViewProps) {
   const t = useT();
   const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
   const { manifest, commands } = tab.bot;
-  const { comment, location, isSending, canHost } = request;
+  const { comment, location, over, isSending, canHost } = request;
   const addComment = comment.trim() === '' ? t('ota.host.commandNote.addComment') : '';
   return (
     <KeyboardAvoidingView behavior="padding" style={ota.screen}>
@@ -68,6 +68,7 @@ export function HostSetupView({ tab, request, beacon }: HostSetupViewProps) {
             aria-label={t('ota.host.comment')}
             style={ota.input}
           />
+          {over > 0 && <Text style={ota.problem}>{t('ota.fillIn.tooLong', { over })}</Text>}
         </View>
         <Handbook />
         {!hasCallsign && <Text style={ota.problem}>{t('ota.host.noCallsign')}</Text>}
@@ -76,7 +77,7 @@ export function HostSetupView({ tab, request, beacon }: HostSetupViewProps) {
         <RadioNote request={request} />
         <OtaPrimaryButton
           label={t(isSending ? 'ota.host.sending' : 'ota.home.host')}
-          disabled={isSending || !hasCallsign || !canHost}
+          disabled={isSending || !hasCallsign || !canHost || over > 0}
           onPress={request.onHost}
         />
         {tab.session && tab.session.status !== 'ended' && (

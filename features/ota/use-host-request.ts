@@ -4,6 +4,7 @@ import { detached } from '../../foundation/detached';
 import { useOneAction } from '../../ui';
 import { findCommand, renderCommand } from '../services/command-text';
 import { fillIn } from './fill-ins';
+import { OTA_MESSAGE_LIMIT } from './saved-messages';
 import { useOtaFillValues } from './use-fill-values';
 import type { OtaBot } from './use-ota-bot';
 
@@ -13,6 +14,8 @@ export interface HostRequest {
   setComment(comment: string): void;
   /** The comment as it goes out. */
   readonly location: string;
+  /** By how many characters that is too long: its fill-ins may take more room than their names. */
+  readonly over: number;
   readonly isSending: boolean;
   /** Whether this station's radio, or that of another of the user's devices, can carry it. */
   readonly canHost: boolean;
@@ -28,12 +31,12 @@ export function useHostRequest({ manifest, commands }: OtaBot): HostRequest {
   const [comment, setComment] = useState(usual);
   const { busy, run } = useOneAction<'host'>();
   const location = fillIn(comment, useOtaFillValues(null));
+  const command = findCommand(manifest, 'host');
+  const rendered = command && renderCommand(command, { location });
   const radioHolder = hasRfPath ? null : holder;
 
   async function host() {
-    const command = findCommand(manifest, 'host');
-    // The form shows the text, and that it is too long.
-    if (!command || !renderCommand(command, { location }).ok) return;
+    if (!rendered?.ok) return;
     await run('host', async () => void (await commands.send('host', { location })));
   }
 
@@ -41,6 +44,7 @@ export function useHostRequest({ manifest, commands }: OtaBot): HostRequest {
     comment,
     setComment,
     location,
+    over: Math.max(0, location.length - OTA_MESSAGE_LIMIT.host, -(rendered?.remaining ?? 0)),
     isSending: busy !== null,
     canHost: hasRfPath || radioHolder !== null,
     radioHolder,
