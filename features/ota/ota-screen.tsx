@@ -104,6 +104,8 @@ function OtaPages(props: OtaListProps & { readonly manifest: ServiceManifest }) 
   const [segment, setSegment] = useState<HomeSegment>(opsOpen ? 'ops' : 'air');
   const [onlyUnworked, setOnlyUnworked] = useState(false);
   const { mode, op, choose, session, bot } = tab;
+  // A first press on END would otherwise let the next op end at one.
+  if (session?.status !== 'live' && desk !== EMPTY_DESK) setDesk(EMPTY_DESK);
 
   useEffect(() => {
     if (opsOpen) setSegment('ops');
