@@ -55,8 +55,8 @@ export function hostTalk(messages: readonly Message[], host: string, now: number
 }
 
 function asksAbout(text: string, host: string): boolean {
-  const [, asked = ''] = /^INFO!?\s+(.*)$/i.exec(text.trim()) ?? [];
-  return host !== '' && asked.toUpperCase().startsWith(host);
+  const [, asked = ''] = /^INFO!?\s+(\S+)/i.exec(text.trim()) ?? [];
+  return sameStation(asked, host);
 }
 
 function blasts(text: string, host: string): boolean {

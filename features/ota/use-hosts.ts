@@ -41,7 +41,7 @@ export function useHosts({ bot: { messages }, site, stations, now }: OtaTab): Ho
   const mayFallBack = useEngineValue(({ config }) => config.otaSourceFallback);
   const { snapshot, problem } = site;
   const facts = useMemo(() => {
-    const home = stations.find(({ callsign }) => callsign.startsWith(ownCall)) ?? null;
+    const home = stations.find(({ callsign }) => sameStation(callsign, ownCall)) ?? null;
     return { stations, home, ownCall, units };
   }, [stations, ownCall, units]);
   const fromBot = extractHostList(messages, { ...facts, now });
