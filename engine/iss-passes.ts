@@ -4,6 +4,7 @@ import { passesToAlert, prunePicks } from '../features/iss/pass-alerts';
 import { ISS_PASSES_DAYS, nextIssPasses } from '../features/iss/pass-search';
 import type { Holdings } from './holdings';
 import type { IssPassesModule } from './modules';
+import { stationPlace } from './station-place';
 
 const ALERTED_HOURS = 24;
 /** A station that runs for days needs new plans, and one that moves does so sooner. */
@@ -50,19 +51,19 @@ export class IssPasses implements IssPassesModule {
 
   checkOverhead(): void {
     const { config, features } = this.engine;
-    const fix = features.location.cachedFix();
-    if (this.lacksPlace && fix) this.planSoon();
+    const place = stationPlace(this.engine);
+    if (this.lacksPlace && place) this.planSoon();
     if (!config.issBeaconWhenHeard) return;
     const now = this.engine.now();
     features.iss.ensureIssTle(now);
     const { tle } = features.iss.orbit.get();
-    const look = tle && fix && issLookAngles(tle, now, fix);
+    const look = tle && place && issLookAngles(tle, now, place);
     if (look && look.elevation > 0) this.beacon('beacon_on_pass');
   }
 
   async syncIssPassAlerts(): Promise<void> {
     const { config, features, notifications } = this.engine;
-    const { iss, location } = features;
+    const { iss } = features;
     const now = this.engine.now();
     const picks = prunePicks(config.issPassPicks, now);
     this.lacksPlace = false;
@@ -70,9 +71,9 @@ export class IssPasses implements IssPassesModule {
 
     iss.ensureIssTle(now);
     const { tle } = iss.orbit.get();
-    const fix = location.cachedFix();
-    this.lacksPlace = !fix;
-    if (!tle || !fix) return notifications.cancelIssPassAlerts();
+    const place = stationPlace(this.engine);
+    this.lacksPlace = !place;
+    if (!tle || !place) return notifications.cancelIssPassAlerts();
     const rules = {
       enabled: config.issPassAlerts,
       fromMinute: config.issPassAlertFrom,
@@ -80,7 +81,7 @@ export class IssPasses implements IssPassesModule {
       minElevation: config.issPassAlertMinElevation,
       picks,
     };
-    const coming = nextIssPasses(tle, fix, now, picks.length > 0 ? PICKED_HOURS : ALERTED_HOURS);
+    const coming = nextIssPasses(tle, place, now, picks.length > 0 ? PICKED_HOURS : ALERTED_HOURS);
     const passes = passesToAlert(coming, rules, now);
     await notifications.scheduleIssPassAlerts(passes, config.issPassAlertLeads, now);
   }

@@ -1,12 +1,11 @@
 import { backgroundLink } from '../../engine/background/background-link';
 import type { Holdings } from '../../engine/holdings';
-import { stationIdentity } from '../../engine/station-identity';
+import { stationPlace } from '../../engine/station-place';
 import { isDesktop } from '../../foundation/desktop';
 import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
 import { isAudioChannelRunning } from '../../links/audio-modem';
 import * as sstvSound from '../../links/sstv';
 import { Audience } from '../../seam/audience';
-import { heardPlace } from '../iss/heard-place';
 import { issOrbit } from '../iss/orbit-store';
 import { keepPictureToSend } from './gallery-files';
 import { sstvSpeakerGain } from './speaker-volume';
@@ -89,13 +88,9 @@ function listenOptions(engine: Holdings): SstvListenOptions {
       inputDevice: { id: config.sstvDesktopInputId, name: config.sstvDesktopInputName },
       speakerOutput: { id: config.sstvDesktopSpeakerId, name: config.sstvDesktopSpeakerName },
     }),
-    here: () => engine.features.location.cachedFix() ?? heardAt(engine),
+    here: () => stationPlace(engine),
     autoSave: () => engine.config.sstvAutoSave,
   };
-}
-
-function heardAt({ stations, config }: Holdings) {
-  return heardPlace(stations.get().stations, stationIdentity(config).call);
 }
 
 async function withPicture(picture: SstvPictureOnAir, png: Uint8Array) {
