@@ -4,11 +4,17 @@ import { detached } from '../../foundation/detached';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { IssTleState } from './orbit-service';
 
-/** The orbit of the space station, kept new while `active`. */
+const ASK_EVERY_MS = 3_600_000;
+
+/** The orbit of the space station, kept new while `active`, also in a window that stays open for weeks. */
 export function useIssTle(active: boolean): IssTleState {
   const { iss } = useStation();
   useEffect(() => {
-    if (active) detached('iss.orbit', iss.ensure());
+    if (!active) return;
+    const ask = () => detached('iss.orbit', iss.ensure());
+    ask();
+    const timer = setInterval(ask, ASK_EVERY_MS);
+    return () => clearInterval(timer);
   }, [active, iss]);
   return useSnapshot(iss.orbit);
 }
