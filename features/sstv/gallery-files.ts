@@ -1,17 +1,51 @@
 import { loadState, saveState } from '../../foundation/state-file';
 import { keptFiles } from '../../native/kept-files';
 import { asGallery, recordingId, type SstvPicture } from './sstv-gallery';
+import { SSTV_MODES } from './sstv-modes';
 
 const STATE_FILE = 'sstv-gallery.json';
 /** The modem writes pictures and recordings here, each under the time at which it began with it and "-". */
 const FOLDER = 'sstv';
 /** A younger file may still be written, or wait for its picture to be filed. */
 const YOUNG_MS = 600_000;
+const TO_SEND = 'to-send';
+/** Width and height stand in the first block of every PNG file. */
+const PNG_SIZE_AT = 16;
 
-/** The pictures in the order in which they were stored. */
-export function readGallery(): readonly SstvPicture[] {
+/** The pictures in the order in which they were stored; null without a list that can be read. */
+export function readGallery(): readonly SstvPicture[] | null {
   const stored = loadState(STATE_FILE, (value) => (Array.isArray(value) ? asGallery(value) : null));
-  return (stored ?? []).map(found);
+  return stored?.map(found) ?? null;
+}
+
+/** The pictures whose list is lost, with what their files tell. */
+export async function recoverPictures(): Promise<readonly SstvPicture[]> {
+  const files = new Set(await keptFiles.list(FOLDER));
+  const pictures: SstvPicture[] = [];
+  for (const id of files) {
+    const [, begun, kind] = /^(\d+)-(.+)\.png$/.exec(id) ?? [];
+    const uri = addressOf(id);
+    const size = pngSize(await keptFiles.read(`${FOLDER}/${id}`));
+    if (begun === undefined || kind === TO_SEND || uri === null || size === null) continue;
+    const mode = SSTV_MODES.find(({ name }) => name.toLowerCase().replaceAll(' ', '-') === kind);
+    const { width, height: lines } = size;
+    const height = Math.max(lines, mode?.height ?? 0);
+    const recording = files.has(recordingId(id)) ? addressOf(recordingId(id)) : null;
+    pictures.push({
+      ...{ id, uri, mode: mode?.name ?? 'SSTV', width, lines, height, fromVis: false, slantPpm: 0 },
+      finish: lines < height ? 'interrupted' : 'complete',
+      startedAt: Number(begun),
+      finishedAt: Number(begun),
+      ...(recording !== null && { recording }),
+    });
+  }
+  return pictures;
+}
+
+function pngSize(png: Uint8Array | null): { readonly width: number; readonly height: number } | null {
+  if (!png || png.length < PNG_SIZE_AT + 8) return null;
+  const view = new DataView(png.buffer, png.byteOffset);
+  return { width: view.getUint32(PNG_SIZE_AT), height: view.getUint32(PNG_SIZE_AT + 4) };
 }
 
 /** An update of a phone's app moves its files to another address. */
@@ -61,7 +95,7 @@ async function deleteFile(name: string): Promise<void> {
 
 /** Keeps the picture that is about to be sent for as long as that takes. Answers its address. */
 export async function keepPictureToSend(png: Uint8Array, now: number): Promise<string> {
-  const path = `${FOLDER}/${now}-to-send.png`;
+  const path = `${FOLDER}/${now}-${TO_SEND}.png`;
   await keptFiles.write(path, png);
   const address = keptFiles.address(path);
   if (address === null) throw new Error('the picture to send could not be kept');

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/app-log';
+import { stateFile } from '../../foundation/state-file';
+import { encodePng } from '../../host/png';
 import type { SstvHandlers } from '../../links/sstv';
+import { keptFiles } from '../../native/kept-files';
 import type { SstvEvents } from '../../native/link-modules/api';
 import { nextIssPasses } from '../iss/pass-search';
 import { type SstvListenOptions, SstvReceiver } from './sstv-receiver';
@@ -183,4 +186,14 @@ test('a recording plays until it ends, or its picture is deleted', async () => {
   expect(modem.stopSstvPlayback).toHaveBeenCalledTimes(2);
   expect(state().playing).toBeNull();
   expect(state().pictures.some(({ id }) => id === '5-e.png')).toBe(false);
+});
+
+test('pictures whose list is lost are found again by their files', async () => {
+  const picture = { width: 320, height: 100, pixels: new Uint8Array(3 * 320 * 100) };
+  await keptFiles.write('sstv/1000-martin-1.png', await encodePng(picture));
+  stateFile('sstv-gallery.json').write('[{"id": "1000-mart');
+  const { receiver, state } = receiverOnModem();
+  receiver.loadSstvGallery(5000);
+  const found = { id: '1000-martin-1.png', mode: 'Martin 1', lines: 100, height: 256, finish: 'interrupted' };
+  await vi.waitFor(() => expect(state().pictures).toMatchObject([found]));
 });

@@ -10,7 +10,7 @@ import type { IssPass } from '../iss/iss-pass';
 import type { IssTle } from '../iss/orbit';
 import { nextIssPasses } from '../iss/pass-search';
 import { callsignFromCw } from './cw-callsign';
-import { deletePictureFile, readGallery, sweepPictureFiles, writeGallery } from './gallery-files';
+import { deletePictureFile, readGallery, recoverPictures, sweepPictureFiles, writeGallery } from './gallery-files';
 import { heardCopyNote } from './speaker-notes';
 import { sstvSpeakerGain } from './speaker-volume';
 import {
@@ -71,6 +71,7 @@ export class SstvReceiver {
   readonly state: Published<SstvState>;
   private readonly deps: SstvReceiverDeps;
   private hasGallery = false;
+  private isRecovering = false;
   private isFollowing = false;
   private options: SstvListenOptions | null = null;
   private speakerOn = false;
@@ -85,7 +86,12 @@ export class SstvReceiver {
   }
 
   loadSstvGallery(now = Date.now()): void {
+    if (this.isRecovering) return;
     const pictures = this.hasGallery ? this.state.get().pictures : readGallery();
+    if (!pictures) {
+      detached('sstv.recover', this.recoverGallery());
+      return;
+    }
     this.hasGallery = true;
     const { kept, removed } = prune(pictures, now);
     if (removed.length > 0) {
@@ -94,6 +100,21 @@ export class SstvReceiver {
     }
     detached('sstv.sweep', sweepPictureFiles(kept, now));
     this.change({ pictures: kept });
+  }
+
+  /** No file is swept away before the list has its pictures again. */
+  private async recoverGallery(): Promise<void> {
+    this.isRecovering = true;
+    try {
+      const found = await recoverPictures();
+      if (found.length > 0)
+        noteApp('sstv', `the list of pictures was lost; found ${found.length} again by their files`);
+      // What has come in meanwhile is known better than by its file.
+      this.setPictures(this.state.get().pictures.reduce(addPicture, found));
+      this.hasGallery = true;
+    } finally {
+      this.isRecovering = false;
+    }
   }
 
   // Listening
