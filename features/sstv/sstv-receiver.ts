@@ -93,6 +93,11 @@ export class SstvReceiver {
       return;
     }
     this.hasGallery = true;
+    this.tidy(pictures, now);
+  }
+
+  /** Lets go of the pictures that are past their days or too many, and of files that belong to none. */
+  private tidy(pictures: readonly SstvPicture[], now: number): void {
     const { kept, removed } = prune(pictures, now);
     if (removed.length > 0) {
       noteApp('sstv', `cleared ${removed.length} picture${removed.length === 1 ? '' : 's'} past their days`);
@@ -298,6 +303,8 @@ export class SstvReceiver {
     };
     noteApp('sstv', `picture received: ${mode}, ${summary}${picture.iss ? ', during an ISS pass' : ''}`);
     this.setPictures(addPicture(pictures, picture));
+    // Nobody may open the gallery for weeks.
+    if (this.hasGallery) this.tidy(this.state.get().pictures, event.finishedAt);
     if (finish === 'complete' && this.options?.autoSave()) await this.savePicture(picture.id);
   }
 
