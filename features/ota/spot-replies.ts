@@ -7,7 +7,10 @@ import { asSpotProgram, DATA_MODES, listFrequency, type SpotService } from './sp
 
 const APSPOT_SPOT = /^!\s+(\S+)\s+(\S+)\s+(\d+(?:\.\d+)?)\s+(\S+)(?:\s+(.*))?$/s;
 const SOTA_SPOT = /^([A-Z0-9]{1,4}\/[A-Z]{2}-\d{3})\s+(\d+(?:\.\d+)?)\s+(\S+)(?:\s+(.*))?$/is;
-const SPOT_AS = /^(?=.*[A-Z])(?=.*\d)[A-Z0-9/]{3,12}$/i;
+/** A whole callsign. "10W", a common comment, is none. */
+const SPOT_AS = /^(?:[A-Z0-9]{1,4}\/)?(?:[A-Z]{1,2}|[A-Z]\d|\d[A-Z]{1,2})\d{1,4}[A-Z]{1,6}(?:\/[A-Z0-9]{1,4})?$/i;
+/** Written like one: the data modes, and "summit to summit". */
+const NO_CALLSIGNS: readonly string[] = [...DATA_MODES, 'S2S'];
 
 /** The spot that a sent message asks for; null for any other message. */
 export function parseSpot(text: string, service: SpotService): ParsedSpot | null {
@@ -28,8 +31,7 @@ function parseSotaSpot(text: string): ParsedSpot | null {
   if (reference === undefined) return null;
   const words = wordsOf(rest);
   const [first = ''] = words;
-  // The name of a data mode has a letter and a digit like a callsign.
-  const spotAs = SPOT_AS.test(first) && !DATA_MODES.includes(first.toUpperCase()) ? first.toUpperCase() : null;
+  const spotAs = SPOT_AS.test(first) && !NO_CALLSIGNS.includes(first.toUpperCase()) ? first.toUpperCase() : null;
   const told = readWords(mode, spotAs === null ? words : words.slice(1));
   return { program: 'SOTA', reference: reference.toUpperCase(), frequency, ...told, spotAs, test: false };
 }

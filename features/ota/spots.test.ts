@@ -57,6 +57,7 @@ test.each([
   ['apspot', '! POTA us-0050 14.074 DATA FT8 APTEST', { reference: 'US-0050', mode: 'FT8', comment: '', test: true }],
   ['apspot', '! WWFF KFF-0050 7.150 SSB QRT', { qrt: true, comment: 'QRT', test: false }],
   ['aprs2sota', 'W4G/HC-001 14.285 SSB N1CALL/P QRV now', { spotAs: 'N1CALL/P', comment: 'QRV now' }],
+  ['aprs2sota', 'W4G/HC-001 7.032 CW 10W EFHW', { spotAs: null, comment: '10W EFHW' }],
   ['aprs2sota', 'W4G/HC-001 14.074 DATA FT8 CQ SOTA', { spotAs: null, mode: 'FT8', comment: 'CQ SOTA' }],
   ['apspot', '! XYZ US-0050 14.285 SSB CQ', undefined],
 ] as const)('%s reads back "%s"', (service, text, spot) => {
