@@ -129,7 +129,7 @@ export function currentActivation(spots: readonly SpotEntry[], now: number): Spo
   const real = spots.filter(({ test }) => !test);
   const told = real.filter(({ outcome }) => outcome !== 'refused');
   const latest = told.at(-1);
-  if (!latest || real.at(-1)?.qrt || now - latest.at > ACTIVATION_MAX_MS) return null;
+  if (!latest || latest.qrt || real.at(-1)?.qrt || now - latest.at > ACTIVATION_MAX_MS) return null;
   const { program, reference } = latest;
   const run: SpotEntry[] = [];
   for (const spot of told.toReversed()) {
