@@ -61,8 +61,9 @@ function keptFor(call: string): OtaKeptPoints | null {
 
 export function planOtaPoints(kept: OtaKeptPoints | null, since: number, now: number): OtaPointsPlan {
   const isWhole = kept?.log.complete && kept.log.countriesComplete && kept.log.since <= since;
-  if (!kept || !isWhole || now - kept.fullAt >= OTA_POINTS_FULL_EVERY_MS) return { kind: 'fetch', since, full: true };
-  if (now - kept.readAt < OTA_POINTS_MAX_AGE_MS) return { kind: 'keep' };
+  if (!kept || !isWhole || Math.abs(now - kept.fullAt) >= OTA_POINTS_FULL_EVERY_MS)
+    return { kind: 'fetch', since, full: true };
+  if (Math.abs(now - kept.readAt) < OTA_POINTS_MAX_AGE_MS) return { kind: 'keep' };
   const newest = dayStart(addDays(localDay(kept.readAt), -OTA_POINTS_OVERLAP_DAYS));
   return { kind: 'fetch', since: Math.max(since, newest), full: false };
 }
