@@ -24,6 +24,7 @@ import {
   useTheme,
   useUnits,
 } from '../../ui';
+import { useSstv } from '../sstv/use-sstv';
 import { type IssSubPoint, issLookAngles, issPosition } from './orbit';
 import { type IssTleState, issTleCooldownUntil } from './orbit-service';
 import type { IssHere } from './use-iss-here';
@@ -40,6 +41,7 @@ export function WhereItIs({ here, asked }: IssHere) {
   const orbit = useIssTle(true);
   const below = orbit.tle && issPosition(orbit.tle, now);
   const { sstv } = useFeatureFlags();
+  const { available } = useSstv();
   const showOnMap = useIssOnMap();
   const error = orbit.error !== null && t('iss.where.error', { error: orbit.error });
   return (
@@ -70,7 +72,7 @@ export function WhereItIs({ here, asked }: IssHere) {
             onPress={() => detached('iss.showOnMap', showOnMap(below))}
           />
         )}
-        {sstv && (
+        {sstv && available && (
           <NavRow
             title={t('iss.sstv')}
             status={t('iss.sstv.detail')}
