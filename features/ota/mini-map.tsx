@@ -43,7 +43,7 @@ export function OtaMiniMap({ points, onOpen, onTouchActive, counts, height = 190
   return (
     <FittedMap
       places={points}
-      // Somebody who moves doesn't move the map; somebody who joins does.
+      // Somebody who moves doesn't move the map; somebody who joins, or whose place gets known better, does.
       fitKey={otaFitKey(points)}
       maxZoom={CLOSEST_ZOOM}
       overlays={overlays}

@@ -81,9 +81,9 @@ export function otaLayers(
 }
 
 /** A small map fits its view again when this changes. */
-export function otaFitKey(points: readonly Pick<OtaPlacedPerson, 'callsign'>[]): string {
+export function otaFitKey(points: readonly Pick<OtaPlacedPerson, 'callsign' | 'source'>[]): string {
   return points
-    .map(({ callsign }) => callsign)
+    .map(({ callsign, source }) => `${callsign} ${source}`)
     .sort()
     .join();
 }
