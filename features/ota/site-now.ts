@@ -1,4 +1,4 @@
-import { sameStation } from './calls';
+import { baseOf, sameStation } from './calls';
 import { type HostListFacts, hostRange, type OtaHostRow, rangedFirst } from './host-list';
 import type { OtaLogbookEntry, OtaNow, OtaOp, OtaOpPage } from './site-pages';
 
@@ -25,13 +25,12 @@ export function hostsFromNow(
   { onAir, fetchedAt }: OtaNow,
   { stations, home, ownCall, units }: Omit<HostListFacts, 'now'>,
 ): readonly OtaHostRow[] {
+  const byCall = new Map(stations.map((station) => [station.callsign, station]));
+  const byBase = new Map(stations.toReversed().map((station) => [baseOf(station.callsign), station]));
   const rows = onAir
     .filter((op) => !sameStation(op.station, ownCall))
     .map((op): OtaHostRow => {
-      const heard =
-        stations.find(({ callsign }) => callsign === op.station) ??
-        stations.find(({ callsign }) => sameStation(callsign, op.station)) ??
-        null;
+      const heard = byCall.get(op.station) ?? byBase.get(baseOf(op.station)) ?? null;
       return {
         callsign: op.station,
         location: op.description,
