@@ -237,8 +237,8 @@ export interface AppMailAttachment {
 export type EmailRecord = Omit<EmailRow, 'own'> & { readonly direction: 'in' | 'out' };
 
 export interface ThreadOperations {
-  /** The newest 200, the oldest of them first. */
-  messagesFor(threadId: string): Promise<readonly Message[]>;
+  /** The newest 200, or all that came since then when they are more; the oldest of them first. */
+  messagesFor(threadId: string, since?: number): Promise<readonly Message[]>;
   messageById(id: string): Promise<Message | null>;
   searchMessages(query: string): Promise<readonly Message[]>;
   searchGrouped(query: string): Promise<readonly SearchHit[]>;

@@ -85,6 +85,13 @@ test('a repeat is known wherever the first copy was filed', async () => {
   expect((await hear('Q0ABC-7', 'hello{12', NOW + 2000, 'RELIEF'))?.isNew).toBe(true);
 });
 
+test('a busy time is listed whole, however few messages are asked for', async () => {
+  for (let minute = 0; minute < 6; minute++) await hear('Q0ABC', `at ${minute}`, NOW + minute * 60_000);
+  const since = NOW + 60_000;
+  expect(await messages.listMessages('direct:Q0ABC', { limit: 2 })).toHaveLength(2);
+  expect(await messages.listMessages('direct:Q0ABC', { limit: 2, since })).toHaveLength(5);
+});
+
 test('a thread tells of its newest message, whatever order they come in', async () => {
   await hear('Q0ABC', 'second{2', NOW + 2000);
   await messages.setThreadArchived('direct:Q0ABC', true, NOW + 2500);

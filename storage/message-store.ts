@@ -43,12 +43,14 @@ export class MessageStore extends ThreadRepairs {
   /** The newest messages of a thread, oldest first. */
   async listMessages(
     threadId: string,
-    options: { readonly before?: number; readonly limit?: number } = {},
+    options: { readonly before?: number; readonly limit?: number; readonly since?: number } = {},
   ): Promise<readonly Message[]> {
-    const { before = Number.MAX_SAFE_INTEGER, limit = 200 } = options;
+    const { before = Number.MAX_SAFE_INTEGER, limit = 200, since = Number.MAX_SAFE_INTEGER } = options;
+    // All that came since then are listed, however many they are.
     const newest = await this.messages(
-      'WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC, rowid DESC LIMIT ?',
-      [threadId, before, limit],
+      `WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC, rowid DESC
+        LIMIT max(?, (SELECT count(*) FROM messages WHERE thread_id = ? AND created_at >= ?))`,
+      [threadId, before, limit, threadId, since],
     );
     return newest.reverse();
   }

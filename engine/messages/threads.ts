@@ -36,8 +36,8 @@ export class Threads implements ThreadsModule {
 
   // Lists
 
-  async messagesFor(threadId: string): Promise<readonly Message[]> {
-    return (await this.messages?.listMessages(threadId)) ?? [];
+  async messagesFor(threadId: string, since?: number): Promise<readonly Message[]> {
+    return (await this.messages?.listMessages(threadId, { since })) ?? [];
   }
 
   async messageById(id: string): Promise<Message | null> {

@@ -5,8 +5,11 @@ import type { Message } from '../../storage';
 
 const NONE: readonly Message[] = [];
 
-/** The newest messages of a conversation, oldest first, for screens that read from it without showing it. */
-export function useThreadMessages(threadId: string | null): readonly Message[] {
+/**
+ * The newest messages of a conversation, oldest first, for screens that read from it without showing it. None is left out
+ * that came within `wholeMs`.
+ */
+export function useThreadMessages(threadId: string | null, wholeMs = 0): readonly Message[] {
   const messagesFor = useEngineValue((engine) => engine.messagesFor);
   const threads = useThreadsValue((view) => view.threads);
   const changedAt = useThreadsValue((view) => view.changedAt);
@@ -16,13 +19,14 @@ export function useThreadMessages(threadId: string | null): readonly Message[] {
   useEffect(() => {
     if (threadId === null) return;
     let wanted = true;
-    const asked = messagesFor(threadId).then((messages) => {
+    const since = wholeMs > 0 ? Date.now() - wholeMs : undefined;
+    const asked = messagesFor(threadId, since).then((messages) => {
       if (wanted) setRead({ threadId, messages });
     });
     detached('thread.messagesFor', asked);
     return () => {
       wanted = false;
     };
-  }, [threadId, threads, changedAt, messagesFor]);
+  }, [threadId, wholeMs, threads, changedAt, messagesFor]);
   return read && read.threadId === threadId ? read.messages : NONE;
 }

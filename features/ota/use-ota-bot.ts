@@ -38,9 +38,12 @@ export interface OtaCommands {
   runCommand(key: string, id: string, values?: Values): Promise<boolean>;
 }
 
+/** Longer than an op can last: in a busy one, HOST soon lies far back. */
+const WHOLE_MS = 9_000_000;
+
 export function useOtaBot(manifest: ServiceManifest): OtaBot {
   const threadId = `service:${manifest.callsign}`;
-  return { manifest, threadId, messages: useThreadMessages(threadId), commands: useOtaCommands(manifest) };
+  return { manifest, threadId, messages: useThreadMessages(threadId, WHOLE_MS), commands: useOtaCommands(manifest) };
 }
 
 function useOtaCommands(manifest: ServiceManifest): OtaCommands {
