@@ -47,7 +47,7 @@ export function ComposeList({ firstKnown, channel, entry, onWrite }: ComposeList
   const renderRow = useCallback(
     (suggestion: Suggestion, isFirst: boolean) => (
       <SuggestionRow
-        ref={index === 0 ? firstKnown : undefined}
+        ref={isFirst ? firstKnown : undefined}
         suggestion={suggestion}
         first={isFirst}
         onPress={() => router.dismissTo(suggestionPlace(suggestion, groupSsids))}

@@ -20,7 +20,7 @@ vi.mock('../../native/long-list', () => ({
     <>
       {header}
       {data.map((item, index) => (
-        <Fragment key={keyOf(item)}>{renderRow(item, index)}</Fragment>
+        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
       ))}
     </>
   ),
