@@ -138,7 +138,9 @@ function Activation({ message, onReady }: Pick<EmergencyArmingProps, 'message' |
             <Text style={[shared.wideButtonText, styles.startText]}>{t('emergency.start')}</Text>
           </Touchable>
         )}
-        <Text style={type.caption}>{t(isArmed ? 'emergency.start.help' : 'emergency.hold.help')}</Text>
+        <Text aria-live="polite" style={type.caption}>
+          {t(isArmed ? 'emergency.start.help' : 'emergency.hold.help')}
+        </Text>
       </View>
     </>
   );

@@ -48,6 +48,15 @@ test('only a button that was held for three seconds arms, and not for long', asy
   button(HOLD);
 });
 
+test('a screen reader, which presses without touching, arms at once, and a second button still has to be pressed', async () => {
+  const activateEmergency = vi.fn(async () => null);
+  showConfigured(<EmergencyScreen />, {}, { activateEmergency });
+  await press(HOLD);
+  expect(activateEmergency).not.toHaveBeenCalled();
+  await press(START);
+  expect(activateEmergency).toHaveBeenCalledOnce();
+});
+
 test('the end of the long press neither starts an emergency nor cancels it', async () => {
   const activateEmergency = vi.fn(async () => null);
   showConfigured(<EmergencyScreen />, {}, { activateEmergency });

@@ -30,6 +30,7 @@ export function HoldButton(props: HoldButtonProps) {
   const [fill] = useState(() => new Animated.Value(0));
   const [holding, setHolding] = useState(false);
   const isArmingPress = useRef(false);
+  const wasTouched = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
@@ -43,6 +44,7 @@ export function HoldButton(props: HoldButtonProps) {
   }
 
   function beginHold() {
+    wasTouched.current = true;
     if (armed) return;
     isArmingPress.current = false;
     setHolding(true);
@@ -66,6 +68,19 @@ export function HoldButton(props: HoldButtonProps) {
     });
   }
 
+  function press() {
+    const touched = wasTouched.current;
+    wasTouched.current = false;
+    if (armed) {
+      if (!isArmingPress.current) onCancel();
+      return;
+    }
+    // Screen readers press a button without touching it, and can't hold it. They have read out what it does.
+    if (touched) return;
+    onArm();
+    onLetGo();
+  }
+
   function empty() {
     setHolding(false);
     fillTo(0, EMPTY_MS);
@@ -79,7 +94,7 @@ export function HoldButton(props: HoldButtonProps) {
       pressRetentionOffset={40}
       onPressIn={beginHold}
       onPressOut={pressOut}
-      onPress={() => armed && !isArmingPress.current && onCancel()}
+      onPress={press}
       style={[shared.wideButton, styles.button, !armed && styles.alarm]}
     >
       <Animated.View
