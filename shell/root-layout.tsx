@@ -37,6 +37,7 @@ import { reachStation } from './reach-station';
 import { SafeFrame } from './safe-frame';
 import { ScreenReports } from './screen-reports';
 import { ScreenStack } from './screen-stack';
+import { ScreenTitle } from './screen-title';
 import { StationAwaited, StationLost } from './station-lost';
 import { TabLockCover } from './tab-lock-cover';
 import { useTabNavigatorNote } from './tab-navigator-note';
@@ -87,6 +88,7 @@ function AppShell() {
               <NewNavTracker />
               <CarBridge />
               <ScreenReports />
+              <ScreenTitle />
               <MigrationGate>
                 <FirstRunGate>
                   <HomeGate>

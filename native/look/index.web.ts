@@ -43,7 +43,7 @@ body { background: var(--page-background); overscroll-behavior: none; }
 [data-slop]::before { content: ""; position: absolute; inset: var(--slop); border-radius: 9px; }
 [role="heading"] { hyphens: auto; hyphenate-limit-chars: 16 6 6; }
 dialog::backdrop { background: none; }
-dialog:focus-visible { outline: none !important; }
+dialog:focus-visible, h1:focus-visible { outline: none !important; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
 input::placeholder, textarea::placeholder { color: var(--placeholderTextColor, var(--page-placeholder)) !important; opacity: 1; }
 :placeholder-shown { text-overflow: ellipsis; }

@@ -1,0 +1,4 @@
+export interface PageTitle {
+  /** Names the page after the screen in front, and lets screen readers begin there. Returns the function that ends it. */
+  followScreen(): () => void;
+}
