@@ -7,6 +7,7 @@ import { StationContext } from '../engine/use-station';
 import { startBasemapWatchdog } from '../features/basemap/basemap-watchdog';
 import { MapCacheLimit } from '../features/basemap/map-cache-limit';
 import { CarBridge } from '../features/car/car-bridge';
+import { ArrivalsAloud } from '../features/messages/arrivals-aloud';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
 import { PacketCallPrompt } from '../features/packet-terminal/packet-call-prompt';
 import { AutoUpdate } from '../features/updates/auto-update';
@@ -81,6 +82,7 @@ function AppShell() {
               <HapticsSetting />
               <MapCacheLimit />
               <MendedNotice />
+              <ArrivalsAloud />
               <RetryOfferPrompt />
               <PacketCallPrompt />
               <WhatsNewSheet />
