@@ -15,6 +15,7 @@ const BOLD_JAPANESE = 'Quilvane Japanese Bold';
  * drawing it again, so the page's sheet does.
  * The focus shows inside a control's edge, since cards cut off what is outside, and in two colours, since controls are
  * filled with the first one.
+ * Where the system sets the colours, backgrounds are gone, and with them all that tells what is chosen.
  * Japanese has no blanks to break lines at: browsers would leave the last letter of a word alone on its own line.
  */
 const PAGE_STYLES = `
@@ -47,6 +48,11 @@ dialog:focus-visible, h1:focus-visible { outline: none !important; }
 ::selection { background: color-mix(in srgb, var(--page-accent) 32%, transparent); }
 input::placeholder, textarea::placeholder { color: var(--placeholderTextColor, var(--page-placeholder)) !important; opacity: 1; }
 :placeholder-shown { text-overflow: ellipsis; }
+@media (forced-colors: active) {
+  [aria-checked="true"]:not([role="switch"]), [aria-pressed="true"], [aria-selected="true"], [aria-current="page"] {
+    outline: 2px solid Highlight; outline-offset: -2px;
+  }
+}
 `;
 
 export const look: Look = {

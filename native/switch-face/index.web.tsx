@@ -11,6 +11,8 @@ const TRACK: CSSProperties = {
   height: HEIGHT,
   borderRadius: HEIGHT / 2,
   transition: 'background-color 140ms',
+  // Where the system sets the colours of pages, the whole switch would be gone.
+  forcedColorAdjust: 'none',
 };
 
 const DISC: CSSProperties = {
