@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useId, useRef, useState, useSyncExternalStore } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { t } from '../foundation/language';
 import { Overlay } from '../native/overlay';
@@ -23,6 +23,7 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
   const motion = useMotion();
   const { title, body } = dialog.kind === 'question' ? dialog.question : dialog.notice;
   const dismiss = () => closeDialog(dialog, false);
+  const bodyId = useId();
 
   return (
     <Overlay
@@ -30,6 +31,7 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
       transition={motion ? 'fade' : 'none'}
       role="alertdialog"
       label={title}
+      describedBy={body ? bodyId : undefined}
       onRequestClose={dismiss}
       backdrop={<Pressable style={styles.backdrop} onPress={dismiss} tabIndex={-1} aria-hidden />}
     >
@@ -38,7 +40,11 @@ function Dialog({ dialog, visible }: { readonly dialog: OpenDialog; readonly vis
           <Text role="heading" aria-level={2} style={type.navTitle}>
             {title}
           </Text>
-          {body ? <Text style={[type.body, styles.body]}>{body}</Text> : null}
+          {body ? (
+            <Text id={bodyId} style={[type.body, styles.body]}>
+              {body}
+            </Text>
+          ) : null}
           <View style={styles.buttons}>
             {dialog.kind === 'question' ? (
               <>

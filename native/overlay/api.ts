@@ -7,6 +7,8 @@ export interface OverlayProps {
   readonly onRequestClose: () => void;
   /** The window's name for screen readers. */
   readonly label?: string;
+  /** The id of the text that is read after the name, before what has the focus. */
+  readonly describedBy?: string;
   /** "alert" for what interrupts, such as a question. */
   readonly role?: 'dialog' | 'alertdialog';
   /** Lies over everything behind the window and stays in place while the content slides. */

@@ -30,6 +30,7 @@ function ModalWindow({
   transition,
   onRequestClose,
   label,
+  describedBy,
   role,
   backdrop,
   children,
@@ -92,6 +93,7 @@ function ModalWindow({
       ref={dialog}
       tabIndex={-1}
       aria-label={label}
+      aria-describedby={describedBy}
       role={role}
       inert={!visible}
       style={visible ? WINDOW : LEAVING_WINDOW}
