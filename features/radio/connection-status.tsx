@@ -130,7 +130,7 @@ type Opacity = number | Animated.Value;
 
 export function LinkCell({ spoken, hint, onPress, color, onAir, trying, rx, tx, ...face }: LinkCellProps) {
   const styles = useStyles();
-  const { stateColors } = useTheme();
+  const { colors, stateColors } = useTheme();
   const edge = onAir ? { borderColor: color } : trying && { borderBottomColor: color, borderBottomWidth: 3 };
   return (
     <Touchable
@@ -142,8 +142,8 @@ export function LinkCell({ spoken, hint, onPress, color, onAir, trying, rx, tx, 
       style={[styles.cell, edge]}
     >
       <Face {...face} color={color} />
-      <Overlay {...face} opacity={rx} background={stateColors.delivered} color="#ffffff" />
-      <Overlay {...face} opacity={tx} background={stateColors.failed} color="#ffffff" />
+      <Overlay {...face} opacity={rx} background={stateColors.delivered} color={colors.surfaceRaised} />
+      <Overlay {...face} opacity={tx} background={stateColors.failed} color={colors.surfaceRaised} />
     </Touchable>
   );
 }
