@@ -17,8 +17,11 @@ export const GrowingField: GrowingFieldComponent = ({ ref, maxHeight, onEnter, l
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
   useLayoutEffect(() => {
-    element().style.height = 'auto';
-    element().style.height = `${element().scrollHeight}px`;
+    const { style } = element();
+    style.height = 'auto';
+    // Without its border the field would be too low for its text, and show a scroll bar.
+    const { scrollHeight, offsetHeight, clientHeight } = element();
+    style.height = `${scrollHeight + offsetHeight - clientHeight}px`;
   }, [rest.value]);
 
   function press(event: KeyPress) {
