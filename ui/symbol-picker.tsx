@@ -85,7 +85,7 @@ function SymbolRows({
   const table = selected && (overlayCharacter(selected.table) === null ? selected.table : '\\');
   return shown.map(({ category, symbols }) => (
     <View key={category}>
-      <Text role="heading" style={[type.sectionLabel, styles.category]}>
+      <Text role="heading" aria-level={2} style={[type.sectionLabel, styles.category]}>
         {categoryLabel(category)}
       </Text>
       {symbols.map((symbol) => (

@@ -23,7 +23,7 @@ export function AddSheet({ visible, onClose, missing, onAdd, onReset }: AddSheet
   const { height } = useWindowDimensions();
   return (
     <Sheet visible={visible} onClose={onClose} label={t('dashboard.add')}>
-      <Text role="heading" style={[type.navTitle, styles.title]}>
+      <Text role="heading" aria-level={2} style={[type.navTitle, styles.title]}>
         {t('dashboard.add')}
       </Text>
       <ScrollView style={{ maxHeight: height * SHARE_OF_WINDOW, flexGrow: 0 }}>

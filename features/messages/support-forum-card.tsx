@@ -12,7 +12,7 @@ export function SupportForumCard() {
   if (!help && !ideas) return null;
   return (
     <View style={styles.card}>
-      <Text role="heading" style={styles.title}>
+      <Text role="heading" aria-level={2} style={styles.title}>
         {t('thread.support.forum.title')}
       </Text>
       <Text style={styles.body}>{t('thread.support.forum.body')}</Text>

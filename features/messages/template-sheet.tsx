@@ -27,7 +27,7 @@ export function TemplateSheet({ visible, onClose, onPick }: TemplateSheetProps) 
   return (
     <Sheet visible={visible} onClose={onClose} label={t('templates.title')} style={styles.sheet}>
       <View style={styles.header}>
-        <Text role="heading" style={styles.title}>
+        <Text role="heading" aria-level={2} style={styles.title}>
           {t('templates.title')}
         </Text>
         <Touchable role="button" aria-label={t('templates.settings')} scaleTo={0.9} hitSlop={10} onPress={edit}>
@@ -56,7 +56,7 @@ function TemplateList({ onPick }: { readonly onPick: (template: ResolvedTemplate
       {sections.length === 0 && <Text style={styles.none}>{t('templates.none')}</Text>}
       {sections.map(({ group, templates }) => (
         <View key={group.id}>
-          <Text role="heading" style={styles.heading}>
+          <Text role="heading" aria-level={3} style={styles.heading}>
             {group.label.trim() === '' ? t('templatesEdit.groupUntitled') : group.label}
           </Text>
           {templates.map((template) => (
