@@ -4,16 +4,21 @@ import type { ScreenReader } from './api';
 const REGION_SETTLES_MS = 100;
 
 let region: HTMLElement | null = null;
+/** Said together: a text that took the place of another one would silence it. */
+let waiting: readonly string[] = [];
 
 /** A page cannot know whether anybody listens: it is never told, and speaks through a live region regardless. */
 export const screenReader: ScreenReader = {
   isOn: async () => false,
   watch: () => () => {},
   announce: (text) => {
+    waiting = [...waiting, text];
+    if (waiting.length > 1) return;
     const live = liveRegion();
     live.textContent = '';
     setTimeout(() => {
-      live.textContent = text;
+      live.textContent = waiting.join('\n');
+      waiting = [];
     }, REGION_SETTLES_MS);
   },
 };
