@@ -36,6 +36,8 @@ export default defineConfig({
         test: {
           name: 'screens',
           environment: 'happy-dom',
+          // No test asks the provider of the map.
+          env: { EXPO_PUBLIC_PLANET_URL: '' },
           include: ['**/*.test.tsx'],
           setupFiles: ['test/screens-setup.ts'],
           exclude: ['**/node_modules/**'],

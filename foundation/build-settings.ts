@@ -54,8 +54,14 @@ export const MAP_MANIFEST_URL: string =
 /** The host of the map files that this version knows from the start, without a slash at the end. */
 export const MAP_FILES_URL: string = process.env.EXPO_PUBLIC_MAP_FILES_URL ?? '';
 
-/** Without either, the map draws coasts, borders and the files that the user adds. */
-export const HAS_ONLINE_MAP: boolean = MAP_MANIFEST_URL !== '' || MAP_FILES_URL !== '';
+/** The map of the whole world that everybody may read: one file of vector tiles, of which a map takes the pieces it needs. */
+export const PUBLIC_PLANET_URL = 'https://data.source.coop/protomaps/openstreetmap/v4.pmtiles';
+
+/** The one that this build draws, unless the host of map files has its own. An empty text stands for none. */
+export const PLANET_URL: string = process.env.EXPO_PUBLIC_PLANET_URL ?? PUBLIC_PLANET_URL;
+
+/** Without any of them, the map draws coasts, borders, towns and the files that the user adds. */
+export const HAS_ONLINE_MAP: boolean = [MAP_MANIFEST_URL, MAP_FILES_URL, PLANET_URL].some((url) => url !== '');
 
 /** A service that draws the map while the map file can't be reached: the address of its TileJSON, with the key in it. */
 export const HOSTED_MAP_URL: string = process.env.EXPO_PUBLIC_HOSTED_MAP_URL ?? '';

@@ -13,6 +13,7 @@ import { backEndCommands } from './commands/back-end';
 import { bleCommands } from './commands/ble';
 import { cwCommands } from './commands/cw';
 import { databaseCommands } from './commands/database';
+import { mapCacheCommands } from './commands/map-cache';
 import { modemCommands } from './commands/modem';
 import { type NoticesShownBy, notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
@@ -23,6 +24,7 @@ import { tcpCommands } from './commands/tcp';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
 import { withKeptFiles } from './kept-files';
+import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
 import { builtPage } from './page';
 import { showRunningStation } from './running-station';
@@ -88,6 +90,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(databaseCommands());
   commands.add(backEndCommands(API_BASE_URL));
   commands.add(openerCommands());
+  commands.add(mapCacheCommands());
   commands.add(tcpCommands(commands.emit));
   commands.add(serialCommands(commands.emit));
   commands.add(bleCommands(commands.emit));
@@ -109,7 +112,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
 
   // A taken port is found out before anything is sent on the air.
   const page = bundler ? devPage(bundler, info) : builtPage(BUILT_PAGE, info);
-  const windows = await openWindowServer(port, withKeptFiles(withMapRegions(page)));
+  const windows = await openWindowServer(port, withKeptFiles(withMapRegions(withPlanet(page))));
   const openPage = () => openInSystem(windows.addressForOnce());
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');

@@ -10,11 +10,15 @@
   /** Erasing a little more than needed spares every next piece from erasing again. */
   const AFTER_EVICTION = 0.9;
   const USE_NOTED_MS = 60_000;
+  /** So long a server may take to begin its answer, and is left alone when it doesn't. */
+  const PATIENCE_MS = 8000;
+  const PAUSE_MS = 30_000;
 
   // The bytes lie apart from what is known of them: the oldest are found without reading any.
   let opened = null;
   /** Bytes held; null until they were counted. */
   let held = null;
+  let restsUntil = 0;
 
   self.addEventListener('fetch', (event) => {
     const piece = pieceOf(event.request);
@@ -55,9 +59,26 @@
     // The map reloads a piece when the file has changed under it.
     const found = event.request.cache === 'reload' ? null : await find(piece.key).catch(() => null);
     if (found) return found;
-    const response = await fetch(event.request);
+    if (Date.now() < restsUntil) return new Response(null, { status: 204 });
+    const response = await patiently(event.request);
     if (response.status === 206) event.waitUntil(keep(piece, response.clone()).catch((error) => refuse(error)));
     return response;
+  }
+
+  /** Without a network the map doesn't wait at each of its tiles. */
+  async function patiently(request) {
+    const canceller = new AbortController();
+    const giveUp = () => canceller.abort();
+    const timer = setTimeout(giveUp, PATIENCE_MS);
+    request.signal.addEventListener('abort', giveUp);
+    try {
+      return await fetch(request, { signal: canceller.signal });
+    } catch (error) {
+      if (!request.signal.aborted) restsUntil = Date.now() + PAUSE_MS;
+      throw error;
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   async function find(key) {

@@ -5,7 +5,6 @@ import { AppEngineProvider } from '../engine/app-engine-provider';
 import { EngineTurn } from '../engine/engine-turn';
 import { StationContext } from '../engine/use-station';
 import { startBasemapWatchdog } from '../features/basemap/basemap-watchdog';
-import { MapCacheLimit } from '../features/basemap/map-cache-limit';
 import { CarBridge } from '../features/car/car-bridge';
 import { ArrivalsAloud } from '../features/messages/arrivals-aloud';
 import { RetryOfferPrompt } from '../features/messages/retry-offer';
@@ -80,7 +79,6 @@ function AppShell() {
               <ScreenRotation />
               <MotionSetting />
               <HapticsSetting />
-              <MapCacheLimit />
               <MendedNotice />
               <ArrivalsAloud />
               <RetryOfferPrompt />

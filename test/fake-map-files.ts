@@ -7,11 +7,14 @@ import { zxyToTileId } from 'pmtiles';
 const HEADER_BYTES = 127;
 const TILE_TYPE_MVT = 1;
 const UNCOMPRESSED = 1;
-const DEEPEST_ZOOM = 5;
+const DEEPEST_ZOOM = 15;
+/** Deeper, the map file has only the tiles around its town. */
+const WHOLE_WORLD_ZOOM = 5;
+const TILES_AROUND_TOWN = 3;
 
 /**
  * The host of the map files: a whole-world file as browsers read it, piece by piece, and a service that hands out the same
- * tiles one by one. Their world has one round sea, near Frankfurt, with a town and a motorway.
+ * tiles one by one. Their world has one round sea, near Frankfurt, with a motorway and a town of streets.
  */
 export class FakeMapFiles {
   /** The paths that were asked for. */
@@ -87,10 +90,31 @@ function tile(z: number, x: number, y: number): Uint8Array {
   return fromGeojsonVt(Object.fromEntries(layers), { version: 2, extent: 4096 });
 }
 
-const TOWN = [8.68, 50.11];
+const TOWN = [8.68, 50.11] as const;
+/** As parts of the map's width and height. */
+const TOWN_IN_WORLD = [0.52411, 0.33867] as const;
 const SEA = Array.from({ length: 49 }, (_, step) => {
   const angle = (step / 48) * 2 * Math.PI;
   return [8.2 + 0.25 * Math.cos(angle), 50.3 + 0.15 * Math.sin(angle)];
+});
+
+/** Every 300 metres one to the north and one to the east. */
+const STREETS = Array.from({ length: 13 }, (_, index) => (index - 6) / 6).flatMap((step) => {
+  const [longitude, latitude] = TOWN;
+  const [across, along] = [0.025, 0.016];
+  const street = { kind: 'minor_road', kind_detail: 'residential', min_zoom: 11, name: `Street ${step.toFixed(1)}` };
+  return [
+    feature(
+      street,
+      'LineString',
+      [-1, 1].map((end) => [longitude + step * across, latitude + end * along]),
+    ),
+    feature(
+      street,
+      'LineString',
+      [-1, 1].map((end) => [longitude + end * across, latitude + step * along]),
+    ),
+  ];
 });
 
 /** By the layers and properties that the basemap draws. */
@@ -111,7 +135,7 @@ const WORLD: Readonly<Record<string, GeoJSON.Feature[]>> = {
     feature({ kind: 'highway', min_zoom: 3, name: 'A 3', shield_text: 'A3' }, 'LineString', [
       [7.2, 50.9],
       [8, 50.2],
-      TOWN,
+      [...TOWN],
       [9.9, 49.8],
     ]),
     feature({ kind: 'major_road', min_zoom: 5, name: 'Ring' }, 'LineString', [
@@ -120,6 +144,7 @@ const WORLD: Readonly<Record<string, GeoJSON.Feature[]>> = {
       [9, 50.3],
       [8.5, 50.4],
     ]),
+    ...STREETS,
   ],
   places: [
     feature({ kind: 'locality', name: 'Frankfurt', min_zoom: 3, population_rank: 12 }, 'Point', TOWN),
@@ -135,8 +160,12 @@ function feature(properties: GeoJSON.GeoJsonProperties, type: string, coordinate
 function mapFile(): Buffer {
   const tiles: { readonly id: number; readonly bytes: Uint8Array }[] = [];
   for (let z = 0; z <= DEEPEST_ZOOM; z++) {
-    for (let x = 0; x < 2 ** z; x++) {
-      for (let y = 0; y < 2 ** z; y++) tiles.push({ id: zxyToTileId(z, x, y), bytes: tile(z, x, y) });
+    const [townX, townY] = TOWN_IN_WORLD.map((part) => Math.floor(part * 2 ** z)) as [number, number];
+    const reach = z <= WHOLE_WORLD_ZOOM ? 2 ** z : TILES_AROUND_TOWN;
+    for (let x = Math.max(0, townX - reach); x <= Math.min(2 ** z - 1, townX + reach); x++) {
+      for (let y = Math.max(0, townY - reach); y <= Math.min(2 ** z - 1, townY + reach); y++) {
+        tiles.push({ id: zxyToTileId(z, x, y), bytes: tile(z, x, y) });
+      }
     }
   }
   tiles.sort((a, b) => a.id - b.id);

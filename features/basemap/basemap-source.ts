@@ -1,7 +1,9 @@
 import { noteApp } from '../../foundation/app-log';
 import { HOSTED_MAP_URL } from '../../foundation/build-settings';
+import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { within } from '../../foundation/within';
+import { PLANET_ADDRESS } from '../../native/map-cache/planet-address';
 import { Published } from '../../seam/service';
 import { cachedManifest, DEFAULT_MANIFEST, type MapManifest, refreshManifest } from './map-manifest';
 
@@ -29,7 +31,7 @@ interface BasemapSourceDeps {
 
 export class BasemapSource {
   /** The address of the online source; empty where there is none. */
-  readonly onlineUrl = new Published(planetAddress(DEFAULT_MANIFEST));
+  readonly onlineUrl = new Published(sourceAddress(DEFAULT_MANIFEST));
   /** Grows whenever the maps have to load their style again. */
   readonly epoch = new Published(0);
   private readonly deps: BasemapSourceDeps;
@@ -66,9 +68,9 @@ export class BasemapSource {
 
   private async resolveOnlineSource(manifest: MapManifest, choice: number): Promise<void> {
     const { hostedUrl } = this.deps;
-    const planet = planetAddress(manifest);
+    const planet = sourceAddress(manifest);
     if (planet === '' && hostedUrl === '') return;
-    const planetWhy = planet === '' ? 'this build names none' : await probePmtiles(manifest.online.planetUrl);
+    const planetWhy = planet === '' ? 'this build names none' : await probePmtiles(planetAddress(manifest));
     const hostedWhy = planetWhy === null || hostedUrl === '' ? null : await probeTilejson(hostedUrl);
     if (choice !== this.newest) return;
     const isHosted = planetWhy !== null && hostedUrl !== '' && hostedWhy === null;
@@ -87,8 +89,13 @@ export class BasemapSource {
 
 export const basemapSource = new BasemapSource({ hostedUrl: HOSTED_MAP_URL, cachedManifest, refreshManifest });
 
+/** Windows of a host leave the fetching to it. */
 function planetAddress({ online }: MapManifest): string {
-  return online.planetUrl && `pmtiles://${online.planetUrl}`;
+  return online.planetUrl && isDesktop() ? PLANET_ADDRESS : online.planetUrl;
+}
+
+function sourceAddress(manifest: MapManifest): string {
+  return planetAddress(manifest) && `pmtiles://${planetAddress(manifest)}`;
 }
 
 /** The line for the log; null while nothing worth one has changed. */
@@ -110,6 +117,8 @@ async function probePmtiles(address: string): Promise<string | null> {
     return await within(PROBE_TIMEOUT_MS, async (signal) => {
       const response = await fetch(address, { headers: { Range: 'bytes=0-6' }, cache: 'no-store', signal });
       if (!response.ok) return `HTTP ${response.status}`;
+      // The host got no answer itself.
+      if (response.status === 204) return 'no answer';
       return (await beginning(response)) === MAGIC ? null : 'not a map file';
     });
   } catch (error) {

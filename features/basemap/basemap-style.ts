@@ -79,7 +79,7 @@ export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: Bas
   const background = LAYERS[scheme].filter(({ type }) => type === 'background');
   const drawn = LAYERS[scheme].filter(({ type }) => type !== 'background');
   const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
-  const towns = onlineUrl ? null : townTiles(regions.map(({ bounds }) => bounds));
+  const towns = townTiles(regions.map(({ bounds }) => bounds));
   const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
   return {
     version: 8,
@@ -88,13 +88,18 @@ export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: Bas
     sources: {
       ...(onlineUrl && { [ONLINE_SOURCE]: online }),
       ...Object.fromEntries(regional.map(({ name, url }) => [name, { type: 'vector', url }])),
-      [GROUND_SOURCE]: { type: 'geojson', data: 'asset://basemap/ground.json' },
-      ...(towns && { [TOWN_SOURCE]: { type: 'vector', tiles: [towns], maxzoom: 12, attribution: 'GeoNames' } }),
+      // Where there is a map of the whole world, its missing tiles are what names towns.
+      [GROUND_SOURCE]: {
+        type: 'geojson',
+        data: 'asset://basemap/ground.json',
+        ...(towns && { attribution: 'GeoNames' }),
+      },
+      ...(towns && !onlineUrl && { [TOWN_SOURCE]: { type: 'vector', tiles: [towns], maxzoom: 12 } }),
     },
     layers: [
       ...background,
       ...plainGround(scheme),
-      ...(towns ? townNames(scheme) : []),
+      ...(towns && !onlineUrl ? townNames(scheme) : []),
       ...(onlineUrl ? drawn : []),
       ...regional.flatMap(({ name }) => layersFor(name, drawn)),
     ],

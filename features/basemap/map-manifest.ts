@@ -1,4 +1,4 @@
-import { MAP_FILES_URL, MAP_MANIFEST_URL } from '../../foundation/build-settings';
+import { MAP_FILES_URL, MAP_MANIFEST_URL, PLANET_URL } from '../../foundation/build-settings';
 import { isRecord, parseJson } from '../../foundation/json';
 import { stateFile } from '../../foundation/state-file';
 import { within } from '../../foundation/within';
@@ -39,7 +39,7 @@ const FILES = `${MAP_FILES_URL}/maps/protomaps/v4`;
 export const DEFAULT_MANIFEST: MapManifest = {
   schemaVersion: 1,
   online: {
-    planetUrl: MAP_FILES_URL && `${FILES}/planet-${BUILD_DATE}.pmtiles`,
+    planetUrl: MAP_FILES_URL ? `${FILES}/planet-${BUILD_DATE}.pmtiles` : PLANET_URL,
     tileSchema: TILE_SCHEMA,
     buildDate: BUILD_DATE,
   },

@@ -146,7 +146,7 @@ test('a window brings a file of the user’s to the station', async () => {
 test('only an archive of vector tiles is a map', () => {
   const header = new Uint8Array(maps.file.subarray(0, 127));
   const changed = (at: number, value: number) => parsePmtilesHeader(header.with(at, value));
-  expect(parsePmtilesHeader(header)).toEqual({ minZoom: 0, maxZoom: 5, bounds: [-180, -85, 180, 85] });
+  expect(parsePmtilesHeader(header)).toEqual({ minZoom: 0, maxZoom: 15, bounds: [-180, -85, 180, 85] });
   expect([changed(0, 0), changed(7, 2), changed(99, 2), parsePmtilesHeader(header.subarray(1))]).toEqual(
     Array(4).fill(null),
   );

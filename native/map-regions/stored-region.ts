@@ -14,11 +14,6 @@ export function storedRegionUrl(fileName: string, modifiedAt: number): string {
   return `pmtiles://stored-region/${Math.trunc(modifiedAt)}/${fileName}`;
 }
 
-/** Null for an address that leads elsewhere than to a stored region or one of its tiles. */
-export function storedRegionKey(url: string): string | null {
-  return /^pmtiles:\/\/(stored-region\/.+?)(?:\/\d+\/\d+\/\d+)?$/.exec(url)?.[1] ?? null;
-}
-
 /** Null where the browser has no such storage, or nothing in it. */
 export async function regionsDirectory(
   options?: FileSystemGetDirectoryOptions,
@@ -37,6 +32,7 @@ export function isNamed(error: unknown, name: string): boolean {
   return error instanceof Error && error.name === name;
 }
 
+/** Null for an address that leads elsewhere. */
 export function storedRegionSource(key: string): StoredRegionSource | null {
   const [, fileName = ''] = STORED_KEY.exec(key) ?? [];
   return usableName(fileName) ? new StoredRegionSource(key, fileName) : null;

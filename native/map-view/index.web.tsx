@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { type CSSProperties, Fragment, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { detached } from '../../foundation/detached';
 import type {
@@ -74,7 +74,20 @@ function MapView(props: MapViewProps) {
   return (
     <>
       <div ref={container} style={{ position: 'absolute', inset: 0 }} />
-      <div style={{ ...CREDITS, color: ink }}>{creditsOf(style, overlays).join(' · ')}</div>
+      <div style={{ ...CREDITS, color: ink }}>
+        {creditsOf(style, overlays).map((credit, index) => (
+          <Fragment key={credit}>
+            {index > 0 && ' · '}
+            {LICENCES.has(credit) ? (
+              <a href={LICENCES.get(credit)} target="_blank" rel="noreferrer" style={LICENCE}>
+                {credit}
+              </a>
+            ) : (
+              credit
+            )}
+          </Fragment>
+        ))}
+      </div>
       {map && markers.map((marker) => <PlacedView key={marker.id} map={map} marker={marker} />)}
     </>
   );
@@ -87,6 +100,10 @@ const CREDITS: CSSProperties = {
   font: '10px sans-serif',
   pointerEvents: 'none',
 };
+
+/** Where a licence wants its credit to lead. */
+const LICENCES = new Map([['© OpenStreetMap', 'https://www.openstreetmap.org/copyright']]);
+const LICENCE: CSSProperties = { color: 'inherit', pointerEvents: 'auto' };
 
 function creditsOf({ sources }: MapStyle, overlays: readonly MapOverlay[]): readonly string[] {
   const drawn = [...Object.values(sources), ...overlays.map(({ data }) => data)] as { readonly attribution?: string }[];

@@ -1,14 +1,99 @@
-import type { addProtocol } from 'maplibre-gl';
-import { PMTiles, Protocol } from 'pmtiles';
-import { storedRegionKey, storedRegionSource } from '../map-regions/stored-region';
+import { AJAXError, type addProtocol } from 'maplibre-gl';
+import { type Entry, FetchSource, PMTiles, Protocol, type RangeResponse, ResolvedValueCache } from 'pmtiles';
+import { MAP_REGIONS_ADDRESS } from '../map-regions/region-file';
+import { storedRegionSource } from '../map-regions/stored-region';
+import { drawTowns } from './town-reader';
 
-/** Reads map files by their address, and those that the browser keeps for the app, which have none. */
-export function mapFileReader(): Parameters<typeof addProtocol>[1] {
+type Read = Parameters<typeof addProtocol>[1];
+
+/** An address alone asks what the file holds, one with three numbers for a tile. */
+const REQUEST = /^pmtiles:\/\/(.+?)(?:\/(\d+)\/(\d+)\/(\d+))?$/;
+/** What the map of the whole world holds, for when it can't be asked. */
+const WORLD = { minzoom: 0, maxzoom: 15 };
+/** A tile from farther out draws coasts worse than the ground under it does. */
+const STEPS_OUT = 4;
+/** When the map asks again for what it had to do without. */
+const SOON = { cacheControl: 'max-age=30' };
+
+/**
+ * Reads map files by their address, and those that the browser keeps for the app, which have none. Where the map of the
+ * whole world can't be had, a tile from a little farther out stands in, or else the names of towns.
+ */
+export function mapFileReader(): Read {
   const files = new Protocol();
-  return (request, abort) => {
-    const key = storedRegionKey(request.url);
-    const source = key !== null && !files.get(key) ? storedRegionSource(key) : null;
-    if (source) files.add(new PMTiles(source));
+  const standIns = new Set<string>();
+
+  const read: Read = async (request, abort) => {
+    const [, address = ''] = REQUEST.exec(request.url) ?? [];
+    if (!files.get(address)) {
+      files.add(new PMTiles(storedRegionSource(address) ?? new RemoteFile(address), new SharedDirectories()));
+    }
     return files.tile(request, abort);
   };
+
+  async function standInFor(url: string, abort: AbortController): Promise<ArrayBuffer> {
+    const [, address, ...place] = REQUEST.exec(url) ?? [];
+    const [z, x, y] = place.map(Number) as [number, number, number];
+    for (let steps = 1; steps <= Math.min(STEPS_OUT, z); steps++) {
+      const outer = `pmtiles://${address}/${z - steps}/${x >> steps}/${y >> steps}`;
+      const isThere = await read({ url: outer, type: 'arrayBuffer' }, abort).catch(() => null);
+      abort.signal.throwIfAborted();
+      if (!isThere) continue;
+      standIns.add(outer);
+      // The map then looks for it by itself, and cuts out what it needs.
+      throw new AJAXError(404, 'Not kept', url, new Blob());
+    }
+    return drawTowns({ z, x, y, named: await regionBounds() });
+  }
+
+  /** Regions lie over the world's map and name their own towns. */
+  function regionBounds() {
+    const regions = [...files.tiles].filter(([address]) => isRegion(address)).map(([, file]) => file.getHeader());
+    return Promise.all(
+      regions.map(async (header) => {
+        const { minLon, minLat, maxLon, maxLat } = await header;
+        return [minLon, minLat, maxLon, maxLat] as const;
+      }),
+    );
+  }
+
+  return async (request, abort) => {
+    const { url, type } = request;
+    const [, address = ''] = REQUEST.exec(url) ?? [];
+    if (isRegion(address)) return read(request, abort);
+    const answer = await read(request, abort).catch(() => null);
+    abort.signal.throwIfAborted();
+    if (type === 'json') {
+      return { data: Object.assign({ tiles: [`${url}/{z}/{x}/{y}`], ...WORLD, sparse: true }, answer?.data) };
+    }
+    if (!answer) return { data: await standInFor(url, abort), ...SOON };
+    return standIns.delete(url) ? { ...answer, ...SOON } : answer;
+  };
+}
+
+function isRegion(address: string): boolean {
+  return address.startsWith(MAP_REGIONS_ADDRESS) || storedRegionSource(address) !== null;
+}
+
+class RemoteFile extends FetchSource {
+  override async getBytes(...wanted: Parameters<FetchSource['getBytes']>): Promise<RangeResponse> {
+    const answer = await super.getBytes(...wanted);
+    // So the host says that it can't fetch this now.
+    if (answer.data.byteLength === 0) throw new Error('no answer');
+    return answer;
+  }
+}
+
+/** Tiles that lie together are found in the same directory: it is read once for them, and again where that failed. */
+class SharedDirectories extends ResolvedValueCache {
+  private readonly underWay = new Map<number, Promise<Entry[]>>();
+
+  override getDirectory(...wanted: Parameters<ResolvedValueCache['getDirectory']>): Promise<Entry[]> {
+    const [source, offset, length, header] = wanted;
+    const known = this.underWay.get(offset);
+    if (known) return known;
+    const directory = super.getDirectory(source, offset, length, header).finally(() => this.underWay.delete(offset));
+    this.underWay.set(offset, directory);
+    return directory;
+  }
 }

@@ -18,10 +18,15 @@ const EXTENT = 4096;
 const RANKS = [0, 200, 1e3, 2e3, 5e3, 1e4, 2e4, 5e4, 1e5, 2e5, 5e5, 1e6, 5e6, 1e7, 2e7];
 
 /** Makes the tiles that name towns where no map does. */
-export const townReader: Parameters<typeof addProtocol>[1] = async ({ url }) => {
-  const features = [...townsOf(townTileAt(url), await worldTowns())];
-  return { data: fromGeojsonVt({ places: { features } }, { version: 2, extent: EXTENT }).slice().buffer };
-};
+export const townReader: Parameters<typeof addProtocol>[1] = async ({ url }) => ({
+  data: await drawTowns(townTileAt(url)),
+});
+
+/** A vector tile with nothing but the names of towns. */
+export async function drawTowns(tile: TownTile): Promise<ArrayBuffer> {
+  const features = [...townsOf(tile, await worldTowns())];
+  return fromGeojsonVt({ places: { features } }, { version: 2, extent: EXTENT }).slice().buffer;
+}
 
 export function townsOf({ z, x, y, named }: TownTile, regions: readonly Region[]): readonly TownLabel[] {
   const tiles = 2 ** z;
