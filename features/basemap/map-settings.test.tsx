@@ -5,6 +5,7 @@ import type { OfflineRegion } from '../../native/map-regions/api';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { stillDevices } from '../../test/still-devices';
+import { shownArea } from '../map/shown-area';
 import { MapCacheScreen } from './map-cache-screen';
 import { OfflineMapsScreen } from './offline-maps-screen';
 
@@ -71,6 +72,12 @@ test('a region is found, downloaded and followed; a stored one goes at the secon
   expect(button('CANCEL Ohio')).toBeTruthy();
   fireEvent.change(search, { target: { value: 'zz' } });
   expect(screen.getByText('No matching regions.')).toBeTruthy();
+});
+
+test('the command that makes a map file names the area on the map', () => {
+  shownArea.set({ west: 8.4, south: 50, east: 8.91234, north: 50.3 });
+  showConfigured(<OfflineMapsScreen />, {});
+  expect(screen.getByText(/^pmtiles extract https:.* --bbox=8.40,50.00,8.91,50.30$/)).toBeTruthy();
 });
 
 test('the limit of the map cache is kept, also one that is no longer offered', async () => {

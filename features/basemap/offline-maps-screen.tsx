@@ -1,12 +1,14 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
+import { PUBLIC_PLANET_URL } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 
 import { importRegion, offlineRegionsAvailable, regionsLieOn } from '../../native/map-regions';
 import { useSnapshot } from '../../seam/use-snapshot';
 import {
+  CopyButton,
   ForumLink,
   formatBytes,
   GroupBody,
@@ -17,6 +19,8 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
+import type { GeoBounds } from '../grid/maidenhead';
+import { shownArea } from '../map/shown-area';
 import { cachedManifest, type ManifestRegion, refreshManifest } from './map-manifest';
 import { OfferedRegions } from './offered-regions';
 import type { RegionProblem } from './region-store';
@@ -107,8 +111,9 @@ function Import() {
   }
 
   return (
-    <SettingsGroup>
+    <SettingsGroup detail={t('offlineMaps.import.intro')}>
       <GroupBody>
+        <CutCommand />
         <WideButton
           label={t('offlineMaps.import')}
           busy={busy}
@@ -123,6 +128,27 @@ function Import() {
       </GroupBody>
     </SettingsGroup>
   );
+}
+
+/** Makes a map file of what the map shows. */
+function CutCommand() {
+  const { type } = useTheme();
+  const command = cutCommand(useSnapshot(shownArea));
+  return (
+    <>
+      <Text selectable style={type.monoStrong}>
+        {command}
+      </Text>
+      <CopyButton text={command} style={{ alignSelf: 'flex-start' }} />
+    </>
+  );
+}
+
+function cutCommand(area: GeoBounds | null): string {
+  const edges = area
+    ? [area.west, area.south, area.east, area.north].map((edge) => Math.max(-180, Math.min(edge, 180)).toFixed(2))
+    : ['WEST', 'SOUTH', 'EAST', 'NORTH'];
+  return `pmtiles extract ${PUBLIC_PLANET_URL} region.pmtiles --bbox=${edges.join(',')}`;
 }
 
 function problemText({ way, failure }: RegionProblem, t: Translate): string {

@@ -1,10 +1,12 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { MapCamera } from '../../native/map-view/api';
+import { viewBoundsOf } from '../grid/graticule';
 import { CanvasCamera } from './canvas-camera';
 import { useMapArea } from './map-area';
 import type { CanvasSize, CanvasView } from './map-camera';
 import type { MapCanvasProps } from './map-canvas';
 import { panelOffset, sidesByPanel } from './panel-offset';
+import { shownArea } from './shown-area';
 
 const START_ZOOM = 11;
 
@@ -39,7 +41,10 @@ export function useCanvasCamera(map: MapCanvasProps): CanvasCameraState {
     settled.current = onViewSettled;
   });
   useEffect(() => {
-    if (size) settled.current?.({ center: view.center, zoom: view.zoom, width: size.width, height: size.height });
+    if (!size) return;
+    settled.current?.({ center: view.center, zoom: view.zoom, width: size.width, height: size.height });
+    // Behind another screen it has no size.
+    if (size.width > 0 && size.height > 0) shownArea.set(viewBoundsOf(view, size));
   }, [view, size]);
 
   // A request is carried out once, however often the screen is drawn with it.

@@ -656,7 +656,10 @@ export const stations: MessageCatalog = {
   'offlineMaps.download.failed': 'Herunterladen gescheitert: {detail}. Nichts wurde behalten.',
   'offlineMaps.import': 'KARTENDATEI HINZUFÜGEN',
   'offlineMaps.import.exists': 'Schon gespeichert als {name}.',
-  'offlineMaps.import.invalid': '{name} ist keine brauchbare Kartendatei.',
+  'offlineMaps.import.intro':
+    'Eine Kartendatei ist eine PMTiles-Datei im Kachelschema v4; die einer Stadt braucht etwa 50 MB, die eines Bundeslands etwa 500 MB. Das freie Werkzeug „pmtiles“ schneidet sie aus der Weltkarte, mit diesem Befehl für den Ausschnitt, den die Karte gerade zeigt:',
+  'offlineMaps.import.invalid':
+    '{name} ist keine brauchbare Kartendatei. Es muss eine PMTiles-Datei im Kachelschema v4 sein.',
   'offlineMaps.import.failed': 'Die Datei ließ sich nicht kopieren: {detail}',
   'offlineMaps.delete': 'LÖSCHEN',
   'offlineMaps.delete.confirm': 'BESTÄTIGEN',

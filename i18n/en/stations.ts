@@ -641,7 +641,9 @@ export const stations = {
   'offlineMaps.download.failed': 'Download failed: {detail}. Nothing was kept.',
   'offlineMaps.import': 'ADD MAP FILE',
   'offlineMaps.import.exists': 'Already stored as {name}.',
-  'offlineMaps.import.invalid': '{name} is not a usable map file.',
+  'offlineMaps.import.intro':
+    'A map file is a PMTiles file in the tile schema v4; that of a city takes some 50 MB, that of a state some 500 MB. The free tool “pmtiles” cuts one out of the map of the world, with this command for the area that the map shows now:',
+  'offlineMaps.import.invalid': '{name} is not a usable map file. It has to be a PMTiles file in the tile schema v4.',
   'offlineMaps.import.failed': 'Could not copy the file: {detail}',
   'offlineMaps.delete': 'DELETE',
   'offlineMaps.delete.confirm': 'CONFIRM',

@@ -653,7 +653,10 @@ export const stations: MessageCatalog = {
   'offlineMaps.download.failed': 'Muat turun gagal: {detail}. Tiada apa-apa disimpan.',
   'offlineMaps.import': 'TAMBAH FAIL PETA',
   'offlineMaps.import.exists': 'Sudah disimpan sebagai {name}.',
-  'offlineMaps.import.invalid': '{name} bukan fail peta yang boleh digunakan.',
+  'offlineMaps.import.intro':
+    'Fail peta ialah fail PMTiles dalam skema jubin v4; fail sebuah bandar mengambil kira-kira 50 MB, fail sebuah negeri kira-kira 500 MB. Alat percuma “pmtiles” memotongnya daripada peta dunia, dengan arahan ini untuk kawasan yang dipaparkan peta sekarang:',
+  'offlineMaps.import.invalid':
+    '{name} bukan fail peta yang boleh digunakan. Ia mesti fail PMTiles dalam skema jubin v4.',
   'offlineMaps.import.failed': 'Fail tidak dapat disalin: {detail}',
   'offlineMaps.delete': 'PADAM',
   'offlineMaps.delete.confirm': 'SAHKAN',

@@ -1,4 +1,5 @@
 import { isDesktop } from '../../foundation/desktop';
+import { isRecord } from '../../foundation/json';
 import { pickBrowserFile } from '../outside-files/pick-browser-file';
 import type { RegionOutcome, RegionPicker } from './api';
 import { browserRegions, browserRegionsAvailable, headerOf, importBrowserRegion } from './browser-regions';
@@ -14,9 +15,19 @@ export const { offlineRegionsAvailable, regionsLieOn, importRegion }: RegionPick
     outcomeOf(async () => {
       const picked = await pickBrowserFile(isDesktop() ? REGION_ENDING : '');
       if (!picked) return CANCELED;
+      if (!(await hasBasemapLayers(picked))) return invalid(regionFileName(picked.name));
       return isDesktop() ? bringToStation(picked) : importBrowserRegion(picked);
     }),
 };
+
+/** Map files come in several schemas, of which the map draws one. A file that doesn't tell its layers may have them. */
+async function hasBasemapLayers(picked: File): Promise<boolean> {
+  const { FileSource, PMTiles } = await import('pmtiles');
+  const about = await new PMTiles(new FileSource(picked)).getMetadata().catch(() => null);
+  if (!isRecord(about) || !Array.isArray(about.vector_layers)) return true;
+  const names = about.vector_layers.map((layer) => isRecord(layer) && layer.id);
+  return ['earth', 'roads', 'places'].every((name) => names.includes(name));
+}
 
 /** The host keeps it, for all windows. */
 async function bringToStation(picked: File): Promise<RegionOutcome> {
