@@ -46,11 +46,11 @@
     measure: async () => ({ bytes: await count() }),
   };
 
-  /** A piece of a map file that lies elsewhere. Those of the station's own machine need no copy. */
+  /** A piece of a map file that lies elsewhere. Those beside the page need no copy. */
   function pieceOf({ method, url, headers }) {
     const [range, from, to] = /^bytes=(\d+)-(\d+)$/.exec(headers.get('range') ?? '') ?? [];
-    const { pathname } = new URL(url);
-    const isMapFile = pathname.endsWith('.pmtiles') && !pathname.startsWith('/map-regions/');
+    const { pathname, origin } = new URL(url);
+    const isMapFile = pathname.endsWith('.pmtiles') && origin !== self.location.origin;
     if (method !== 'GET' || !range || !isMapFile || (from === '0' && Number(to) < HEADER_BYTES)) return null;
     return { key: `${url} ${range}`, file: url };
   }

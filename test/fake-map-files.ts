@@ -2,11 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { geoJSONToTile } from '@maplibre/geojson-vt';
 import { fromGeojsonVt } from '@maplibre/vt-pbf';
-import { zxyToTileId } from 'pmtiles';
+import { mapFile } from '../scripts/map-file.mjs';
 
-const HEADER_BYTES = 127;
-const TILE_TYPE_MVT = 1;
-const UNCOMPRESSED = 1;
 const DEEPEST_ZOOM = 15;
 /** Deeper, the map file has only the tiles around its town. */
 const WHOLE_WORLD_ZOOM = 5;
@@ -26,7 +23,7 @@ export class FakeMapFiles {
   /** Where the next answers break off, counted from the beginning of the file. */
   readonly breaks: number[] = [];
   port = 0;
-  readonly file = mapFile();
+  readonly file = worldFile();
   private readonly server = createServer((request, response) => this.answer(request, response));
 
   get url(): string {
@@ -156,48 +153,16 @@ function feature(properties: GeoJSON.GeoJsonProperties, type: string, coordinate
   return { type: 'Feature', properties, geometry: { type, coordinates } as GeoJSON.Geometry };
 }
 
-/** A PMTiles archive: a header, one directory, no metadata to speak of, and the tiles. */
-function mapFile(): Buffer {
-  const tiles: { readonly id: number; readonly bytes: Uint8Array }[] = [];
+function worldFile(): Buffer {
+  const tiles: Parameters<typeof mapFile>[0][number][] = [];
   for (let z = 0; z <= DEEPEST_ZOOM; z++) {
     const [townX, townY] = TOWN_IN_WORLD.map((part) => Math.floor(part * 2 ** z)) as [number, number];
     const reach = z <= WHOLE_WORLD_ZOOM ? 2 ** z : TILES_AROUND_TOWN;
     for (let x = Math.max(0, townX - reach); x <= Math.min(2 ** z - 1, townX + reach); x++) {
       for (let y = Math.max(0, townY - reach); y <= Math.min(2 ** z - 1, townY + reach); y++) {
-        tiles.push({ id: zxyToTileId(z, x, y), bytes: tile(z, x, y) });
+        tiles.push({ z, x, y, bytes: tile(z, x, y) });
       }
     }
   }
-  tiles.sort((a, b) => a.id - b.id);
-  const directory = Buffer.from([
-    ...varint(tiles.length),
-    ...tiles.flatMap(({ id }, index) => varint(id - (tiles[index - 1]?.id ?? 0))),
-    ...tiles.flatMap(() => varint(1)),
-    ...tiles.flatMap(({ bytes }) => varint(bytes.length)),
-    // The first begins at the beginning, each of the others where the one before it ends.
-    ...tiles.flatMap((_, index) => varint(index === 0 ? 1 : 0)),
-  ]);
-  const metadata = Buffer.from('{}');
-  const content = Buffer.concat(tiles.map(({ bytes }) => bytes));
-
-  const header = Buffer.alloc(HEADER_BYTES);
-  header.write('PMTiles');
-  header[7] = 3;
-  const metadataAt = HEADER_BYTES + directory.length;
-  const contentAt = metadataAt + metadata.length;
-  const places = [HEADER_BYTES, directory.length, metadataAt, metadata.length, contentAt, 0, contentAt, content.length];
-  for (const [index, place] of [...places, tiles.length, tiles.length, tiles.length].entries()) {
-    header.writeBigUInt64LE(BigInt(place), 8 + 8 * index);
-  }
-  header.set([1, UNCOMPRESSED, UNCOMPRESSED, TILE_TYPE_MVT, 0, DEEPEST_ZOOM], 96);
-  for (const [index, degrees] of [-180, -85, 180, 85].entries()) header.writeInt32LE(degrees * 1e7, 102 + 4 * index);
-  return Buffer.concat([header, directory, metadata, content]);
-}
-
-function varint(value: number): number[] {
-  const bytes: number[] = [];
-  for (let rest = value; ; rest = Math.floor(rest / 128)) {
-    if (rest < 128) return [...bytes, rest];
-    bytes.push((rest % 128) | 128);
-  }
+  return mapFile(tiles);
 }

@@ -1,12 +1,12 @@
 import { layers as basemapLayers, namedFlavor } from '@protomaps/basemaps';
 import type { OfflineRegion } from '../../native/map-regions/api';
 import type { MapStyle, StyleLayer } from '../../native/map-view/api';
+import { GROUND_SOURCE } from '../../native/map-view/ground';
 import type { TownTiles } from '../../native/place-finder/api';
 import { TOWN_SOURCE } from '../../native/place-finder/town-address';
 import type { Scheme } from '../../ui/theme';
 
 const ONLINE_SOURCE = 'protomaps';
-const GROUND_SOURCE = 'ground';
 /** The published layers mark towns with a dot below this zoom. */
 const DOTS_UP_TO_ZOOM = 8;
 const FLAVORS = { light: namedFlavor('light'), dark: namedFlavor('dark') };

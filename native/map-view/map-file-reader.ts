@@ -2,6 +2,7 @@ import { AJAXError, type addProtocol } from 'maplibre-gl';
 import { type Entry, FetchSource, PMTiles, Protocol, type RangeResponse, ResolvedValueCache } from 'pmtiles';
 import { MAP_REGIONS_ADDRESS } from '../map-regions/region-file';
 import { storedRegionSource } from '../map-regions/stored-region';
+import { GROUND_TILES } from './ground';
 import { drawTowns } from './town-reader';
 
 type Read = Parameters<typeof addProtocol>[1];
@@ -60,7 +61,7 @@ export function mapFileReader(): Read {
   return async (request, abort) => {
     const { url, type } = request;
     const [, address = ''] = REQUEST.exec(url) ?? [];
-    if (isRegion(address)) return read(request, abort);
+    if (isRegion(address) || address === GROUND_TILES) return read(request, abort);
     const answer = await read(request, abort).catch(() => null);
     abort.signal.throwIfAborted();
     if (type === 'json') {

@@ -23,6 +23,7 @@ import type {
   MovingFeatures,
 } from './api';
 import { type FeatureChanges, featureChanges } from './feature-changes';
+import { GROUND_SOURCE, GROUND_TILES } from './ground';
 import { mapFileReader } from './map-file-reader';
 import { PAGE_FONTS } from './page-fonts';
 import { townReader } from './town-reader';
@@ -326,9 +327,14 @@ function placeOf(point: GlLngLat): LngLat {
   return [lng, lat];
 }
 
-/** A page draws letters by itself, from fonts that it loads as it needs them. */
+/** A page draws letters by itself, from fonts that it loads as it needs them, and the ground from tiles. */
 function forPage({ glyphs: _, ...style }: MapStyle): GlStyle {
-  return { ...style, 'font-faces': PAGE_FONTS } as unknown as GlStyle;
+  const ground = { type: 'vector', url: `pmtiles://${GROUND_TILES}` };
+  const layers = style.layers.map((layer) =>
+    layer.source === GROUND_SOURCE ? { ...layer, 'source-layer': GROUND_SOURCE } : layer,
+  );
+  const sources = { ...style.sources, [GROUND_SOURCE]: ground };
+  return { ...style, sources, layers, 'font-faces': PAGE_FONTS } as unknown as GlStyle;
 }
 
 function sourceOf(data: MapOverlay['data']): GlSource {
