@@ -174,8 +174,8 @@ export const position: MessageCatalog = {
   'emergency.row.last.ago': 'há {seconds} s',
   'emergency.row.last.none': 'nada enviado ainda',
   'emergency.row.message': 'Mensagem',
-  'emergency.row.message.value': 'EMERGÊNCIA {text}',
-  'emergency.row.message.bare': 'EMERGÊNCIA',
+  'emergency.row.message.value': 'EMERGENCY {text}',
+  'emergency.row.message.bare': 'EMERGENCY',
   'emergency.stillTrying': 'Tentando a cada minuto. Conecte um rádio ou o APRS-IS, se puder.',
   'emergency.engineStopped':
     'O motor de balizas não está funcionando — provavelmente falta a permissão de localização. Conceda-a nas configurações do sistema e volte aqui.',

@@ -6,4 +6,6 @@ export const thisStation: MessageCatalog = {
     'Yanıt vermiyor. Çalışıyor mu? İstasyon çalışır çalışmaz bu sayfa kendiliğinden devam eder.',
   'thisStation.lost': 'İstasyon yanıt vermiyor',
   'thisStation.lost.detail': 'Yanıt verir vermez bu pencere kendiliğinden devam eder.',
+  'thisStation.mended': 'İstasyonun belleği hasarlıydı',
+  'thisStation.mended.detail': 'Dosya {file} adıyla saklandı. İstasyon, ondan okunabilenlerle devam ediyor.',
 };
