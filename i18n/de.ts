@@ -11,8 +11,8 @@ import { stations } from './de/stations';
 import { thisStation } from './de/this-station';
 
 /**
- * Says "Sie", and "du" to whoever runs an IGate or a digipeater. The terms of APRS stay English, but a callsign is a
- * Rufzeichen, a beacon a Bake and a path a Pfad. Templates for the air do without umlauts.
+ * Says "Sie". The terms of APRS stay English, but a callsign is a Rufzeichen, a beacon a Bake, a path a Pfad and a net
+ * a Netz. Templates for the air do without umlauts.
  */
 export const de: MessageCatalog = {
   ...formats,

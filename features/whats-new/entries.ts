@@ -35,7 +35,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       de: {
         title: 'Morsen',
-        body: 'Unter „CW“ schreibt die App mit, was sie an Morsezeichen hört, und sendet, was Sie tippen. Tasten setzen ein, was Sie oft senden, und eine Tafel zeigt alle Zeichen.',
+        body: 'Unter „CW“ schreibt die App mit, was sie an Morsezeichen hört, und sendet, was Sie tippen. Knöpfe setzen ein, was Sie oft senden, und eine Tabelle zeigt alle Zeichen.',
       },
       es: {
         title: 'Código morse',
@@ -334,7 +334,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       de: {
         title: 'Eigene Pakete',
-        body: 'Der Paket-Editor hat für jede Art von Paket ein Formular, prüft es beim Tippen und sendet es einmal oder immer wieder.',
+        body: 'Der Paketeditor hat für jede Art von Paket ein Formular, prüft es beim Tippen und sendet es einmal oder immer wieder.',
       },
       es: {
         title: 'Sus propios paquetes',

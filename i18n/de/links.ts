@@ -3,7 +3,7 @@ import type { MessageCatalog } from '../catalog';
 export const links: MessageCatalog = {
   'channel.type.audio.detail.desktop': 'Ohne TNC: ein Kabel von der Soundkarte zum Funkgerät',
   'channel.ble.lineEnding.noneHelp':
-    'Das Paket geht ohne etwas dahinter hinaus. Für einen Tracker, der jede Übergabe als ein Paket sendet und bei dem ein Zeilenende ein Byte Sendezeit kostet.',
+    'Nach dem Paket folgt nichts. Für einen Tracker, der jede Übergabe als ein Paket sendet und bei dem ein Zeilenende ein Byte Sendezeit kostet.',
   'channel.offSuffix': '{name} (aus)',
   'channel.type.bluetooth': 'Bluetooth-TNC',
   'channel.type.bluetooth.detail': 'Ein gekoppelter KISS-TNC: Mobilinkd, TH-D75 und Verwandte',
@@ -17,7 +17,7 @@ export const links: MessageCatalog = {
   'channel.type.network': 'Netzwerk-TNC',
   'channel.type.network.detail': 'KISS oder Text über TCP: Direwolf, ein Netzwerk-TNC, ein LoRa-iGate',
   'channel.type.aprs-is': 'APRS-IS',
-  'channel.type.aprs-is.detail': 'Das Rückgrat im Internet. Kein Funkgerät nötig',
+  'channel.type.aprs-is.detail': 'APRS über das Internet. Kein Funkgerät nötig',
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Diesen Kanal gibt es nicht mehr.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
@@ -65,7 +65,7 @@ export const links: MessageCatalog = {
     'Wird nicht an ein Ailunce HA2 gesendet. Sobald es sie bekommt, gibt das Funkgerät gehörte Pakete nicht mehr weiter, daher behält es seine eigenen Einstellungen.',
   'channel.ble.receiveOnly': 'Nur Empfang',
   'channel.ble.receiveOnly.help':
-    'Quilvane hört bei diesem Funkgerät nur zu. Es zeigt die Pakete, die das Funkgerät hört, und sendet ihm nichts, denn mit der Firmware von Radtel sendet das Funkgerät nicht, was eine App ihm über Bluetooth schickt. Baken und Nachrichten gehen über Ihre anderen Kanäle hinaus.',
+    'Quilvane hört bei diesem Funkgerät nur zu. Es zeigt die Pakete, die das Funkgerät hört, und sendet ihm nichts, denn mit der Firmware von Radtel sendet das Funkgerät nicht, was eine App ihm über Bluetooth schickt. Baken und Nachrichten gehen über Ihre anderen Kanäle.',
   'channel.tncConfig': 'TNC-Parameter senden',
   'channel.tncConfig.on': 'Sendeverzögerung und Zeiten werden beim Verbindungsaufbau gesendet.',
   'channel.tncConfig.off':
@@ -81,7 +81,7 @@ export const links: MessageCatalog = {
   'channel.network.port': 'Port',
   'channel.network.default': 'Direwolf hört auf {port}, wenn nichts anderes eingestellt ist.',
   'channel.network.transmit': 'Auf diesem Kanal senden',
-  'channel.network.transmit.on': 'Baken und Nachrichten können über diesen TNC hinausgehen.',
+  'channel.network.transmit.on': 'Baken und Nachrichten können über diesen TNC gesendet werden.',
   'channel.network.transmit.off': 'Nur Empfang. An diese Adresse wird nichts gesendet, auch keine TNC-Parameter.',
   'channel.network.protocol': 'Protokoll',
   'channel.network.protocol.kiss': 'KISS',
@@ -154,7 +154,7 @@ export const links: MessageCatalog = {
   'channel.device.change': 'ÄNDERN',
   'channel.benshi.section': 'APRS-Kanal am Funkgerät',
   'channel.benshi.main': 'Hauptkanal',
-  'channel.benshi.mainHelp': 'APRS geht auf dem Kanal hinaus, auf dem das Funkgerät gerade steht.',
+  'channel.benshi.mainHelp': 'APRS wird auf dem Kanal gesendet, auf dem das Funkgerät gerade steht.',
   'channel.benshi.memory': 'Ein Speicherplatz',
   'channel.benshi.memoryHelp':
     'Das Funkgerät hört auf diesem Speicherplatz und sendet dort APRS, gleich worauf der Hauptkanal steht.',
@@ -167,7 +167,7 @@ export const links: MessageCatalog = {
   'channel.benshi.change': 'ÄNDERN',
   'channel.benshi.changeA11y': 'APRS-Kanal ändern',
   'channel.benshi.saving': 'WIRD GESPEICHERT…',
-  'channel.benshi.notAprs': 'APRS geht auf {frequency} hinaus, und das ist keine APRS-Frequenz.',
+  'channel.benshi.notAprs': 'APRS wird auf {frequency} gesendet, und das ist keine APRS-Frequenz.',
   'channel.benshi.notTaken': 'Das Funkgerät hat die Änderung nicht übernommen.',
   'channel.benshi.noAnswer': 'Das Funkgerät hat nicht geantwortet.',
   'channel.benshi.retry': 'ERNEUT VERSUCHEN',
@@ -210,14 +210,14 @@ export const links: MessageCatalog = {
   'channel.path.none': 'Keiner',
   'channel.path.custom': 'Eigener Pfad',
   'channel.path.info':
-    'Der Digipeater-Pfad, den dieses Funkgerät allem mitgibt, was Ihre Station darüber sendet: Baken, Nachrichten, Bestätigungen und Antworten auf Abfragen. Er gilt anstelle des Pfads einer Bake.\n\n„Wie die Station“ sendet den Pfad Ihrer Stationsbake. „Keiner“ sendet keinen Pfad, sodass nur Stationen mitlesen, die dieses Funkgerät direkt hören; auf HF ist das richtig. „Eigener Pfad“ sendet den Pfad, den Sie hier eingeben.\n\nWas der Digipeater wiederholt und das IGate weiterleitet, ändert sich dadurch nicht, und ein Paket aus dem Paketeditor behält den Pfad, den Sie geschrieben haben.',
+    'Der Digipeater-Pfad, den dieses Funkgerät allem mitgibt, was Ihre Station darüber sendet: Baken, Nachrichten, Bestätigungen und Antworten auf Abfragen. Er gilt anstelle des Pfads einer Bake.\n\n„Wie die Station“ sendet den Pfad Ihrer Stationsbake. „Keiner“ sendet keinen Pfad, sodass nur Stationen mitlesen, die dieses Funkgerät direkt hören; auf Kurzwelle ist das richtig. „Eigener Pfad“ sendet den Pfad, den Sie hier eingeben.\n\nWas der Digipeater wiederholt und das IGate weiterleitet, ändert sich dadurch nicht, und ein Paket aus dem Paketeditor behält den Pfad, den Sie geschrieben haben.',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': 'Sendet den Pfad Ihrer Stationsbake: {path}.',
   'channel.path.station.detailEmpty': 'Ihre Stationsbake hat keinen Pfad, also wird auch hier keiner gesendet.',
   'channel.path.none.detail': 'Sendet keinen Pfad. Nur Stationen, die dieses Funkgerät direkt hören, lesen mit.',
   'channel.path.custom.detail': 'Sendet diesen Pfad anstelle desjenigen der Station oder einer Bake.',
   'channel.path.hfFast':
-    'Senden Sie auf HF höchstens alle {minutes} Minuten eine Bake. Diese Baken gehen auf diesem Kanal öfter hinaus: {beacons}.',
+    'Senden Sie auf Kurzwelle höchstens alle {minutes} Minuten eine Bake. Diese Baken werden auf diesem Kanal öfter gesendet: {beacons}.',
   'channel.bt.noIos':
     'iOS öffnet keine seriellen Verbindungen zu Bluetooth-Funkgeräten. Nehmen Sie stattdessen einen TNC mit Bluetooth LE.',
   'channel.bt.noWeb':
@@ -262,7 +262,7 @@ export const links: MessageCatalog = {
   'audio.source.mic.detail': 'Der übliche Eingang. Die Rauschunterdrückung kann die Töne entfernen.',
   'audio.source.camcorder': 'Camcorder',
   'audio.source.camcorder.detail': 'Bei manchen Telefonen ein anderes eingebautes Mikrofon.',
-  'audio.output.voiceCall': 'Anrufton',
+  'audio.output.voiceCall': 'Anruf',
   'audio.output.voiceCall.detail': 'Nimmt die Headsetbuchse und beachtet die Medienlautstärke nicht.',
   'audio.output.music': 'Medien',
   'audio.output.music.detail': 'Folgt der Medienlautstärke. Wird bei Benachrichtigungen womöglich leiser.',
@@ -298,20 +298,21 @@ export const links: MessageCatalog = {
     '„Automatisch“ passt meistens. Wählen Sie selbst, wenn die Anzeige trotz Kabel nicht ausschlägt.',
   'audio.route.suspectOutput':
     'Der Sendeton geht an die Hörmuschel oder den Lautsprecher des Telefons. Ihr Funkgerät hört ihn nur, wenn das Mikrofon neben dem Telefon liegt.',
-  'audio.route.outputNotYet': 'Noch nichts gesendet. Sobald etwas hinausgeht, steht hier, über welches Gerät.',
+  'audio.route.outputNotYet':
+    'Noch nichts gesendet. Nach der ersten Aussendung steht hier, über welches Gerät sie ging.',
   'audio.route.outputLast': 'Zuletzt gesendet über: {device}.',
   'audio.route.outputUnreported': 'Android hat nicht gemeldet, über welches Gerät die letzte Aussendung ging.',
   'audio.input': 'Eingang',
   'audio.input.fallback':
     'Gehen Sie diese Liste durch, wenn das Modem nichts hört: Bei manchen Eingängen entfernt die Rauschunterdrückung des Telefons die Töne.',
   'audio.output': 'Ausgang',
-  'audio.effort': 'Aufwand beim Hören',
-  'audio.effort.maximum': 'Höchster',
+  'audio.effort': 'Rechenaufwand',
+  'audio.effort.maximum': 'Maximal',
   'audio.effort.balanced': 'Ausgewogen',
   'audio.effort.maximum.help':
     'Nutzt alle Dekoder des Modems und liest so auch die schwächsten und verzerrtesten Pakete. Braucht beim Hören mehr Rechenzeit und Akku.',
   'audio.effort.balanced.help':
-    'Nutzt weniger Dekoder und braucht etwa ein Viertel der Rechenzeit. Auf einem belebten Kanal entgeht ihm gegenüber „Höchster“ etwa eines von hundert Paketen.',
+    'Nutzt weniger Dekoder und braucht etwa ein Viertel der Rechenzeit. Auf einem belebten Kanal entgeht ihm gegenüber „Maximal“ etwa eines von hundert Paketen.',
   'audio.mode': 'Modem',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
@@ -323,7 +324,7 @@ export const links: MessageCatalog = {
   'audio.hf.tuning.high': 'Das letzte Paket lag {hz} Hz zu hoch.',
   'audio.hf.tuning.low': 'Das letzte Paket lag {hz} Hz zu tief.',
   'audio.hf.tuning.help':
-    'Auf HF zeigt das Feld „Signal“ oben auf dieser Seite, wie weit das letzte Paket neben der Frequenz lag. War es zu hoch, drehen Sie in USB um diesen Betrag nach oben, in LSB nach unten. Das Modem liest Pakete bis 100 Hz daneben.',
+    'Auf Kurzwelle zeigt das Feld „Signal“ oben auf dieser Seite, wie weit das letzte Paket neben der Frequenz lag. War es zu hoch, drehen Sie in USB um diesen Betrag nach oben, in LSB nach unten. Das Modem liest Pakete bis 100 Hz daneben.',
   'audio.fx25': 'Mit FX.25 senden',
   'audio.fx25.on': 'Gibt jedem gesendeten Paket eine Fehlerkorrektur mit.',
   'audio.fx25.strength': 'Stärke der Korrektur',
@@ -387,7 +388,7 @@ export const links: MessageCatalog = {
     'Das Gerät, das den Mikrofoneingang des Funkgeräts speist. „Systemstandard“ sind meist die Lautsprecher des Computers.',
   'audio.desktop.using': 'In Benutzung: {name}',
   'audio.desktop.dropped':
-    'Dieser Computer kommt mit dem Audiogerät nicht mit, etwas Ton ging verloren. Der Aufwand „Ausgewogen“ verlangt dem Computer weniger ab.',
+    'Dieser Computer kommt mit dem Audiogerät nicht mit, etwas Ton ging verloren. Der Rechenaufwand „Ausgewogen“ verlangt dem Computer weniger ab.',
   'audio.desktop.ptt.port': 'PTT-Schnittstelle',
   'audio.desktop.ptt.noPort':
     'Keine serielle Schnittstelle gefunden. Schließen Sie das Interface an und suchen Sie neu.',
@@ -406,7 +407,7 @@ export const links: MessageCatalog = {
     'Eine Steuerleitung einer seriellen Schnittstelle schaltet das Funkgerät auf Sendung, wie bei einem Digirig oder CAT-Kabel.',
   'digipeater.title': 'Digipeater',
   'digipeater.intro':
-    'Senden Sie noch einmal, was Ihr Funkgerät hört, damit Stationen, die selbst keinen Digipeater erreichen, über Sie einen erreichen. Ihr Rufzeichen steht im Pfad von allem, was er wiederholt.',
+    'Senden Sie noch einmal, was Ihr Funkgerät hört, damit Stationen, die selbst keinen Digipeater erreichen, über Sie einen erreichen. Ihr Rufzeichen steht im Pfad von allem, was Sie wiederholen.',
   'digipeater.status': 'Status',
   'digipeater.status.off': 'Aus',
   'digipeater.status.live': 'In Betrieb',
@@ -421,7 +422,7 @@ export const links: MessageCatalog = {
   'digipeater.preset.wide-area.detail':
     'Antwortet auf WIDE1-1, WIDE2-1 und WIDE2-2, und zwar sofort. Für eine feste Station in hoher Lage mit richtiger Antenne, nicht für ein Handfunkgerät.',
   'digipeater.preset.wide-area.caution':
-    'Zu viele in einer Gegend verschlechtern das Netz. Sprich das mit den Funkamateuren vor Ort ab.',
+    'Zu viele in einer Gegend verschlechtern das Netz. Vorher mit den Funkamateuren vor Ort absprechen.',
   'digipeater.preset.custom': 'Eigene',
   'digipeater.preset.custom.detail': 'Ihre eigenen Regeln, siehe unten.',
   'digipeater.rules': 'Regeln',
@@ -441,7 +442,7 @@ export const links: MessageCatalog = {
     'Der Alias mit einer Ziffer dahinter, wie WIDE2-2. Zählt den Hop herunter und setzt Ihr Rufzeichen ein.',
   'digipeater.rule.aliasType.exact': 'Genau',
   'digipeater.rule.aliasType.exact.detail': 'Diese Adresse und keine andere. Ihr Rufzeichen tritt an ihre Stelle.',
-  'digipeater.rule.maxHops': 'Weiteste Anforderung',
+  'digipeater.rule.maxHops': 'Höchste Hop-Zahl',
   'digipeater.rule.maxHops.detail':
     'Das Höchste, worauf sie antwortet. 1 ist nur WIDE1-1; mit 2 kommen WIDE2-1 und WIDE2-2 dazu. Auf mehr als 3 antwortet hier nie etwas.',
   'digipeater.rule.action': 'Dann',
@@ -462,7 +463,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.does.repeatAfter': 'Wiederholen, nach {seconds} s',
   'digipeater.rule.does.drop': 'Ignoriert',
   'digipeater.rule.does.off': 'Aus',
-  'digipeater.rule.bridged': 'hinaus auf {channel}',
+  'digipeater.rule.bridged': 'auf {channel}',
   'digipeater.sourcesOnly': 'Nur diese Stationen',
   'digipeater.sourcesOnly.detail':
     'Wiederholt nur für die Rufzeichen Ihrer Liste. Alles andere, was Sie hören, bleibt unberührt.',
@@ -510,12 +511,12 @@ export const links: MessageCatalog = {
   'radio.background.heldOpenFailed': 'Ein · ließ sich aber nicht offen halten',
   'radio.iosAlways.title': 'Ein gesperrtes Telefon hält die Bake an',
   'radio.iosAlways.body':
-    'Der Standort steht für Quilvane auf „Beim Verwenden der App“, daher sendet iOS keine Positionen mehr, wenn das Telefon gesperrt oder die App im Hintergrund ist. Wählen Sie „Immer“ unter Einstellungen → Quilvane → Standort, um auch aus der Tasche oder Halterung zu baken.',
+    'Der Standort steht für Quilvane auf „Beim Verwenden der App“, daher liefert iOS keine Positionen mehr, wenn das Telefon gesperrt oder die App im Hintergrund ist. Wählen Sie „Immer“ unter Einstellungen → Quilvane → Standort, um auch aus der Tasche oder Halterung zu baken.',
   'radio.background.on': 'Ein · empfängt und bakt weiter',
   'radio.section.channels': 'Kanäle',
   'radio.addChannel': 'Kanal hinzufügen',
   'radio.addChannel.title': 'Kanal hinzufügen',
-  'radio.addChannel.subtitle': 'Ein Kanal ist ein Weg auf Sendung: Wählen Sie, worüber er läuft',
+  'radio.addChannel.subtitle': 'Über einen Kanal wird gesendet und empfangen: Wählen Sie, womit',
   'radio.section.beacons': 'Baken',
   'radio.addBeacon': 'Bake hinzufügen',
   'radio.emergencyBeacon': 'Notbake',
@@ -549,17 +550,17 @@ export const links: MessageCatalog = {
   'radio.aprsIs.receiveOnly': ' · nur Empfang',
   'igate.title': 'IGate',
   'igate.intro':
-    'Geben Sie Pakete zwischen Ihrem Funkgerät und APRS-IS weiter: Was Sie hören, geht ins Internet, und Nachrichten an Stationen, die Sie hören können, kommen zurück auf Sendung.',
+    'Geben Sie Pakete zwischen Ihrem Funkgerät und APRS-IS weiter: Was Sie hören, geht ins Internet, und Nachrichten an Stationen, die Sie hören können, sendet Ihr Funkgerät.',
   'igate.status': 'Status',
   'igate.status.off': 'Aus',
   'igate.status.live': 'In Betrieb',
   'igate.status.receiveOnly': 'In Betrieb, nur Richtung APRS-IS',
-  'igate.toInternet': 'Funk zu APRS-IS',
-  'igate.toInternet.detail': 'Bringt ins Internet, was Sie auf Funk hören. Kostet keine Sendezeit.',
+  'igate.toInternet': 'Von Funk zu APRS-IS',
+  'igate.toInternet.detail': 'Bringt ins Internet, was Sie über Funk hören. Kostet keine Sendezeit.',
   'igate.directOnly': 'Nur direkt Gehörtes',
   'igate.directOnly.detail':
     'Leitet nur Pakete weiter, die Ihr Funkgerät ohne Digipeater im Pfad gehört hat. Was ein Digipeater wiederholt hat, bleibt einem IGate überlassen, das näher an ihm steht.',
-  'igate.toRf': 'APRS-IS zu Funk',
+  'igate.toRf': 'Von APRS-IS zu Funk',
   'igate.toRf.detail':
     'Sendet Nachrichten für Stationen, die Sie gehört haben. Auf allem, was es sendet, steht Ihr Rufzeichen.',
   'igate.isChannel': 'APRS-IS-Server',
@@ -567,10 +568,10 @@ export const links: MessageCatalog = {
     'Über welchen Kanal das IGate den Server erreicht. Es nutzt dessen Verbindung und keine eigene.',
   'igate.rfChannel': 'Funkgerät',
   'igate.rfChannel.detail': 'Welches Funkgerät sendet, was das IGate weitergibt.',
-  'igate.messages': 'Nachrichten zu Funk',
+  'igate.messages': 'Nachrichten über Funk senden',
   'igate.messages.detail':
     'Nachrichten für eine Station, die in den letzten 30 Minuten direkt gehört wurde. Bulletins werden nie gesendet.',
-  'igate.positions': 'Positionen zu Funk',
+  'igate.positions': 'Positionen über Funk senden',
   'igate.positions.detail': 'Positionen der Stationen, die Sie unten aufführen, und von niemandem sonst.',
   'igate.positions.cost':
     'Jede weitergeleitete Position kostet Sendezeit, die allen anderen auf dem Kanal fehlt. Das lohnt sich für eine Gruppe in einem Funkloch, sonst nicht.',
@@ -583,14 +584,14 @@ export const links: MessageCatalog = {
   'igate.roster.wildcardNotSsid': 'nur die SSID darf * sein',
   'igate.roster.notACallsign': 'kein Rufzeichen',
   'igate.roster.badSsid': 'SSID muss 0–15 sein',
-  'igate.counters.toInternet': 'Zu APRS-IS',
-  'igate.counters.toRf': 'Zu Funk',
+  'igate.counters.toInternet': 'An APRS-IS',
+  'igate.counters.toRf': 'Über Funk',
   'igate.counters.heard': 'Direkt gehört',
   'igate.counters.heard.detail': 'Stationen, die in den letzten 30 Minuten direkt gehört wurden.',
   'igate.activity': 'Aktivität',
   'igate.activity.empty': 'Noch nichts.',
-  'igate.activity.up': 'Zu APRS-IS',
-  'igate.activity.down': 'Zu Funk',
+  'igate.activity.up': 'An APRS-IS',
+  'igate.activity.down': 'Über Funk',
   'igate.blocker.noCallsign': 'Stellen Sie zuerst Ihr Stationsrufzeichen ein.',
   'igate.blocker.noInternetChannel': 'Schalten Sie zuerst einen APRS-IS-Kanal ein.',
   'igate.blocker.internetReceiveOnly':
@@ -605,13 +606,13 @@ export const links: MessageCatalog = {
   'igate.channel.automatic': 'Automatisch',
   'igate.station': 'Station',
   'igate.txPath': 'Sendepfad',
-  'igate.txPath.detail': 'Der Pfad von Paketen, die aus dem Internet auf Funk gehen',
+  'igate.txPath.detail': 'Der Pfad von Paketen, die aus dem Internet über Funk gesendet werden',
   'igate.txPath.direct': 'Direkt',
   'kissServer.port.invalid': 'Geben Sie einen Port von {min} bis {max} ein.',
   'kissServer.title': 'KISS-Server',
   'kissServer.row.programs': { one: '{count} Programm verbunden', other: '{count} Programme verbunden' },
   'kissServer.info':
-    'Andere Programme können diese Station als ihren TNC nutzen. Ein Programm verbindet sich über KISS auf TCP mit dem Port. Es hört, was die gewählten Kanäle hören, und was es sendet, geht dort hinaus. Programme mit Packet-Verbindungen, etwa ein Packet-Mailprogramm oder eine BBS, arbeiten über Funkkanäle: APRS-IS befördert nur APRS-Pakete.',
+    'Andere Programme können diese Station als ihren TNC nutzen. Ein Programm verbindet sich über KISS auf TCP mit dem Port. Es hört, was die gewählten Kanäle hören, und sendet auf ihnen. Programme mit Packet-Verbindungen, etwa ein Packet-Mailprogramm oder eine BBS, arbeiten über Funkkanäle: APRS-IS befördert nur APRS-Pakete.',
   'kissServer.switch': 'KISS-Server betreiben',
   'kissServer.status.off': 'Aus',
   'kissServer.status.starting': 'Port {port} wird geöffnet',
@@ -624,11 +625,10 @@ export const links: MessageCatalog = {
   'kissServer.connectTo.detail':
     'Fügen Sie im anderen Programm einen KISS-TNC über TCP (manche nennen ihn Netzwerk-TNC) mit dieser Adresse und diesem Port hinzu.',
   'kissServer.blocker.noChannel':
-    'Kein Kanal ist eingeschaltet, daher hört ein Programm nichts, und was es sendet, geht nicht hinaus.',
+    'Kein Kanal ist eingeschaltet, daher hört ein Programm nichts und kann nichts senden.',
   'kissServer.blocker.channelsOff':
-    'Alle unten gewählten Kanäle sind ausgeschaltet, daher hört ein Programm nichts, und was es sendet, geht nicht hinaus.',
-  'kissServer.blocker.receiveOnly':
-    'Keiner seiner Kanäle kann senden, daher geht nichts hinaus, was ein Programm sendet.',
+    'Alle unten gewählten Kanäle sind ausgeschaltet, daher hört ein Programm nichts und kann nichts senden.',
+  'kissServer.blocker.receiveOnly': 'Keiner seiner Kanäle kann senden, daher kann es auch kein Programm.',
   'kissServer.port': 'Port',
   'kissServer.port.detail': 'Der Port, mit dem sich Programme verbinden. Die meisten erwarten 8001.',
   'kissServer.reach': 'Wer sich verbinden kann',
@@ -641,7 +641,7 @@ export const links: MessageCatalog = {
   'kissServer.channels': 'Kanäle',
   'kissServer.channels.detail': 'Verbundene Programme hören diese Kanäle und senden darauf.',
   'kissServer.channels.info':
-    'Die erste Wahl steht für alle Kanäle, auch später hinzugefügte. Ein über Funk gehörtes Paket wird weitergegeben, wie es gehört wurde. Ein Paket aus APRS-IS wird als Third-Party-Paket dieser Station weitergegeben, damit ein Programm es nie für eines von der Frequenz hält. Was ein Programm sendet, geht auf jedem dieser Kanäle hinaus, der verbunden ist und senden kann.',
+    'Die erste Wahl steht für alle Kanäle, auch später hinzugefügte. Ein über Funk gehörtes Paket wird weitergegeben, wie es gehört wurde. Ein Paket aus APRS-IS wird als Third-Party-Paket dieser Station weitergegeben, damit ein Programm es nie für eines von der Frequenz hält. Was ein Programm sendet, geht über jeden dieser Kanäle, der verbunden ist und senden kann.',
   'kissServer.transmit': 'Programme dürfen senden',
   'kissServer.transmit.detail': 'Ausgeschaltet hören verbundene Programme nur zu.',
   'kissServer.counters.heard': 'An Programme',
@@ -678,7 +678,7 @@ export const links: MessageCatalog = {
     'Ihr gespeicherter Filter enthält Ausdrücke, die der Baukasten nicht bearbeiten kann, daher beginnt der Baukasten mit den Standardwerten. Wechseln Sie zu „ERWEITERT“, um den gespeicherten Filter direkt zu bearbeiten.',
   'isFilter.ownTraffic': 'Meine Pakete',
   'isFilter.ownTraffic.detail':
-    'Alles von oder an {callsign}, mit jeder SSID. Ausgeschaltet kann APRS-IS Ihnen weder Ihre eigenen wiederholten Pakete noch Bestätigungen zeigen — der Zustellstand stützt sich dann allein auf RF.',
+    'Alles von oder an {callsign}, mit jeder SSID. Ausgeschaltet kann APRS-IS Ihnen weder Ihre eigenen wiederholten Pakete noch Bestätigungen zeigen — der Zustellstatus stützt sich dann allein auf RF.',
   'isFilter.yourCallsign': 'Ihr Rufzeichen',
   'isFilter.nearby': 'Pakete aus der Nähe',
   'isFilter.range.me': 'UM MICH',
@@ -703,8 +703,8 @@ export const links: MessageCatalog = {
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',
   'isFilter.reference': 'Kurzanleitung',
   'isFilter.ref.b': 'Pakete von oder an diese Rufzeichen (* als Platzhalter)',
-  'isFilter.ref.m': 'im Umkreis von km um Ihre zuletzt gesendete Position',
-  'isFilter.ref.r': 'im Umkreis von km um einen festen Punkt',
+  'isFilter.ref.m': 'Umkreis in km um Ihre zuletzt gesendete Position',
+  'isFilter.ref.r': 'Umkreis in km um einen festen Punkt',
   'isFilter.ref.p': 'Rufzeichen mit diesen Präfixen',
   'isFilter.ref.t': 'Paketarten — ohne Grenzen, lässt die ganze Welt durch',
   'isFilter.ref.e': 'Pakete an diese Empfänger',
@@ -717,7 +717,7 @@ export const links: MessageCatalog = {
   'isFilter.reconnects': 'Beim Anwenden verbindet sich APRS-IS neu, mit dem neuen Filter.',
   'isFilter.warn.empty': 'Leer — es gilt der automatische Filter (Ihr Rufzeichen und 150 km um Sie herum).',
   'isFilter.warn.noOwnCallsign':
-    'Kein b/-Ausdruck für Ihr eigenes Rufzeichen — über APRS-IS sehen Sie dann weder Ihre eigenen wiederholten Pakete noch eingehende Bestätigungen, der Zustellstand stützt sich also allein auf RF.',
+    'Kein b/-Ausdruck für Ihr eigenes Rufzeichen — über APRS-IS sehen Sie dann weder Ihre eigenen wiederholten Pakete noch eingehende Bestätigungen, der Zustellstatus stützt sich also allein auf RF.',
   'transport.state.pairing': 'KOPPELT',
   'transport.state.quiet': 'VERBUNDEN · STILL',
   'transport.counters': '{received} empfangen · {sent} gesendet',
@@ -749,7 +749,7 @@ export const links: MessageCatalog = {
   'transport.beacon.sent': 'GESENDET',
   'transport.beacon.a11y': 'Bake nur über {channel} senden',
   'aprsis.transmit': 'An APRS-IS senden',
-  'aprsis.transmit.on': 'Baken und Nachrichten für das Internet gehen über diese Verbindung hinaus.',
+  'aprsis.transmit.on': 'Baken und Nachrichten für das Internet gehen über diese Verbindung.',
   'aprsis.transmit.off':
     'Nur Empfang. Nichts, was Sie senden, erreicht das Internet; was hierher gehen soll, wird abgelehnt und nicht still verworfen.',
   'aprsis.section.server': 'Server',
@@ -758,13 +758,13 @@ export const links: MessageCatalog = {
   'aprsis.region.customA11y': 'Eigener Server',
   'aprsis.custom.help': 'Ein beliebiger APRS-IS-Server: der eines Vereins oder ein bestimmter Tier-2-Host.',
   'aprsis.following.help':
-    'Stationen, die Sie in Quorvik gearbeitet, in einem Netz gehört haben, in dem Sie geschrieben haben, oder nach ihrer Position gefragt haben. Sie stehen im Serverfilter, damit ihre Pakete Ihre Karte von überall erreichen. Jede fällt von selbst wieder heraus. Dauerhaft wird nichts verfolgt.',
+    'Stationen, die Sie in Quorvik gearbeitet haben, die in einem Netz zu hören waren, in dem Sie geschrieben haben, oder die Sie nach ihrer Position gefragt haben. Sie stehen im Serverfilter, damit ihre Pakete Ihre Karte von überall erreichen. Jede fällt von selbst wieder heraus. Dauerhaft wird nichts verfolgt.',
   'aprsis.following.until': 'bis {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filter',
   'aprsis.filter.custom': 'Ihr eigener Filter gilt: Der Server sendet nur, was dazu passt.',
   'aprsis.filter.automatic':
-    'Automatisch: Pakete im Umkreis von {range} km und alles von oder an Ihr Rufzeichen. Nur weil Ihre eigenen Pakete dabei sind, gibt es den Zustellstand „Wiederholt“.',
+    'Automatisch: Pakete im Umkreis von {range} km und alles von oder an Ihr Rufzeichen. Nur weil Ihre eigenen Pakete dabei sind, gibt es den Zustellstatus „Digipeatet“.',
   'aprsis.filter.edit': 'FILTER BEARBEITEN',
   'aprsis.section.following': 'Vorübergehend verfolgt',
   'aprsis.title': 'APRS-IS',
@@ -789,8 +789,8 @@ export const links: MessageCatalog = {
   'beaconDetail.noPermission.web':
     'Dieser Browser lässt die Seite Ihre Position nicht lesen. Erlauben Sie es in den Einstellungen der Website.',
   'beaconDetail.locationOff.web': 'Dieser Computer gibt dem Browser keine Position.',
-  'battery.openA11y': 'Akkuoptimierung ist ein. Hintergrundeinstellungen öffnen.',
-  'battery.title': 'Akkuoptimierung ist ein',
+  'battery.openA11y': 'Akkuoptimierung ist an. Hintergrundeinstellungen öffnen.',
+  'battery.title': 'Akkuoptimierung ist an',
   'battery.detail':
     'Android kann dieser App im Tiefschlaf das Netzwerk nehmen, dann ruht der Empfang. Tippen, um uneingeschränkte Akkunutzung zu erlauben.',
   'beaconNotice.openA11y': 'Baken sind aus. „Funk“ öffnen.',

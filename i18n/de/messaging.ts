@@ -14,7 +14,7 @@ export const messaging: MessageCatalog = {
   'thread.viaServer': 'über Server',
   'thread.noAckSeen': 'Keine Bestätigung gesehen',
   'thread.sentElsewhere': 'Aus anderer App gesendet',
-  'thread.header.bulletin': 'Rundgesendete Nachrichten',
+  'thread.header.bulletin': 'Rundrufe',
   'thread.header.sms': 'SMS über APRS',
   'thread.header.email': 'E-Mail über Winlink',
   'thread.header.smsNamed': 'SMS über APRS · {number}',
@@ -32,9 +32,9 @@ export const messaging: MessageCatalog = {
   'thread.attempt': 'Versuch {n}/{max}',
   'thread.empty.title': 'Noch keine Nachrichten mit {peer}.',
   'thread.empty.body':
-    'APRS-Nachrichten haben 67 Zeichen und laufen über einen geteilten Kanal, die Zustellung kann daher ein, zwei Minuten dauern. Sie sehen genau, wie weit jede gekommen ist.',
-  'thread.empty.bulletin.title': 'In der Nähe wurde noch nichts rundgesendet.',
-  'thread.empty.bulletin.titleGroup': 'Noch nichts an {group} rundgesendet.',
+    'APRS-Nachrichten haben höchstens 67 Zeichen und laufen über einen gemeinsamen Kanal, die Zustellung kann daher ein, zwei Minuten dauern. Sie sehen genau, wie weit jede gekommen ist.',
+  'thread.empty.bulletin.title': 'In der Nähe wurde noch kein Bulletin gesendet.',
+  'thread.empty.bulletin.titleGroup': 'Noch kein Bulletin an {group}.',
   'thread.empty.bulletin.body':
     'Hier sammeln sich die über Funk gehörten Bulletins aller Stationen in Reichweite. Was Sie schreiben, geht an alle zugleich — es ist an niemanden gerichtet, daher bestätigt es auch niemand.',
   'thread.action.name': 'Diese Unterhaltung benennen',
@@ -66,7 +66,7 @@ export const messaging: MessageCatalog = {
   'thread.menu.long.heard': 'Ein. Diese Station hat Ihnen eine lange Nachricht gesendet.',
   'thread.menu.long.notHeard': 'Aus. Diese Station hat Ihnen noch keine lange Nachricht gesendet.',
   'thread.menu.long.off': 'Aus. Einstellungen → Nachrichten steht auf „Aus“.',
-  'thread.long.on': 'Lange Nachrichten an {callsign} sind ein.',
+  'thread.long.on': 'Lange Nachrichten an {callsign} sind an.',
   'thread.long.title': 'Lange Nachrichten an {callsign}',
   'thread.long.subtitle': 'Bis zu 200 Zeichen in einer Nachricht. Manche Funkgeräte schneiden bei 67 ab.',
   'thread.long.option.default': 'Allgemeine Einstellung verwenden',
@@ -119,7 +119,7 @@ export const messaging: MessageCatalog = {
   'thread.email.login': 'Winlink fragt nach Ihrem Passwort.',
   'thread.email.openWinlink': 'Winlink öffnen',
   'thread.counter.left': 'noch {count}',
-  'thread.counter.bulletinOverflow': 'Zu lang — ein Bulletin hat 10 Plätze',
+  'thread.counter.bulletinOverflow': 'Zu lang — ein Bulletin hat 10 Zeilen',
   'thread.counter.split': '{count} Nachrichten, noch {free}',
   'thread.header.lastHeard': 'Zuletzt gehört {age}',
   'thread.header.bulletins': 'Bulletins',
@@ -129,19 +129,19 @@ export const messaging: MessageCatalog = {
   'thread.menu.detail.inbound': 'Der Pfad bis zu Ihnen und das Rohpaket.',
   'thread.menu.detail.outbound': 'Verlauf der Zustellung und das Rohpaket.',
   'thread.menu.stop': 'Nicht weiter senden',
-  'thread.menu.stop.untransmitted': 'Noch ist nichts hinausgegangen. Damit brechen Sie es vorher ab.',
+  'thread.menu.stop.untransmitted': 'Noch wurde nichts gesendet. Damit brechen Sie rechtzeitig ab.',
   'thread.menu.stop.transmitted':
-    'Sendet keine weiteren Kopien. Eine ist schon hinaus und lässt sich nicht zurückholen — Sie erfahren, was sie erreicht hat.',
+    'Sendet keine weiteren Kopien. Eine ist schon gesendet und lässt sich nicht zurückholen — Sie erfahren, was sie erreicht hat.',
   'thread.menu.retransmit': 'Noch einmal senden',
   'thread.menu.retransmit.answered':
-    'Schon beantwortet, daher geht sie als neue Nachricht hinaus. Diese behält ihren Verlauf.',
+    'Schon beantwortet, daher wird sie als neue Nachricht gesendet. Diese behält ihren Verlauf.',
   'thread.menu.retransmit.restored':
-    'Aus einem Backup wiederhergestellt, daher geht sie als neue Nachricht hinaus. Diese behält ihren Verlauf.',
+    'Aus einem Backup wiederhergestellt, daher wird sie als neue Nachricht gesendet. Diese behält ihren Verlauf.',
   'thread.restored.line': 'Aus einem Backup, seither nicht gesendet',
   'thread.menu.retransmit.unnumberedQueued':
-    'Noch ist nichts hinausgegangen — das sendet sie jetzt, statt auf eine Verbindung zu warten.',
+    'Noch wurde nichts gesendet — damit senden Sie sie jetzt, statt auf eine Verbindung zu warten.',
   'thread.menu.retransmit.unnumbered':
-    'Ohne Nachrichtennummer gesendet, daher geht sie als neue Kopie hinaus — wieder ohne Nummer. Diese behält ihren Verlauf.',
+    'Ohne Nachrichtennummer gesendet, daher wird es eine neue Kopie — wieder ohne Nummer. Diese behält ihren Verlauf.',
   'thread.menu.retransmit.cancelled': 'Nimmt den Abbruch zurück und sendet wieder.',
   'thread.menu.retransmit.failed': 'Sendet noch einmal und beginnt mit den Versuchen von vorn.',
   'thread.menu.retransmit.pending':
@@ -215,7 +215,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.joinParts': 'Teile als eine Nachricht zeigen',
   'messagesSettings.joinParts.detail': 'Eine in Teilen gesendete Nachricht, etwa (1/2) und (2/2), erscheint als eine.',
   'messagesSettings.joinParts.info':
-    'Eingeschaltet erscheinen die Teile einer langen Nachricht, gesendet oder empfangen, der Reihe nach als eine Nachricht ohne die Zähler. Unter dem Text steht für jeden Teil eine Zeile mit eigener Zeit und eigenem Stand. Tippen Sie auf eine Zeile, um diesen Teil zu öffnen.\n\nAusgeschaltet erscheint jeder Teil für sich, mit seinem Zähler.\n\nGespeichert bleibt jeder Teil in beiden Fällen so, wie er ankam.',
+    'Eingeschaltet erscheinen die Teile einer langen Nachricht, gesendet oder empfangen, der Reihe nach als eine Nachricht ohne die Zähler. Unter dem Text steht für jeden Teil eine Zeile mit eigener Zeit und eigenem Status. Tippen Sie auf eine Zeile, um diesen Teil zu öffnen.\n\nAusgeschaltet erscheint jeder Teil für sich, mit seinem Zähler.\n\nGespeichert bleibt jeder Teil in beiden Fällen so, wie er ankam.',
   'messagesSettings.missed': 'Verpasste Nachrichten',
   'messagesSettings.missed.detail':
     'Sie bekommen eine Benachrichtigung über Nachrichten an Ihr Rufzeichen, während die App weg ist, und finden sie hier, wenn sie wieder da ist.',
@@ -223,10 +223,10 @@ export const messaging: MessageCatalog = {
   'messagesSettings.intro':
     'Die Nummer am Ende einer Nachricht ist das, was die andere Station bestätigt. Daran erkennt diese App, dass eine Nachricht zugestellt wurde.',
   'messagesSettings.option.replyAck.label': 'Reply-Ack',
-  'messagesSettings.option.replyAck.detail': 'Eine Antwort bringt die Bestätigung mit, sodass keine eigene hinausgeht.',
+  'messagesSettings.option.replyAck.detail': 'Eine Antwort bringt die Bestätigung mit, sodass keine eigene nötig ist.',
   'messagesSettings.option.numbered.label': 'Nummeriert',
   'messagesSettings.option.numbered.detail':
-    'Die ältere Form. Nehmen Sie sie, wenn eine Station in Ihrem Text eine verirrte Klammer zeigt.',
+    'Die ältere Form. Nehmen Sie sie, wenn eine Station in Ihrem Text eine überflüssige Klammer zeigt.',
   'messagesSettings.option.none.label': 'Keine Nummer',
   'messagesSettings.option.none.detail':
     'Es gibt nichts zu bestätigen, daher bleiben Nachrichten bei „Gesendet“, und keine wird wiederholt.',
@@ -253,14 +253,14 @@ export const messaging: MessageCatalog = {
     'Alle Aussendungen zusammen, auch die erste. Nach der letzten gilt die Nachricht als nicht zugestellt.',
   'messagesSettings.schedule.attempts.a11y': '{count} Versuche',
   'messagesSettings.schedule.summary': {
-    one: 'Der letzte Versuch geht etwa eine Minute nach dem ersten hinaus.',
-    other: 'Der letzte Versuch geht etwa {count} Minuten nach dem ersten hinaus.',
+    one: 'Der letzte Versuch folgt etwa eine Minute nach dem ersten.',
+    other: 'Der letzte Versuch folgt etwa {count} Minuten nach dem ersten.',
   },
   'messagesSettings.route.title': 'Wohin Nachrichten gehen',
   'messagesSettings.route.intro':
-    'Eine Nachricht kann über Funk, über APRS-IS oder über beides hinausgehen. Befehle, die nur auf Sendung zählen, etwa ein HOST für Quorvik, nehmen immer den Funk, gleich was hier gewählt ist.',
+    'Eine Nachricht kann über Funk, über APRS-IS oder über beides gehen. Befehle, die nur über Funk zählen, etwa ein HOST für Quorvik, werden immer über Funk gesendet, gleich was hier gewählt ist.',
   'messagesSettings.route.option.all.label': 'Alle Kanäle',
-  'messagesSettings.route.option.all.detail': 'Jede Kopie geht zugleich über Funk und über APRS-IS hinaus.',
+  'messagesSettings.route.option.all.detail': 'Jede Kopie geht zugleich über Funk und über APRS-IS.',
   'messagesSettings.route.option.rfFirst.label': 'Erst RF',
   'messagesSettings.route.option.rfFirst.detail':
     'Alle Versuche über Funk. Wird keiner bestätigt, folgt dasselbe noch einmal über APRS-IS.',
@@ -291,12 +291,13 @@ export const messaging: MessageCatalog = {
     'Für diese Website gesperrt. Erlauben Sie Benachrichtigungen in den Website-Einstellungen des Browsers und kommen Sie dann zurück.',
   'messagesSettings.retry.option.ask.label': 'Jedes Mal fragen',
   'messagesSettings.retry.option.ask.detail':
-    'Scheitert eine Nachricht, werden Sie gefragt, ob sie auf die Station warten soll.',
+    'Wird eine Nachricht nicht zugestellt, werden Sie gefragt, ob sie auf die Station warten soll.',
   'messagesSettings.retry.option.always.label': 'Immer',
-  'messagesSettings.retry.option.always.detail': 'Jede gescheiterte Nachricht wartet ohne Nachfrage auf ihre Station.',
+  'messagesSettings.retry.option.always.detail':
+    'Jede nicht zugestellte Nachricht wartet ohne Nachfrage auf ihre Station.',
   'messagesSettings.retry.option.never.label': 'Nie',
   'messagesSettings.retry.option.never.detail':
-    'Eine gescheiterte Nachricht bleibt gescheitert, bis Sie sie selbst wiederholen.',
+    'Eine nicht zugestellte Nachricht bleibt liegen, bis Sie sie selbst wiederholen.',
   'messagesSettings.groups.title': 'Gruppennachrichten',
   'messagesSettings.groups.detail':
     'Nachrichten an einen Gruppennamen, etwa den Ihres Vereins, statt an ein Rufzeichen. Bei Funkgeräten von Yaesu und Kenwood heißt das Group Code.',
@@ -305,9 +306,9 @@ export const messaging: MessageCatalog = {
   'messagesSettings.groups.on': '{names} ein',
   'messagesSettings.groups.off': '{names} aus',
   'messagesSettings.retry.ios':
-    'iOS kann die App im Hintergrund anhalten. Wiederholungen, die in dieser Zeit fällig werden, gehen beim nächsten Öffnen hinaus.',
+    'iOS kann die App im Hintergrund anhalten. Wiederholungen, die in dieser Zeit fällig sind, folgen beim nächsten Öffnen.',
   'messagesSettings.retry.web':
-    'Wiederholungen gehen hinaus, solange diese Seite offen ist. Was sonst fällig wird, geht beim nächsten Öffnen hinaus.',
+    'Wiederholt wird nur, solange diese Seite offen ist. Was sonst fällig wird, folgt beim nächsten Öffnen.',
   'messageDetail.received.server':
     'Dieses Gerät hat sie nicht gehört. Unser Server hörte sie auf APRS-IS, während die App weg war, und sie kam hinzu, als die App wieder da war.',
   'messageDetail.title': 'Nachrichtendetails',
@@ -329,13 +330,13 @@ export const messaging: MessageCatalog = {
   'messageDetail.digipeated.other': 'Ihr Paket wurde von einem Digipeater aufgenommen und wiederholt.',
   'messageDetail.copy': 'Versuch {n}',
   'messageDetail.copiesGone': {
-    one: '1 weitere Kopie ging hinaus, steht aber nicht mehr im Paketprotokoll.',
-    other: '{count} weitere Kopien gingen hinaus, stehen aber nicht mehr im Paketprotokoll.',
+    one: '1 weitere Kopie wurde gesendet, steht aber nicht mehr im Paketprotokoll.',
+    other: '{count} weitere Kopien wurden gesendet, stehen aber nicht mehr im Paketprotokoll.',
   },
   'messageDetail.youStopped': 'Sie haben sie gestoppt',
-  'messageDetail.youStopped.notSent': 'noch war keine Kopie hinausgegangen. Nichts wurde gesendet.',
+  'messageDetail.youStopped.notSent': 'noch war keine Kopie unterwegs. Nichts wurde gesendet.',
   'messageDetail.youStopped.sent':
-    'weitere Kopien wurden nicht gesendet. Was schon hinaus war, ließ sich nicht zurückholen.',
+    'weitere Kopien wurden nicht gesendet. Was schon unterwegs war, ließ sich nicht zurückholen.',
   'messageDetail.acked.rf':
     'die Station des Empfängers hat bestätigt, und die Bestätigung kam über Funk — der Funkweg steht in beide Richtungen.',
   'messageDetail.acked.is':
@@ -360,7 +361,7 @@ export const messaging: MessageCatalog = {
     'Bulletins werden nicht bestätigt, daher ging es einmal an alle in Reichweite. Wiederholt es ein Digipeater, wird das hier vermerkt.',
   'messageDetail.noAckAsked': 'Keine Bestätigung verlangt',
   'messageDetail.noAckAsked.detail':
-    'sie ging ohne Nachrichtennummer hinaus, daher hat {peer} nichts zu bestätigen, und sie wurde einmal gesendet. Wiederholt sie ein Digipeater, wird das hier vermerkt.',
+    'sie wurde ohne Nachrichtennummer und daher nur einmal gesendet: {peer} hat nichts zu bestätigen. Wiederholt sie ein Digipeater, wird das hier vermerkt.',
   'messageDetail.waiting': 'Wartet',
   'messageDetail.waiting.forAck': 'auf die Bestätigung von {peer}',
   'messageDetail.waiting.attempt': 'Versuch {n} von {max}',
@@ -370,19 +371,19 @@ export const messaging: MessageCatalog = {
   'messageDetail.waiting.noMore': 'keine weiteren Versuche geplant',
   'messageDetail.waiting.givesUpIn': 'keine weiteren Versuche, gibt auf in {countdown}',
   'messageDetail.stopSending': 'Nicht weiter senden',
-  'messageDetail.stopHint.notSent': 'Noch ist nichts hinausgegangen, damit ist sie also ganz gestoppt.',
+  'messageDetail.stopHint.notSent': 'Noch wurde nichts gesendet, damit ist sie also ganz gestoppt.',
   'messageDetail.stopHint.sent':
     'Stoppt weitere Kopien. APRS kennt kein Zurückholen — die gesendete Kopie bleibt draußen, und wird sie bestätigt, steht es hier.',
   'messageDetail.transmitting': 'Wird gesendet…',
   'messageDetail.retransmit': 'Noch einmal senden',
   'messageDetail.retryHint.answered':
-    '{peer} hat diese schon beantwortet, daher geht sie als neue Nachricht mit neuer Nummer hinaus und nicht als Kopie, die das andere Funkgerät als doppelt verwerfen würde. Diese Nachricht behält ihren Verlauf; die neue bekommt ihren eigenen.',
+    '{peer} hat diese schon beantwortet, daher wird sie als neue Nachricht mit neuer Nummer gesendet und nicht als Kopie, die das andere Funkgerät als doppelt verwerfen würde. Diese Nachricht behält ihren Verlauf; die neue bekommt ihren eigenen.',
   'messageDetail.retryHint.restored':
-    'Aus einem Backup wiederhergestellt, daher geht sie als neue Nachricht hinaus, statt die alte fortzusetzen. Diese behält ihren Verlauf.',
+    'Aus einem Backup wiederhergestellt, daher wird sie als neue Nachricht gesendet, statt die alte fortzusetzen. Diese behält ihren Verlauf.',
   'messageDetail.retryHint.unnumberedQueued':
-    'Noch ist nichts hinausgegangen, das sendet sie also jetzt, statt auf eine Verbindung zu warten.',
+    'Noch wurde nichts gesendet. Damit senden Sie sie jetzt, statt auf eine Verbindung zu warten.',
   'messageDetail.retryHint.unnumbered':
-    'Sie ging ohne Nachrichtennummer hinaus. Daher lässt sich keine Nummer wiederverwenden, an der das Funkgerät von {peer} eine Wiederholung erkennen könnte — sie geht als neue Nachricht hinaus, wieder ohne Nummer. Diese behält ihren Verlauf.',
+    'Sie wurde ohne Nachrichtennummer gesendet. Daher lässt sich keine Nummer wiederverwenden, an der das Funkgerät von {peer} eine Wiederholung erkennen könnte — sie wird als neue Nachricht gesendet, wieder ohne Nummer. Diese behält ihren Verlauf.',
   'messageDetail.retryHint.failed': 'Sendet sofort noch einmal und beginnt mit den Versuchen von vorn.',
   'messageDetail.retryHint.other':
     'Sendet sofort noch einmal, ohne auf den nächsten geplanten Versuch zu warten, und zählt von vorn. Die Nachrichtennummer ({wireId}) bleibt: Hat {peer} die erste Kopie doch empfangen, passt die Bestätigung noch, und nichts kommt doppelt an.',
@@ -412,13 +413,13 @@ export const messaging: MessageCatalog = {
   'messageDetail.fromPeerViaQrx': 'von {peer}, von QRX aufbewahrt und später zugestellt',
   'messageDetail.fromPeerViaServer': 'von {peer}, in Abwesenheit verpasst und vom Server ergänzt',
   'messageDetail.openInspector': 'In den Paketdetails öffnen',
-  'messageDetail.watchWaiting.title': 'Warten, bis gehört',
+  'messageDetail.watchWaiting.title': 'Wartet auf die Station',
   'messageDetail.watchWaiting': {
     one: 'Neuer Versuch, sobald {peer} wieder gehört wird. Noch ein Versuch, bis {date}.',
     other: 'Neuer Versuch, sobald {peer} wieder gehört wird. Noch {count} Versuche, bis {date}.',
   },
   'compose.hint.sms':
-    'Melden Sie zuerst beide Telefonnummern auf der Website des SMS-Gateways an. SMS gehen unverschlüsselt hinaus, jeder kann sie lesen.',
+    'Melden Sie zuerst beide Telefonnummern auf der Website des SMS-Gateways an. SMS werden unverschlüsselt gesendet, jeder kann sie lesen.',
   'compose.title': 'Neue Nachricht',
   'compose.everyoneInRange': 'Alle in Reichweite',
   'compose.group': 'Gruppe {group}',
@@ -441,7 +442,7 @@ export const messaging: MessageCatalog = {
   'compose.hint.bulletin':
     'Geht an alle Stationen in Reichweite zugleich. Lassen Sie die Gruppe für ein allgemeines Bulletin leer oder nennen Sie eine — WX, einen Verein, eine Veranstaltung —, um die Stationen zu erreichen, die auf diese Gruppe achten.',
   'compose.empty.sms': 'Noch keine SMS. Geben Sie oben eine Telefonnummer ein, um zu beginnen.',
-  'compose.empty.other': 'Geben Sie oben {recipient} ein, um zu beginnen.',
+  'compose.empty.other': 'Zum Beginnen oben eingeben: {recipient}.',
   'compose.empty.fallbackRecipient': 'einen Empfänger',
   'compose.channel.radio': 'Funk',
   'compose.channel.bulletin': 'Bulletin',
@@ -484,10 +485,10 @@ export const messaging: MessageCatalog = {
   'templates.net-checkin': 'Anmeldung im Netz',
   'templates.net-out': 'Abmeldung',
   'templates.ok': 'Mir geht es gut',
-  'templates.delayed': 'Verspätet, aber sicher',
+  'templates.delayed': 'Verspätet, aber wohlauf',
   'templates.assistance': 'Brauche Hilfe',
   'templates.text.qsl': 'QSL, danke fuer die Verbindung. 73',
-  'templates.text.monitoring': 'Hoere auf 146.520 simplex',
+  'templates.text.monitoring': 'Hoere auf 145.500 simplex',
   'templates.text.qrx': 'QRX, gleich zurueck',
   'templates.text.eta': 'Ankunft in {} Min',
   'templates.text.mobile': 'Mobil, Empfang mit Luecken',
@@ -498,7 +499,7 @@ export const messaging: MessageCatalog = {
   'templates.text.net-checkin': 'Melde mich an aus {}',
   'templates.text.net-out': 'Melde mich aus dem Netz ab, 73',
   'templates.text.ok': 'Mir geht es gut. Brauche keine Hilfe. Standort in meiner Bake',
-  'templates.text.delayed': 'Verspaetet, aber sicher. Keine Hilfe schicken. Melde mich',
+  'templates.text.delayed': 'Verspaetet, aber wohlauf. Keine Hilfe schicken. Melde mich',
   'templates.text.assistance': 'Brauche Hilfe an meiner Bakenposition. Nicht lebensbedrohlich',
   'templatesEdit.title': 'Nachrichtenvorlagen',
   'templatesEdit.intro':
@@ -510,7 +511,7 @@ export const messaging: MessageCatalog = {
   'templatesEdit.cursor': 'Cursor hierher',
   'templatesEdit.cursor.detail': '{} markiert, wo der Cursor steht, wenn Sie die Vorlage verwenden.',
   'templatesEdit.count': '{count} von {max}',
-  'templatesEdit.over': 'Länger als {max} Zeichen, geht also womöglich in Teilen hinaus.',
+  'templatesEdit.over': 'Länger als {max} Zeichen, wird also womöglich in Teilen gesendet.',
   'templatesEdit.group': 'Gruppe',
   'templatesEdit.up': 'Nach oben',
   'templatesEdit.down': 'Nach unten',
@@ -589,7 +590,7 @@ export const messaging: MessageCatalog = {
     'Keine Nachrichten, Benachrichtigungen und Bestätigungen mehr von dort. Im Paketprotokoll und auf der Karte bleibt die Station — sie ist ja weiter auf Sendung.',
   'threadAction.block.title': '{callsign} blockieren?',
   'threadAction.block.body':
-    'Nachrichten von dort erreichen Ihren Posteingang nicht mehr und werden nicht bestätigt, sie scheitern also für den Absender. Empfangen werden die Pakete weiterhin — Sie sehen sie im Protokoll und auf der Karte.',
+    'Nachrichten von dort erreichen Ihren Posteingang nicht mehr und werden nicht bestätigt, für den Absender gelten sie also als nicht zugestellt. Empfangen werden die Pakete weiterhin — Sie sehen sie im Protokoll und auf der Karte.',
   'threadAction.block.confirm': 'Blockieren',
   'threadAction.delete': 'Unterhaltung löschen',
   'threadAction.delete.detail': 'Entfernt alle ihre Nachrichten von diesem Gerät.',
@@ -597,14 +598,14 @@ export const messaging: MessageCatalog = {
   'threadAction.delete.title.bulletins': 'Die in der Nähe gehörten Bulletins löschen?',
   'threadAction.delete.title.bulletinsGroup': 'Die Bulletins von {group} löschen?',
   'threadAction.delete.body':
-    'Alle ihre Nachrichten werden von diesem Gerät entfernt und lassen sich nicht wiederherstellen. Die Pakete selbst gingen über einen geteilten Kanal und bleiben in Ihrem Paketprotokoll und in dem aller anderen.',
+    'Alle ihre Nachrichten werden von diesem Gerät entfernt und lassen sich nicht wiederherstellen. Die Pakete selbst gingen über einen gemeinsamen Kanal und bleiben in Ihrem Paketprotokoll und in dem aller anderen.',
   'threadAction.delete.body.app':
     'Alle ihre Nachrichten werden von diesem Gerät entfernt und lassen sich nicht wiederherstellen.',
   'identities.ack.info':
-    'Ein: Dieses Gerät sendet unter diesem Rufzeichen eine Bestätigung, sobald eine Nachricht ankommt. Damit hört der Absender auf zu wiederholen.\n\nAus: Die Nachricht erscheint hier, aber nichts geht zurück. Das Funkgerät des Absenders wiederholt also weiter und meldet sie am Ende als gescheitert. Lassen Sie das aus, solange das Funkgerät auf Sendung ist und selbst bestätigt, dem dieses Rufzeichen wirklich gehört: Zwei Stationen, die für ein Rufzeichen antworten, sind schlimmer als eine wiederholte Nachricht.',
+    'Ein: Dieses Gerät sendet unter diesem Rufzeichen eine Bestätigung, sobald eine Nachricht ankommt. Damit hört der Absender auf zu wiederholen.\n\nAus: Die Nachricht erscheint hier, aber nichts geht zurück. Das Funkgerät des Absenders wiederholt also weiter und meldet sie am Ende als nicht zugestellt. Lassen Sie das aus, solange das Funkgerät auf Sendung ist und selbst bestätigt, dem dieses Rufzeichen wirklich gehört: Zwei Stationen, die für ein Rufzeichen antworten, sind schlimmer als eine wiederholte Nachricht.',
   'identities.section': 'Andere Rufzeichen',
   'identities.section.info':
-    'Weitere SSIDs Ihres eigenen Rufzeichens, auf die dieses Gerät auch hört, etwa ein Digipeater oder ein IGate auf einem anderen Gerät. Nachrichten an eine davon kommen in eine eigene Unterhaltung, und eine Antwort von dort geht unter diesem Rufzeichen hinaus. „Unterhaltungen zusammenführen“ bringt sie stattdessen in die Unterhaltungen Ihrer Station. Dieses Gerät sendet für sie nie Baken, digipeatet und gatet nicht für sie und zeigt sie nicht auf der Karte.',
+    'Weitere SSIDs Ihres eigenen Rufzeichens, auf die dieses Gerät auch hört, etwa ein Digipeater oder ein IGate auf einem anderen Gerät. Nachrichten an eine davon kommen in eine eigene Unterhaltung, und eine Antwort von dort trägt dieses Rufzeichen. „Unterhaltungen zusammenführen“ bringt sie stattdessen in die Unterhaltungen Ihrer Station. Dieses Gerät sendet für sie nie Baken, digipeatet und gatet nicht für sie und zeigt sie nicht auf der Karte.',
   'identities.add': 'Rufzeichen hinzufügen',
   'identities.title': 'Anderes Rufzeichen',
   'identities.callsign': 'Rufzeichen',
@@ -615,7 +616,7 @@ export const messaging: MessageCatalog = {
   'identities.merge': 'Unterhaltungen zusammenführen',
   'identities.merge.detail': 'Die Nachrichten in den Unterhaltungen Ihrer Station zeigen.',
   'identities.merge.info':
-    'Ein: Eine Nachricht an dieses Rufzeichen erscheint in der Unterhaltung Ihrer Station mit dem Absender, markiert mit dem Rufzeichen, an das sie ging. Die Zeile über dem Nachrichtenfeld sagt, unter welchem Rufzeichen eine Antwort hinausgeht. Tippen Sie darauf, um es zu ändern.\n\nAus: Eine Station, die an dieses Rufzeichen schreibt, bekommt eine eigene Unterhaltung.\n\nBeim Umschalten ziehen die vorhandenen Nachrichten mit um.',
+    'Ein: Eine Nachricht an dieses Rufzeichen erscheint in der Unterhaltung Ihrer Station mit dem Absender, markiert mit dem Rufzeichen, an das sie ging. Die Zeile über dem Nachrichtenfeld sagt, unter welchem Rufzeichen eine Antwort gesendet wird. Tippen Sie darauf, um es zu ändern.\n\nAus: Eine Station, die an dieses Rufzeichen schreibt, bekommt eine eigene Unterhaltung.\n\nBeim Umschalten ziehen die vorhandenen Nachrichten mit um.',
   'identities.status.ack': 'Bestätigt',
   'identities.status.readOnly': 'Empfängt nur',
   'identities.remove': 'DIESES RUFZEICHEN ENTFERNEN',
@@ -642,8 +643,8 @@ export const messaging: MessageCatalog = {
   'queries.outcome.otherCallsign': 'Nicht beantwortet: an {callsign} gesendet',
   'queries.outcome.noComment': 'Nicht beantwortet: kein Bakenkommentar',
   'queries.outcome.igateOff': 'Nicht beantwortet: das IGate ist aus',
-  'queries.outcome.failedWhy': 'Antwort gescheitert: {reason}',
-  'queries.outcome.failed': 'Antwort gescheitert',
+  'queries.outcome.failedWhy': 'Antwort fehlgeschlagen: {reason}',
+  'queries.outcome.failed': 'Antwort fehlgeschlagen',
   'messageGroups.problem.full':
     'Sie können bis zu {count} Gruppen haben. Entfernen Sie eine, um eine andere hinzuzufügen.',
   'messageGroups.title': 'Gruppennachrichten',
@@ -715,7 +716,7 @@ export const messaging: MessageCatalog = {
     'Nachrichten von dort erreichen wieder Ihren Posteingang und werden bestätigt. Was während der Blockierung kam, wurde nicht gespeichert und kehrt nicht zurück.',
   'delivery.state.queued': 'In Warteschlange',
   'delivery.state.transmitted': 'Gesendet',
-  'delivery.state.digipeated': 'Wiederholt',
+  'delivery.state.digipeated': 'Digipeatet',
   'delivery.state.acked': 'Zugestellt',
   'delivery.state.rejected': 'Abgelehnt',
   'delivery.state.failed': 'Nicht zugestellt',
@@ -725,15 +726,15 @@ export const messaging: MessageCatalog = {
   'delivery.stop.digipeated':
     'Sie haben sie gestoppt, aber ein Digipeater hatte sie schon wiederholt. Sie war auf Sendung, und jeder in Reichweite hat sie gehört; weitere Kopien wurden nicht gesendet.',
   'delivery.stop.transmitted':
-    'Sie haben sie gestoppt, aber eine Kopie war schon hinaus — an das Funkgerät, an APRS-IS oder an beide. Ob jemand sie empfangen hat, ist unbekannt. Weitere Kopien wurden nicht gesendet.',
+    'Sie haben sie gestoppt, aber eine Kopie war schon unterwegs — zum Funkgerät, zu APRS-IS oder zu beiden. Ob jemand sie empfangen hat, ist unbekannt. Weitere Kopien wurden nicht gesendet.',
   'delivery.stop.inTime': 'Gestoppt, bevor etwas gesendet wurde. Nichts ging auf Sendung.',
-  'waiting.title': 'Warten, bis gehört',
+  'waiting.title': 'Warten auf die Station',
   'waiting.intro':
     'Nachrichten, deren Versuche verbraucht sind und die warten, bis ihre Station wieder gehört wird. Jede versucht es beim nächsten Hören noch einmal, bis zu dreimal in zwei Wochen.',
   'waiting.empty':
-    'Nichts wartet. Eine gescheiterte Nachricht kann auf ihre Station warten; das Menü dafür öffnet ein langer Druck.',
+    'Nichts wartet. Eine nicht zugestellte Nachricht kann auf ihre Station warten; das Menü dafür öffnet ein langer Druck.',
   'waiting.empty.mouse':
-    'Nichts wartet. Eine gescheiterte Nachricht kann auf ihre Station warten; das Menü dafür öffnet ein Rechtsklick.',
+    'Nichts wartet. Eine nicht zugestellte Nachricht kann auf ihre Station warten; das Menü dafür öffnet ein Rechtsklick.',
   'waiting.tries': { one: 'Noch ein Versuch · bis {date}', other: 'Noch {count} Versuche · bis {date}' },
   'waiting.holding': 'Nächster Versuch nach {time}',
   'waiting.trying': 'Versucht es gerade',
@@ -779,5 +780,8 @@ export const messaging: MessageCatalog = {
   'threadFilterBar.show': 'Zeigen',
   'threadFilterBar.default': 'STANDARD',
   'threadFilterBar.all': 'ALLE',
-  'threads.waiting': { one: '{count} Nachricht wartet, bis gehört', other: '{count} Nachrichten warten, bis gehört' },
+  'threads.waiting': {
+    one: '{count} Nachricht wartet auf ihre Station',
+    other: '{count} Nachrichten warten auf ihre Station',
+  },
 };

@@ -15,7 +15,7 @@ export const services: MessageCatalog = {
   'ota.host.timing':
     'Ein Op läuft 60 Minuten, bleibt nach dem letzten Kontakt noch 15 Minuten und dauert höchstens 2 Stunden. STAY gibt 30 Minuten dazu.',
   'ota.host.rfRule':
-    'HOST und Ihr Positionsbericht müssen über RF hinausgehen. Der Bot startet einen Op nur, wenn ein Digipeater oder Igate in Reichweite Ihres Funkgeräts beides hört. Hört Sie niemand, sieht der Bot die Anfrage nie und antwortet nicht.',
+    'HOST und Ihr Positionsbericht müssen über RF gesendet werden. Der Bot startet einen Op nur, wenn ein Digipeater oder Igate in Reichweite Ihres Funkgeräts beides hört. Hört Sie niemand, sieht der Bot die Anfrage nie und antwortet nicht.',
   'ota.host.comment': 'Kommentar (optional)',
   'ota.host.comment.placeholder': 'Ort, Frequenz, Gruß',
   'ota.host.comment.note': 'Freier Text, der mit HOST gesendet wird. Jäger sehen ihn im Spot.',
@@ -29,11 +29,11 @@ export const services: MessageCatalog = {
   'ota.host.alreadyOn.notHosting': 'Der Bot sagt, Sie sind kein Host, Stand {age}. Fragen Sie jederzeit noch einmal.',
   'ota.host.infoNote': 'Nennt Sie ausdrücklich, statt sich auf ein bloßes INFO zu verlassen.',
   'ota.host.viaHolder.title': 'Kein Funkgerät an diesem Gerät',
-  'ota.host.viaHolder': 'HOST geht über RF von {holder} hinaus.',
+  'ota.host.viaHolder': '{holder} sendet HOST über RF.',
   'ota.host.viaHolder.why':
     '{holder} ist als diese Station auf Sendung. Dort muss das Funkgerät verbunden sein und Quilvane laufen.',
   'ota.host.beaconAsk': '{holder} um eine Bake bitten',
-  'ota.host.beaconAsked': '{holder} wurde um eine Bake gebeten. Ob sie hinausging, sagt jenes Gerät.',
+  'ota.host.beaconAsked': '{holder} wurde um eine Bake gebeten. Ob sie gesendet wurde, steht nur dort.',
   'ota.host.beaconHolderNoRadio':
     '{holder} ist als diese Station auf Sendung, aber nur über APRS-IS: Auch dort gibt es kein Funkgerät für den Positionsbericht. Verbinden Sie ein Funkgerät mit einem Ihrer Geräte.',
   'ota.host.beaconViaHolder':
@@ -44,7 +44,7 @@ export const services: MessageCatalog = {
   'ota.host.rejected': 'Der Bot wollte Ihren Op nicht starten',
   'ota.host.positionNeeded': 'Der Bot will zuerst Ihre Position',
   'ota.host.gaveUp': 'HOST nicht zugestellt. Die App versucht es nicht mehr.',
-  'ota.host.silent': 'HOST ging hinaus, aber nichts hat es wiederholt',
+  'ota.host.silent': 'HOST wurde gesendet, aber nichts hat es wiederholt',
   'ota.host.waiting': 'HOST gesendet, wartet auf den Bot',
   'ota.host.positionNeeded.detail': 'Senden Sie einen Positionsbericht, und der Op beginnt.',
   'ota.host.gaveUp.detail':
@@ -55,7 +55,7 @@ export const services: MessageCatalog = {
   'ota.host.silent.why':
     'Hört Sie kein Digipeater oder Igate, erreicht HOST den Bot nie, und der Op beginnt nicht. Prüfen Sie, ob Ihr Digipeater vor Ort auf Sendung ist, oder versuchen Sie es von einem besseren Standort.',
   'ota.host.repeated.detail':
-    'Von einem Digipeater wiederholt, Ihr Signal kommt also hinaus. Eine Antwort kommt meist binnen einer Minute.',
+    'Von einem Digipeater wiederholt, Ihr Signal wird also gehört. Eine Antwort kommt meist binnen einer Minute.',
   'ota.host.sent.detail.via': 'Gesendet {age} über {holder}. Eine Antwort kommt meist binnen einer Minute.',
   'ota.host.sent.detail': 'Gesendet {age}. Eine Antwort kommt meist binnen einer Minute.',
   'ota.host.beaconSending': 'SENDET…',
@@ -66,7 +66,7 @@ export const services: MessageCatalog = {
   'ota.host.beaconHeard': 'Über Funk als {callsign} gesendet und zurückgehört. Wartet, dass der Bot Ihren Op startet.',
   'ota.host.beaconUnrepeated': 'Über Funk als {callsign} gesendet, aber noch von nichts wiederholt.',
   'ota.host.beaconUnrepeated.why':
-    'Für den Bot zählt nur eine Bake, die ein Igate auf RF gehört hat. Beginnt der Op nicht, senden Sie noch eine. Digipeater verwerfen eine genaue Wiederholung etwa 30 Sekunden lang, warten Sie also so lange, außer Sie haben sich bewegt.',
+    'Für den Bot zählt nur eine Bake, die ein Igate über RF gehört hat. Beginnt der Op nicht, senden Sie noch eine. Digipeater verwerfen eine genaue Wiederholung etwa 30 Sekunden lang, warten Sie also so lange, außer Sie haben sich bewegt.',
   'ota.host.commandNote': 'Nur über RF gesendet, nie über APRS-IS.{addComment}',
   'ota.host.commandNote.addComment': ' Ein Kommentar von oben steht dann hinter HOST.',
   'ota.host.chaseInstead': 'Stattdessen einen Op jagen',
@@ -139,7 +139,7 @@ export const services: MessageCatalog = {
   'ota.contacts.siteMissing':
     'Die Quorvik-Website hat Ihr QSL ({age}) noch immer nicht eingetragen. Der Bot nimmt ein QSL nur über RF an.',
   'ota.contacts.siteMissingIs':
-    'Die Quorvik-Website hat Ihr QSL ({age}) nicht eingetragen: Es ging über APRS-IS hinaus, und der Bot nimmt ein QSL nur über RF an.',
+    'Die Quorvik-Website hat Ihr QSL ({age}) nicht eingetragen: Es ging über APRS-IS, und der Bot nimmt ein QSL nur über RF an.',
   'ota.op.source.botOnly': 'Nur Antworten des Bots',
   'ota.op.source.botWithSite': 'Antworten des Bots, ergänzt von der Quorvik-Website · geholt {age}',
   'ota.op.source.useAprs': 'Stattdessen APRS nehmen',
@@ -169,7 +169,7 @@ export const services: MessageCatalog = {
   'ota.beacon.heard': '{callsign} hat Ihre Bake gehört',
   'ota.beacon.sent': 'Bake als {callsign} gesendet',
   'ota.beacon.mayBeEnough': 'Das kann dem Bot genügen.',
-  'ota.beacon.due': 'Baken sind ein, aber seit Ihrem HOST ging keine hinaus. Der Bot wartet auf die nächste.',
+  'ota.beacon.due': 'Baken sind an, aber seit Ihrem HOST wurde keine gesendet. Der Bot wartet auf die nächste.',
   'ota.beacon.notHeard': 'Noch hat keine Station sie wiederholt.',
   'ota.contacts.none': 'Noch nichts. Jäger erscheinen hier, sobald der Bot sie weitergibt.',
   'ota.contacts.refused': 'Nicht bestätigt. Der Bot sagte: {reason}',
@@ -226,7 +226,7 @@ export const services: MessageCatalog = {
   'ota.fillIn.grid': 'Mein Locator',
   'ota.fillIn.town': 'Mein Ort',
   'ota.fillIn.country': 'Land der anderen Station',
-  'ota.fillIn.goesOut': 'Was hinausgeht',
+  'ota.fillIn.goesOut': 'Was gesendet wird',
   'ota.fillIn.count': '{used} von {max}',
   'ota.fillIn.tooLong': 'Um {over} zu lang. Kürzen Sie es zum Senden.',
   'ota.about': 'etwa {distance}',
@@ -243,8 +243,8 @@ export const services: MessageCatalog = {
   'ota.home.more': 'Mehr',
   'ota.home.host': 'OP STARTEN',
   'ota.home.backToOp': 'ZURÜCK ZU IHREM OP · {left}',
-  'ota.home.hostReady': 'Ihr Funkgerät ist verbunden. Ein eigener Op geht nur über Funk hinaus.',
-  'ota.home.hostVia': 'Ein eigener Op geht über Funk von {holder} hinaus.',
+  'ota.home.hostReady': 'Ihr Funkgerät ist verbunden. Ein eigener Op geht nur über Funk.',
+  'ota.home.hostVia': 'Bei einem eigenen Op sendet {holder} über Funk.',
   'ota.home.hostNoRadio': 'Ein eigener Op braucht ein Funkgerät. Jagen geht auch ohne.',
   'ota.sort.nearest': 'Nächste',
   'ota.sort.ending': 'Bald zu Ende',
@@ -367,7 +367,7 @@ export const services: MessageCatalog = {
   'otaHost.step.notReceived': 'nicht empfangen',
   'otaHost.blasts': 'In diesem Op gesagt',
   'otaHost.countingDown':
-    'Zählt von den {minutes} Minuten herunter, die der Bot {age} nannte. Kontakte geben Zeit dazu, nehmen Sie es also als Mindestwert und nicht als Frist. Fragen Sie noch einmal nach dem jetzigen Wert des Bots.',
+    'Zählt von den {minutes} Minuten herunter, die der Bot {age} nannte. Kontakte geben Zeit dazu, nehmen Sie es also als Mindestwert und nicht als Frist. Fragen Sie noch einmal nach dem aktuellen Wert des Bots.',
   'otaHost.notHosting':
     'Der Bot sagt, dass {callsign} keinen Op fährt. Vielleicht war er zu Ende, nachdem die Liste geholt wurde.',
   'otaHost.nothingBack': 'Noch nichts zurück. Antworten kommen hier an, meist binnen einer Minute.',
@@ -382,7 +382,7 @@ export const services: MessageCatalog = {
   'otaHost.direct.detail':
     'Eine gewöhnliche APRS-Nachricht an das andere Funkgerät, nicht über den Bot, und daher nicht als Kontakt eingetragen.',
   'otaHost.position.accepted': 'Position angenommen. OTA hat die Jagd eingetragen.',
-  'otaHost.position.digipeated': 'Positionsbericht wiederholt. Sie sind auf der Karte.',
+  'otaHost.position.digipeated': 'Positionsbericht digipeatet. Sie sind auf der Karte.',
   'otaHost.position.sent': 'Positionsbericht gesendet.',
   'otaHost.position.accepted.detail': 'Der Bot hat bestätigt, dass Sie {callsign} jagen.',
   'otaHost.position.digipeated.detail':
@@ -535,7 +535,7 @@ export const services: MessageCatalog = {
   'spots.status.duplicateDetail':
     'Das Gateway hatte diesen Spot schon. Denselben Gipfel nimmt es nach zehn Minuten wieder an.',
   'spots.status.unansweredDetail':
-    'Das Gateway antwortet meist binnen weniger Sekunden. Über RF braucht die Antwort ein sendendes IGate in Ihrer Nähe, gescheitert ist der Spot also damit nicht.',
+    'Das Gateway antwortet meist binnen weniger Sekunden. Über RF braucht die Antwort ein sendendes IGate in Ihrer Nähe, der Spot kann also trotzdem angekommen sein.',
   'spots.status.reason.gateway':
     'Das Gateway konnte ihn nicht eintragen. Warten Sie eine Minute und spotten Sie noch einmal.',
   'spots.status.reason.unknownReference': '{site} kennt {reference} nicht. Prüfen Sie die Referenz.',
@@ -563,7 +563,7 @@ export const services: MessageCatalog = {
   'net.renewing': 'Wird verlängert…',
   'net.renew': 'Verlängern',
   'net.checkIn': 'Anmelden…',
-  'net.checkInDraft': 'Checking in via Quilvane',
+  'net.checkInDraft': 'Melde mich an via Quilvane',
   'net.packets': 'Pakete',
   'net.leaving': 'Wird verlassen…',
   'net.leave': 'Verlassen',
@@ -585,7 +585,7 @@ export const services: MessageCatalog = {
   'net.status.leaving': 'Verlässt das Netz',
   'net.status.never': 'Noch nicht angemeldet',
   'net.live': 'Das Netz läuft · bis {day} 0000Z',
-  'net.closed': 'Das Netz ist geschlossen · öffnet {day} 0000Z',
+  'net.closed': 'Gerade kein Netz · nächstes {day} 0000Z',
   'net.remind.none': 'Keine Erinnerung eingestellt',
   'net.remind.tabOnly': 'Nur solange dieser Tab offen ist',
   'net.remind.next': 'Erinnerung · {day}',
@@ -624,10 +624,10 @@ export const services: MessageCatalog = {
   'nets.count': { one: '{count} angemeldet', other: '{count} angemeldet' },
   'nets.youCheckedIn': 'Sie sind angemeldet',
   'nets.checkedIn': 'Angemeldet',
-  'nets.closes': 'Schließt in {left}',
+  'nets.closes': 'Endet in {left}',
   'nets.on': 'Jetzt aktiv',
-  'nets.opens': 'Öffnet {day}, {time}',
-  'nets.unscheduled': 'Keine Runde geplant',
+  'nets.opens': 'Beginnt {day}, {time}',
+  'nets.unscheduled': 'Kein Termin geplant',
   'nets.last': { one: '{count} beim letzten Mal', other: '{count} beim letzten Mal' },
   'nets.loading': 'Liste der Netze wird geladen…',
   'nets.empty': 'Noch sind keine Netze aufgeführt.',
@@ -636,7 +636,7 @@ export const services: MessageCatalog = {
   'nets.unreachable': 'Unser Server war nicht erreichbar. Prüfen Sie die Verbindung.',
   'nets.cachedFrom': 'Zeigt die Liste, Stand {age}.',
   'nets.retry': 'Erneut versuchen',
-  'nets.start': 'Leiten Sie ein Netz? Beginnen Sie eines im Netzverzeichnis',
+  'nets.start': 'Leiten Sie ein Netz? Legen Sie es im Netzverzeichnis an',
   'nets.net.notFound': 'Das Netzverzeichnis führt dieses Netz nicht auf.',
   'nets.net.runBy': 'Geleitet von {name}',
   'nets.net.adds': 'Eine Anmeldung gibt {left} dazu.',
@@ -652,21 +652,21 @@ export const services: MessageCatalog = {
   'nets.net.result.kept': 'Gehört, nicht gezählt',
   'nets.net.result.heardAt': 'Gehört {time}',
   'nets.net.replied': '{from} hat geantwortet',
-  'nets.net.result.yesLast': 'In der letzten Runde gezählt',
-  'nets.net.result.keptLast': 'In der letzten Runde gehört, nicht gezählt',
+  'nets.net.result.yesLast': 'Beim letzten Mal gezählt',
+  'nets.net.result.keptLast': 'Beim letzten Mal gehört, nicht gezählt',
   'nets.net.result.nothing': 'Noch nicht gehört',
   'nets.net.result.waiting': 'Noch nicht aufgeführt',
   'nets.net.result.delivered': 'An {to} zugestellt. Das Netzverzeichnis führt sie noch nicht auf.',
   'nets.net.result.sent': 'An {to} gesendet. Das Netzverzeichnis führt sie noch nicht auf.',
   'nets.net.again': 'Noch einmal anmelden',
   'nets.net.notSent': 'Die Anmeldung ließ sich nicht senden.',
-  'nets.net.numbers.now': 'Diese Runde',
-  'nets.net.numbers.last': 'Letzte Runde',
+  'nets.net.numbers.now': 'Dieses Mal',
+  'nets.net.numbers.last': 'Letztes Mal',
   'nets.net.numbers.operators': 'Funkamateure',
   'nets.net.numbers.checkins': 'Anmeldungen',
   'nets.net.numbers.countries': 'Länder',
   'nets.net.numbers.radio': 'Über Funk',
-  'nets.net.trend': 'Funkamateure in jeder Runde',
+  'nets.net.trend': 'Funkamateure bei jedem Termin',
   'nets.net.roster': 'Wer sich angemeldet hat',
   'nets.net.roster.empty': 'Noch hat sich niemand angemeldet.',
   'nets.net.roster.all': 'Alle im Netzverzeichnis ansehen',
@@ -751,7 +751,7 @@ export const services: MessageCatalog = {
   'serviceFile.choose': 'DIENSTEDATEI WÄHLEN',
   'serviceFile.refused': 'Diese Datei lässt sich nicht importieren',
   'serviceFile.refused.detail':
-    'Nichts hat sich geändert. Berichtigen Sie die Datei und wählen Sie sie noch einmal — Ihre jetzigen Dienste bleiben unberührt.',
+    'Nichts hat sich geändert. Berichtigen Sie die Datei und wählen Sie sie noch einmal — Ihre vorhandenen Dienste bleiben unberührt.',
   'serviceFile.moreIssues': '… und {count} weitere.',
   'serviceFile.selectedFile': 'Gewählte Datei',
   'serviceFile.exportedAge': 'exportiert {age}',
@@ -767,7 +767,7 @@ export const services: MessageCatalog = {
     '{count} stimmen mit den eingebauten überein und werden weiter mit der App aktualisiert.',
   'serviceFile.importButton': 'DIESE DIENSTE IMPORTIEREN',
   'serviceFile.yoursNote':
-    'Ein Dienst, den Sie hinzufügen oder ändern, ist nicht von uns geprüft und sendet unter Ihrem Rufzeichen. Das genaue Paket steht immer da, bevor es hinausgeht.',
+    'Ein Dienst, den Sie hinzufügen oder ändern, ist nicht von uns geprüft und sendet unter Ihrem Rufzeichen. Das genaue Paket steht immer da, bevor es gesendet wird.',
   'serviceFile.yours': 'Ihre Dienste',
   'serviceFile.reset': 'AUF EINGEBAUTE DIENSTE ZURÜCKSETZEN',
   'serviceFile.reset.note':
@@ -778,7 +778,7 @@ export const services: MessageCatalog = {
   'serviceFile.note.sent': '{file} gesendet',
   'serviceFile.note.downloaded': '{file} heruntergeladen',
   'serviceFile.note.sendFailed': 'Die Datei ließ sich nicht senden',
-  'serviceFile.note.exportFailed': 'Export gescheitert',
+  'serviceFile.note.exportFailed': 'Export fehlgeschlagen',
   'serviceFile.note.updated': 'Dienstverzeichnis aktualisiert',
   'serviceFile.note.reset': 'Zurück zum eingebauten Verzeichnis',
   'serviceFile.note.reset.detail': 'Ihre importierten Dienste wurden entfernt. Sonst blieb alles, wie es war.',
@@ -857,7 +857,7 @@ export const services: MessageCatalog = {
   'groups.lapsed': 'vielleicht abgelaufen',
   'groups.subscribed': '{count} angemeldet',
   'groups.countsAsOf': 'Zahlen, Stand {age}.',
-  'groups.joinByName': 'Nach Namen beitreten',
+  'groups.joinByName': 'Über den Namen beitreten',
   'groups.join': 'Beitreten',
   'groups.joinByName.note':
     'Eine Gruppe, die es noch nicht gibt, wird angelegt und gehört Ihnen. Beschreiben Sie sie in ihrem Raum, damit andere sie finden.',
@@ -867,8 +867,8 @@ export const services: MessageCatalog = {
   'groups.fetch': 'Holen',
   'groups.cost': 'ANSRVR antwortet darauf mit etwa 35 Nachrichten in ein, zwei Minuten.',
   'groups.cost.internet': 'Über APRS-IS gefragt und nicht über Funk.',
-  'groups.cost.rfOnly': 'Ihr Pfad erlaubt nur RF, daher geht das über Funk hinaus.',
-  'groups.cost.noInternet': 'Keine Internetverbindung, daher geht das über Funk hinaus.',
+  'groups.cost.rfOnly': 'Ihr Pfad erlaubt nur RF, daher wird das über Funk gesendet.',
+  'groups.cost.noInternet': 'Keine Internetverbindung, daher wird das über Funk gesendet.',
   'groups.arriving': {
     one: 'Das Verzeichnis kommt an — bisher {count} Nachricht. Die Liste unten füllt sich nach und nach.',
     other: 'Das Verzeichnis kommt an — bisher {count} Nachrichten. Die Liste unten füllt sich nach und nach.',
@@ -1000,7 +1000,7 @@ export const services: MessageCatalog = {
   'repeat.tableCall': 'CALL',
   'repeat.tableFreq': 'FREQ.',
   'repeat.tableShift': 'ABLAGE',
-  'repeat.tableTone': 'TON',
+  'repeat.tableTone': 'CTCSS',
   'repeat.tableAway': 'ENTF.',
   'wxnow.missingManifest': 'Das WXNOW-Manifest fehlt.',
   'wxnow.conditionsHeading': 'Wetter in meiner Nähe',
@@ -1101,7 +1101,7 @@ export const services: MessageCatalog = {
   'command.notBuilt': 'Dieser Befehl ließ sich nicht bilden.',
   'command.notBuiltNamed': '{command} ließ sich aus den Angaben hier nicht bilden.',
   'otaPosition.noPositionBeacon':
-    'Keine Bake meldet Ihre eigene Position — es gibt nur Objekte oder gar keine. Was jetzt hinausginge, kann OTA nicht {callsign} zuordnen. Fügen Sie zuerst unter „Funk“ eine Positionsbake hinzu.',
+    'Keine Bake meldet Ihre eigene Position — es gibt nur Objekte oder gar keine. Was jetzt gesendet würde, kann OTA nicht {callsign} zuordnen. Fügen Sie zuerst unter „Funk“ eine Positionsbake hinzu.',
   'otaPosition.wrongCallsign':
     'Ihre Bake sendet als {willSendAs}, aber OTA kennt Sie als {callsign}. Es nimmt einen Positionsbericht nur von genau dem Rufzeichen mit SSID an, das den Befehl gesendet hat, dieser zählt also nicht. Ändern Sie zuerst das Rufzeichen der Bake unter „Funk“.',
 };

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const shell: MessageCatalog = {
   'notify.channel.packetCalls': 'Packet-Anrufe',
-  'notify.packetCall.title': '{from} ruft an',
+  'notify.packetCall.title': '{from} ruft Sie',
   'notify.packetCall.body': 'Packet-Anruf auf {radio}. Öffnen Sie Quilvane, um anzunehmen oder abzulehnen.',
   'notify.opComplete': 'Ihr Op ist beendet',
   'notify.positionWanted': 'OTA braucht Ihre Position',
@@ -108,7 +108,7 @@ export const shell: MessageCatalog = {
   'more.a11y.moved': '{label}, Position {position} von {total}',
   'more.tile.files': 'Dateien',
   'more.archived.none': 'Keine archivierten Unterhaltungen',
-  'more.waiting': 'Warten, bis gehört',
+  'more.waiting': 'Warten auf die Station',
   'more.waiting.none': 'Nichts wartet',
   'more.waiting.count': { one: '{count} Nachricht wartet', other: '{count} Nachrichten warten' },
   'more.archived.count': { one: '{count} Unterhaltung', other: '{count} Unterhaltungen' },
@@ -322,9 +322,9 @@ export const shell: MessageCatalog = {
   'layout.connecting': 'wird verbunden…',
   'layout.migrating': 'Ihre Daten werden aktualisiert',
   'layout.migrating.detail':
-    'Die Datenbank dieses Telefons wird auf den neuesten Stand gebracht. Nichts ging verloren — Ihre Stationen, Nachrichten und das Paketlog sind wieder da, sobald das fertig ist.',
+    'Die Datenbank dieses Telefons wird auf den neuesten Stand gebracht. Nichts ging verloren — Ihre Stationen, Nachrichten und das Paketprotokoll sind wieder da, sobald das fertig ist.',
   'layout.migrating.detail.computer':
-    'Die Datenbank dieses Computers wird auf den neuesten Stand gebracht. Nichts ging verloren — Ihre Stationen, Nachrichten und das Paketlog sind wieder da, sobald das fertig ist.',
+    'Die Datenbank dieses Computers wird auf den neuesten Stand gebracht. Nichts ging verloren — Ihre Stationen, Nachrichten und das Paketprotokoll sind wieder da, sobald das fertig ist.',
   'forum.discuss': 'Im Benutzerforum besprechen',
   'forum.ask': 'Im Benutzerforum fragen',
   'forum.ask.detail': 'Fragen und Antworten anderer Funkamateure',
