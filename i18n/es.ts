@@ -12,7 +12,7 @@ import { thisStation } from './es/this-station';
 
 /**
  * Says "usted"; buttons are infinitives. The terms of APRS stay English, but a callsign is an indicativo, a beacon a
- * baliza and a net a red. Templates for the air do without accents.
+ * baliza, a net a red and the host of an op its activador. Templates for the air do without accents.
  */
 export const es: MessageCatalog = {
   ...formats,

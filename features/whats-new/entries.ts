@@ -39,7 +39,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       es: {
         title: 'Código morse',
-        body: 'En “CW” la aplicación escribe el morse que oye y transmite lo que usted teclea. Unos botones insertan lo que envía a menudo, y una tabla muestra todos los signos.',
+        body: 'En “CW” la app escribe el morse que oye y transmite lo que usted teclea. Unos botones insertan lo que envía a menudo, y una tabla muestra todos los signos.',
       },
       fr: {
         title: 'Code morse',
@@ -83,7 +83,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       es: {
         title: 'Imágenes por radio',
-        body: 'Reciba televisión de barrido lento, también de la estación espacial, en “SSTV”: cada imagen se guarda con su remitente y su sonido. Envíe las suyas, hechas de una foto o de una tarjeta.',
+        body: 'Reciba televisión de barrido lento, también de la estación espacial, en “SSTV”: cada imagen se guarda con su remitente y su sonido. Envíe las suyas, hechas con una foto o una tarjeta.',
       },
       fr: {
         title: 'Images par radio',
@@ -169,7 +169,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       es: {
         title: 'Terminal de packet',
-        body: 'Conéctese por radio con buzones, nodos y otras estaciones, línea a línea, en “Packet”. Si alguien le llama, la aplicación pregunta antes de contestar.',
+        body: 'Conéctese por radio con buzones, nodos y otras estaciones, línea a línea, en “Packet”. Si alguien le llama, la app pregunta antes de contestar.',
       },
       fr: {
         title: 'Terminal packet',
@@ -212,7 +212,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       es: {
         title: 'Arranca con el ordenador',
-        body: 'La estación puede funcionar en cuanto inicia sesión. Actívelo en “Radio”, “Funcionar en segundo plano”.',
+        body: 'La estación puede funcionar en cuanto usted inicie sesión. Actívelo en “Radio”, “Funcionar en segundo plano”.',
       },
       fr: {
         title: 'Démarre avec l’ordinateur',

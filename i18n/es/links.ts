@@ -145,7 +145,7 @@ export const links: MessageCatalog = {
   'channel.rescan': 'BUSCAR DE NUEVO',
   'channel.likelyTnc': 'PROBABLE TNC',
   'channel.device.chosen': 'ELEGIDO',
-  'channel.device.tap': 'TOCAR',
+  'channel.device.tap': 'ELEGIR',
   'channel.device.section': 'Dispositivo Bluetooth',
   'channel.device.none': 'Aún no se ha elegido ningún dispositivo.',
   'channel.device.choose': 'ELEGIR',
@@ -355,14 +355,14 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.device': 'Tarjeta de sonido del PTT',
   'audio.ptt.cm108.automatic': 'Automático',
   'audio.ptt.cm108.automatic.help':
-    'Automático usa la tarjeta de sonido tipo CM108 que esté conectada. Si hay más de una, elija la que activa esta radio.',
+    'Automático usa la tarjeta de sonido tipo CM108 que esté conectada. Si hay más de una, elija la que acciona el PTT de esta radio.',
   'audio.ptt.cm108.none':
     'No hay ninguna tarjeta de sonido tipo CM108 conectada. Conecte la interfaz y busque de nuevo.',
   'audio.ptt.cm108.pin': 'Pin GPIO',
   'audio.ptt.cm108.pin.help':
-    'Casi todas las interfaces activan la radio con GPIO3, también el AIOC. Elija otro pin solo si las instrucciones de su interfaz lo indican.',
+    'Casi todas las interfaces accionan el PTT con GPIO3, también el AIOC. Elija otro pin solo si las instrucciones de su interfaz lo indican.',
   'audio.ptt.cm108.permission':
-    'Android necesita su permiso para que Quilvane active la radio con esta tarjeta de sonido.',
+    'Android necesita su permiso para que Quilvane accione el PTT con esta tarjeta de sonido.',
   'audio.ptt.cm108.allow': 'PERMITIR',
   'audio.record': 'Grabar para diagnóstico',
   'audio.record.help':
@@ -386,7 +386,7 @@ export const links: MessageCatalog = {
   'audio.webNotes':
     'El módem de audio no está disponible en el navegador. Funciona en las apps para teléfono y en la de escritorio.',
   'audio.ptt.cm108.refused':
-    'Este ordenador no deja que Quilvane use esta tarjeta de sonido para activar la radio. En Linux hace falta una regla udev: vea “CM108 on Linux” en la guía del usuario.',
+    'Este ordenador no deja que Quilvane use esta tarjeta de sonido para accionar el PTT. En Linux hace falta una regla udev: vea “CM108 on Linux” en la guía del usuario.',
   'audio.ptt.cm108.refusedOther':
     'Puede que otro programa use el PTT de esta tarjeta de sonido. Cierre los demás programas de radio y busque de nuevo.',
   'audio.desktop.unavailable': 'El módem de audio no está disponible en este ordenador.',
@@ -417,10 +417,10 @@ export const links: MessageCatalog = {
   'digipeater.rules.detail':
     'Se miran de arriba abajo. Decide la primera que coincida con el siguiente salto sin usar.',
   'digipeater.rules.empty':
-    'Sin reglas. Los paquetes dirigidos a su indicativo se repiten igualmente — eso nunca necesita una regla.',
+    'Sin reglas. Los paquetes dirigidos a su indicativo se repiten igualmente — para eso nunca hace falta una regla.',
   'digipeater.rules.add': 'Añadir una regla',
   'digipeater.rules.remove': 'Quitar',
-  'digipeater.rule.enabled': 'Sí',
+  'digipeater.rule.enabled': 'Activada',
   'digipeater.rule.alias': 'Alias',
   'digipeater.rule.alias.detail':
     'El nombre de la ruta al que responde: WIDE, TRACE, un alias regional o un indicativo.',
@@ -449,7 +449,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.moveDown': 'Bajar',
   'digipeater.rule.does.repeat': 'Repetir',
   'digipeater.rule.does.repeatAfter': 'Repetir, tras {seconds} s',
-  'digipeater.rule.does.drop': 'Ignorado',
+  'digipeater.rule.does.drop': 'Ignorar',
   'digipeater.rule.does.off': 'Desactivada',
   'digipeater.rule.bridged': 'sale por {channel}',
   'digipeater.sourcesOnly': 'Solo estas estaciones',
@@ -471,7 +471,7 @@ export const links: MessageCatalog = {
   'digipeater.counters.holding': 'En espera',
   'digipeater.activity': 'Actividad',
   'digipeater.activity.empty': 'Nada todavía.',
-  'digipeater.activity.repeated': 'Repetidos',
+  'digipeater.activity.repeated': 'Repetido',
   'digipeater.activity.covered': 'Cubierto',
   'digipeater.blocker.noCallsign': 'Ponga primero el indicativo de su estación.',
   'digipeater.blocker.noRfChannel': 'Active primero un canal de radio. Por APRS-IS esto no funciona.',
@@ -488,7 +488,7 @@ export const links: MessageCatalog = {
   'radio.identity': 'Identidad de la estación',
   'radio.beaconing': 'Envío de balizas',
   'radio.beaconing.info':
-    'El interruptor general de todas las balizas de abajo. Cada baliza tiene su propio plan, ruta y canales; este interruptor las pone en marcha y las detiene todas.',
+    'El interruptor general de todas las balizas de abajo. Cada baliza tiene su propio ritmo, ruta y canales; este interruptor las pone en marcha y las detiene todas.',
   'radio.beaconing.noCallsign': 'Ponga primero su indicativo',
   'radio.beaconing.onBackground': 'Sí · continúa en segundo plano',
   'radio.beaconing.onForeground': 'Sí, mientras la app esté abierta',
@@ -504,7 +504,7 @@ export const links: MessageCatalog = {
   'radio.section.channels': 'Canales',
   'radio.addChannel': 'Añadir canal',
   'radio.addChannel.title': 'Añadir un canal',
-  'radio.addChannel.subtitle': 'Un canal es una vía hacia el aire: elija qué lo lleva',
+  'radio.addChannel.subtitle': 'Un canal es una vía para salir al aire: elija el tipo de enlace',
   'radio.section.beacons': 'Balizas',
   'radio.addBeacon': 'Añadir baliza',
   'radio.emergencyBeacon': 'Baliza de socorro',
@@ -651,9 +651,9 @@ export const links: MessageCatalog = {
   'kissServer.links.upNoChannel': 'Desde las {time}. Tramas: {frames}.',
   'kissServer.links.calling': 'Llamando desde las {time}.',
   'isFilter.warn.typeTerm':
-    '"{term}" deja pasar todos los paquetes de estos tipos del mundo entero. Los términos del filtro se suman — los demás términos no limitan a uno de tipo. Cuente con miles de paquetes por minuto.',
+    '“{term}” deja pasar todos los paquetes de estos tipos del mundo entero. Los términos del filtro se suman — los demás no limitan a uno de tipo. Cuente con miles de paquetes por minuto.',
   'isFilter.warn.unparseable':
-    '"{term}" no parece un término de filtro (letra, barra, argumentos). El servidor ignora los términos que no entiende.',
+    '“{term}” no parece un término de filtro (letra, barra, argumentos). El servidor ignora los términos que no entiende.',
   'isFilter.title': 'FILTRO IS',
   'isFilter.noChannel': 'No hay ningún canal APRS-IS que filtrar. Añada primero uno en la pantalla Radio.',
   'isFilter.mode.builder': 'ASISTENTE',
@@ -680,7 +680,7 @@ export const links: MessageCatalog = {
   'isFilter.watch.placeholder': 'p. ej. N0CALL*, N0CALL-12',
   'isFilter.prefixes': 'Prefijos de indicativo',
   'isFilter.prefixes.note':
-    'Todo indicativo que empiece por estas letras. Útil para un club o un país — KO4 oye muchas más estaciones de las que espera.',
+    'Todo indicativo que empiece por estas letras. Útil para un club o un país — con EA4 oirá muchas más estaciones de las que espera.',
   'isFilter.prefixes.placeholder': 'p. ej. EA4, EA7',
   'isFilter.advanced.note':
     'El texto exacto del filtro que se envía al servidor al entrar. Los términos se separan con espacios y se suman — cada uno deja pasar tráfico por sí solo.',
@@ -761,11 +761,11 @@ export const links: MessageCatalog = {
   'beaconDetail.noPermission.body':
     'Para enviar balizas hace falta su posición, con la que se forma el informe. Nada más la usa.',
   'beaconDetail.noPermission.servicesOff':
-    'La localización está desactivada en todo el teléfono, no solo para esta app. No puede aparecer ninguna petición de permiso hasta que la active.',
+    'La ubicación está desactivada en todo el teléfono, no solo para esta app. No puede aparecer ninguna petición de permiso hasta que la active.',
   'beaconDetail.noPermission.granted': 'Concedido. Desactive el envío de balizas y actívelo de nuevo para empezar.',
   'beaconDetail.locationOff': 'La ubicación está desactivada',
   'beaconDetail.locationOff.body':
-    'La localización está desactivada en todo el teléfono, así que nada puede dar una posición para la baliza. Actívela y, después, desactive y active el envío de balizas.',
+    'La ubicación está desactivada en todo el teléfono, así que nada puede dar una posición para la baliza. Actívela y, después, desactive y active el envío de balizas.',
   'beaconDetail.locationOff.refused':
     'La ubicación está activada, pero este teléfono no dio posiciones a la app. Compruebe su permiso de ubicación y, después, desactive y active el envío de balizas.',
   'beaconDetail.noFix': 'Esperando posición GPS…',

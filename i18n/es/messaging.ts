@@ -12,14 +12,14 @@ export const messaging: MessageCatalog = {
   'thread.header.service': 'Servicio automático',
   'thread.viaQrx': 'por QRX',
   'thread.viaServer': 'por el servidor',
-  'thread.noAckSeen': 'Sin acuse visto',
+  'thread.noAckSeen': 'No se vio acuse',
   'thread.sentElsewhere': 'Enviado desde otra app',
   'thread.header.bulletin': 'Mensajes para todos',
   'thread.header.sms': 'SMS por APRS',
   'thread.header.email': 'Correo por Winlink',
   'thread.header.smsNamed': 'SMS por APRS · {number}',
   'thread.header.notHeard': 'Aún no oída',
-  'thread.archived': 'Archivadas',
+  'thread.archived': 'Archivada',
   'thread.mark.automated': 'automático',
   'thread.mark.announcement': 'anuncio',
   'thread.mark.edited': 'editado',
@@ -32,7 +32,7 @@ export const messaging: MessageCatalog = {
   'thread.attempt': 'intento {n}/{max}',
   'thread.empty.title': 'Aún no hay mensajes con {peer}.',
   'thread.empty.body':
-    'Los mensajes APRS tienen 67 caracteres y viajan por un canal compartido, así que la entrega puede tardar un minuto o dos. Verá exactamente hasta dónde llegó cada uno.',
+    'Los mensajes APRS tienen hasta 67 caracteres y viajan por un canal compartido, así que la entrega puede tardar un minuto o dos. Verá exactamente hasta dónde llegó cada uno.',
   'thread.empty.bulletin.title': 'Aún no hay boletines cerca.',
   'thread.empty.bulletin.titleGroup': 'Aún no hay boletines para {group}.',
   'thread.empty.bulletin.body':
@@ -46,13 +46,13 @@ export const messaging: MessageCatalog = {
   'thread.action.saveAliasDetail':
     'Permite escribir a @nombre en lugar de {number}, desde cualquier radio. Se envía a la pasarela.',
   'thread.action.gatewayOptions': 'Opciones de {name}',
-  'thread.action.gatewayOptionsDetail': 'Nombres guardados, textos perdidos y los comandos propios de la pasarela.',
+  'thread.action.gatewayOptionsDetail': 'Nombres guardados, SMS perdidos y los comandos propios de la pasarela.',
   'thread.action.winlink': 'Buzón de Winlink',
   'thread.action.winlinkDetail': 'Consultar el correo, borrar, reenviar y el inicio de sesión.',
   'thread.action.qrx': 'Buzón de QRX',
   'thread.action.qrxDetail': 'Lleve los mensajes en espera a sus conversaciones o léalos uno a uno.',
   'thread.noNumbers':
-    'Los números de mensaje están desactivados, así que {peer} no tiene nada que confirmar: lo que envíe aquí muestra Enviado y no se reintenta.',
+    'Los números de mensaje están desactivados, así que {peer} no tiene nada que confirmar: lo que envíe aquí queda en Enviado y no se reintenta.',
   'thread.noNumbers.change': 'Cambiar',
   'thread.ota.beaconSent': 'Informe de posición enviado como {callsign}.',
   'thread.ownTo': 'a {call}',
@@ -149,7 +149,7 @@ export const messaging: MessageCatalog = {
     one: 'Reintenta al oír a {peer} · queda un intento',
     other: 'Reintenta al oír a {peer} · quedan {count} intentos',
   },
-  'thread.menu.retryWhenHeard': 'Reintentar al oírla',
+  'thread.menu.retryWhenHeard': 'Reintentar al oír la estación',
   'thread.menu.retryWhenHeard.detail':
     'Espera a que se oiga a {peer} en el aire y transmite de nuevo. Hasta tres intentos en dos semanas.',
   'thread.menu.stopWaiting': 'Dejar de esperar',
@@ -195,7 +195,7 @@ export const messaging: MessageCatalog = {
     'Trae de nuestro servidor los mensajes de los últimos 14 días de y para su indicativo.',
   'messagesSettings.recent.failed': 'No se pudo contactar con nuestro servidor. La app lo intentará de nuevo sola.',
   'messagesSettings.missed.info':
-    'Nuestro servidor oye todos los mensajes en APRS-IS. Con esto activado, vigila los mensajes a su indicativo y a sus otros indicativos.\n\nSi llega uno y este dispositivo no lo confirma en unos 30 segundos, usted recibe una notificación. Cuando la app vuelve, los mensajes perdidos se añaden a sus conversaciones, marcados “por el servidor”, y se confirman.\n\nSolo ve los mensajes que llegan a APRS-IS. Un mensaje enviado por radio que ningún IGate oyó no se puede ver.\n\nCon esto desactivado, el servidor olvida sus indicativos.',
+    'Nuestro servidor oye todos los mensajes en APRS-IS. Con esto activado, vigila los mensajes a su indicativo y a sus otros indicativos.\n\nSi llega uno y este dispositivo no lo confirma en unos 30 segundos, usted recibe una notificación. Cuando la app vuelve a conectarse, los mensajes perdidos se añaden a sus conversaciones, marcados “por el servidor”, y se confirman.\n\nSolo ve los mensajes que llegan a APRS-IS. Un mensaje enviado por radio que ningún IGate oyó no se puede ver.\n\nCon esto desactivado, el servidor olvida sus indicativos.',
   'messagesSettings.recent': 'Descargar mensajes recientes',
   'messagesSettings.recent.needsMissed': 'Active primero Mensajes perdidos.',
   'messagesSettings.recent.busy': 'Descargando…',
@@ -207,13 +207,13 @@ export const messaging: MessageCatalog = {
     'Una conversación por indicativo. Las respuestas van al SSID del que recibió por última vez.',
   'messagesSettings.groupSsids.info':
     'Con esto activado, los mensajes de todos los SSID de un indicativo van a una conversación con el indicativo base, cada uno marcado con su SSID. Una respuesta va al último SSID que oyó. Puede cambiarlo sobre el cuadro de mensaje.\n\nCon esto desactivado, cada SSID tiene su propia conversación.\n\nAl cambiarlo se mueven los mensajes que ya están aquí, así que puede volver atrás cuando quiera.',
-  'messagesSettings.joinParts': 'Unir mensajes en partes',
+  'messagesSettings.joinParts': 'Juntar las partes de un mensaje',
   'messagesSettings.joinParts.detail': 'Un mensaje enviado en partes, como (1/2) y (2/2), se muestra como uno solo.',
   'messagesSettings.joinParts.info':
     'Con esto activado, las partes de un mensaje largo, enviado o recibido, se muestran en orden como un solo mensaje y sin contadores. Bajo el texto hay una línea por cada parte, con su hora y su estado. Toque una línea para abrir esa parte.\n\nCon esto desactivado, cada parte se muestra por separado, con su contador.\n\nEn ambos casos cada parte se guarda tal como llegó.',
   'messagesSettings.missed': 'Mensajes perdidos',
   'messagesSettings.missed.detail':
-    'Reciba una notificación de los mensajes a su indicativo mientras la app no está, y encuéntrelos aquí cuando vuelva.',
+    'Reciba una notificación de los mensajes a su indicativo mientras la app no está conectada, y encuéntrelos aquí cuando vuelva a estarlo.',
   'messagesSettings.numbering.title': 'Número de mensaje',
   'messagesSettings.intro':
     'El número al final de un mensaje es lo que confirma la otra estación. Así sabe esta app que un mensaje se entregó.',
@@ -228,7 +228,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.title': 'Mensajes largos',
   'messagesSettings.long.intro': 'Enviar hasta 200 caracteres en un mensaje en lugar de dividirlo en 67.',
   'messagesSettings.long.info':
-    'Un mensaje APRS tiene 67 caracteres. Algunas estaciones aceptan más, así que un texto más largo les puede llegar en un mensaje en lugar de en partes.\n\nNo: todo texto de más de 67 caracteres se divide en partes.\n\nAutomático: una estación recibe mensajes largos después de haberle enviado uno a usted. Cada SSID cuenta por separado.\n\nSiempre: todas las estaciones reciben mensajes largos.\n\nAlgunas radios cortan un mensaje largo en 67 caracteres y aun así lo confirman.\n\nPara elegir en una sola estación, abra el menú de su conversación. Esa elección tiene prioridad sobre esta.\n\nServicios como la pasarela de SMS siempre reciben mensajes de 67 caracteres.',
+    'Un mensaje APRS admite 67 caracteres. Algunas estaciones aceptan más, así que un texto más largo les puede llegar en un mensaje en lugar de en partes.\n\nNo: todo texto de más de 67 caracteres se divide en partes.\n\nAutomático: una estación recibe mensajes largos después de haberle enviado uno a usted. Cada SSID cuenta por separado.\n\nSiempre: todas las estaciones reciben mensajes largos.\n\nAlgunas radios cortan un mensaje largo en 67 caracteres y aun así lo confirman.\n\nPara elegir en una sola estación, abra el menú de su conversación. Esa elección tiene prioridad sobre esta.\n\nServicios como la pasarela de SMS siempre reciben mensajes de 67 caracteres.',
   'messagesSettings.long.option.off.label': 'No',
   'messagesSettings.long.option.off.detail': 'Los mensajes de más de 67 caracteres se dividen en partes.',
   'messagesSettings.long.option.auto.label': 'Automático',
@@ -274,7 +274,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.sendVia.everywhere': 'Todos los canales conectados, también los que añada más adelante.',
   'messagesSettings.sendVia.named':
     'Solo los canales elegidos arriba. Si ninguno está conectado, el mensaje espera — no pasa a otro canal.',
-  'messagesSettings.retry.title': 'Reintentar al oírla',
+  'messagesSettings.retry.title': 'Reintentar al oír la estación',
   'messagesSettings.retry.intro':
     'Un mensaje que agota sus reintentos puede esperar a que su estación se oiga de nuevo y probar otra vez. Hasta tres intentos en dos semanas, espaciados para que no se gasten todos en una tarde.',
   'messagesSettings.notify.title': 'Notificaciones del navegador',
@@ -302,7 +302,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.retry.web':
     'Los reintentos salen mientras esta página está abierta. Los que toquen entretanto salen cuando vuelva a abrirla.',
   'messageDetail.received.server':
-    'Este dispositivo no lo oyó. Nuestro servidor lo oyó en APRS-IS mientras la app no estaba, y se añadió cuando volvió.',
+    'Este dispositivo no lo oyó. Nuestro servidor lo oyó en APRS-IS mientras la app no estaba conectada, y se añadió cuando volvió a estarlo.',
   'messageDetail.title': 'Detalle del mensaje',
   'messageDetail.showInLog': 'Mostrar este mensaje en el registro de paquetes',
   'messageDetail.notFound': 'Mensaje no encontrado.',
@@ -328,7 +328,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.youStopped.notSent': 'no había salido ninguna copia. No se envió nada.',
   'messageDetail.youStopped.sent': 'no se enviaron más copias. Lo que ya había salido no se pudo retirar.',
   'messageDetail.acked.rf':
-    'la estación del destinatario confirmó, y el acuse llegó por el aire — una ruta de radio que funciona en ambos sentidos.',
+    'la estación del destinatario confirmó, y el acuse llegó por el aire — hay enlace por radio en ambos sentidos.',
   'messageDetail.acked.is':
     'la estación del destinatario confirmó. El acuse llegó por internet, lo que prueba la entrega pero no dice nada de la propagación.',
   'messageDetail.acked.other': 'la estación del destinatario confirmó. Confirmado de extremo a extremo.',
@@ -395,20 +395,20 @@ export const messaging: MessageCatalog = {
   'messageDetail.noPath': 'Sin digipeaters en la ruta — llegó directo de {source}.',
   'messageDetail.heardVia': 'Oído por',
   'messageDetail.heardVia.rf':
-    'Oído directamente en el aire. Demuestra que hay una ruta de radio entre usted y esta estación.',
+    'Oído directamente en el aire. Demuestra que hay enlace por radio entre usted y esta estación.',
   'messageDetail.heardVia.is': 'Llegó por internet. No dice nada de la propagación.',
   'messageDetail.rawPacket': 'Paquete en bruto',
   'messageDetail.fromPeer': 'de {peer}',
   'messageDetail.fromPeerViaQrx': 'de {peer}, guardado por QRX y entregado después',
   'messageDetail.fromPeerViaServer': 'de {peer}, perdido en su ausencia y añadido por el servidor',
   'messageDetail.openInspector': 'Abrir en el inspector de paquetes',
-  'messageDetail.watchWaiting.title': 'A la espera de ser oídas',
+  'messageDetail.watchWaiting.title': 'A la espera de oír la estación',
   'messageDetail.watchWaiting': {
     one: 'Prueba de nuevo la próxima vez que se oiga a {peer}. Queda un intento, hasta el {date}.',
     other: 'Prueba de nuevo la próxima vez que se oiga a {peer}. Quedan {count} intentos, hasta el {date}.',
   },
   'compose.hint.sms':
-    'Registre antes ambos números de teléfono en el sitio web de la pasarela de SMS. Los textos van sin cifrar y cualquiera puede leerlos.',
+    'Registre antes ambos números de teléfono en el sitio web de la pasarela de SMS. Los SMS van sin cifrar y cualquiera puede leerlos.',
   'compose.title': 'Mensaje nuevo',
   'compose.everyoneInRange': 'Todos los que estén al alcance',
   'compose.group': 'Grupo {group}',
@@ -430,8 +430,8 @@ export const messaging: MessageCatalog = {
   'compose.hint.radio': 'Va directo a su estación por APRS, sin pasarela de por medio.',
   'compose.hint.bulletin':
     'Va a todas las estaciones al alcance a la vez. Deje el grupo vacío para un boletín general o nombre uno — WX, un club, un evento — para las estaciones que siguen ese grupo.',
-  'compose.empty.sms': 'Aún no hay textos. Escriba arriba un número de teléfono para empezar.',
-  'compose.empty.other': 'Escriba arriba {recipient} para empezar.',
+  'compose.empty.sms': 'Aún no hay SMS. Escriba arriba un número de teléfono para empezar.',
+  'compose.empty.other': 'Para empezar, escriba arriba: {recipient}.',
   'compose.empty.fallbackRecipient': 'un destinatario',
   'compose.channel.radio': 'Radio',
   'compose.channel.bulletin': 'Boletín',
@@ -442,7 +442,7 @@ export const messaging: MessageCatalog = {
   'compose.invalid.group': 'Un nombre de grupo tiene hasta 5 letras o cifras — o déjelo vacío para un boletín general.',
   'compose.heardNone': 'Aún no se ha oído nada que coincida. Puede escribir al indicativo directamente, arriba.',
   'compose.gateway.more': 'Nombres guardados, ayuda y todo lo demás que ofrece esta pasarela.',
-  'compose.support.detail': 'Preguntas, problemas, ideas — llega al soporte de Quilvane por HTTPS.',
+  'compose.support.detail': 'Preguntas, problemas, ideas — todo llega al soporte de Quilvane por HTTPS.',
   'compose.channel.group': 'Grupo',
   'compose.recipient.groupName': 'nombre del grupo',
   'compose.hint.group':
@@ -452,7 +452,7 @@ export const messaging: MessageCatalog = {
   'compose.yourGroups': 'Sus grupos',
   'compose.manageGroups': 'Mensajes de grupo',
   'compose.manageGroups.detail': 'Active o desactive grupos y elija sus canales.',
-  'templates.group.common': 'Cotidianos',
+  'templates.group.common': 'Habituales',
   'templates.group.activation': 'POTA / SOTA',
   'templates.group.net': 'Redes',
   'templates.group.emergency': 'Emergencia',
@@ -461,7 +461,7 @@ export const messaging: MessageCatalog = {
   'templates.settings': 'Editar plantillas',
   'templates.none': 'No hay plantillas. El engranaje de arriba abre la lista, donde puede añadir.',
   'templates.qsl': 'QSL',
-  'templates.report': 'Informe de señal',
+  'templates.report': 'Reporte de señal',
   'templates.monitoring': 'A la escucha',
   'templates.qrx': 'En espera',
   'templates.eta': 'Hora de llegada',
@@ -476,7 +476,7 @@ export const messaging: MessageCatalog = {
   'templates.delayed': 'Con retraso, a salvo',
   'templates.assistance': 'Necesito ayuda',
   'templates.text.qsl': 'QSL, gracias por el contacto. 73',
-  'templates.text.monitoring': 'A la escucha en 146.520 simplex',
+  'templates.text.monitoring': 'A la escucha en 145.500 simplex',
   'templates.text.qrx': 'QRX, vuelvo en unos minutos',
   'templates.text.eta': 'Llego en {} minutos',
   'templates.text.mobile': 'En movil, contacto intermitente',
@@ -532,7 +532,7 @@ export const messaging: MessageCatalog = {
   },
   'messages.empty.hidden.join': ' y ',
   'messages.empty.sms.body':
-    'Los textos enviados por la pasarela de SMS aparecen aquí como conversaciones normales. Antes hay que registrar ambos números en el sitio web de la pasarela.',
+    'Los SMS enviados por la pasarela aparecen aquí como conversaciones normales. Antes hay que registrar ambos números en el sitio web de la pasarela.',
   'messages.searchPlaceholder': 'Indicativo o texto',
   'messages.notDelivered': 'No entregado — toque para reintentar',
   'messages.notDelivered.mouse': 'No entregado — haga clic para reintentar',
@@ -577,7 +577,7 @@ export const messaging: MessageCatalog = {
     'Sin más mensajes, notificaciones ni acuses. Sigue en el registro de paquetes y en el mapa — todavía está en el aire.',
   'threadAction.block.title': '¿Bloquear {callsign}?',
   'threadAction.block.body':
-    'Sus mensajes dejan de llegar a su bandeja y de confirmarse, así que los verá fallar. Sus paquetes se siguen recibiendo — los verá en el registro y en el mapa.',
+    'Los mensajes de esta estación dejan de llegar a su bandeja y de confirmarse, así que a ella le saldrán como no entregados. Sus paquetes se siguen recibiendo — usted los verá en el registro y en el mapa.',
   'threadAction.block.confirm': 'Bloquear',
   'threadAction.delete': 'Eliminar conversación',
   'threadAction.delete.detail': 'Quita todos sus mensajes de este dispositivo.',
@@ -588,7 +588,7 @@ export const messaging: MessageCatalog = {
     'Todos sus mensajes se quitan de este dispositivo y no se pueden recuperar. Los paquetes se transmitieron por un canal compartido y siguen en su registro de paquetes y en el de los demás.',
   'threadAction.delete.body.app': 'Todos sus mensajes se quitan de este dispositivo y no se pueden recuperar.',
   'identities.ack.info':
-    'Sí: este dispositivo transmite una confirmación con este indicativo en cuanto llega un mensaje, y así el remitente deja de reintentar.\n\nNo: el mensaje se muestra aquí, pero no vuelve nada, así que la radio del remitente sigue reintentando y al final lo da por fallido. Déjelo en No mientras la radio a la que pertenece este indicativo esté en el aire y confirme por sí misma: dos estaciones que contestan por un indicativo es peor que un mensaje que hay que repetir.',
+    'Sí: este dispositivo transmite una confirmación con este indicativo en cuanto llega un mensaje, y así el remitente deja de reintentar.\n\nNo: el mensaje se muestra aquí, pero no vuelve nada, así que la radio del remitente sigue reintentando y al final lo da por fallido. Déjelo en No mientras la radio a la que pertenece este indicativo esté en el aire y confirme por sí misma: que dos estaciones contesten por un mismo indicativo es peor que tener que repetir un mensaje.',
   'identities.section': 'Otros indicativos',
   'identities.section.info':
     'Otros SSID de su propio indicativo que este dispositivo también escucha, como un digipeater o un IGate en otro aparato. Los mensajes a uno de ellos llegan a una conversación propia, y una respuesta desde ahí sale con ese indicativo. Unir conversaciones los pone en las de su estación. Desde este dispositivo nunca emiten balizas, ni repiten, ni pasan tráfico, y nunca aparecen en el mapa.',
@@ -614,10 +614,11 @@ export const messaging: MessageCatalog = {
     '?APRSS: el comentario de la baliza de su estación, enviado como estado.\n?APRST: un mensaje con la ruta que siguió la consulta hasta usted.\n?IGATE: cuántos mensajes ha enviado su IGate por la radio y cuántas estaciones oye directamente. Solo con el IGate activado.',
   'queries.answer': 'Contestar consultas de posición',
   'queries.answer.on':
-    'Una estación que envía ?APRSP recibe una baliza: la normal, con la posición difuminada si así está. Con límite de frecuencia.',
+    'Una estación que envía ?APRSP recibe una baliza: la normal, con la posición difuminada si así está. Con un límite de respuestas.',
   'queries.answer.off': 'No: las consultas ?APRSP de otras estaciones se ignoran.',
   'queries.others': 'Contestar otras consultas',
-  'queries.others.on': 'Las consultas de estado, ruta e IGate reciben un paquete cada una. Con límite de frecuencia.',
+  'queries.others.on':
+    'Las consultas de estado, ruta e IGate reciben un paquete cada una. Con un límite de respuestas.',
   'queries.others.off': 'No: las consultas ?APRSS, ?APRST e ?IGATE de otras estaciones se ignoran.',
   'queries.received': 'Recibidas',
   'queries.received.help': 'Estaciones que le consultaron, las más recientes primero.',
@@ -625,7 +626,7 @@ export const messaging: MessageCatalog = {
   'queries.outcome.answered': 'Contestada con una baliza',
   'queries.outcome.answeredReply': 'Contestada',
   'queries.outcome.off': 'Sin contestar: está desactivado',
-  'queries.outcome.rateLimited': 'Sin contestar: límite de frecuencia',
+  'queries.outcome.rateLimited': 'Sin contestar: demasiadas seguidas',
   'queries.outcome.otherCallsign': 'Sin contestar: enviada a {callsign}',
   'queries.outcome.noComment': 'Sin contestar: baliza sin comentario',
   'queries.outcome.igateOff': 'Sin contestar: el IGate está desactivado',
@@ -710,7 +711,7 @@ export const messaging: MessageCatalog = {
   'delivery.stop.transmitted':
     'Usted lo detuvo, pero ya había salido una copia — por la radio, por APRS-IS o por ambos. No se sabe si alguien la recibió. No se enviaron más copias.',
   'delivery.stop.inTime': 'Detenido antes de enviar nada. No salió nada al aire.',
-  'waiting.title': 'A la espera de ser oídas',
+  'waiting.title': 'Mensajes en espera',
   'waiting.intro':
     'Mensajes que agotaron sus reintentos y esperan a que su estación se oiga de nuevo. Cada uno prueba otra vez al oírla, hasta tres veces en dos semanas.',
   'waiting.empty':
@@ -760,8 +761,8 @@ export const messaging: MessageCatalog = {
     '¿Probar de nuevo cuando se vuelva a oír a {peer} en el aire? Hasta tres intentos en las próximas dos semanas.',
   'retryOffer.accept': 'Reintentar al oírla',
   'threadFilterBar.show': 'Mostrar',
-  'threadFilterBar.default': 'ORIGINAL',
-  'threadFilterBar.all': 'TODO',
+  'threadFilterBar.default': 'POR DEFECTO',
+  'threadFilterBar.all': 'TODOS',
   'threads.waiting': {
     one: '{count} mensaje a la espera de que se oiga su estación',
     other: '{count} mensajes a la espera de que se oiga su estación',

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    'La baliza de la estación no se puede eliminar. Con ella responde la app a "quién es esta estación". Desactívela arriba para dejar de transmitirla.',
+    'La baliza de la estación no se puede eliminar. Con ella responde la app a “quién es esta estación”. Desactívela arriba para dejar de transmitirla.',
   'beacon.title': 'Baliza',
   'beacon.gone': 'Esta baliza ya no existe.',
   'beacon.namePlaceholder': 'Nombre de la baliza',
@@ -12,12 +12,12 @@ export const position: MessageCatalog = {
   'beacon.chip.object': 'OBJETO',
   'beacon.objectPlaceholder': 'Nombre del objeto (1–9 caracteres, p. ej. RED EA4)',
   'beacon.symbolHint': 'Símbolo en el mapa. Toque para cambiarlo.',
-  'beacon.overlay': 'Superposición',
+  'beacon.overlay': 'Overlay',
   'beacon.overlay.info':
     'Una letra o cifra dibujada sobre el símbolo, como 1 en un digipeater fill-in o E en un coche eléctrico. Algunos símbolos cambian de imagen al escribirla, y vuelven a la suya al borrarla.',
-  'beacon.overlay.placeholder': 'Ninguna',
+  'beacon.overlay.placeholder': 'Ninguno',
   'beacon.overlay.invalid': 'Una letra de A a Z o una cifra de 0 a 9.',
-  'beacon.overlay.unavailable': 'Este símbolo no admite superposición.',
+  'beacon.overlay.unavailable': 'Este símbolo no admite overlay.',
   'beacon.commentPlaceholder': 'Comentario (opcional, va en cada baliza)',
   'beacon.comment': 'Comentario de la baliza',
   'beacon.comment.info':
@@ -66,16 +66,16 @@ export const position: MessageCatalog = {
   'beacon.field.customInterval': 'Intervalo propio, segundos',
   'beacon.field.fastRate': 'Ritmo rápido (en movimiento), segundos',
   'beacon.field.slowRate': 'Ritmo lento (parado), segundos',
-  'beacon.field.highSpeed': 'Velocidad alta (vale el ritmo rápido), {unit}',
+  'beacon.field.highSpeed': 'Velocidad alta (se aplica el ritmo rápido), {unit}',
   'beacon.field.lowSpeed': 'Velocidad baja (cuenta como parado), {unit}',
   'beacon.field.minTurn': 'Ángulo de giro mínimo, grados',
   'beacon.field.turnSlope': 'Pendiente de giro',
-  'beacon.field.minTurnTime': 'Segundos mínimos entre balizas de giro',
+  'beacon.field.minTurnTime': 'Mínimo de segundos entre balizas por giro',
   'beacon.section.onAir': 'En el aire',
   'beacon.courseSpeed': 'Incluir velocidad y rumbo',
   'beacon.courseSpeed.on': 'Añade rumbo y velocidad al paquete en movimiento',
-  'beacon.courseSpeed.off': 'Solo vale para balizas de GPS. Una posición fija no tiene ninguno',
-  'beacon.freqPlaceholder': 'MHz, p. ej. 146.520',
+  'beacon.courseSpeed.off': 'Solo vale para balizas de GPS. Una posición fija no tiene velocidad ni rumbo',
+  'beacon.freqPlaceholder': 'MHz, p. ej. 145.500',
   'beacon.tonePlaceholder': 'Tono Hz',
   'beacon.offsetPlaceholder': 'Desplazamiento kHz',
   'beacon.phgPlaceholder': '4 cifras, p. ej. 5132',
@@ -108,7 +108,7 @@ export const position: MessageCatalog = {
   'beacon.micEStatus.info':
     'Un informe de situación en una palabra que toda radio Mic-E muestra junto a su indicativo. Emergencia no está en esta lista a propósito. Está en la pantalla de emergencia, con sus propias protecciones.',
   'beacon.rate.info':
-    'Inteligente: el ritmo sigue a la velocidad. El rápido a velocidad de autovía, el lento parado, gradual entre ambos, y una baliza en cada esquina.\n\nIntervalo fijo: una baliza cada tantos segundos, en movimiento o no.',
+    'Inteligente: el ritmo sigue a la velocidad. El rápido a velocidad de autovía, el lento con el vehículo parado, uno intermedio entre ambos, y una baliza más en cada giro.\n\nIntervalo fijo: una baliza cada tantos segundos, en movimiento o no.',
   'beacon.resetDefaults': 'VALORES ORIGINALES',
   'beacon.frequency': 'Frecuencia de voz',
   'beacon.frequency.info':
@@ -120,7 +120,7 @@ export const position: MessageCatalog = {
   'beacon.phg.invalid':
     'Hacen falta exactamente 4 cifras: potencia (0–9, vatios = cifra²), altura (10×2ⁿ ft), ganancia (dBi), dirección (n×45°, 0 = omni).',
   'beacon.path.info':
-    'Vacía significa sin repetir, solo se oye directamente. WIDE1-1, WIDE2-1 es lo normal en móvil; las estaciones fijas deberían usar solo WIDE2-1.',
+    'Vacía significa sin digipeaters: solo se le oye directamente. WIDE1-1, WIDE2-1 es lo normal en móvil; las estaciones fijas deberían usar solo WIDE2-1.',
   'beacon.path.info.station': 'Los mensajes y acuses que envía también usan esta ruta.',
   'beacon.path.info.channel': 'Un canal de radio con la ruta en Ninguna o en Una propia envía esa.',
   'beacon.error.setCallsign': 'Ponga su indicativo antes de enviar balizas.',
@@ -154,8 +154,8 @@ export const position: MessageCatalog = {
   'emergency.carriers.none':
     'Nada de lo conectado puede transmitir. Si la activa ahora, no se envía nada hasta que haya una radio o un enlace APRS-IS que transmita — la baliza lo seguirá intentando cada minuto.',
   'emergency.exactPosition':
-    'Se envía su posición exacta, sin tener en cuenta la privacidad de la posición — una emergencia existe para que le encuentren.',
-  'emergency.hold': 'MANTENGA 3 s PARA HABILITAR',
+    'Se envía su posición exacta, sin tener en cuenta la privacidad de la posición — en una emergencia se trata de que le encuentren.',
+  'emergency.hold': 'PULSE 3 s PARA HABILITAR',
   'emergency.holding': 'SIGA PULSANDO…',
   'emergency.hold.help':
     'Mantenga pulsado tres segundos y después pulse el botón de transmitir que aparece. Si suelta antes, se cancela.',
@@ -224,7 +224,7 @@ export const position: MessageCatalog = {
   'gps.status.fix': { one: 'Posición de {port}, {count} satélite', other: 'Posición de {port}, {count} satélites' },
   'gps.status.fixNoCount': 'Posición de {port}',
   'gps.accuracy.measured': '±{value}',
-  'gps.accuracy.estimated': 'unos ±{value}',
+  'gps.accuracy.estimated': 'aprox. ±{value}',
   'gps.accuracy.fromReceiver': 'El error que estima el propio receptor.',
   'gps.accuracy.fromGpsd': 'El error estimado que da gpsd.',
   'gps.accuracy.fromHdop': 'Estimado con HDOP {hdop}: este receptor no envía su propia estimación del error.',
@@ -255,7 +255,7 @@ export const position: MessageCatalog = {
   'grid.qrb.notHeard': 'No se ha oído a {callsign} con una posición. Pruebe con su locator.',
   'grid.qrb.unreadable': 'No es un locator ni un indicativo.',
   'grid.qrb.fromStation': 'Medido hasta la baliza de {callsign}, no hasta un locator.',
-  'grid.qrb.uncertainty': 'Hasta el centro del cuadro — {distance} más o menos.',
+  'grid.qrb.uncertainty': 'Hasta el centro del cuadro — con un margen de {distance}.',
   'grid.qrb.openStation': 'Abrir estación',
   'grid.about': 'Un locator nombra una celda del mapa: con cuatro caracteres mide unos {four}, con seis unos {six}.',
   'grid.map.show': 'Mostrar en el mapa',
@@ -272,7 +272,7 @@ export const position: MessageCatalog = {
   'beaconNow.interval.minutes': 'cada {count} min',
   'beaconNow.interval.seconds': 'cada {count} s',
   'beaconNow.next.turn': ', o antes si gira',
-  'beaconNow.title': 'Baliza ahora',
+  'beaconNow.title': 'Enviar baliza ahora',
   'beaconNow.noCallsign': 'Ponga primero su indicativo',
   'beaconNow.noneEnabled': 'No hay ninguna baliza activada',
   'beaconNow.sends': 'Envía {what} al instante',
@@ -289,7 +289,7 @@ export const position: MessageCatalog = {
   'beaconSend.pathOffInternet':
     'La ruta de la baliza lleva NOGATE o RFONLY, que la dejan fuera de APRS-IS, y ninguna radio la aceptó',
   'beaconSend.rfEmpty': 'Ningún enlace de RF aceptó la baliza — ¿está conectada la radio?',
-  'beaconSend.isEmpty': 'APRS-IS no aceptó la baliza — ¿está conectado, verificado y en modo de transmitir?',
+  'beaconSend.isEmpty': 'APRS-IS no aceptó la baliza — ¿está conectado, verificado y con la transmisión activada?',
   'beaconSend.allEmpty': 'Ningún enlace aceptó la baliza',
   'beaconSend.nothingAccepted': 'Nada aceptó la baliza — {named}{more}',
   'beaconSend.moreFailures': ' (+{count} más)',
