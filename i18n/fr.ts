@@ -12,7 +12,7 @@ import { thisStation } from './fr/this-station';
 
 /**
  * Says "vous"; buttons are infinitives. The terms of APRS stay English, but a callsign is an indicatif, a beacon a balise
- * and a net a réseau. A no-break space stands before : ; ? and inside « ». Templates for the air do without accents.
+ * and a net a réseau. A no-break space stands before : ; ? and inside « ». Texts for the air do without accents.
  */
 export const fr: MessageCatalog = {
   ...formats,

@@ -87,7 +87,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Images par radio',
-        body: 'Recevez la télévision à balayage lent, aussi de la station spatiale, sous « SSTV » : chaque image est gardée avec son expéditeur et son son. Envoyez les vôtres, à partir d’une photo ou d’une carte.',
+        body: 'Recevez la télévision à balayage lent, y compris depuis la station spatiale, sous « SSTV » : chaque image est gardée avec son expéditeur et son son. Envoyez les vôtres, à partir d’une photo ou d’une carte.',
       },
       it: {
         title: 'Immagini via radio',
@@ -173,7 +173,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Terminal packet',
-        body: 'Connectez-vous par radio à des boîtes aux lettres, des nœuds et d’autres stations, ligne par ligne, sous « Packet ». Si l’on vous appelle, l’application demande avant de répondre.',
+        body: 'Connectez-vous par radio à des BBS, des nœuds et d’autres stations, ligne par ligne, sous « Packet ». Si l’on vous appelle, l’application demande avant de répondre.',
       },
       it: {
         title: 'Terminale packet',
@@ -258,7 +258,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       fr: {
         title: 'Tout ce qui est reçu, sur une carte',
-        body: 'Les stations, les objets et leurs parcours évoluent sur la carte à mesure que leurs paquets arrivent.',
+        body: 'Les stations, les objets et leurs traces évoluent sur la carte à mesure que leurs trames arrivent.',
       },
       it: {
         title: 'Tutto ciò che si riceve, su una mappa',
@@ -341,8 +341,8 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
         body: 'El editor de paquetes tiene un formulario para cada tipo, lo comprueba mientras escribe y lo envía una vez o de forma repetida.',
       },
       fr: {
-        title: 'Vos propres paquets',
-        body: 'L’éditeur de paquets a un formulaire pour chaque type, le vérifie pendant la saisie et l’envoie une fois ou régulièrement.',
+        title: 'Vos propres trames',
+        body: 'L’éditeur de trames a un formulaire pour chaque type de trame, la vérifie pendant la saisie et l’envoie une fois ou régulièrement.',
       },
       it: {
         title: 'Pacchetti su misura',

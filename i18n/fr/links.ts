@@ -3,7 +3,7 @@ import type { MessageCatalog } from '../catalog';
 export const links: MessageCatalog = {
   'channel.type.audio.detail.desktop': 'Sans TNC : un câble de la carte son à la radio',
   'channel.ble.lineEnding.noneHelp':
-    'La trame part sans rien après elle. Pour un tracker qui émet chaque écriture comme une trame, où un saut de ligne coûte un octet de temps d’antenne.',
+    'Rien n’est ajouté à la trame. Pour un tracker qui émet chaque écriture telle quelle : un saut de ligne y coûterait un octet de temps d’antenne.',
   'channel.offSuffix': '{name} (désactivé)',
   'channel.type.bluetooth': 'TNC Bluetooth',
   'channel.type.bluetooth.detail': 'Un TNC KISS associé : Mobilinkd, TH-D75 et autres',
@@ -52,7 +52,7 @@ export const links: MessageCatalog = {
   'channel.problem.placeholderCallsign': '{call} est un exemple. Indiquez votre propre indicatif.',
   'channel.txDelay': 'Délai d’émission',
   'channel.txDelay.help':
-    'Tonalité envoyée avant les données. Avec le VOX, elle doit aussi passer la radio en émission : trop courte, le début de chaque trame est perdu, et rien sur ce téléphone ne le montrera, seules les stations qui n’ont pas pu vous décoder.',
+    'Tonalité envoyée avant les données. En VOX, elle doit aussi passer la radio en émission : si elle est trop courte, le début de chaque trame est perdu. Rien ne le montrera sur ce téléphone ; seules les stations qui n’ont pas pu vous décoder le sauront.',
   'channel.txDelay.tnc':
     'Envoyé au TNC à chaque établissement de la liaison. Un TNC qui a son propre délai d’émission peut utiliser le sien.',
   'channel.txDelay.value': '{ms} ms',
@@ -134,7 +134,7 @@ export const links: MessageCatalog = {
     'Chaque trame se termine par un saut de ligne : c’est ainsi qu’un appareil qui lit du texte sait que la ligne est finie. Laissez ce réglage, sauf si le tracker émet ce saut de ligne sur l’air.',
   'channel.diagnostics': 'Diagnostic',
   'channel.diagnostics.detail':
-    'Un relevé de ce qu’a fait cette liaison, pour quand la radio ne se connecte pas ou reste muette.',
+    'Un relevé de ce qu’a fait cette liaison, utile quand la radio ne se connecte pas ou reste muette.',
   'channel.diagnostics.help':
     'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. Les canaux Bluetooth et USB y ajoutent le relevé de leur module, comme les services d’un appareil ou l’ouverture du port. Le journal de l’application s’y joint aussi : messages envoyés et raisons d’attente, station partagée, synchronisation et connexions à APRS-IS. Envoyer à l’assistance joint tout le fichier d’assistance, en commençant par ce canal, à un message de votre conversation avec l’assistance. Partager le fichier remet le même fichier à une autre application, en texte.',
   'channel.diagnostics.send': 'ENVOYER À L’ASSISTANCE',
@@ -186,9 +186,9 @@ export const links: MessageCatalog = {
     'Aucun appareil USB choisi pour l’instant. Un navigateur ne montre un appareil qu’une fois que vous l’avez choisi. Choisissez votre TNC et ce navigateur s’en souviendra.',
   'channel.usb.denied': 'Android n’a pas accordé l’accès à cet appareil. Touchez-le encore pour redemander.',
   'channel.usb.none':
-    'Aucun appareil série USB branché. Branchez le TNC avec un câble OTG (un Mobilinkd TNC4, un TNC-X, une machine Direwolf ou un câble de données Kenwood), puis actualisez.',
+    'Aucun appareil série USB branché. Branchez le TNC avec un câble OTG (un Mobilinkd TNC4, un TNC-X, un ordinateur avec Direwolf ou un câble de données Kenwood), puis actualisez.',
   'channel.usb.noneDesktop':
-    'Aucun appareil série USB branché. Branchez le TNC (un Mobilinkd TNC4, un TNC-X, une machine Direwolf ou un câble de données Kenwood), puis actualisez.',
+    'Aucun appareil série USB branché. Branchez le TNC (un Mobilinkd TNC4, un TNC-X, un ordinateur avec Direwolf ou un câble de données Kenwood), puis actualisez.',
   'channel.usb.needsPermission': ' · autorisation requise',
   'channel.usb.namedNotAttached': '{name} est choisi mais pas branché.',
   'channel.usb.notAttached': 'L’appareil USB choisi n’est pas branché.',
@@ -206,12 +206,11 @@ export const links: MessageCatalog = {
   'channel.path.none': 'Aucun',
   'channel.path.custom': 'Son propre chemin',
   'channel.path.info':
-    'Le chemin de digipeaters que cette radio met sur ce que votre station y envoie : balises, messages, acquittements et réponses aux requêtes. Il remplace le chemin propre à une balise.\n\nComme la station envoie le chemin de la balise de votre station. Aucun n’envoie pas de chemin : seules les stations qui entendent cette radio en direct la copient, ce qui convient en HF. Son propre chemin envoie celui que vous saisissez ici.\n\nCela ne change ni ce que le digipeater répète ni ce que l’IGate fait passer, et une trame du compositeur garde le chemin que vous avez écrit.',
+    'Le chemin de digipeaters de ce que votre station émet par cette radio : balises, messages, acquittements et réponses aux requêtes. Il remplace celui des balises.\n\nComme la station : le chemin de la balise de votre station. Aucun : pas de chemin, et seules les stations qui entendent cette radio en direct vous reçoivent, ce qui convient en HF. Son propre chemin : celui que vous saisissez ici.\n\nCela ne change ni ce que le digipeater répète ni ce que l’IGate fait passer, et une trame de l’éditeur garde le chemin que vous avez écrit.',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': 'Envoie le chemin de la balise de votre station : {path}.',
-  'channel.path.station.detailEmpty': 'La balise de votre station n’a pas de chemin : rien n’est envoyé.',
-  'channel.path.none.detail':
-    'N’envoie pas de chemin. Seules les stations qui entendent cette radio en direct la copient.',
+  'channel.path.station.detailEmpty': 'La balise de votre station n’a pas de chemin : aucun n’est envoyé.',
+  'channel.path.none.detail': 'Aucun chemin. Seules les stations qui entendent cette radio en direct vous reçoivent.',
   'channel.path.custom.detail': 'Envoie ce chemin à la place de celui de la station ou d’une balise.',
   'channel.path.hfFast':
     'En HF, pas plus d’une balise toutes les {minutes} minutes. Ces balises partent plus souvent sur ce canal : {beacons}.',
@@ -261,8 +260,8 @@ export const links: MessageCatalog = {
   'audio.output.music.detail': 'Le curseur du volume multimédia. Peut baisser lors des notifications.',
   'audio.output.alarm': 'Alarme',
   'audio.output.alarm.detail': 'Forte, et jamais coupée par Ne pas déranger.',
-  'audio.corrupted': '{count} corrompues',
-  'audio.repaired': '{count} réparées',
+  'audio.corrupted': 'corrompues : {count}',
+  'audio.repaired': 'réparées : {count}',
   'audio.health.repaired': {
     one: ' {count} d’entre elles est arrivée abîmée et a été réparée.',
     other: ' {count} d’entre elles sont arrivées abîmées et ont été réparées.',
@@ -274,8 +273,8 @@ export const links: MessageCatalog = {
     other: '{count} trames sont arrivées corrompues. Le signal passe — essayez de baisser le volume de la radio.',
   },
   'audio.health.mostlyCorrupt':
-    '{decoded} décodées, {corrupt} corrompues. Plus d’échecs que de réussites signifie d’ordinaire un niveau d’entrée trop élevé.',
-  'audio.health.ok': '{decoded} décodées, {corrupt} corrompues.',
+    'Décodées : {decoded}. Corrompues : {corrupt}. Plus d’échecs que de réussites signifie d’ordinaire un niveau d’entrée trop élevé.',
+  'audio.health.ok': 'Décodées : {decoded}. Corrompues : {corrupt}.',
   'audio.needsEnabled':
     'Activez le canal pour régler le modem : l’indicateur de signal, le routage audio et le PTT n’ont de sens que s’il tourne.',
   'audio.noMic':
@@ -303,9 +302,9 @@ export const links: MessageCatalog = {
   'audio.effort.maximum': 'Maximal',
   'audio.effort.balanced': 'Équilibré',
   'audio.effort.maximum.help':
-    'Fait tourner tous les décodeurs du modem, ce qui copie les trames les plus faibles et les plus déformées. Demande plus de processeur et de batterie à l’écoute.',
+    'Fait tourner tous les décodeurs du modem, ce qui décode les trames les plus faibles et les plus déformées. Demande plus de processeur et de batterie à l’écoute.',
   'audio.effort.balanced.help':
-    'Fait tourner moins de décodeurs, pour un quart environ du temps de processeur. Sur un canal chargé, il copie environ une trame sur cent de moins que Maximal.',
+    'Fait tourner moins de décodeurs, pour un quart environ du temps de processeur. Sur un canal chargé, il décode environ une trame sur cent de moins que Maximal.',
   'audio.mode': 'Modem',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
@@ -317,7 +316,7 @@ export const links: MessageCatalog = {
   'audio.hf.tuning.high': 'Dernière trame entendue {hz} Hz trop haut.',
   'audio.hf.tuning.low': 'Dernière trame entendue {hz} Hz trop bas.',
   'audio.hf.tuning.help':
-    'En HF, le cadre Signal en haut de cet écran dit de combien la dernière trame était décalée. Si elle était trop haute, montez la fréquence d’autant en USB, ou descendez-la en LSB. Le modem copie les trames décalées jusqu’à 100 Hz.',
+    'En HF, le cadre Signal en haut de cet écran dit de combien la dernière trame était décalée. Si elle était trop haute, montez la fréquence d’autant en USB, ou descendez-la en LSB. Le modem décode les trames décalées de 100 Hz au plus.',
   'audio.fx25': 'Envoyer avec FX.25',
   'audio.fx25.on': 'Ajoute une correction d’erreurs à chaque trame que vous envoyez.',
   'audio.fx25.strength': 'Force de correction',
@@ -333,10 +332,10 @@ export const links: MessageCatalog = {
   'audio.fx25.off':
     'Envoie des trames simples. Les trames FX.25 des autres stations sont tout de même reçues et corrigées.',
   'audio.fx25.help':
-    'FX.25 ajoute une correction d’erreurs à chaque trame : une station avec FX.25 peut encore la copier malgré du bruit ou un évanouissement qui l’aurait perdue. Les stations sans FX.25 la copient comme d’habitude. Chaque trame dure plus longtemps : sur un canal chargé, laissez désactivé sauf besoin. Les trames FX.25 des autres stations sont toujours reçues, avec ou sans ce réglage.',
+    'FX.25 ajoute une correction d’erreurs à chaque trame : une station avec FX.25 peut encore la décoder malgré du bruit ou du fading qui l’aurait abîmée. Les stations sans FX.25 la décodent comme d’habitude. Chaque trame dure plus longtemps : sur un canal chargé, laissez désactivé sauf besoin. Les trames FX.25 des autres stations sont toujours reçues, avec ou sans ce réglage.',
   'audio.fx25.needsUpdate':
     'Cette version de l’application envoie sans FX.25. Mettez l’application à jour pour envoyer avec FX.25.',
-  'audio.fx25Corrected': '{count} corrigées par FX.25',
+  'audio.fx25Corrected': 'corrigées par FX.25 : {count}',
   'audio.health.fx25Corrected': {
     one: ' {count} a été corrigée par FX.25.',
     other: ' {count} ont été corrigées par FX.25.',
@@ -355,7 +354,7 @@ export const links: MessageCatalog = {
   'audio.ptt.line.help':
     'RTS sur presque toutes les interfaces du commerce. Essayez DTR si la radio ne passe jamais en émission.',
   'audio.ptt.conflict':
-    'C’est l’appareil qu’utilise déjà un canal USB, et un seul des deux peut le tenir. Désactivez ce canal pour commander le PTT avec ce câble.',
+    'Un canal USB utilise déjà cet appareil, et un seul des deux peut s’en servir. Désactivez ce canal pour commander le PTT avec ce câble.',
   'audio.ptt.cm108': 'CM108 (carte son USB)',
   'audio.ptt.cm108.help':
     'Une broche de la carte son USB de l’interface passe la radio en émission : l’AIOC, les cartes CM108 et les autres interfaces à puce C-Media. Aucun port série nécessaire.',
@@ -374,12 +373,12 @@ export const links: MessageCatalog = {
   'audio.record.help':
     'Enregistre 30 secondes de ce que le téléphone entend exactement, avant tout traitement par le modem. Utile quand rien n’est décodé alors que l’indicateur montre un signal.',
   'audio.record.button': 'ENREGISTRER 30 s',
-  'audio.desktop.default': 'Par défaut du système',
+  'audio.desktop.default': 'Appareil par défaut',
   'audio.desktop.missing': '{name} (non connecté)',
   'audio.desktop.inputHelp':
-    'L’appareil par lequel arrive l’audio de la radio. Par défaut du système est l’entrée de l’ordinateur, souvent son propre micro.',
+    'L’appareil par lequel arrive l’audio de la radio. Appareil par défaut désigne l’entrée dont se sert l’ordinateur, souvent son propre micro.',
   'audio.desktop.outputHelp':
-    'L’appareil qui alimente l’entrée micro de la radio. Par défaut du système désigne d’ordinaire les haut-parleurs de l’ordinateur.',
+    'L’appareil qui alimente l’entrée micro de la radio. Appareil par défaut désigne d’ordinaire les haut-parleurs de l’ordinateur.',
   'audio.desktop.using': 'Utilisé : {name}',
   'audio.desktop.dropped':
     'Cet ordinateur ne suit pas le rythme de l’appareil audio, et du son a été perdu. L’effort d’écoute Équilibré lui en demande moins.',
@@ -417,7 +416,7 @@ export const links: MessageCatalog = {
   'digipeater.preset.wide-area.detail':
     'Répond aussitôt à WIDE1-1, WIDE2-1 et WIDE2-2. Pour une station fixe en hauteur avec une vraie antenne, pas un portatif.',
   'digipeater.preset.wide-area.caution':
-    'Trop de digipeaters dans une zone dégradent le réseau. Prévoyez-le avec votre groupe local.',
+    'Trop de digipeaters dans une zone dégradent le réseau. Concertez-vous avec votre groupe local.',
   'digipeater.preset.custom': 'Personnalisé',
   'digipeater.preset.custom.detail': 'Vos propres règles, ci-dessous.',
   'digipeater.rules': 'Règles',
@@ -442,9 +441,9 @@ export const links: MessageCatalog = {
   'digipeater.rule.action': 'Alors',
   'digipeater.rule.action.repeat': 'Répéter',
   'digipeater.rule.action.drop': 'Ignorer',
-  'digipeater.rule.viscous': 'Attendre d’abord',
+  'digipeater.rule.viscous': 'Attente préalable',
   'digipeater.rule.viscous.detail':
-    'Retenir la trame aussi longtemps. Si un autre digipeater la répète pendant l’attente, le vôtre n’émet pas du tout.',
+    'Retenir la trame pendant ce délai. Si un autre digipeater la répète entre-temps, le vôtre n’émet pas du tout.',
   'digipeater.rule.viscous.off': 'Aucune',
   'digipeater.rule.viscous.seconds': '{count} s',
   'digipeater.rule.fromChannel': 'Entendre sur',
@@ -454,8 +453,8 @@ export const links: MessageCatalog = {
   'digipeater.rule.moveUp': 'Monter',
   'digipeater.rule.moveDown': 'Descendre',
   'digipeater.rule.does.repeat': 'Répéter',
-  'digipeater.rule.does.repeatAfter': 'Répéter, après {seconds} s',
-  'digipeater.rule.does.drop': 'Ignorées',
+  'digipeater.rule.does.repeatAfter': 'Répéter après {seconds} s',
+  'digipeater.rule.does.drop': 'Ignorer',
   'digipeater.rule.does.off': 'Désactivée',
   'digipeater.rule.bridged': 'sort sur {channel}',
   'digipeater.sourcesOnly': 'Seulement ces stations',
@@ -480,7 +479,7 @@ export const links: MessageCatalog = {
   'digipeater.activity.repeated': 'Répétée',
   'digipeater.activity.covered': 'Prise par un autre',
   'digipeater.blocker.noCallsign': 'Définissez d’abord l’indicatif de votre station.',
-  'digipeater.blocker.noRfChannel': 'Activez d’abord un canal radio. APRS-IS ne peut pas porter ceci.',
+  'digipeater.blocker.noRfChannel': 'Activez d’abord un canal radio. APRS-IS ne suffit pas.',
   'digipeater.blocker.receiveOnly':
     'Votre canal radio est en réception seule. Activez son émission pour qu’il puisse répéter.',
   'digipeater.blocker.noRules': 'Aucune règle : seules les trames adressées à votre indicatif sont répétées.',
@@ -494,7 +493,7 @@ export const links: MessageCatalog = {
   'radio.identity': 'Identité de la station',
   'radio.beaconing': 'Balise',
   'radio.beaconing.info':
-    'L’interrupteur général de toutes les balises ci-dessous. Chacune garde son horaire, son chemin et ses canaux ; cet interrupteur les démarre et les arrête toutes.',
+    'L’interrupteur général de toutes les balises ci-dessous. Chacune garde sa cadence, son chemin et ses canaux ; cet interrupteur les démarre et les arrête toutes.',
   'radio.beaconing.noCallsign': 'Définissez d’abord votre indicatif',
   'radio.beaconing.onBackground': 'Activée · continue en arrière-plan',
   'radio.beaconing.onForeground': 'Activée tant que l’application est ouverte',
@@ -510,10 +509,10 @@ export const links: MessageCatalog = {
   'radio.section.channels': 'Canaux',
   'radio.addChannel': 'Ajouter un canal',
   'radio.addChannel.title': 'Ajouter un canal',
-  'radio.addChannel.subtitle': 'Un canal est une voie vers l’air : choisissez ce qui le porte',
+  'radio.addChannel.subtitle': 'Un canal relie votre station à l’APRS : choisissez par quoi il passe',
   'radio.section.beacons': 'Balises',
   'radio.addBeacon': 'Ajouter une balise',
-  'radio.emergencyBeacon': 'Balise de détresse',
+  'radio.emergencyBeacon': 'Balise d’urgence',
   'radio.emergencyBeacon.off': 'Désactivée',
   'radio.beaconing.offStarts': 'Désactivée · démarre toutes les balises actives ci-dessous',
   'radio.beaconing.noPermissionLong': 'Activée · accès à la localisation refusé, rien n’est émis',
@@ -521,7 +520,7 @@ export const links: MessageCatalog = {
   'radio.beaconing.locationOffLong': 'Activée · la localisation est désactivée, rien n’est émis',
   'radio.beacon.setCallsign': 'Définissez votre indicatif',
   'radio.beacon.primaryStatus': '{callsign} · {describe}',
-  'radio.beacon.sent': '{count} envoyées · dernière balise {age}',
+  'radio.beacon.sent': 'Envoyées : {count} · dernière balise {age}',
   'radio.tncBattery': 'Batterie du TNC {percent} % · {volts} V',
   'radio.tncBattery.onUsb': 'Batterie du TNC {percent} % · {volts} V · alimenté par USB',
   'radio.tncBattery.fallbackName': 'TNC',
@@ -551,14 +550,15 @@ export const links: MessageCatalog = {
   'igate.status.receiveOnly': 'En service, vers APRS-IS seulement',
   'igate.toInternet': 'De la radio vers APRS-IS',
   'igate.toInternet.detail': 'Mettre sur internet ce que vous entendez sur l’air. Ne coûte aucun temps d’antenne.',
-  'igate.directOnly': 'Seulement l’entendu en direct',
+  'igate.directOnly': 'Trames directes seulement',
   'igate.directOnly.detail':
     'Ne passer que les trames que votre radio a entendues sans digipeater dans le chemin. Ce qu’un digipeater a répété est laissé à un IGate plus proche de lui.',
   'igate.toRf': 'D’APRS-IS vers la radio',
   'igate.toRf.detail':
     'Émettre les messages destinés aux stations que vous avez entendues. Votre indicatif figure sur tout ce qui est émis.',
   'igate.isChannel': 'Serveur APRS-IS',
-  'igate.isChannel.detail': 'Le canal dont l’IGate utilise le serveur. Il prend cette session, pas une à lui.',
+  'igate.isChannel.detail':
+    'Le canal dont l’IGate utilise le serveur. Il passe par cette connexion et n’en ouvre pas d’autre.',
   'igate.rfChannel': 'Radio',
   'igate.rfChannel.detail': 'La radio qui porte ce que l’IGate émet.',
   'igate.messages': 'Messages vers la radio',
@@ -634,7 +634,7 @@ export const links: MessageCatalog = {
   'kissServer.channels': 'Canaux',
   'kissServer.channels.detail': 'Les programmes connectés entendent ces canaux et y envoient.',
   'kissServer.channels.info':
-    'Le premier choix est tous les canaux, y compris ceux ajoutés plus tard. Une trame entendue par radio est transmise telle quelle. Une trame d’APRS-IS est transmise comme trame tierce de cette station : un programme ne la prend jamais pour une trame entendue sur l’air. Ce qu’un programme envoie part sur chacun de ces canaux qui est connecté et peut émettre.',
+    'Le premier choix comprend tous les canaux, même ceux ajoutés plus tard. Une trame entendue par radio est transmise telle quelle. Une trame d’APRS-IS est transmise comme trame tierce de cette station : un programme ne la prend jamais pour une trame entendue sur l’air. Ce qu’un programme envoie part sur chacun de ces canaux qui est connecté et peut émettre.',
   'kissServer.transmit': 'Les programmes peuvent émettre',
   'kissServer.transmit.detail': 'Désactivé, les programmes connectés ne font qu’écouter.',
   'kissServer.counters.heard': 'Vers les programmes',
@@ -696,8 +696,8 @@ export const links: MessageCatalog = {
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',
   'isFilter.reference': 'Référence',
   'isFilter.ref.b': 'trafic de ou vers ces indicatifs (* joker)',
-  'isFilter.ref.m': 'à moins de km de votre dernière position de balise',
-  'isFilter.ref.r': 'à moins de km d’un point fixe',
+  'isFilter.ref.m': 'à moins de N km de votre dernière position de balise',
+  'isFilter.ref.r': 'à moins de N km d’un point fixe',
   'isFilter.ref.p': 'indicatifs qui commencent par ces préfixes',
   'isFilter.ref.t': 'types de trames — sans limite, laisse passer le monde entier',
   'isFilter.ref.e': 'trames adressées à ces entités',
@@ -707,13 +707,13 @@ export const links: MessageCatalog = {
   'isFilter.apply': 'APPLIQUER',
   'isFilter.saved': 'ENREGISTRÉ',
   'isFilter.reset': 'REVENIR À L’AUTOMATIQUE',
-  'isFilter.reconnects': 'L’appliquer reconnecte APRS-IS avec le nouveau filtre.',
+  'isFilter.reconnects': 'APRS-IS se reconnecte dès que vous appliquez le nouveau filtre.',
   'isFilter.warn.empty': 'Vide — le filtre automatique (votre indicatif et 150 km autour de vous) sera utilisé.',
   'isFilter.warn.noOwnCallsign':
     'Aucun terme b/ pour votre propre indicatif — vous ne verrez ni vos trames répétées ni les acquittements par APRS-IS, et les états de remise ne dépendront que de la RF.',
   'transport.state.pairing': 'ASSOCIATION',
   'transport.state.quiet': 'CONNECTÉ · CALME',
-  'transport.counters': '{received} reçues · {sent} envoyées',
+  'transport.counters': 'Reçues : {received} · envoyées : {sent}',
   'transport.counters.lastHeard': ' · entendu il y a {age}',
   'transport.counters.receiveOnly': ' · RÉCEPTION SEULE',
   'transport.counters.loginUnverified': ' · CONNEXION NON VÉRIFIÉE',
@@ -724,7 +724,7 @@ export const links: MessageCatalog = {
   'transport.state.error': 'ERREUR',
   'transport.state.closed': 'FERMÉ',
   'transport.quiet.explain':
-    'La liaison est établie, mais rien n’a été entendu depuis {age}. Un canal calme est normal en zone isolée, ou le volume de la radio est trop bas.',
+    'La liaison est établie, mais rien n’a été entendu depuis {age}. C’est normal en zone isolée ; sinon, le volume de la radio est peut-être trop bas.',
   'transport.neverHeard.audio':
     'Connecté, mais rien de décodé pour l’instant. Vérifiez le câble vers le téléphone, le volume de la radio et que son squelch est ouvert.',
   'transport.neverHeard.tnc':
@@ -751,7 +751,7 @@ export const links: MessageCatalog = {
   'aprsis.region.customA11y': 'Autre serveur',
   'aprsis.custom.help': 'N’importe quel serveur APRS-IS : celui d’un club, ou un hôte Tier 2 précis.',
   'aprsis.following.help':
-    'Les stations contactées dans Quorvik, entendues dans un réseau où vous avez écrit, ou dont vous avez demandé la position, ajoutées au filtre du serveur pour que leur trafic atteigne votre carte d’où qu’il vienne. Chacune en sort d’elle-même. Rien n’est suivi en permanence.',
+    'Les stations contactées dans Quorvik, celles d’un réseau où vous avez écrit et celles dont vous avez demandé la position. Elles s’ajoutent au filtre du serveur pour que leur trafic atteigne votre carte, d’où qu’il vienne. Chacune en sort d’elle-même : rien n’est suivi en permanence.',
   'aprsis.following.until': 'jusqu’à {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filtre',

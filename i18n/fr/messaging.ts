@@ -8,7 +8,7 @@ export const messaging: MessageCatalog = {
   'thread.action.packetShare': 'Partager la conversation',
   'thread.action.packetCopy': 'Copier la conversation',
   'thread.header.news': 'De Quilvane, par HTTPS',
-  'thread.header.support': 'Joint l’assistance Quilvane par HTTPS',
+  'thread.header.support': 'Assistance Quilvane, par HTTPS',
   'thread.header.service': 'Service automatique',
   'thread.viaQrx': 'via QRX',
   'thread.viaServer': 'via le serveur',
@@ -36,7 +36,7 @@ export const messaging: MessageCatalog = {
   'thread.empty.bulletin.title': 'Rien de diffusé à proximité pour l’instant.',
   'thread.empty.bulletin.titleGroup': 'Rien de diffusé à {group} pour l’instant.',
   'thread.empty.bulletin.body':
-    'Les bulletins entendus sur l’air, de toutes les stations à portée, se rassemblent ici. Ce que vous publiez part vers toutes à la fois : n’étant adressé à personne, personne ne l’acquitte.',
+    'Les bulletins entendus sur l’air, de toutes les stations à portée, se rassemblent ici. Ce que vous publiez part vers toutes à la fois — cela ne s’adresse à personne en particulier, et personne ne l’acquitte.',
   'thread.action.name': 'Nommer cette conversation',
   'thread.action.nameDetail': 'S’affiche ici à la place de {number}. Reste sur ce téléphone.',
   'thread.action.nameDetail.computer': 'S’affiche ici à la place de {number}. Reste sur cet ordinateur.',
@@ -100,11 +100,12 @@ export const messaging: MessageCatalog = {
   'thread.support.file.body': 'Fichier d’assistance joint.',
   'thread.bulletin.notice':
     'Ce que vous envoyez ici est diffusé à toutes les stations à portée, pas à une seule personne. Les bulletins ne sont pas acquittés.',
-  'thread.bulletin.mutedSuffix': ' Publier ici remet ce salon en sourdine dans votre liste de messages.',
+  'thread.bulletin.mutedSuffix': ' Ce salon est en sourdine : publier ici le ramène dans votre liste de messages.',
   'thread.note.support.title': 'Rien d’envoyé pour l’instant.',
   'thread.note.support.body':
-    'Ceci va à Quilvane par internet, pas par radio, et la réponse arrive ici. Texte seul — si une capture d’écran est plus parlante, écrivez à {email}.',
-  'thread.note.support.body.withoutEmail': 'Ceci va à Quilvane par internet, pas par radio, et la réponse arrive ici.',
+    'Votre message va à Quilvane par internet, pas par radio, et la réponse arrive ici. Texte seul — si une capture d’écran est plus parlante, écrivez à {email}.',
+  'thread.note.support.body.withoutEmail':
+    'Votre message va à Quilvane par internet, pas par radio, et la réponse arrive ici.',
   'thread.note.news.title': 'Rien d’annoncé pour l’instant.',
   'thread.note.news.body':
     'Les notes sur les nouvelles versions et leurs changements arrivent ici. Vos réponses parviennent à Quilvane.',
@@ -133,14 +134,14 @@ export const messaging: MessageCatalog = {
     'N’envoie plus de copies. L’une est déjà partie et ne peut être rappelée — vous saurez ce qu’elle a atteint.',
   'thread.menu.retransmit': 'Réémettre',
   'thread.menu.retransmit.answered':
-    'Déjà répondu : ceci part comme un nouveau message. Celui-ci garde son historique.',
+    'Une réponse est déjà arrivée : il part comme un nouveau message. Celui-ci garde son historique.',
   'thread.menu.retransmit.restored':
-    'Restauré d’une sauvegarde : ceci part comme un nouveau message. Celui-ci garde son historique.',
+    'Restauré d’une sauvegarde : il part comme un nouveau message. Celui-ci garde son historique.',
   'thread.restored.line': 'Restauré d’une sauvegarde, pas renvoyé depuis',
   'thread.menu.retransmit.unnumberedQueued':
-    'Rien n’est encore parti — ceci l’émet maintenant, sans attendre une liaison.',
+    'Rien n’est encore parti — il est émis maintenant, sans attendre de liaison.',
   'thread.menu.retransmit.unnumbered':
-    'Envoyé sans numéro de message : ceci part comme une nouvelle copie, elle aussi sans numéro. Celui-ci garde son historique.',
+    'Envoyé sans numéro de message : il part comme une nouvelle copie — elle aussi sans numéro. Celui-ci garde son historique.',
   'thread.menu.retransmit.cancelled': 'Annule l’arrêt et émet à nouveau.',
   'thread.menu.retransmit.failed': 'Émet à nouveau et reprend les essais depuis le début.',
   'thread.menu.retransmit.pending':
@@ -238,11 +239,11 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.option.always.detail': 'À toutes les stations.',
   'messagesSettings.long.stationsOn': 'Activés pour {callsigns}',
   'messagesSettings.long.stationsOff': 'Désactivés pour {callsigns}',
-  'messagesSettings.schedule.title': 'Calendrier des essais',
+  'messagesSettings.schedule.title': 'Rythme des essais',
   'messagesSettings.schedule.intro':
     'Un message numéroté est renvoyé jusqu’à son acquittement. Chaque essai attend un intervalle de plus que le précédent, jusqu’à cinq minutes. Avec 30 secondes, cela donne 30, 60, 90, plus 5 secondes au plus au hasard.',
   'messagesSettings.schedule.first': 'Intervalle des essais',
-  'messagesSettings.schedule.first.detail': 'La première attente, et ce que chaque suivante dure en plus.',
+  'messagesSettings.schedule.first.detail': 'La première attente, et ce qui s’y ajoute à chaque essai.',
   'messagesSettings.schedule.seconds': '{count} s',
   'messagesSettings.schedule.attempts': 'Essais',
   'messagesSettings.schedule.attempts.detail':
@@ -296,8 +297,8 @@ export const messaging: MessageCatalog = {
     'Messages envoyés à un nom de groupe, comme celui de votre club, et non à un indicatif. Les radios Yaesu et Kenwood parlent de codes de groupe.',
   'messagesSettings.groups.row': 'Groupes',
   'messagesSettings.groups.none': 'Aucun',
-  'messagesSettings.groups.on': '{names} activés',
-  'messagesSettings.groups.off': '{names} désactivés',
+  'messagesSettings.groups.on': 'Activés : {names}',
+  'messagesSettings.groups.off': 'Désactivés : {names}',
   'messagesSettings.retry.ios':
     'iOS peut suspendre l’application en arrière-plan. Les essais échus entre-temps partent à sa réouverture.',
   'messagesSettings.retry.web':
@@ -356,7 +357,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.waiting': 'En attente',
   'messageDetail.waiting.forAck': 'de l’acquittement de {peer}',
   'messageDetail.waiting.attempt': 'essai {n} sur {max}',
-  'messageDetail.waiting.lastTry': 'dernier essai {time}',
+  'messageDetail.waiting.lastTry': 'dernier essai à {time}',
   'messageDetail.waiting.nextAnyMoment': 'prochain essai d’un instant à l’autre',
   'messageDetail.waiting.nextIn': 'prochain essai dans {countdown}',
   'messageDetail.waiting.noMore': 'plus d’essais prévus',
@@ -370,9 +371,9 @@ export const messaging: MessageCatalog = {
   'messageDetail.retryHint.answered':
     '{peer} a déjà répondu à celui-ci : il part comme un nouveau message avec un nouveau numéro, et non comme une copie que sa radio écarterait comme doublon. Ce message garde son historique ; le nouveau aura le sien.',
   'messageDetail.retryHint.restored':
-    'Restauré d’une sauvegarde : ceci part comme un nouveau message au lieu de reprendre l’ancien. Celui-ci garde son historique.',
+    'Restauré d’une sauvegarde : il part comme un nouveau message au lieu de reprendre l’ancien. Celui-ci garde son historique.',
   'messageDetail.retryHint.unnumberedQueued':
-    'Rien n’est encore parti : ceci l’émet maintenant, sans attendre qu’une liaison le prenne.',
+    'Rien n’est encore parti : il est émis maintenant, sans attendre de liaison.',
   'messageDetail.retryHint.unnumbered':
     'Parti sans numéro de message : il n’y a pas de numéro à reprendre et rien que la radio de {peer} puisse reconnaître comme une répétition — il part comme un nouveau message, toujours sans numéro. Celui-ci garde son historique.',
   'messageDetail.retryHint.failed': 'Émet à nouveau tout de suite et reprend les essais depuis le début.',
@@ -406,8 +407,8 @@ export const messaging: MessageCatalog = {
   'messageDetail.openInspector': 'Ouvrir dans l’inspecteur de trames',
   'messageDetail.watchWaiting.title': 'En attente de la station',
   'messageDetail.watchWaiting': {
-    one: 'Nouvel essai à la prochaine écoute de {peer}. Reste un essai, jusqu’au {date}.',
-    other: 'Nouvel essai à la prochaine écoute de {peer}. Restent {count} essais, jusqu’au {date}.',
+    one: 'Nouvel essai dès que {peer} sera entendu. Reste un essai, jusqu’au {date}.',
+    other: 'Nouvel essai dès que {peer} sera entendu. Restent {count} essais, jusqu’au {date}.',
   },
   'compose.hint.sms':
     'Enregistrez d’abord les deux numéros de téléphone sur le site de la passerelle SMS. Les SMS passent en clair, et tout le monde peut les lire.',
@@ -429,7 +430,7 @@ export const messaging: MessageCatalog = {
   'compose.action.smsName': 'Écrire à ce nom enregistré — par la passerelle, en clair',
   'compose.action.service': 'Envoyer par {name}',
   'compose.action.fallbackName': 'la passerelle',
-  'compose.hint.radio': 'Va droit à sa station par APRS, sans passerelle intermédiaire.',
+  'compose.hint.radio': 'Va directement à la station par APRS, sans passerelle intermédiaire.',
   'compose.hint.bulletin':
     'Part vers toutes les stations à portée à la fois. Laissez le groupe vide pour un bulletin général, ou nommez-en un — WX, un club, un événement — pour viser les stations qui le suivent.',
   'compose.empty.sms': 'Aucun SMS pour l’instant. Saisissez un numéro de téléphone ci-dessus pour commencer.',
@@ -445,7 +446,7 @@ export const messaging: MessageCatalog = {
     'Un nom de groupe a 5 lettres ou chiffres au plus — ou laissez vide pour un bulletin général.',
   'compose.heardNone': 'Rien d’entendu qui corresponde. Vous pouvez tout de même écrire à l’indicatif ci-dessus.',
   'compose.gateway.more': 'Noms enregistrés, aide et tout ce que cette passerelle sait faire.',
-  'compose.support.detail': 'Questions, problèmes, idées — joint l’assistance Quilvane par HTTPS.',
+  'compose.support.detail': 'Questions, problèmes, idées — pour l’assistance Quilvane, par HTTPS.',
   'compose.channel.group': 'Groupe',
   'compose.recipient.groupName': 'nom du groupe',
   'compose.hint.group':
@@ -479,7 +480,7 @@ export const messaging: MessageCatalog = {
   'templates.delayed': 'En retard, mais en sécurité',
   'templates.assistance': 'Besoin d’aide',
   'templates.text.qsl': 'QSL, merci pour le contact. 73',
-  'templates.text.monitoring': "A l'ecoute sur 146.520 simplex",
+  'templates.text.monitoring': "A l'ecoute sur 145.500 simplex",
   'templates.text.qrx': 'QRX, de retour dans quelques minutes',
   'templates.text.eta': 'Arrivee dans {} minutes',
   'templates.text.mobile': 'En mobile, contact intermittent',
@@ -555,10 +556,10 @@ export const messaging: MessageCatalog = {
   'messages.empty.bulletin.title': 'Aucun bulletin entendu.',
   'messages.empty.bulletin.body':
     'Les bulletins s’adressent à toutes les stations à portée, pas à vous : ils n’arrivent que si quelqu’un en envoie un à proximité.',
-  'messages.empty.net.title': 'Dans aucun réseau pour l’instant.',
+  'messages.empty.net.title': 'Aucun réseau rejoint pour l’instant.',
   'messages.empty.net.body':
     'Rejoignez un groupe sur ANSRVR et il devient un salon ici, où tous ses membres parlent au même endroit.',
-  'messages.empty.only.title': 'Rien sous {label}.',
+  'messages.empty.only.title': 'Rien dans {label}.',
   'messages.empty.hidden.title': 'Rien dans les types choisis.',
   'messages.empty.quiet.title': 'Rien pour l’instant — le canal est calme.',
   'messages.empty.quiet.body':
@@ -617,11 +618,11 @@ export const messaging: MessageCatalog = {
     '?APRSS : le commentaire de votre balise, envoyé comme statut.\n?APRST : un message indiquant le chemin par lequel la requête vous est parvenue.\n?IGATE : combien de messages votre IGate a émis par radio et combien de stations il entend en direct. Seulement quand l’IGate est activé.',
   'queries.answer': 'Répondre aux requêtes de position',
   'queries.answer.on':
-    'Une station qui envoie ?APRSP reçoit une balise en réponse : la vôtre, floutage de position compris. Débit limité.',
+    'Une station qui envoie ?APRSP reçoit une balise en réponse : la vôtre, floutage de position compris. Le nombre de réponses est limité.',
   'queries.answer.off': 'Désactivé : les requêtes ?APRSP des autres stations sont ignorées.',
   'queries.others': 'Répondre aux autres requêtes',
   'queries.others.on':
-    'Les requêtes de statut, de chemin et d’IGate reçoivent chacune une trame en réponse. Débit limité.',
+    'Les requêtes de statut, de chemin et d’IGate reçoivent chacune une trame en réponse. Le nombre de réponses est limité.',
   'queries.others.off': 'Désactivé : les requêtes ?APRSS, ?APRST et ?IGATE des autres stations sont ignorées.',
   'queries.received': 'Reçues',
   'queries.received.help': 'Les stations qui vous ont interrogé, la plus récente en premier.',
@@ -629,7 +630,7 @@ export const messaging: MessageCatalog = {
   'queries.outcome.answered': 'Répondu par une balise',
   'queries.outcome.answeredReply': 'Répondu',
   'queries.outcome.off': 'Sans réponse : les réponses sont désactivées',
-  'queries.outcome.rateLimited': 'Sans réponse : débit limité',
+  'queries.outcome.rateLimited': 'Sans réponse : trop de requêtes',
   'queries.outcome.otherCallsign': 'Sans réponse : envoyée à {callsign}',
   'queries.outcome.noComment': 'Sans réponse : aucun commentaire de balise',
   'queries.outcome.igateOff': 'Sans réponse : l’IGate est désactivé',
@@ -654,7 +655,7 @@ export const messaging: MessageCatalog = {
   'messageGroups.problem.own': 'C’est votre propre indicatif.',
   'messageGroups.problem.exists': 'Ce groupe est déjà dans la liste.',
   'messageGroups.worldwide':
-    'ALL, CQ et QST viennent des radios Yaesu. Par APRS-IS, un groupe amène des messages du monde entier : sur sa page, vous pouvez choisir de n’en écouter un que sur votre radio.',
+    'ALL, CQ et QST viennent des radios Yaesu. Par APRS-IS, un groupe amène des messages du monde entier : sur sa page, vous pouvez choisir de ne l’écouter que sur votre radio.',
   'saveAlias.caption.change': 'La passerelle le connaît actuellement sous @{name}.',
   'saveAlias.note': 'Ensuite, un SMS à @{name} atteint ce numéro.',
   'saveAlias.title.change': 'Modifier l’alias SMS de {number}',
@@ -700,7 +701,7 @@ export const messaging: MessageCatalog = {
   'blocked.unblock.confirm': 'Débloquer {callsign} ?',
   'blocked.unblock.body':
     'Ses messages arriveront de nouveau dans votre boîte et seront acquittés. Ce qu’elle a envoyé pendant le blocage n’a pas été conservé et ne reviendra pas.',
-  'delivery.state.queued': 'En file',
+  'delivery.state.queued': 'En file d’attente',
   'delivery.state.transmitted': 'Envoyé',
   'delivery.state.digipeated': 'Répété',
   'delivery.state.acked': 'Remis',
@@ -716,7 +717,7 @@ export const messaging: MessageCatalog = {
   'delivery.stop.inTime': 'Arrêté avant tout envoi. Rien n’est passé sur l’air.',
   'waiting.title': 'En attente de la station',
   'waiting.intro':
-    'Les messages qui ont épuisé leurs essais et attendent que leur station soit de nouveau entendue. Chacun est réessayé à l’écoute suivante, trois fois au plus en deux semaines.',
+    'Les messages qui ont épuisé leurs essais et attendent que leur station soit de nouveau entendue. Chacun repart dès qu’elle l’est, trois fois au plus en deux semaines.',
   'waiting.empty': 'Rien en attente. Un message échoué peut attendre sa station : maintenez-le pour ouvrir son menu.',
   'waiting.empty.mouse':
     'Rien en attente. Un message échoué peut attendre sa station : ouvrez son menu d’un clic droit.',

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    'La balise de la station ne peut pas être supprimée. C’est par elle que l’application répond à « quelle est cette station ». Désactivez-la ci-dessus pour ne plus l’émettre.',
+    'La balise de la station ne peut pas être supprimée : c’est elle qui dit à l’application quelle est votre station. Désactivez-la ci-dessus pour ne plus l’émettre.',
   'beacon.title': 'Balise',
   'beacon.gone': 'Cette balise n’existe plus.',
   'beacon.namePlaceholder': 'Nom de la balise',
@@ -12,12 +12,12 @@ export const position: MessageCatalog = {
   'beacon.chip.object': 'OBJET',
   'beacon.objectPlaceholder': 'Nom de l’objet (1 à 9 car., p. ex. F4 RESEAU)',
   'beacon.symbolHint': 'Symbole. Touchez pour changer.',
-  'beacon.overlay': 'Surimpression',
+  'beacon.overlay': 'Overlay',
   'beacon.overlay.info':
     'Une lettre ou un chiffre dessiné sur le symbole, comme 1 sur un digipeater pour un digi fill-in ou E sur une voiture électrique. Certains symboles prennent leur image propre quand vous en saisissez un, et la quittent quand vous l’effacez.',
-  'beacon.overlay.placeholder': 'Aucune',
+  'beacon.overlay.placeholder': 'Aucun',
   'beacon.overlay.invalid': 'Une lettre de A à Z ou un chiffre de 0 à 9.',
-  'beacon.overlay.unavailable': 'Ce symbole ne peut pas porter de surimpression.',
+  'beacon.overlay.unavailable': 'Ce symbole n’accepte pas d’overlay.',
   'beacon.commentPlaceholder': 'Commentaire (facultatif, dans chaque balise)',
   'beacon.comment': 'Commentaire de balise',
   'beacon.comment.info':
@@ -39,15 +39,15 @@ export const position: MessageCatalog = {
   'beacon.precision.exact': 'EXACTE',
   'beacon.precision.exact.detail':
     'Votre position telle que le GPS la donne, à environ {width}, le plus fin qu’une position APRS puisse porter.',
-  'beacon.precision.1.detail': 'Donne la case de {width} où vous êtes. Assez pour cacher quelle maison de la rue.',
+  'beacon.precision.1.detail': 'Donne la case de {width} où vous êtes. Assez pour cacher quelle maison est la vôtre.',
   'beacon.precision.2.detail': 'Donne la case de {width} où vous êtes. Votre quartier, pas votre adresse.',
-  'beacon.precision.3.detail': 'Donne la case de {width} où vous êtes. À peu près quelle ville.',
+  'beacon.precision.3.detail': 'Donne la case de {width} où vous êtes. À peu près votre ville.',
   'beacon.precision.4.detail':
-    'Donne la case de {width} où vous êtes, la plus large qu’APRS sache exprimer. À peu près quel coin de la région.',
+    'Donne la case de {width} où vous êtes, la plus large qu’APRS sache exprimer. À peu près votre région.',
   'beacon.precision.summary': 'floutage de {width}',
   'beacon.describe.object': 'objet {name}',
   'beacon.describe.position': 'position',
-  'beacon.describe.smart': 'cadence adaptée',
+  'beacon.describe.smart': 'cadence adaptative',
   'beacon.describe.fixed': 'position fixe',
   'beacon.describe.channels': { one: '{count} canal seulement', other: '{count} canaux seulement' },
   'beacon.describe.rfOnly': 'RF seule',
@@ -57,10 +57,10 @@ export const position: MessageCatalog = {
   'beacon.chip.standard': 'STANDARD',
   'beacon.chip.mice': 'MIC-E',
   'beacon.format.mice':
-    'Environ la moitié des octets d’un rapport standard, et le seul format qui porte un code d’état. En échange : le journal des trames brutes montre des octets machine au lieu de coordonnées lisibles, et le PHG, qui n’y tient pas, est omis.',
+    'Environ la moitié des octets d’un rapport standard, et le seul format qui porte un code d’état. En contrepartie, le journal des trames brutes montre des octets illisibles au lieu de coordonnées, et le PHG, qui n’y tient pas, est omis.',
   'beacon.format.standard':
     'Lisible tel quel : la position est en texte clair dans le journal des trames brutes, le premier endroit où regarder quand une balise n’est pas entendue.',
-  'beacon.chip.smart': 'ADAPTÉE',
+  'beacon.chip.smart': 'ADAPTATIVE',
   'beacon.chip.fixedInterval': 'INTERVALLE FIXE',
   'beacon.chip.minutes': '{count} MIN',
   'beacon.field.customInterval': 'Intervalle personnalisé, secondes',
@@ -70,14 +70,14 @@ export const position: MessageCatalog = {
   'beacon.field.lowSpeed': 'Vitesse basse (compte comme arrêt), {unit}',
   'beacon.field.minTurn': 'Angle de virage minimal, degrés',
   'beacon.field.turnSlope': 'Pente de virage',
-  'beacon.field.minTurnTime': 'Secondes minimales entre balises de virage',
+  'beacon.field.minTurnTime': 'Secondes minimum entre balises de virage',
   'beacon.section.onAir': 'Sur l’air',
   'beacon.courseSpeed': 'Inclure vitesse et direction',
   'beacon.courseSpeed.on': 'Ajoute cap et vitesse à la trame en mouvement',
   'beacon.courseSpeed.off': 'Seulement pour les balises GPS. Une position fixe n’a ni l’un ni l’autre',
-  'beacon.freqPlaceholder': 'MHz, p. ex. 145.500',
-  'beacon.tonePlaceholder': 'Tonalité Hz',
-  'beacon.offsetPlaceholder': 'Décalage kHz',
+  'beacon.freqPlaceholder': 'MHz, ex. 145.500',
+  'beacon.tonePlaceholder': 'CTCSS Hz',
+  'beacon.offsetPlaceholder': 'Shift kHz',
   'beacon.phgPlaceholder': '4 chiffres, p. ex. 5132',
   'beacon.section.path': 'Chemin de digipeaters',
   'beacon.pathPlaceholder': 'WIDE1-1, WIDE2-1',
@@ -95,7 +95,7 @@ export const position: MessageCatalog = {
   'beacon.section.identity': 'Identité',
   'beacon.callsign': 'Indicatif',
   'beacon.callsign.station.info':
-    'Tout ce que vous émettez est signé ainsi. Ajoutez un SSID pour la station : -7 portatif, -9 mobile, -13 pour un téléphone. Pour une balise sous un autre SSID ou l’indicatif d’un club, ajoutez une deuxième balise.',
+    'Tout ce que vous émettez porte cet indicatif. Ajoutez un SSID pour la station : -7 portatif, -9 mobile, -13 pour un téléphone. Pour une balise sous un autre SSID ou l’indicatif d’un club, ajoutez une deuxième balise.',
   'beacon.callsign.other.info':
     'Cette balise émet sous cet indicatif. Laissez vide pour utiliser celui de votre station. Remplissez-le pour un autre SSID (N0CALL-9 pour la voiture) ou l’indicatif d’un club pour un objet d’événement.',
   'beacon.object': 'Nom de l’objet',
@@ -109,11 +109,11 @@ export const position: MessageCatalog = {
   'beacon.micEStatus.info':
     'L’état de la situation en un mot, que toutes les radios Mic-E affichent à côté de votre indicatif. L’urgence n’est volontairement pas dans cette liste. Elle a son propre écran d’urgence, avec ses garde-fous.',
   'beacon.rate.info':
-    'Adaptée : la cadence suit la vitesse. Rapide sur autoroute, lente à l’arrêt, graduée entre les deux, plus une balise à chaque virage.\n\nIntervalle fixe : une balise toutes les tant de secondes, en mouvement ou non.',
+    'Adaptative : la cadence suit la vitesse. Rapide sur autoroute, lente à l’arrêt, graduée entre les deux, plus une balise à chaque virage.\n\nIntervalle fixe : une balise à intervalle régulier, en mouvement ou non.',
   'beacon.resetDefaults': 'VALEURS PAR DÉFAUT',
-  'beacon.frequency': 'Fréquence vocale',
+  'beacon.frequency': 'Fréquence phonie',
   'beacon.frequency.info':
-    'Vous annoncez une fréquence vocale ? Elle se met en tête du commentaire au format standard : des radios comme le TH-D75 peuvent s’y accorder directement depuis la trame.',
+    'Vous annoncez une fréquence phonie ? Elle se met en tête du commentaire au format standard : des radios comme le TH-D75 peuvent s’y régler directement depuis la trame.',
   'beacon.onAir': 'sur l’air : {text}',
   'beacon.phg': 'PHG (antenne fixe)',
   'beacon.phg.info':
@@ -142,26 +142,26 @@ export const position: MessageCatalog = {
   'beacon.error.frequencyInvalid': 'La fréquence doit être un nombre en MHz',
   'beacon.fixed.mapHint': 'Touchez la carte pour définir la position.',
   'beacon.fixed.mapHint.mouse': 'Cliquez sur la carte pour définir la position.',
-  'emergency.title': 'BALISE DE DÉTRESSE',
+  'emergency.title': 'BALISE D’URGENCE',
   'emergency.notARescue':
-    'Quilvane n’est pas un service de secours et n’en remplace aucun. Personne ne surveille cette application, personne n’est envoyé, et rien n’y est conçu ni certifié pour la sauvegarde de la vie — si votre vie peut dépendre du fait d’être retrouvé, emportez un messager satellite ou une balise de détresse individuelle, et si un appel téléphonique est possible, téléphonez d’abord. Cet écran existe pour le cas où il ne vous reste que la radio.',
+    'Quilvane n’est pas un service de secours et n’en remplace aucun. Personne ne surveille cette application, aucun secours n’est envoyé, et rien n’y est conçu ni certifié pour la sauvegarde de la vie humaine — si votre vie peut dépendre du fait qu’on vous retrouve, emportez un messager satellite ou une balise de détresse individuelle (PLB), et si un appel téléphonique est possible, téléphonez d’abord. Cet écran existe pour le cas où il ne vous reste que la radio.',
   'emergency.whatItDoes':
     'Ce qu’elle fait : elle émet une urgence APRS — votre indicatif et votre position exacte, environ toutes les trois minutes, sur toutes les liaisons connectées — marquée pour que les radios, applications et sites à portée donnent l’alarme. Elle atteint quiconque se trouve à l’écoute, sans garantie que ce soit le cas. Elle continue en arrière-plan et après un redémarrage jusqu’à ce que vous y mettiez fin.',
   'emergency.falseAlarm':
-    'Une fausse urgence sur les bandes amateur est une affaire sérieuse. N’activez que si vous avez besoin d’aide.',
+    'Une fausse alerte sur les bandes radioamateurs est une affaire grave. N’activez la balise que si vous avez besoin d’aide.',
   'emergency.message': 'Message envoyé avec chaque balise (facultatif)',
-  'emergency.message.placeholder': 'p. ex. 2 a bord, blesse',
-  'emergency.carriers': 'Ce qui la porterait en ce moment',
+  'emergency.message.placeholder': 'p. ex. 2 a bord, un blesse',
+  'emergency.carriers': 'Par où elle partirait en ce moment',
   'emergency.carriers.none':
-    'Rien de connecté ne peut émettre. L’activer maintenant n’envoie rien tant qu’une radio ou un APRS-IS capable d’émettre n’est pas connecté — la balise réessaiera chaque minute.',
+    'Rien de connecté ne peut émettre. Activée maintenant, la balise n’envoie rien tant qu’une radio ou un APRS-IS capable d’émettre n’est pas connecté — elle réessaiera chaque minute.',
   'emergency.exactPosition':
-    'Votre position exacte est envoyée, sans tenir compte du floutage — une urgence sert à vous retrouver.',
+    'Votre position exacte est envoyée, sans tenir compte du floutage — le but est qu’on vous retrouve.',
   'emergency.hold': 'MAINTENIR 3 s POUR ACTIVER',
   'emergency.holding': 'MAINTENEZ ENCORE…',
   'emergency.hold.help':
     'Maintenez trois secondes, puis appuyez sur le bouton d’émission qui apparaît. Relâcher plus tôt annule.',
   'emergency.armed': 'ARMÉE — TOUCHER POUR ANNULER',
-  'emergency.start': 'ÉMETTRE L’URGENCE',
+  'emergency.start': 'ÉMETTRE L’APPEL D’URGENCE',
   'emergency.start.help':
     'Émet aussitôt et continue jusqu’à ce que vous y mettiez fin. S’annule si vous ne faites rien.',
   'emergency.callsign.placeholder':
@@ -169,7 +169,7 @@ export const position: MessageCatalog = {
   'emergency.callsign.unusable':
     'Aucun indicatif utilisable n’est défini : aucune balise d’urgence ne peut être émise.',
   'emergency.callsign.fix': 'Indiquez le vôtre sous Radio, Identité de la station, puis revenez.',
-  'emergency.active': 'BALISES D’URGENCE ACTIVES',
+  'emergency.active': 'BALISE D’URGENCE ACTIVE',
   'emergency.active.detail':
     'Active depuis {elapsed} · votre position exacte est émise environ toutes les trois minutes.',
   'emergency.active.detail.refused': 'Active depuis {elapsed} · rien n’est émis.',
@@ -182,7 +182,7 @@ export const position: MessageCatalog = {
   'emergency.row.message.bare': 'EMERGENCY',
   'emergency.stillTrying': 'Nouvel essai chaque minute. Connectez une radio ou APRS-IS si vous le pouvez.',
   'emergency.engineStopped':
-    'Le moteur des balises est à l’arrêt — l’accès à la localisation manque sans doute. Accordez-le dans les réglages du système, puis revenez ici.',
+    'Les balises sont à l’arrêt — l’accès à la localisation manque sans doute. Accordez-le dans les réglages du système, puis revenez ici.',
   'emergency.standDown': 'METTRE FIN À L’URGENCE',
   'emergency.standDown.footnote': 'Y mettre fin envoie une dernière balise disant EMERGENCY CANCELLED.',
   'emergency.standDown.confirm': 'Mettre fin à l’urgence ?',
@@ -253,7 +253,7 @@ export const position: MessageCatalog = {
   'grid.qrb.degrees': '{degrees}° vrais',
   'grid.qrb.needHome': 'Votre propre carré n’est pas connu : rien ne peut être mesuré depuis lui.',
   'grid.qrb.tooCoarse': 'Deux lettres forment un champ d’environ {distance} de large. Saisissez-en au moins quatre.',
-  'grid.qrb.notHeard': '{callsign} n’a pas été entendu avec une position. Essayez son Locator.',
+  'grid.qrb.notHeard': 'Aucune position entendue de {callsign}. Essayez son Locator.',
   'grid.qrb.unreadable': 'Ni un Locator ni un indicatif.',
   'grid.qrb.fromStation': 'Mesuré jusqu’à la balise de {callsign}, pas jusqu’à un carré.',
   'grid.qrb.uncertainty': 'Jusqu’au milieu du carré — à {distance} près.',
@@ -283,7 +283,7 @@ export const position: MessageCatalog = {
   'beaconNow.sending': 'ENVOI…',
   'beaconNow.noPosition': 'pas encore de position',
   'beaconNow.sentAt': 'Envoyée à {time}',
-  'beaconNow.lastAt': 'dernière {time}',
+  'beaconNow.lastAt': 'dernière à {time}',
   'beaconNow.next': 'Prochaine dans {countdown}{turn} · {interval}',
   'beaconNow.dueNow': 'La prochaine part maintenant',
   'beaconNow.dueNow.turn': 'La prochaine part maintenant, ou quand vous tournez',
@@ -294,5 +294,5 @@ export const position: MessageCatalog = {
   'beaconSend.isEmpty': 'APRS-IS n’a pas accepté la balise — est-il connecté, vérifié et réglé pour émettre ?',
   'beaconSend.allEmpty': 'Aucune liaison n’a accepté la balise',
   'beaconSend.nothingAccepted': 'Rien n’a accepté la balise — {named}{more}',
-  'beaconSend.moreFailures': ' (+{count} autres)',
+  'beaconSend.moreFailures': ' (et {count} de plus)',
 };

@@ -41,7 +41,7 @@ export const radioModes: MessageCatalog = {
   'sstv.input.detail':
     'Utilisé quand aucun canal audio n’est en marche. Automatique désigne d’ordinaire le micro du téléphone.',
   'sstv.input.detail.computer':
-    'Utilisé quand aucun canal audio n’est en marche. Par défaut du système désigne d’ordinaire le micro de l’ordinateur.',
+    'Utilisé quand aucun canal audio n’est en marche. Appareil par défaut désigne d’ordinaire le micro de l’ordinateur.',
   'sstv.gallery.heading': 'Images reçues',
   'sstv.workspace.live': 'Revenir au direct',
   'sstv.workspace.details': 'Détails',
@@ -104,9 +104,9 @@ export const radioModes: MessageCatalog = {
   'sstv.edit.colour.cyan': 'Cyan',
   'sstv.edit.colour.green': 'Vert',
   'sstv.edit.hint.move':
-    'Touchez un élément pour le choisir. Faites-le glisser pour le déplacer, pincez pour changer sa taille. Avec tout outil, maintenez-le pour le déplacer.',
+    'Touchez un élément pour le choisir. Faites-le glisser pour le déplacer, pincez pour changer sa taille. Quel que soit l’outil, maintenez un élément pour le déplacer.',
   'sstv.edit.hint.move.computer':
-    'Cliquez sur un élément pour le choisir. Faites-le glisser pour le déplacer, tournez la molette pour changer sa taille. Avec tout outil, maintenez-le pour le déplacer.',
+    'Cliquez sur un élément pour le choisir. Faites-le glisser pour le déplacer, tournez la molette pour changer sa taille. Quel que soit l’outil, maintenez un élément pour le déplacer.',
   'sstv.edit.hint.text': 'Touchez l’endroit du texte et écrivez. Touchez un texte pour le modifier.',
   'sstv.edit.hint.text.computer': 'Cliquez à l’endroit du texte et écrivez. Cliquez sur un texte pour le modifier.',
   'sstv.edit.hint.draw': 'Dessinez avec le doigt.',
@@ -172,7 +172,7 @@ export const radioModes: MessageCatalog = {
   'sstv.sendSpeaker': 'Écouter l’émission sur le haut-parleur du téléphone',
   'sstv.sendSpeaker.detail': 'Quand l’image part par un câble et non par le haut-parleur du téléphone.',
   'sstv.sendSpeaker.refused':
-    'Ce téléphone n’a pas voulu utiliser son haut-parleur avec le câble branché : la dernière image est partie sans cela.',
+    'Ce téléphone n’a pas voulu utiliser son haut-parleur avec le câble branché : la dernière image est partie sans retour audio.',
   'sstv.cwId': 'Envoyer votre indicatif en CW après chaque image',
   'sstv.cwHold': 'Maintenir le VOX pendant l’identification CW',
   'sstv.cwHold.detail':
@@ -180,8 +180,8 @@ export const radioModes: MessageCatalog = {
   'sstv.sky.switch': 'Carte du ciel de l’ISS',
   'sstv.sky.switch.detail': 'Où est l’ISS, à côté de l’image.',
   'sstv.sky.waiting': 'En attente de l’orbite de l’ISS et de votre position.',
-  'sstv.sky.none': 'Aucun passage de l’ISS dans la prochaine journée.',
-  'sstv.sky.next': 'Prochain passage de l’ISS {time}, maximum {degrees}°',
+  'sstv.sky.none': 'Aucun passage de l’ISS dans les prochaines 24 heures.',
+  'sstv.sky.next': 'Prochain passage de l’ISS : {time}, maximum {degrees}°',
   'sstv.sky.rising': 'ISS {degrees}° {point}, monte · reste {left}',
   'sstv.sky.setting': 'ISS {degrees}° {point}, descend · reste {left}',
   'sstv.sky.shrink': 'Réduire la carte du ciel',
@@ -217,8 +217,7 @@ export const radioModes: MessageCatalog = {
   'files.refused.callsign': 'Définissez d’abord votre propre indicatif dans Réglages.',
   'files.refused.held': 'Un autre appareil tient cette station en ce moment.',
   'files.refused.channel': 'Cette radio n’est pas connectée.',
-  'files.refused.tooBig':
-    'Trop gros pour la radio : un fichier peut mettre 1,44 Mo au plus sur l’air, une fois compressé.',
+  'files.refused.tooBig': 'Trop gros pour la radio : 1,44 Mo au plus peuvent passer sur l’air, après compression.',
   'files.everyone': 'tout le monde',
   'files.state.out.offering': 'En attente de l’accord de {who}',
   'files.state.out.offeringAll': 'En attente de l’accord d’une station',
@@ -299,16 +298,17 @@ export const radioModes: MessageCatalog = {
   'files.preview.file': 'Fichier : {name}',
   'files.view.gone': 'Ce fichier n’est plus sur cet appareil.',
   'files.view.unavailable': 'Cet appareil ne sait pas faire cela.',
-  'files.view.refused': 'L’application n’a pas le droit d’ajouter à vos photos. Vous pouvez l’autoriser dans Réglages.',
+  'files.view.refused':
+    'L’application n’a pas le droit d’ajouter des images à vos photos. Vous pouvez l’autoriser dans Réglages.',
   'files.view.failed': 'Cela n’a pas marché. Réessayez, ou enregistrez-le dans un dossier.',
   'files.view.textCut': 'Seul le début est affiché ici. Enregistrez ou partagez le fichier pour le voir en entier.',
-  'files.offer.at': 'Proposé {time}',
+  'files.offer.at': 'Proposé à {time}',
   'files.offer.expired': 'Cette proposition a expiré. Demandez à {from} de la renvoyer.',
   'files.toHint': 'Saisissez l’indicatif et le SSID exacts, comme N0CALL-9.',
   'files.sendHint': 'L’autre station doit avoir Quilvane ouvert sur la même fréquence.',
   'files.textOnly': 'Cette liaison radio ne porte que du texte et ne peut pas envoyer de fichiers.',
   'files.openRadio': 'Ouvrir Radio',
-  'files.state.out.queued': 'En file après {name}',
+  'files.state.out.queued': 'Partira après {name}',
   'files.state.out.waitingFrequency': 'En attente : {call} envoie un fichier sur cette fréquence',
   'files.state.out.pausedRestored': 'En pause depuis la fermeture de l’application',
   'files.state.out.pausedRadio': 'En pause : radio déconnectée',
@@ -487,7 +487,7 @@ export const radioModes: MessageCatalog = {
   'winlink.gateways.row': '{distance} {direction} · {frequency} MHz · {speed} · {grid}',
   'iss.title': 'ISS',
   'iss.intro':
-    'Où est la station spatiale, ses prochains passages au-dessus de vous, une balise qu’elle répète, et qui est passé.',
+    'Où est la station spatiale, ses prochains passages au-dessus de vous, une balise qu’elle répète, et les stations qu’elle a relayées.',
   'iss.where.heading': 'Où elle est',
   'iss.where.noOrbit': 'Pas encore de données d’orbite.',
   'iss.where.noOrbit.detail': 'Récupérées chez CelesTrak dès qu’il y a une connexion, puis gardées plusieurs jours.',
@@ -509,7 +509,7 @@ export const radioModes: MessageCatalog = {
   'iss.map.show.detail': 'Centre la carte sur la station et active sa couche',
   'iss.passes.heading': 'Prochains passages',
   'iss.passes.title': 'Passages de l’ISS',
-  'iss.passes.needPosition': 'Les passages demandent votre position.',
+  'iss.passes.needPosition': 'Il faut votre position pour calculer les passages.',
   'iss.passes.none': 'Aucun passage au-dessus de {degrees}° dans les 24 prochaines heures.',
   'iss.passes.noneDays': 'Aucun passage au-dessus de {degrees}° dans les {days} prochains jours.',
   'iss.passes.now': 'En cours, jusqu’à {until}',
@@ -532,7 +532,7 @@ export const radioModes: MessageCatalog = {
     'Le cercle est le ciel au-dessus de vous. Son bord est l’horizon et son centre, le zénith. L’anneau en tirets est la ligne d’élévation.',
   'iss.pass.chart.label': 'Carte du ciel. Lever vers {rise}, {elevation}° vers {peak}, coucher vers {set}.',
   'iss.pass.compass':
-    'Le repère sur le bord indique où pointe le haut de votre téléphone. Tenez-le à plat. Pour le calibrer, déplacez-le en dessinant un huit.',
+    'Le repère sur le bord indique où pointe le haut de votre téléphone. Tenez-le à plat. Pour calibrer la boussole, déplacez-le en dessinant un huit.',
   'iss.pass.line': 'Ligne d’élévation',
   'iss.pass.line.detail':
     'Les passages qui culminent en dessous ne sont pas listés. Sur la carte du ciel, c’est l’anneau en tirets.',
@@ -591,9 +591,9 @@ export const radioModes: MessageCatalog = {
   'cw.settings.title': 'Réglages CW',
   'cw.intro': 'Lisez le morse sur l’air, et émettez-le à partir de ce que vous écrivez.',
   'cw.intro.info':
-    'Tenez le téléphone près du haut-parleur de la radio, ou reliez la radio par un câble. Avec un canal audio en marche, la CW écoute et émet par lui. L’écoute continue si vous passez à une autre application, et s’arrête quand vous quittez cet écran.',
+    'Tenez le téléphone près du haut-parleur de la radio, ou reliez la radio par un câble. Avec un canal audio en marche, la CW passe par lui, à l’écoute comme en émission. L’écoute continue si vous passez à une autre application, et s’arrête quand vous quittez cet écran.',
   'cw.intro.info.computer':
-    'Reliez la radio à l’entrée son de l’ordinateur par un câble, ou placez le micro de l’ordinateur près du haut-parleur de la radio. Avec un canal audio en marche, la CW écoute et émet par lui. L’écoute continue quand l’application est dans la zone de notification, et s’arrête quand vous quittez cet écran.',
+    'Reliez la radio à l’entrée son de l’ordinateur par un câble, ou placez le micro de l’ordinateur près du haut-parleur de la radio. Avec un canal audio en marche, la CW passe par lui, à l’écoute comme en émission. L’écoute continue quand l’application est dans la zone de notification, et s’arrête quand vous quittez cet écran.',
   'cw.androidOnly': 'La CW marche dans les applications Android, iPhone et de bureau.',
   'cw.receiving.heading': 'Réception',
   'cw.listen': 'Écouter',
@@ -605,7 +605,7 @@ export const radioModes: MessageCatalog = {
   'cw.state.waitingAt': 'À l’écoute de la CW à {pitch} Hz',
   'cw.state.reading': 'Lecture à {pitch} Hz, {wpm} WPM',
   'cw.state.hearing': 'CW entendue à {pitch} Hz',
-  'cw.keyed': 'Tonalité',
+  'cw.keyed': 'Tonalité présente',
   'cw.chart.title': 'Tableau morse',
   'cw.chart.letters': 'Lettres',
   'cw.chart.figures': 'Chiffres',
@@ -618,7 +618,7 @@ export const radioModes: MessageCatalog = {
     'De combien sous le morse. Ne le montez que si le VOX de votre radio retombe encore entre les lettres.',
   'cw.settings.db': '{db} dB',
   'cw.hold': 'Ne lire que {pitch} Hz',
-  'cw.hold.release': 'Relire toute la bande',
+  'cw.hold.release': 'Lire à nouveau toute la bande',
   'cw.hold.none': 'Aucun signal trouvé pour l’instant',
   'cw.log.heading': 'Journal',
   'cw.log.keep':
@@ -639,14 +639,14 @@ export const radioModes: MessageCatalog = {
   'cw.log.clear.body.computer': 'Tout ce qui a été entendu et émis est retiré de cet ordinateur.',
   'cw.log.shareTitle': 'Journal CW',
   'cw.send.heading': 'Émission',
-  'cw.send.via.channel': 'Un canal audio est en marche : la CW part par lui, commandée par son PTT.',
+  'cw.send.via.channel': 'Un canal audio est en marche : la CW passe par lui, commandée par son PTT.',
   'cw.send.via.phone':
     'La CW sort par le haut-parleur du téléphone : passez la radio en émission, ou utilisez son VOX. Sur une radio FM, elle part comme une tonalité manipulée.',
   'cw.send.via.computer':
     'La CW sort par le son de l’ordinateur : passez la radio en émission, ou utilisez son VOX. Sur une radio FM, elle part comme une tonalité manipulée.',
   'cw.send.call': 'Son indicatif',
   'cw.send.text.hint': 'Saisissez ce qu’il faut émettre',
-  'cw.send.unsendable': 'Le morse n’a pas de signe pour {chars} : c’est omis.',
+  'cw.send.unsendable': 'Le morse n’a pas de signe pour {chars} : omis à l’émission.',
   'cw.send.summary': '{wpm} WPM, {pitch} Hz',
   'cw.send.summarySpaced': '{wpm} WPM espacés à {spacing}, {pitch} Hz',
   'cw.send.sending': 'Envoi…',
@@ -688,11 +688,11 @@ export const radioModes: MessageCatalog = {
   'cw.macro.unnamed': 'Sans titre',
   'packetTerminal.title': 'Packet',
   'packetTerminal.intro':
-    'Une session connectée avec une station packet, comme une boîte, un nœud ou un autre opérateur. Chaque ligne est confirmée : rien ne se perd en route.',
+    'Une session connectée avec une station packet, comme un BBS, un nœud ou un autre opérateur. Chaque ligne est confirmée : rien ne se perd en route.',
   'packetTerminal.remote': 'Se connecter à',
   'packetTerminal.remote.placeholder': 'p. ex. N0CALL-1',
   'packetTerminal.via': 'Via',
-  'packetTerminal.via.placeholder': 'Répéteurs, s’il y en a',
+  'packetTerminal.via.placeholder': 'Digipeaters éventuels',
   'packetTerminal.radio.none':
     'Connectez d’abord une radio. Le packet en mode connecté passe par une radio, pas par APRS-IS.',
   'packetTerminal.frequency':
@@ -701,7 +701,7 @@ export const radioModes: MessageCatalog = {
   'packetTerminal.needsRadio': 'Demande une radio',
   'packetTerminal.problem.callsign': 'Définissez d’abord votre indicatif dans Réglages.',
   'packetTerminal.problem.remote': 'Saisissez l’indicatif à appeler.',
-  'packetTerminal.problem.path': 'Chaque répéteur doit être un indicatif, huit au plus.',
+  'packetTerminal.problem.path': 'Chaque digipeater doit être un indicatif, huit au plus.',
   'packetTerminal.problem.channel': 'Cette radio n’est pas connectée.',
   'packetTerminal.problem.busy': 'Vous êtes déjà connecté à cette station.',
   'packetTerminal.sessions': 'Sessions',

@@ -17,7 +17,7 @@ export const settings: MessageCatalog = {
   'settings.thursdayRow.on': 'Rappel · {time}',
   'settings.thursdayRow.off': 'Aucun rappel',
   'settings.thursday.intro':
-    'Un réseau hebdomadaire de textes APRS dans le groupe ANSRVR HOTG, chaque jeudi de 0000 à 2359 UTC.',
+    'Un réseau hebdomadaire par messages APRS, sur le groupe HOTG d’ANSRVR, chaque jeudi de 0000 à 2359 UTC.',
   'settings.thursday.unavailable':
     'Cette version ne peut pas afficher de notifications : elle ne peut rien vous rappeler. Le salon du réseau indique tout de même s’il est en cours.',
   'settings.thursday.remind': 'Me rappeler quand le réseau est en cours',
@@ -25,7 +25,7 @@ export const settings: MessageCatalog = {
   'settings.thursday.remindNoteWeb':
     'Une notification par semaine, pendant le réseau. Dans un navigateur, elle n’arrive que si cet onglet est ouvert.',
   'settings.thursday.off': 'Désactivé',
-  'settings.thursday.nextAt': 'Prochain rappel {when}',
+  'settings.thursday.nextAt': 'Prochain rappel : {when}',
   'settings.thursday.timeLabel': 'Heure',
   'settings.thursday.timeNote':
     'À votre heure. Le réseau a lieu le jeudi UTC, qui n’est pas jeudi partout : un rappel du soir en Amérique tombe le mercredi. La date ci-dessus est celle de son arrivée.',
@@ -43,10 +43,10 @@ export const settings: MessageCatalog = {
   'settings.appearance.lightA11y': 'Toujours clair',
   'settings.appearance.dark': 'Sombre',
   'settings.appearance.darkA11y': 'Toujours sombre',
-  'settings.appearance.followingLight': 'Suit votre téléphone, actuellement en clair',
-  'settings.appearance.followingDark': 'Suit votre téléphone, actuellement en sombre',
-  'settings.appearance.followingLight.computer': 'Suit votre ordinateur, actuellement en clair',
-  'settings.appearance.followingDark.computer': 'Suit votre ordinateur, actuellement en sombre',
+  'settings.appearance.followingLight': 'Suit votre téléphone, actuellement en mode clair',
+  'settings.appearance.followingDark': 'Suit votre téléphone, actuellement en mode sombre',
+  'settings.appearance.followingLight.computer': 'Suit votre ordinateur, actuellement en mode clair',
+  'settings.appearance.followingDark.computer': 'Suit votre ordinateur, actuellement en mode sombre',
   'settings.appearance.alwaysLight': 'Toujours clair',
   'settings.appearance.alwaysDark': 'Toujours sombre',
   'settings.clock': 'Heure',
@@ -94,8 +94,8 @@ export const settings: MessageCatalog = {
   'settings.showCommands.on': 'Les écrans de service montrent la commande complète avant l’envoi',
   'settings.showCommands.off': 'Les écrans de service envoient sans montrer la commande',
   'settings.sos': 'Bouton SOS sur la carte',
-  'settings.sos.on': 'Accès à l’urgence dans le coin de la carte',
-  'settings.sos.off': 'Masqué — la balise de détresse reste sous Radio',
+  'settings.sos.on': 'Raccourci d’urgence dans le coin de la carte',
+  'settings.sos.off': 'Masqué — la balise d’urgence reste sous Radio',
   'settings.world': 'Stations du monde',
   'settings.world.on':
     'Les stations que notre serveur entend dans le monde entier, sur la carte, dans Stations et dans la recherche',
@@ -106,19 +106,19 @@ export const settings: MessageCatalog = {
   'settings.stationQueries.position': 'Position seulement · {received}',
   'settings.stationQueries.others': 'Toutes sauf la position · {received}',
   'settings.stationQueries.ignored': 'Ignorées · {received}',
-  'settings.stationQueries.count': '{count} reçues',
+  'settings.stationQueries.count': 'reçues : {count}',
   'settings.stationQueries.none': 'aucune reçue',
   'settings.ota.qsl': 'Message de confirmation',
-  'settings.ota.qslPlaceholder': 'Envoyé nu si laissé vide',
+  'settings.ota.qslPlaceholder': 'Vide, la QSL part sans texte',
   'settings.ota.qslNote':
-    'Commence chaque QSL envoyé à un chasseur. Modifiable à chaque contact pendant l’op ; vide, le QSL part nu.',
+    'Début de chaque QSL envoyée à un chasseur. Modifiable à chaque contact pendant l’op ; vide, la QSL part sans texte.',
   'settings.ota.host': 'Commentaire de l’op',
   'settings.ota.hostPlaceholder': 'Ce que vous voulez : lieu, fréquence, salutation',
   'settings.ota.hostNote':
     'Remplit le champ de commentaire quand vous passez sur l’air. Modifiable dans le formulaire de l’op.',
   'settings.ota.chase': 'Message de chasse',
   'settings.ota.chasePlaceholder': 'Vide, l’appel part avec un simple 73',
-  'settings.ota.chaseNote': 'Commence le champ de message quand vous appelez un hôte. Modifiable avant chaque appel.',
+  'settings.ota.chaseNote': 'Début du message quand vous appelez un hôte. Modifiable avant chaque appel.',
   'settings.analytics': 'Partager les données d’utilisation',
   'settings.analytics.on': 'Quels écrans et fonctions sont utilisés',
   'settings.analytics.off': 'Rien n’est envoyé, et ce qui attendait a été supprimé',
@@ -207,7 +207,7 @@ export const settings: MessageCatalog = {
   'onboarding.showcase.serviceForm': 'Relais les plus proches',
   'onboarding.showcase.checkIn1': 'Je m’annonce du sommet',
   'onboarding.showcase.checkIn2': 'En mobile, 73 à tous',
-  'onboarding.showcase.checkIn3': 'QRV de la maison',
+  'onboarding.showcase.checkIn3': 'QRV depuis la maison',
   'onboarding.radio.title': 'Votre radio',
   'onboarding.radio.body': 'De quoi disposez-vous ? Vous pourrez connecter une radio à tout moment sur l’écran Radio.',
   'onboarding.radio.handheld': 'Un portatif avec Bluetooth',
@@ -232,7 +232,7 @@ export const settings: MessageCatalog = {
     'Récupère sur notre serveur les 14 derniers jours de messages de et vers votre indicatif.',
   'onboarding.internet.historyOff': 'Téléchargez-les plus tard dans Réglages, sous Messages.',
   'onboarding.identity.title': 'Votre station',
-  'onboarding.identity.body': 'Tout ce que vous émettez est signé ainsi.',
+  'onboarding.identity.body': 'Tout ce que vous émettez porte cet indicatif.',
   'onboarding.identity.callsign': 'Indicatif',
   'onboarding.identity.callsignA11y': 'Votre indicatif',
   'onboarding.identity.ssidHint':
@@ -247,7 +247,7 @@ export const settings: MessageCatalog = {
     'Cela ne ressemble pas à un indicatif, qui a un chiffre suivi de lettres, comme N0CALL-7. Vérifiez la saisie, sauf si cette station est un robot ou un service.',
   'onboarding.identity.notCallsign.title': '{callsign} ne ressemble pas à un indicatif',
   'onboarding.identity.notCallsign.body':
-    'Tout ce que cette station envoie est signé ainsi. À n’utiliser que pour un robot ou un service. Sinon, vérifiez la saisie.',
+    'Tout ce que cette station envoie porte cet indicatif. À n’utiliser que pour un robot ou un service. Sinon, vérifiez la saisie.',
   'onboarding.identity.notCallsign.use': 'L’utiliser tout de même',
   'onboarding.identity.notCallsign.change': 'Le modifier',
   'onboarding.identity.symbol': 'Symbole sur la carte',
@@ -276,7 +276,7 @@ export const settings: MessageCatalog = {
   'onboarding.permissions.notAPermission': 'Ce n’est pas une autorisation',
   'onboarding.permissions.usage': 'Partager les données d’utilisation',
   'onboarding.permissions.usageWhy': 'Quels écrans et fonctions sont utilisés. Ni votre position ni vos messages.',
-  'onboarding.permissions.usageOffNote': 'Désactivé au départ ici. Activez-le si vous acceptez d’être compté.',
+  'onboarding.permissions.usageOffNote': 'Désactivé par défaut ici. Activez-le si vous acceptez d’être compté.',
   'onboarding.action.getStarted': 'Commencer',
   'onboarding.action.setUpStation': 'Configurer ma station',
   'onboarding.action.agreeContinue': 'Accepter et continuer',
@@ -334,8 +334,8 @@ export const settings: MessageCatalog = {
   'dashboard.noTiles': 'Aucune tuile. Touchez Ajouter des tuiles pour en mettre.',
   'dashboard.tile.beacons': 'Balises',
   'dashboard.tile.beacons.detail': 'Balises de position envoyées par cet appareil',
-  'dashboard.tile.beaconDistance': 'Distance balisée',
-  'dashboard.tile.beaconDistance.detail': 'Distance parcourue entre les balises GPS',
+  'dashboard.tile.beaconDistance': 'Distance parcourue',
+  'dashboard.tile.beaconDistance.detail': 'Votre déplacement d’une balise GPS à l’autre',
   'dashboard.tile.airMiles': 'Distance sur l’air',
   'dashboard.tile.airMiles.detail':
     'Distance parcourue par vos trames, en additionnant chaque saut dont les extrémités ont une position connue',
@@ -351,7 +351,7 @@ export const settings: MessageCatalog = {
   'dashboard.tile.heard.detail': 'Tout ce qui est reçu, selon que votre radio l’a entendu ou non',
   'dashboard.tile.stations': 'Stations entendues',
   'dashboard.tile.stations.detail': 'Stations différentes entendues, et combien étaient nouvelles',
-  'dashboard.tile.dx': 'Direct le plus long',
+  'dashboard.tile.dx': 'Plus loin en direct',
   'dashboard.tile.dx.detail': 'La station la plus lointaine que votre radio a entendue sans digipeater',
   'dashboard.tile.messages': 'Messages',
   'dashboard.tile.messages.detail': 'Messages envoyés et reçus',
@@ -364,8 +364,8 @@ export const settings: MessageCatalog = {
   'dashboard.tile.otaChases': 'Chasses OTA',
   'dashboard.tile.otaChases.detail': 'Contacts faits en chassant des ops, confirmés par l’hôte',
   'dashboard.tile.otaOps': 'Ops OTA',
-  'dashboard.tile.otaOps.detail': 'Ops que vous avez accueillies et QSO qui y sont notés',
-  'dashboard.tile.otaHosted': 'QSO OTA accueillis',
+  'dashboard.tile.otaOps.detail': 'Ops que vous avez lancées et QSO qui y sont notés',
+  'dashboard.tile.otaHosted': 'QSO OTA comme hôte',
   'dashboard.tile.otaHosted.detail': 'Contacts notés dans vos ops, et combien de chasseurs',
   'dashboard.tile.otaStations': 'Stations OTA',
   'dashboard.tile.otaStations.detail': 'Stations différentes avec lesquelles vous avez fait un QSO OTA',
@@ -378,14 +378,14 @@ export const settings: MessageCatalog = {
   'dashboard.detail.qsos': { one: '{count} QSO', other: '{count} QSO' },
   'dashboard.detail.hosts': { one: '{count} hôte', other: '{count} hôtes' },
   'dashboard.detail.chasers': { one: '{count} chasseur', other: '{count} chasseurs' },
-  'dashboard.detail.new': '{count} nouvelles',
+  'dashboard.detail.new': 'nouvelles : {count}',
   'dashboard.detail.onRf': '{count} en RF',
   'dashboard.part.rf': 'RF {count}',
   'dashboard.part.internet': 'internet {count}',
   'dashboard.part.toInternet': '{count} vers APRS-IS',
   'dashboard.part.toRf': '{count} vers RF',
-  'dashboard.part.sent': '{count} envoyés',
-  'dashboard.part.received': '{count} reçus',
+  'dashboard.part.sent': 'envoyés {count}',
+  'dashboard.part.received': 'reçus {count}',
   'dashboard.part.hosting': 'hôte {count}',
   'dashboard.part.chasing': 'chasseur {count}',
   'dashboard.detail.connected': '{time} de connexion',
@@ -480,7 +480,7 @@ export const settings: MessageCatalog = {
   'account.reauth.invalid': 'Le mot de passe ou le code est incorrect.',
   'account.section.twoStep': 'Validation en deux étapes',
   'account.twoStep.off.detail':
-    'Désactivée. Activée, la connexion demande aussi un code d’une application d’authentification.',
+    'Désactivée. Une fois activée, la connexion demande aussi un code d’une application d’authentification.',
   'account.twoStep.on.detail': 'Activée. La connexion demande un code de votre application d’authentification.',
   'account.twoStep.turnOn': 'Activer',
   'account.twoStep.setup.detail':
@@ -546,7 +546,7 @@ export const settings: MessageCatalog = {
   'backup.summary.threads': { one: '{count} conversation', other: '{count} conversations' },
   'backup.summary.blocked': { one: '{count} indicatif bloqué', other: '{count} indicatifs bloqués' },
   'backup.willSkip': { one: '{count} entrée sera ignorée', other: '{count} entrées seront ignorées' },
-  'backup.moreIssues': '…et {count} autres.',
+  'backup.moreIssues': '…et {count} de plus.',
   'backup.howToApply': 'Comment l’appliquer',
   'backup.merge.detail': 'Ajoute ce qui manque. Rien n’est supprimé ici.',
   'backup.restore.detail': 'Remplace les réglages et les conversations par ceux du fichier.',
@@ -613,13 +613,13 @@ export const settings: MessageCatalog = {
   'about.desktopUpdate.macMove':
     'Cette copie fonctionne depuis son dossier de téléchargement, et macOS la garde là où elle ne peut pas être mise à jour. Quittez-la, déplacez Quilvane dans le dossier Applications et ouvrez-le de là. Il se mettra alors à jour seul.',
   'about.desktopUpdate.failed': 'Recherche de mises à jour impossible',
-  'about.desktopUpdate.failedDetail': 'L’application réessaie d’elle-même toutes les quelques heures.',
+  'about.desktopUpdate.failedDetail': 'L’application réessaie d’elle-même au bout de quelques heures.',
   'about.desktopUpdate.cancel': 'Pas maintenant',
   'about.desktopBundle.ready': 'Une mise à jour est prête',
   'about.desktopBundle.readyDetail':
     'Redémarrez pour l’appliquer maintenant. Sinon, elle s’applique au prochain démarrage de l’application, ou plus tôt quand la fenêtre est fermée et qu’aucune radio n’est connectée.',
   'about.webUpdate.ready': 'Une version plus récente est prête',
-  'about.webUpdate.readyDetail': 'Recharger la page la charge, et rien n’est perdu.',
+  'about.webUpdate.readyDetail': 'Elle s’ouvre quand vous rechargez la page, et rien n’est perdu.',
   'about.webUpdate.reload': 'RECHARGER',
   'about.fallback': 'Retour à la version intégrée',
   'about.fallback.detail':
@@ -645,7 +645,7 @@ export const settings: MessageCatalog = {
   'about.desktopVersion': 'Application de bureau {version}',
   'about.runningEmbedded': 'Version intégrée en cours',
   'about.runningUpdate': 'Mise à jour {id} en cours',
-  'about.published': 'Publiée {when}',
+  'about.published': 'Publiée le {when}',
   'about.installId': 'ID d’installation',
   'about.legal': 'Mentions légales',
   'about.privacy': 'Politique de confidentialité',
@@ -667,7 +667,7 @@ export const settings: MessageCatalog = {
   'remote.reason.noLink': '{holder} n’a rien de connecté.',
   'remote.reason.noInternet': '{holder} n’est pas connecté à APRS-IS.',
   'remote.reason.sendVia': 'Vérifiez Envoyer par dans les réglages Messages de {holder}.',
-  'remote.reason.path': 'Votre chemin tient ceci à l’écart d’APRS-IS, et {holder} n’a qu’APRS-IS.',
+  'remote.reason.path': 'Votre chemin exclut APRS-IS, et {holder} n’a qu’APRS-IS.',
   'remote.reason.held': '{holder} ne peut pas émettre pour cette station en ce moment.',
   'remote.reason.address': 'L’adresse n’est pas un indicatif.',
   'remote.reason.notTaking':
@@ -678,7 +678,7 @@ export const settings: MessageCatalog = {
   'remote.relay.held': '{holder} ne peut pas l’envoyer',
   'remote.relay.expired': 'Envoi annulé',
   'remote.relay.expired.line': '{holder} ne l’a pas envoyé en 15 minutes.',
-  'remote.relay.expired.lineAlone': 'Ceci n’a pas été envoyé en 15 minutes.',
+  'remote.relay.expired.lineAlone': 'Non envoyé en 15 minutes.',
   'remote.relay.here': 'En attente d’envoi',
   'remote.ask.asked': 'Balise demandée à {holder}. Réponse attendue.',
   'remote.ask.sent': '{holder} a émis votre position à {time}.',
@@ -710,7 +710,7 @@ export const settings: MessageCatalog = {
   'sync.status.syncing': 'Synchronisation…',
   'sync.status.error': 'Notre serveur est injoignable. Nouvel essai automatique.',
   'sync.status.waiting': 'Démarrage…',
-  'sync.choose.title': 'Choisir quoi synchroniser',
+  'sync.choose.title': 'Éléments à synchroniser',
   'sync.choose.group': 'Sur cet appareil',
   'sync.choose.intro':
     'Les deux : envoyer les réglages de cet appareil et prendre les changements des autres. Envoyer : tenir le compte à jour sans jamais changer cet appareil. Recevoir : suivre vos autres appareils. Non : cet appareil garde les siens.',
@@ -726,10 +726,10 @@ export const settings: MessageCatalog = {
     'Toutes les conversations, ce que vous avez lu ou supprimé, leurs noms, sourdine et archivage. Un autre appareil n’émet ni n’acquitte jamais rien à cause d’elles.',
   'sync.cat.coverage': 'Couverture des digipeaters',
   'sync.cat.coverage.detail':
-    'Les endroits d’où vos appareils ont entendu leurs trames répétées, sur la carte de chacun. Chaque appareil envoie les siens toutes les quelques minutes.',
+    'Les endroits d’où vos appareils ont entendu leurs trames répétées, sur la carte de chacun. Chaque appareil envoie les siens à quelques minutes d’intervalle.',
   'sync.cat.stats': 'Chiffres du Tableau',
   'sync.cat.stats.detail':
-    'Ce que chaque appareil a compté pour le Tableau, pour y réunir tous vos appareils. Chacun envoie les siens toutes les quelques minutes.',
+    'Ce que chaque appareil a compté pour le Tableau, pour y réunir tous vos appareils. Chacun envoie ses chiffres à quelques minutes d’intervalle.',
   'sync.cat.pins': 'Stations épinglées',
   'sync.cat.pins.detail': 'Les stations que vous avez épinglées.',
   'sync.cat.blocks': 'Liste de blocage',
@@ -747,7 +747,7 @@ export const settings: MessageCatalog = {
     'À recevoir seulement pour avoir la même station sur les deux appareils. Un téléphone en -13 et une voiture en -9 devraient garder chacun le leur.',
   'sync.cat.beacons': 'Balises et trames enregistrées',
   'sync.cat.beacons.detail':
-    'Symboles, commentaires et cadences des balises, et trames enregistrées dans le compositeur. Une balise reçue peut nommer une radio que cet appareil n’a pas.',
+    'Symboles, commentaires et cadences des balises, et trames enregistrées dans l’éditeur. Une balise reçue peut nommer une radio que cet appareil n’a pas.',
   'sync.cat.radios': 'Radios et connexions',
   'sync.cat.radios.detail':
     'TNC, liaisons Bluetooth et USB, APRS-IS, IGate et digipeater. Le plus souvent propres à un appareil.',
@@ -758,7 +758,7 @@ export const settings: MessageCatalog = {
   'update.dev.detail':
     'Les mises à jour sont désactivées quand l’application vient du serveur de développement. Rechargez-la depuis ce serveur.',
   'update.unsupported': 'Cette version ne peut pas être mise à jour',
-  'update.unsupported.detail': 'Cette version ne se met à jour que par la boutique.',
+  'update.unsupported.detail': 'Cette version ne se met à jour que par la boutique d’applications.',
   'update.unsupported.sideloaded': 'Pour la mettre à jour, installez une version plus récente par-dessus.',
   'update.ready': 'Mise à jour prête',
   'update.ready.detail':
@@ -773,14 +773,14 @@ export const settings: MessageCatalog = {
     'La mise à jour a été trouvée mais n’a pas pu être téléchargée. L’application continue avec la version qu’elle a. {error}',
   'update.checkFailed': 'Vérification impossible',
   'update.checkFailed.detail':
-    'Aucune réponse du serveur de mises à jour — le plus souvent, internet manque simplement. L’application n’a aucun problème. {error}',
+    'Aucune réponse du serveur de mises à jour — le plus souvent, il n’y a simplement pas d’internet. L’application n’a aucun problème. {error}',
   'update.available': 'Mise à jour disponible',
   'update.available.detail': 'Trouvée, pas encore téléchargée.',
   'update.current': 'À jour',
   'update.current.detail': 'Il n’existe rien de plus récent pour cette version.',
   'update.idle': 'Pas encore vérifié',
   'update.idle.detail':
-    'L’application cherche des mises à jour à chaque démarrage. Ceci vérifie maintenant, sans attendre.',
+    'L’application cherche des mises à jour à chaque démarrage. Vous pouvez aussi vérifier maintenant.',
   'update.row.ready': 'Mise à jour prête — redémarrer pour l’appliquer',
   'update.row.downloading': 'Téléchargement d’une mise à jour',
   'update.row.available': 'Mise à jour disponible',
@@ -806,7 +806,7 @@ export const settings: MessageCatalog = {
   'background.offBeaconWillStop':
     'Désactivé : quitter l’application arrête la réception et vos balises. Votre station disparaît de la carte jusqu’à votre retour.',
   'background.off':
-    'Désactivé : l’application ne reçoit que lorsqu’elle est ouverte. Activez ceci pour garder les liaisons APRS-IS et TNC, et la balise, avec l’application en arrière-plan.',
+    'Désactivé : l’application ne reçoit que lorsqu’elle est ouverte. Activez ce réglage pour garder les liaisons APRS-IS et TNC, et la balise, avec l’application en arrière-plan.',
   'background.notRunning':
     'À l’arrêt. La dernière fois que l’application est passée en arrière-plan, la liaison n’a pas pu être maintenue :',
   'background.section.battery': 'Optimisation de la batterie',
@@ -817,7 +817,7 @@ export const settings: MessageCatalog = {
   'background.battery.allow': 'AUTORISER LA BATTERIE SANS RESTRICTION',
   'background.section.cost': 'Ce que cela coûte',
   'background.cost.drain':
-    'Garder la liaison ouverte tient le processeur légèrement éveillé : la batterie se vide plus vite qu’avec l’application fermée. Combien dépend du trafic.',
+    'Garder la liaison ouverte tient le processeur légèrement éveillé : la batterie se vide plus vite qu’avec l’application fermée, surtout s’il y a beaucoup de trafic.',
   'background.cost.swipe':
     'Elle continue après que vous l’avez balayée de la liste. Pour l’arrêter, désactivez cet interrupteur. La notification fait foi : si elle a disparu, vous ne recevez pas.',
   'background.cost.oem':
@@ -833,7 +833,7 @@ export const settings: MessageCatalog = {
   'background.onIos':
     'La balise continue en arrière-plan, et iOS affiche alors son indicateur de localisation. La réception est suspendue jusqu’à votre retour ; une radio Bluetooth LE peut réveiller l’application avec des données.',
   'background.offIos':
-    'Désactivé : l’application n’émet de balises que lorsqu’elle est ouverte. Activez ceci pour continuer avec l’application en arrière-plan.',
+    'Désactivé : l’application n’émet de balises que lorsqu’elle est ouverte. Activez ce réglage pour continuer avec l’application en arrière-plan.',
   'sideload.prompt.title': 'Mise à jour prête',
   'sideload.prompt.body':
     'Quilvane {version} est prêt. Il se télécharge ici, puis Android vous demande de l’installer.',
@@ -899,7 +899,7 @@ export const settings: MessageCatalog = {
   'devices.platform.other': 'Appareil',
   'devices.rename.title': 'Nommer cet appareil',
   'devices.rename.detail':
-    'Un nom que vous reconnaîtrez, comme Camion ou PC du shack. Tous les appareils du compte le voient.',
+    'Un nom que vous reconnaîtrez, comme Voiture ou PC du shack. Tous les appareils du compte le voient.',
   'devices.rename.cancel': 'Annuler',
   'devices.rename.clear': 'Effacer le nom',
   'devices.rename.save': 'Enregistrer',
