@@ -11,8 +11,8 @@ import { stations } from './it/stations';
 import { thisStation } from './it/this-station';
 
 /**
- * Says "Lei" in sentences; buttons are imperatives ("Salva"). The terms of APRS stay English, and so do net, beacon and
- * thread, but a callsign is a nominativo. Templates for the air do without accents.
+ * Says "Lei" in sentences; buttons are imperatives ("Salva"). The terms of APRS stay English (path, hop), and so do net,
+ * beacon and thread, but a callsign is a nominativo. Templates for the air do without accents, and say "tu".
  */
 export const it: MessageCatalog = {
   ...formats,

@@ -91,7 +91,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       it: {
         title: 'Immagini via radio',
-        body: 'Riceva la televisione a scansione lenta, anche dalla stazione spaziale, in “SSTV”: ogni immagine resta con il mittente e il suono. Invii le Sue, da una foto o da una scheda.',
+        body: 'Riceva la televisione a scansione lenta, anche dalla stazione spaziale, in “SSTV”: ogni immagine resta con il mittente e il suono. Invii le Sue, da una foto o da una cartolina.',
       },
       ja: {
         title: '無線で画像',
@@ -262,7 +262,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       it: {
         title: 'Tutto ciò che si riceve, su una mappa',
-        body: 'Stazioni, oggetti e percorsi si muovono sulla mappa man mano che arrivano i loro pacchetti.',
+        body: 'Stazioni, oggetti e tracce si muovono sulla mappa man mano che arrivano i loro pacchetti.',
       },
       ja: {
         title: '受信したすべてを地図に',

@@ -25,7 +25,7 @@ export const links: MessageCatalog = {
   'channel.name': 'Nome',
   'channel.name.help':
     'Appare ovunque appaia questo canale: la schermata Radio, la scelta Invia tramite di un beacon, le etichette nel registro dei pacchetti.',
-  'channel.carriedBy': 'Portato da',
+  'channel.carriedBy': 'Collegamento',
   'channel.carriedBy.help':
     'Cambiandolo restano il nome del canale, il suo posto nella scelta Invia tramite di ogni beacon e la storia dei pacchetti, e le impostazioni del tipo precedente sono conservate se torna indietro.',
   'channel.remove': 'RIMUOVI CANALE',
@@ -52,11 +52,11 @@ export const links: MessageCatalog = {
   'channel.problem.placeholderCallsign': '{call} è un segnaposto. Imposti il Suo nominativo.',
   'channel.txDelay': 'Ritardo di trasmissione',
   'channel.txDelay.help':
-    'Tono inviato prima dei dati. Con il VOX deve anche mandare la radio in trasmissione: se è troppo breve si perde l’inizio di ogni pacchetto, e su questo telefono non lo vedrebbe, solo le stazioni che non L’hanno decodificata.',
+    'Tono inviato prima dei dati. Con il VOX deve anche mandare la radio in trasmissione: se è troppo breve si perde l’inizio di ogni pacchetto, e da questo telefono non se ne accorgerebbe; lo sanno solo le stazioni che non sono riuscite a decodificarLa.',
   'channel.txDelay.tnc':
     'Inviato al TNC ogni volta che si apre il collegamento. Un TNC con un ritardo di trasmissione proprio può usare quello.',
   'channel.txDelay.value': '{ms} ms',
-  'channel.txDelay.notSent': 'Non in uso finché i parametri del TNC sono spenti.',
+  'channel.txDelay.notSent': 'Non in uso finché l’invio dei parametri del TNC è disattivato.',
   'channel.txDelay.bbLink':
     'Non inviato a un B.B. Link. All’apertura del collegamento l’adattatore sta mettendo la radio in modo KISS, e i parametri del TNC inviati in quel momento lo bloccano. Imposti il ritardo di trasmissione nel menu della radio.',
   'channel.txDelay.tidradio':
@@ -202,18 +202,19 @@ export const links: MessageCatalog = {
   'channel.usb.dtr': 'Attiva DTR',
   'channel.usb.dtr.on': 'Attivo per {device}: aperto come se ci fosse un terminale',
   'channel.usb.dtr.thisDevice': 'questo dispositivo',
-  'channel.usb.dtr.off': 'Spento. Lo provi se il collegamento si apre e cade di continuo',
-  'channel.path': 'Percorso su questo canale',
+  'channel.usb.dtr.off': 'Spento. Provi così se il collegamento si apre e cade di continuo',
+  'channel.path': 'Path su questo canale',
   'channel.path.station': 'Come la stazione',
   'channel.path.none': 'Nessuno',
-  'channel.path.custom': 'Il suo percorso',
+  'channel.path.custom': 'Un path proprio',
   'channel.path.info':
-    'Il percorso di digipeater che questa radio mette su ciò che la Sua stazione vi invia: beacon, messaggi, ack e risposte alle richieste. Si usa al posto del percorso di un beacon.\n\nCome la stazione invia il percorso del beacon di stazione. Nessuno non invia percorsi, quindi la copiano solo le stazioni che sentono direttamente questa radio, come conviene in HF. Il suo percorso invia quello che scrive qui.\n\nNon cambia ciò che ripete il digipeater né ciò che passa l’IGate, e un pacchetto del compositore tiene il percorso che ha scritto.',
+    'Il path dei digipeater che questa radio mette su ciò che la Sua stazione vi invia: beacon, messaggi, ack e risposte alle richieste. Si usa al posto del path di un beacon.\n\nCome la stazione invia il path del beacon di stazione. Nessuno non invia alcun path, quindi la copiano solo le stazioni che sentono direttamente questa radio, come conviene in HF. Un path proprio invia quello che scrive qui.\n\nNon cambia ciò che ripete il digipeater né ciò che passa l’IGate, e un pacchetto dell’editor tiene il path che ha scritto.',
   'channel.path.placeholder': 'WIDE2-1',
-  'channel.path.station.detail': 'Invia il percorso del beacon di stazione: {path}.',
-  'channel.path.station.detailEmpty': 'Il beacon di stazione non ha percorso, quindi non ne invia.',
-  'channel.path.none.detail': 'Non invia percorsi. La copiano solo le stazioni che sentono direttamente questa radio.',
-  'channel.path.custom.detail': 'Invia questo percorso al posto di quello della stazione o di un beacon.',
+  'channel.path.station.detail': 'Invia il path del beacon di stazione: {path}.',
+  'channel.path.station.detailEmpty': 'Il beacon di stazione non ha un path, quindi non ne invia.',
+  'channel.path.none.detail':
+    'Non invia alcun path. La copiano solo le stazioni che sentono direttamente questa radio.',
+  'channel.path.custom.detail': 'Invia questo path al posto di quello della stazione o di un beacon.',
   'channel.path.hfFast':
     'In HF, non invii beacon più spesso di ogni {minutes} minuti. Questi beacon partono su questo canale più spesso: {beacons}.',
   'channel.bt.noIos': 'iOS non apre collegamenti seriali con radio Bluetooth. Usi un TNC con Bluetooth LE.',
@@ -231,7 +232,7 @@ export const links: MessageCatalog = {
   'channel.diagnostics.saved': 'Salvato {name}',
   'channel.usb.noIos': 'iOS non apre dispositivi seriali USB. Usi un TNC con Bluetooth LE o un collegamento di rete.',
   'channel.usb.noWeb': 'Questo browser non può aprire dispositivi seriali USB. Chrome ed Edge su un computer sì.',
-  'audio.device.earpiece': 'Capsula',
+  'audio.device.earpiece': 'Auricolare del telefono',
   'audio.device.phoneSpeaker': 'Altoparlante del telefono',
   'audio.device.headsetSocket': 'Presa auricolare',
   'audio.device.headphoneSocket': 'Presa cuffie',
@@ -299,13 +300,13 @@ export const links: MessageCatalog = {
   'audio.input.fallback':
     'Scorra questo elenco se il modem non sente nulla: su alcuni ingressi la riduzione del rumore del telefono toglie i toni.',
   'audio.output': 'Uscita',
-  'audio.effort': 'Impegno in ascolto',
-  'audio.effort.maximum': 'Massimo',
-  'audio.effort.balanced': 'Bilanciato',
+  'audio.effort': 'Decodifica',
+  'audio.effort.maximum': 'Massima',
+  'audio.effort.balanced': 'Bilanciata',
   'audio.effort.maximum.help':
     'Usa tutti i decodificatori del modem, che copiano i pacchetti più deboli e distorti. In ascolto consuma più processore e batteria.',
   'audio.effort.balanced.help':
-    'Usa meno decodificatori, con circa un quarto del tempo di processore. Su un canale affollato copia circa un pacchetto su cento in meno di Massimo.',
+    'Usa meno decodificatori, con circa un quarto del tempo di processore. Su un canale affollato copia circa un pacchetto su cento in meno di Massima.',
   'audio.mode': 'Modem',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
@@ -317,7 +318,7 @@ export const links: MessageCatalog = {
   'audio.hf.tuning.high': 'Ultimo pacchetto sentito {hz} Hz sopra.',
   'audio.hf.tuning.low': 'Ultimo pacchetto sentito {hz} Hz sotto.',
   'audio.hf.tuning.help':
-    'In HF, il riquadro Segnale in cima a questa schermata dice di quanto era fuori sintonia l’ultimo pacchetto. Se era sopra, sposti la sintonia in su di tanto in USB, o in giù in LSB. Il modem copia pacchetti fino a 100 Hz fuori.',
+    'In HF, il riquadro Segnale in cima a questa schermata dice di quanto era fuori sintonia l’ultimo pacchetto. Se era sopra, sposti la sintonia in su di altrettanto in USB, o in giù in LSB. Il modem copia pacchetti fino a 100 Hz fuori.',
   'audio.fx25': 'Invia con FX.25',
   'audio.fx25.on': 'Aggiunge la correzione d’errore a ogni pacchetto che invia.',
   'audio.fx25.strength': 'Forza della correzione',
@@ -381,13 +382,13 @@ export const links: MessageCatalog = {
     'Il dispositivo che alimenta l’ingresso microfono della radio. Predefinito di sistema di solito sono gli altoparlanti del computer.',
   'audio.desktop.using': 'In uso: {name}',
   'audio.desktop.dropped':
-    'Questo computer non sta al passo con il dispositivo audio, e si è perso dell’audio. L’impegno in ascolto Bilanciato chiede meno al computer.',
+    'Questo computer non sta al passo con il dispositivo audio, e si è perso dell’audio. La decodifica Bilanciata impegna meno il computer.',
   'audio.desktop.ptt.port': 'Porta PTT',
   'audio.desktop.ptt.noPort': 'Nessuna porta seriale trovata. Inserisca l’interfaccia, poi cerchi di nuovo.',
   'audio.desktop.record.help':
     'Registra in un file su questo computer 30 secondi di ciò che dà il dispositivo audio, prima di ogni elaborazione del modem. Utile quando non si decodifica nulla e il misuratore dice che qualcosa arriva.',
   'audio.iosNotes':
-    'iOS sceglie da sé il percorso audio: un auricolare o adattatore a filo porta la radio; altrimenti il microfono e l’altoparlante del telefono. Il PTT è il VOX: sono i toni a mandare la radio in trasmissione.',
+    'iOS sceglie da sé da dove passa l’audio: dall’auricolare o adattatore a filo della radio, se c’è; altrimenti dal microfono e dall’altoparlante del telefono. Il PTT è il VOX: sono i toni a mandare la radio in trasmissione.',
   'audio.webNotes': 'Il modem audio non è disponibile nel browser. Funziona nelle app per telefono e nell’app desktop.',
   'audio.ptt.cm108.refused':
     'Questo computer non lascia che Quilvane comandi la radio con questa scheda audio. Su Linux serve una regola udev: veda “CM108 on Linux” nella guida utente.',
@@ -399,7 +400,7 @@ export const links: MessageCatalog = {
     'Manda la radio in trasmissione una linea di controllo di una porta seriale, come fa un Digirig o un cavo CAT.',
   'digipeater.title': 'Digipeater',
   'digipeater.intro':
-    'Ripete in aria ciò che la Sua radio sente, così le stazioni che da sole non raggiungono un digipeater ci arrivano tramite Lei. Il Suo nominativo entra nel percorso di tutto ciò che ripete.',
+    'Ripete in aria ciò che la Sua radio sente, così le stazioni che da sole non raggiungono un digipeater ci arrivano tramite Lei. Il Suo nominativo entra nel path di tutto ciò che ripete.',
   'digipeater.status': 'Stato',
   'digipeater.status.off': 'Spento',
   'digipeater.status.live': 'Attivo',
@@ -419,19 +420,18 @@ export const links: MessageCatalog = {
   'digipeater.preset.custom.detail': 'Le Sue regole, qui sotto.',
   'digipeater.rules': 'Regole',
   'digipeater.rules.detail':
-    'Controllate dall’alto in basso. Decide la prima che corrisponde al prossimo salto non usato.',
+    'Controllate dall’alto in basso. Decide la prima che corrisponde al prossimo hop non usato.',
   'digipeater.rules.empty':
     'Nessuna regola. I pacchetti indirizzati al Suo nominativo vengono comunque ripetuti — per questo non serve mai una regola.',
   'digipeater.rules.add': 'Aggiungi una regola',
   'digipeater.rules.remove': 'Rimuovi',
   'digipeater.rule.enabled': 'Attivo',
   'digipeater.rule.alias': 'Alias',
-  'digipeater.rule.alias.detail':
-    'Il nome nel percorso a cui risponde: WIDE, TRACE, un alias regionale o un nominativo.',
+  'digipeater.rule.alias.detail': 'Il nome nel path a cui risponde: WIDE, TRACE, un alias regionale o un nominativo.',
   'digipeater.rule.aliasType': 'Corrispondenza',
   'digipeater.rule.aliasType.widen': 'WIDEn-N',
   'digipeater.rule.aliasType.widen.detail':
-    'L’alias seguito da una cifra, come WIDE2-2. Scala di un salto e inserisce il Suo nominativo.',
+    'L’alias seguito da una cifra, come WIDE2-2. Scala di un hop e inserisce il Suo nominativo.',
   'digipeater.rule.aliasType.exact': 'Esatta',
   'digipeater.rule.aliasType.exact.detail': 'Quell’indirizzo e nessun altro. Il Suo nominativo lo sostituisce.',
   'digipeater.rule.maxHops': 'Richiesta massima',
@@ -475,15 +475,15 @@ export const links: MessageCatalog = {
   'digipeater.counters.holding': 'In attesa',
   'digipeater.activity': 'Attività',
   'digipeater.activity.empty': 'Ancora niente.',
-  'digipeater.activity.repeated': 'Ripetuti',
+  'digipeater.activity.repeated': 'Ripetuto',
   'digipeater.activity.covered': 'Coperto',
   'digipeater.blocker.noCallsign': 'Imposti prima il nominativo della stazione.',
-  'digipeater.blocker.noRfChannel': 'Attivi prima un canale radio. APRS-IS non può portarlo.',
+  'digipeater.blocker.noRfChannel': 'Attivi prima un canale radio. Con APRS-IS non si può.',
   'digipeater.blocker.receiveOnly':
     'Il Suo canale radio è in sola ricezione. Ne attivi la trasmissione perché possa ripetere.',
   'digipeater.blocker.noRules': 'Nessuna regola, quindi si ripetono solo i pacchetti indirizzati al Suo nominativo.',
   'digipeater.blocker.noSources':
-    'L’elenco delle stazioni è vuoto, quindi non si può ripetere nulla. Aggiunga un nominativo, o spenga l’elenco.',
+    'L’elenco delle stazioni è vuoto, quindi non si può ripetere nulla. Aggiunga un nominativo, o disattivi l’elenco.',
   'digipeater.station': 'Stazione',
   'radio.title': 'Radio',
   'radio.reconnectAll': 'RICOLLEGA TUTTO',
@@ -492,7 +492,7 @@ export const links: MessageCatalog = {
   'radio.identity': 'Identità della stazione',
   'radio.beaconing': 'Beacon',
   'radio.beaconing.info':
-    'L’interruttore generale di tutti i beacon elencati sotto. Ogni beacon tiene i suoi tempi, il suo percorso e i suoi canali; questo interruttore li avvia e li ferma tutti.',
+    'L’interruttore generale di tutti i beacon elencati sotto. Ogni beacon tiene i suoi tempi, il suo path e i suoi canali; questo interruttore li avvia e li ferma tutti.',
   'radio.beaconing.noCallsign': 'Imposti prima il Suo nominativo',
   'radio.beaconing.onBackground': 'Attivi · continuano in background',
   'radio.beaconing.onForeground': 'Attivi finché l’app è aperta',
@@ -508,7 +508,7 @@ export const links: MessageCatalog = {
   'radio.section.channels': 'Canali',
   'radio.addChannel': 'Aggiungi canale',
   'radio.addChannel.title': 'Aggiungi un canale',
-  'radio.addChannel.subtitle': 'Un canale è una via verso l’aria: scelga che cosa lo porta',
+  'radio.addChannel.subtitle': 'Un canale è un modo di andare in aria: ne scelga il tipo',
   'radio.section.beacons': 'Beacon',
   'radio.addBeacon': 'Aggiungi beacon',
   'radio.emergencyBeacon': 'Beacon di emergenza',
@@ -548,24 +548,24 @@ export const links: MessageCatalog = {
   'igate.status.live': 'Attivo',
   'igate.status.receiveOnly': 'Attivo, passa solo verso APRS-IS',
   'igate.toInternet': 'Da radio ad APRS-IS',
-  'igate.toInternet.detail': 'Porta su internet ciò che sente in aria. Non occupa tempo in aria.',
+  'igate.toInternet.detail': 'Porta su internet ciò che sente via radio. Non occupa tempo in aria.',
   'igate.directOnly': 'Solo ascolto diretto',
   'igate.directOnly.detail':
-    'Passa solo i pacchetti che la Sua radio ha sentito senza digipeater nel percorso. Ciò che un digipeater ha ripetuto è lasciato a un gate più vicino a quel digipeater.',
+    'Passa solo i pacchetti che la Sua radio ha sentito senza digipeater nel path. Ciò che un digipeater ha ripetuto è lasciato a un gate più vicino a quel digipeater.',
   'igate.toRf': 'Da APRS-IS a radio',
   'igate.toRf.detail':
     'Trasmette i messaggi per le stazioni che ha sentito. Tutto ciò che invia porta il Suo nominativo.',
   'igate.isChannel': 'Server APRS-IS',
   'igate.isChannel.detail': 'Il server di quale canale usa il gate. Usa quella sessione, non una propria.',
   'igate.rfChannel': 'Radio',
-  'igate.rfChannel.detail': 'Quale radio porta ciò che il gate trasmette.',
+  'igate.rfChannel.detail': 'Su quale radio parte ciò che il gate trasmette.',
   'igate.messages': 'Messaggi verso radio',
   'igate.messages.detail':
     'I messaggi per una stazione sentita direttamente negli ultimi 30 minuti. I bollettini non partono mai.',
   'igate.positions': 'Posizioni verso radio',
   'igate.positions.detail': 'Le posizioni delle stazioni elencate sotto, e di nessun altro.',
   'igate.positions.cost':
-    'Ogni posizione passata occupa tempo in aria che nessun altro sul canale può usare. Ne vale la pena per un gruppo che lavora in una zona morta; altrimenti no.',
+    'Ogni posizione passata occupa tempo in aria che nessun altro sul canale può usare. Ne vale la pena per un gruppo che opera in una zona d’ombra; altrimenti no.',
   'igate.roster': 'Stazioni',
   'igate.roster.detail':
     'Un nominativo per riga. {example} comprende tutti gli SSID di un operatore. I prefissi non sono ammessi.',
@@ -596,14 +596,14 @@ export const links: MessageCatalog = {
     'La radio su cui trasmetterebbe questo gate è in sola ricezione. Ne attivi la trasmissione, o ne scelga un’altra.',
   'igate.channel.automatic': 'Automatico',
   'igate.station': 'Stazione',
-  'igate.txPath': 'Percorso di trasmissione',
-  'igate.txPath.detail': 'Il percorso dei pacchetti passati da internet alla radio',
+  'igate.txPath': 'Path di trasmissione',
+  'igate.txPath.detail': 'Il path dei pacchetti passati da internet alla radio',
   'igate.txPath.direct': 'Diretto',
   'kissServer.port.invalid': 'Inserisca una porta da {min} a {max}.',
   'kissServer.title': 'Server KISS',
   'kissServer.row.programs': { one: '{count} programma collegato', other: '{count} programmi collegati' },
   'kissServer.info':
-    'Altri programmi possono usare questa stazione come TNC. Un programma si collega alla porta con KISS su TCP. Sente ciò che sentono i canali scelti, e ciò che invia parte su di essi. I programmi che usano il packet connesso, come un programma di posta packet o un BBS, funzionano sui canali radio: APRS-IS porta solo pacchetti APRS.',
+    'Altri programmi possono usare questa stazione come TNC. Un programma si collega alla porta con KISS su TCP. Sente ciò che sentono i canali scelti, e ciò che invia parte su di essi. I programmi che usano il packet connesso, come un programma di posta packet o un BBS, funzionano sui canali radio: su APRS-IS passano solo pacchetti APRS.',
   'kissServer.switch': 'Avvia il server KISS',
   'kissServer.status.off': 'Spento',
   'kissServer.status.starting': 'Apertura della porta {port}',
@@ -632,9 +632,9 @@ export const links: MessageCatalog = {
   'kissServer.channels': 'Canali',
   'kissServer.channels.detail': 'I programmi collegati sentono questi canali e inviano su di essi.',
   'kissServer.channels.info':
-    'La prima scelta è ogni canale, compreso uno aggiunto dopo. Un pacchetto sentito da una radio viene passato com’è. Un pacchetto da APRS-IS viene passato come pacchetto di terzi da questa stazione, così un programma non lo scambia mai per uno sentito in aria. Ciò che un programma invia parte su ciascuno di questi canali che sia collegato e possa trasmettere.',
+    'La prima scelta è ogni canale, compreso uno aggiunto dopo. Un pacchetto sentito da una radio viene passato com’è. Un pacchetto da APRS-IS viene passato come pacchetto di terzi da questa stazione, così un programma non lo scambia mai per uno sentito via radio. Ciò che un programma invia parte su ciascuno di questi canali che sia collegato e possa trasmettere.',
   'kissServer.transmit': 'I programmi possono trasmettere',
-  'kissServer.transmit.detail': 'Se lo spegne, i programmi collegati ascoltano soltanto.',
+  'kissServer.transmit.detail': 'Se lo disattiva, i programmi collegati ascoltano soltanto.',
   'kissServer.counters.heard': 'Ai programmi',
   'kissServer.counters.sent': 'Inviati',
   'kissServer.counters.refused': 'Non inviati',
@@ -658,9 +658,9 @@ export const links: MessageCatalog = {
   'kissServer.links.upNoChannel': 'Dalle {time}. Frame: {frames}.',
   'kissServer.links.calling': 'In chiamata dalle {time}.',
   'isFilter.warn.typeTerm':
-    '"{term}" lascia passare ogni pacchetto di questi tipi da tutto il mondo. I termini del filtro si sommano — un termine di tipo non è limitato dagli altri. Si aspetti migliaia di pacchetti al minuto.',
+    '“{term}” lascia passare ogni pacchetto di questi tipi da tutto il mondo. I termini del filtro si sommano — un termine di tipo non è limitato dagli altri. Si aspetti migliaia di pacchetti al minuto.',
   'isFilter.warn.unparseable':
-    '"{term}" non sembra un termine di filtro (lettera, barra, argomenti). Il server ignora i termini che non capisce.',
+    '“{term}” non sembra un termine di filtro (lettera, barra, argomenti). Il server ignora i termini che non capisce.',
   'isFilter.title': 'FILTRO IS',
   'isFilter.noChannel': 'Non c’è un canale APRS-IS da filtrare. Ne aggiunga prima uno dalla schermata Radio.',
   'isFilter.mode.builder': 'GUIDATO',
@@ -669,7 +669,7 @@ export const links: MessageCatalog = {
     'Il filtro salvato usa termini che la modalità guidata non sa modificare, quindi parte dai valori predefiniti. Passi ad Avanzato per modificare direttamente il filtro salvato.',
   'isFilter.ownTraffic': 'Il mio traffico',
   'isFilter.ownTraffic.detail':
-    'Tutto ciò che va o viene da {callsign}, con qualsiasi SSID. Se lo spegne, APRS-IS non può mostrare i Suoi pacchetti ripetuti né consegnare gli ack — gli stati di consegna si baseranno solo su RF.',
+    'Tutto ciò che va o viene da {callsign}, con qualsiasi SSID. Se lo disattiva, APRS-IS non può mostrare i Suoi pacchetti ripetuti né consegnare gli ack — gli stati di consegna si baseranno solo su RF.',
   'isFilter.yourCallsign': 'il Suo nominativo',
   'isFilter.nearby': 'Traffico vicino',
   'isFilter.range.me': 'INTORNO A ME',
@@ -687,8 +687,8 @@ export const links: MessageCatalog = {
   'isFilter.watch.placeholder': 'es. N0CALL*, N0CALL-12',
   'isFilter.prefixes': 'Prefissi dei nominativi',
   'isFilter.prefixes.note':
-    'Tutto ciò il cui nominativo inizia con queste lettere. Utile per un radioclub o un paese — KO4 sente molte più stazioni di quanto si aspetti.',
-  'isFilter.prefixes.placeholder': 'es. KO4, W4',
+    'Tutte le stazioni il cui nominativo inizia con queste lettere. Utile per un radioclub o un paese — con IZ ne passano molte più di quanto si aspetti.',
+  'isFilter.prefixes.placeholder': 'es. IZ, IK2',
   'isFilter.advanced.note':
     'La stringa di filtro esatta inviata al server all’accesso. I termini sono separati da spazi e si sommano — ognuno lascia passare traffico da sé.',
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',
@@ -698,7 +698,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'entro km da un punto fisso',
   'isFilter.ref.p': 'nominativi che iniziano con questi prefissi',
   'isFilter.ref.t': 'tipi di pacchetto — senza limiti, lascia passare il mondo',
-  'isFilter.ref.e': 'pacchetti indirizzati a queste entità',
+  'isFilter.ref.e': 'pacchetti entrati in rete da questi IGate',
   'isFilter.ref.minus': 'un meno davanti esclude invece di ammettere',
   'isFilter.preview': 'Filtro',
   'isFilter.preview.automatic': 'automatico — ricavato dal Suo nominativo',
@@ -718,7 +718,7 @@ export const links: MessageCatalog = {
   'transport.state.idle': 'INATTIVO',
   'transport.state.connecting': 'COLLEGAMENTO',
   'transport.state.connected': 'COLLEGATO',
-  'transport.state.reconnecting': 'NUOVO COLLEGAMENTO',
+  'transport.state.reconnecting': 'RICOLLEGAMENTO',
   'transport.state.error': 'ERRORE',
   'transport.state.closed': 'CHIUSO',
   'transport.quiet.explain':
@@ -768,12 +768,12 @@ export const links: MessageCatalog = {
   'beaconDetail.noPermission.body': 'Per comporre il beacon serve la Sua posizione. Nient’altro la usa.',
   'beaconDetail.noPermission.servicesOff':
     'La localizzazione è disattivata per tutto il telefono, non solo per questa app. Finché non è attiva non può apparire nessuna richiesta di permesso.',
-  'beaconDetail.noPermission.granted': 'Concesso. Spenga e riattivi Beacon per iniziare.',
+  'beaconDetail.noPermission.granted': 'Concesso. Disattivi e riattivi Beacon per iniziare.',
   'beaconDetail.locationOff': 'La localizzazione è disattivata',
   'beaconDetail.locationOff.body':
-    'La localizzazione è disattivata per tutto il telefono, quindi nulla può dare una posizione da trasmettere. La attivi, poi spenga e riattivi Beacon.',
+    'La localizzazione è disattivata per tutto il telefono, quindi nulla può dare una posizione da trasmettere. La attivi, poi disattivi e riattivi Beacon.',
   'beaconDetail.locationOff.refused':
-    'La localizzazione è attiva, ma questo telefono non ha dato posizioni all’app. Ne controlli il permesso di localizzazione, poi spenga e riattivi Beacon.',
+    'La localizzazione è attiva, ma questo telefono non ha dato posizioni all’app. Ne controlli il permesso di localizzazione, poi disattivi e riattivi Beacon.',
   'beaconDetail.noFix': 'In attesa del fix GPS…',
   'beaconDetail.noFix.body': 'Al chiuso può volerci un po’, o non arrivare mai.',
   'beaconDetail.noPermission.web':
@@ -782,8 +782,8 @@ export const links: MessageCatalog = {
   'battery.openA11y': 'L’ottimizzazione della batteria è attiva. Apre le impostazioni del background.',
   'battery.title': 'L’ottimizzazione della batteria è attiva',
   'battery.detail':
-    'Nel sonno profondo Android può tagliare la rete di questa app, sospendendo la ricezione. Tocchi per consentire l’uso della batteria senza restrizioni.',
-  'beaconNotice.openA11y': 'I beacon sono spenti. Apre la schermata Radio.',
+    'Durante la sospensione profonda Android può tagliare la rete di questa app, interrompendo la ricezione. Tocchi per consentire l’uso della batteria senza restrizioni.',
+  'beaconNotice.openA11y': 'I beacon sono disattivati. Apre la schermata Radio.',
   'beaconNotice.title': 'Beacon disattivati',
   'beaconNotice.detail': 'La Sua posizione non è in aria. Tocchi per attivare i beacon dalla schermata Radio.',
   'beaconNotice.detail.mouse':

@@ -32,11 +32,11 @@ export const messaging: MessageCatalog = {
   'thread.attempt': 'tentativo {n}/{max}',
   'thread.empty.title': 'Ancora nessun messaggio con {peer}.',
   'thread.empty.body':
-    'Un messaggio APRS ha 67 caratteri e viaggia su un canale condiviso, quindi la consegna può richiedere un minuto o due. Vedrà esattamente fin dove è arrivato ciascuno.',
+    'Un messaggio APRS ha al massimo 67 caratteri e viaggia su un canale condiviso, quindi la consegna può richiedere un minuto o due. Vedrà esattamente fin dove è arrivato ciascuno.',
   'thread.empty.bulletin.title': 'Ancora nessun bollettino nelle vicinanze.',
   'thread.empty.bulletin.titleGroup': 'Ancora nessun bollettino per {group}.',
   'thread.empty.bulletin.body':
-    'Qui si raccolgono i bollettini ascoltati in aria, da ogni stazione a portata. Quello che pubblica va a tutte insieme — non è indirizzato a nessuno, quindi nessuno lo conferma.',
+    'Qui si raccolgono i bollettini sentiti via radio, da ogni stazione a portata. Quello che pubblica va a tutte insieme — non è indirizzato a nessuno, quindi nessuno lo conferma.',
   'thread.action.name': 'Dai un nome alla conversazione',
   'thread.action.nameDetail': 'Mostrato qui al posto di {number}. Resta su questo telefono.',
   'thread.action.nameDetail.computer': 'Mostrato qui al posto di {number}. Resta su questo computer.',
@@ -48,9 +48,9 @@ export const messaging: MessageCatalog = {
   'thread.action.gatewayOptions': 'Opzioni di {name}',
   'thread.action.gatewayOptionsDetail': 'Nomi salvati, SMS persi e i comandi propri del gateway.',
   'thread.action.winlink': 'Casella Winlink',
-  'thread.action.winlinkDetail': 'Controllare la posta, eliminare, inoltrare e l’accesso.',
+  'thread.action.winlinkDetail': 'Controllo della posta, eliminazione, inoltro e accesso.',
   'thread.action.qrx': 'Casella QRX',
-  'thread.action.qrxDetail': 'Porta i messaggi in attesa nelle loro conversazioni, o li legge uno alla volta.',
+  'thread.action.qrxDetail': 'Porta i messaggi in attesa nelle loro conversazioni, o li mostra uno alla volta.',
   'thread.noNumbers':
     'I numeri di messaggio sono disattivati, quindi {peer} non ha nulla da confermare: ciò che invia qui risulta Inviato e non viene ripetuto.',
   'thread.noNumbers.change': 'Cambia',
@@ -61,21 +61,21 @@ export const messaging: MessageCatalog = {
   'thread.menu.messageAs': 'Scrivi come {callsign}',
   'thread.menu.long': 'Messaggi lunghi a {callsign}',
   'thread.menu.long.stationOn': 'Attivi per questa stazione.',
-  'thread.menu.long.stationOff': 'Spenti per questa stazione.',
+  'thread.menu.long.stationOff': 'Disattivati per questa stazione.',
   'thread.menu.long.always': 'Attivi. Impostazioni → Messaggi è su Sempre.',
   'thread.menu.long.heard': 'Attivi. Questa stazione Le ha inviato un messaggio lungo.',
-  'thread.menu.long.notHeard': 'Spenti. Questa stazione non Le ha inviato messaggi lunghi.',
-  'thread.menu.long.off': 'Spenti. Impostazioni → Messaggi è su Spento.',
+  'thread.menu.long.notHeard': 'Disattivati. Questa stazione non Le ha inviato messaggi lunghi.',
+  'thread.menu.long.off': 'Disattivati. Impostazioni → Messaggi è su Mai.',
   'thread.long.on': 'I messaggi lunghi sono attivi per {callsign}.',
   'thread.long.title': 'Messaggi lunghi a {callsign}',
   'thread.long.subtitle': 'Fino a 200 caratteri in un messaggio. Alcune radio lo tagliano a 67.',
   'thread.long.option.default': 'Come nelle impostazioni',
-  'thread.long.option.default.off': 'Impostazioni → Messaggi è su Spento.',
+  'thread.long.option.default.off': 'Impostazioni → Messaggi è su Mai.',
   'thread.long.option.default.auto': 'Impostazioni → Messaggi è su Automatico.',
   'thread.long.option.default.always': 'Impostazioni → Messaggi è su Sempre.',
   'thread.long.option.on': 'Attivi per questa stazione',
   'thread.long.option.on.detail': 'Invia a questa stazione fino a 200 caratteri in un messaggio.',
-  'thread.long.option.off': 'Spenti per questa stazione',
+  'thread.long.option.off': 'Disattivati per questa stazione',
   'thread.long.option.off.detail': 'Divide i messaggi per questa stazione a 67 caratteri.',
   'thread.sendAs': 'Invio come {callsign}.',
   'thread.sendAs.change': 'Cambia',
@@ -118,7 +118,7 @@ export const messaging: MessageCatalog = {
   'thread.email.login': 'Winlink chiede la Sua password.',
   'thread.email.openWinlink': 'Apri Winlink',
   'thread.counter.left': '{count} rimasti',
-  'thread.counter.bulletinOverflow': 'Troppo lungo — un bollettino ha 10 posti',
+  'thread.counter.bulletinOverflow': 'Troppo lungo — un bollettino ha 10 righe',
   'thread.counter.split': '{count} messaggi, {free} rimasti',
   'thread.header.lastHeard': 'Sentita {age}',
   'thread.header.bulletins': 'Bollettini',
@@ -149,7 +149,7 @@ export const messaging: MessageCatalog = {
     one: 'Riprova quando si sente {peer} · un tentativo rimasto',
     other: 'Riprova quando si sente {peer} · {count} tentativi rimasti',
   },
-  'thread.menu.retryWhenHeard': 'Riprova all’ascolto',
+  'thread.menu.retryWhenHeard': 'Riprova quando si sente',
   'thread.menu.retryWhenHeard.detail':
     'Attende che {peer} si senta in aria, poi trasmette di nuovo. Fino a tre tentativi in due settimane.',
   'thread.menu.stopWaiting': 'Non attendere più',
@@ -175,12 +175,12 @@ export const messaging: MessageCatalog = {
     one: 'Gruppo · ascoltato su {count} canale',
     other: 'Gruppo · ascoltato su {count} canali',
   },
-  'thread.header.groupOff': 'Gruppo · spento, non riceve',
+  'thread.header.groupOff': 'Gruppo · disattivato, non riceve',
   'thread.composer.group': 'Messaggio a {group}',
-  'thread.groupOff.title': '{group} è spento',
+  'thread.groupOff.title': '{group} è disattivato',
   'thread.groupOff.removedTitle': '{group} non è tra i Suoi gruppi',
   'thread.groupOff.body': 'I nuovi messaggi a {group} non vengono ricevuti.',
-  'thread.groupOff.since': 'Spento {when}. I nuovi messaggi a {group} non vengono ricevuti.',
+  'thread.groupOff.since': 'Disattivato {when}. I nuovi messaggi a {group} non vengono ricevuti.',
   'thread.groupOff.flag':
     'I messaggi di gruppo non sono disponibili al momento, quindi qui non si riceve niente di nuovo.',
   'thread.groupOff.turnOn': 'Attiva',
@@ -192,7 +192,7 @@ export const messaging: MessageCatalog = {
     other:
       'Va una volta sola a tutti quelli in ascolto per {group}, su {count} canali. Nessuno conferma un messaggio di gruppo.',
   },
-  'thread.group.noticeOff': 'Può comunque inviare. Le risposte a {group} non Le arriveranno finché è spento.',
+  'thread.group.noticeOff': 'Può comunque inviare. Le risposte a {group} non Le arriveranno finché è disattivato.',
   'thread.empty.group.title': 'Ancora niente inviato a {group}.',
   'thread.empty.group.body': 'I messaggi che chiunque invia a {group} compaiono qui, con chi li ha inviati.',
   'thread.groupSettings': 'Impostazioni di {group}',
@@ -200,7 +200,7 @@ export const messaging: MessageCatalog = {
     'Scarica dal nostro server gli ultimi 14 giorni di messaggi da e per il Suo nominativo.',
   'messagesSettings.recent.failed': 'Impossibile raggiungere il nostro server. L’app riproverà da sola.',
   'messagesSettings.missed.info':
-    'Il nostro server ascolta ogni messaggio su APRS-IS. Se attivo, sorveglia i messaggi per il Suo nominativo e per gli altri Suoi nominativi.\n\nSe ne arriva uno e questo dispositivo non lo conferma entro circa 30 secondi, riceve una notifica. Quando l’app torna, i messaggi persi vengono aggiunti alle loro conversazioni, contrassegnati “via server”, e confermati.\n\nVede solo i messaggi che raggiungono APRS-IS. Un messaggio via radio che nessun IGate ha ascoltato non si può vedere.\n\nSe spento, il server dimentica i Suoi nominativi.',
+    'Il nostro server ascolta ogni messaggio su APRS-IS. Se attivo, sorveglia i messaggi per il Suo nominativo e per gli altri Suoi nominativi.\n\nSe ne arriva uno e questo dispositivo non lo conferma entro circa 30 secondi, riceve una notifica. Quando l’app torna, i messaggi persi vengono aggiunti alle loro conversazioni, contrassegnati “via server”, e confermati.\n\nVede solo i messaggi che raggiungono APRS-IS. Un messaggio via radio che nessun IGate ha ascoltato non si può vedere.\n\nSe disattivato, il server dimentica i Suoi nominativi.',
   'messagesSettings.recent': 'Scarica i messaggi recenti',
   'messagesSettings.recent.needsMissed': 'Attivi prima Messaggi persi.',
   'messagesSettings.recent.busy': 'Download…',
@@ -211,14 +211,14 @@ export const messaging: MessageCatalog = {
   'messagesSettings.groupSsids.detail':
     'Una conversazione per nominativo. Le risposte vanno all’ultimo SSID da cui ha ricevuto.',
   'messagesSettings.groupSsids.info':
-    'Se attivo, i messaggi di tutti gli SSID di un nominativo vanno in una sola conversazione con il nominativo base, ciascuno con il suo SSID. Una risposta va all’ultimo SSID sentito. Può cambiarlo sopra la casella del messaggio.\n\nSe spento, ogni SSID ha la sua conversazione.\n\nCambiando, si spostano anche i messaggi già presenti, quindi può tornare indietro quando vuole.',
+    'Se attivo, i messaggi di tutti gli SSID di un nominativo vanno in una sola conversazione con il nominativo base, ciascuno con il suo SSID. Una risposta va all’ultimo SSID sentito. Può cambiarlo sopra la casella del messaggio.\n\nSe disattivato, ogni SSID ha la sua conversazione.\n\nCambiando, si spostano anche i messaggi già presenti, quindi può tornare indietro quando vuole.',
   'messagesSettings.joinParts': 'Unisci i messaggi in più parti',
   'messagesSettings.joinParts.detail': 'Un messaggio inviato in parti, come (1/2) e (2/2), appare come uno solo.',
   'messagesSettings.joinParts.info':
-    'Se attivo, le parti di un messaggio lungo, inviato o ricevuto, appaiono in ordine come un solo messaggio, senza i contatori. Sotto il testo una riga rappresenta ogni parte, con il suo orario e il suo stato. Tocchi una riga per aprire quella parte.\n\nSe spento, ogni parte appare da sola, con il suo contatore.\n\nIn entrambi i casi ogni parte resta salvata come è arrivata.',
+    'Se attivo, le parti di un messaggio lungo, inviato o ricevuto, appaiono in ordine come un solo messaggio, senza i contatori. Sotto il testo una riga rappresenta ogni parte, con il suo orario e il suo stato. Tocchi una riga per aprire quella parte.\n\nSe disattivato, ogni parte appare da sola, con il suo contatore.\n\nIn entrambi i casi ogni parte resta salvata come è arrivata.',
   'messagesSettings.missed': 'Messaggi persi',
   'messagesSettings.missed.detail':
-    'Riceva una notifica per i messaggi al Suo nominativo mentre l’app è assente, e li trovi qui quando torna.',
+    'Riceva una notifica per i messaggi al Suo nominativo mentre l’app non è attiva, e li trovi qui quando la riapre.',
   'messagesSettings.numbering.title': 'Numero di messaggio',
   'messagesSettings.intro':
     'Il numero in fondo a un messaggio è ciò che l’altra stazione conferma. È così che l’app sa che un messaggio è stato consegnato.',
@@ -233,15 +233,15 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.title': 'Messaggi lunghi',
   'messagesSettings.long.intro': 'Invia fino a 200 caratteri in un messaggio invece di dividerlo a 67.',
   'messagesSettings.long.info':
-    'Un messaggio APRS contiene 67 caratteri. Alcune stazioni ne accettano di più, quindi un testo più lungo può andare a loro in un solo messaggio invece che in parti.\n\nSpento: ogni testo oltre i 67 caratteri viene diviso in parti.\n\nAutomatico: una stazione riceve messaggi lunghi dopo averne inviato uno a Lei. Ogni SSID conta a sé.\n\nSempre: ogni stazione riceve messaggi lunghi.\n\nAlcune radio tagliano un messaggio lungo a 67 caratteri e lo confermano lo stesso.\n\nPer scegliere per una stazione, apra il menu della sua conversazione. Quella scelta prevale su questa.\n\nI servizi come il gateway SMS ricevono sempre messaggi da 67 caratteri.',
-  'messagesSettings.long.option.off.label': 'Spento',
+    'Un messaggio APRS contiene al massimo 67 caratteri. Alcune stazioni ne accettano di più, quindi un testo più lungo può andare a loro in un solo messaggio invece che in parti.\n\nMai: ogni testo oltre i 67 caratteri viene diviso in parti.\n\nAutomatico: una stazione riceve messaggi lunghi dopo averne inviato uno a Lei. Ogni SSID conta a sé.\n\nSempre: ogni stazione riceve messaggi lunghi.\n\nAlcune radio tagliano un messaggio lungo a 67 caratteri e lo confermano lo stesso.\n\nPer scegliere per una stazione, apra il menu della sua conversazione. Quella scelta prevale su questa.\n\nI servizi come il gateway SMS ricevono sempre messaggi da 67 caratteri.',
+  'messagesSettings.long.option.off.label': 'Mai',
   'messagesSettings.long.option.off.detail': 'I messaggi oltre i 67 caratteri vengono divisi in parti.',
   'messagesSettings.long.option.auto.label': 'Automatico',
   'messagesSettings.long.option.auto.detail': 'Solo alle stazioni che Le hanno inviato un messaggio lungo.',
   'messagesSettings.long.option.always.label': 'Sempre',
   'messagesSettings.long.option.always.detail': 'A ogni stazione.',
   'messagesSettings.long.stationsOn': 'Attivi per {callsigns}',
-  'messagesSettings.long.stationsOff': 'Spenti per {callsigns}',
+  'messagesSettings.long.stationsOff': 'Disattivati per {callsigns}',
   'messagesSettings.schedule.title': 'Ritmo dei tentativi',
   'messagesSettings.schedule.intro':
     'Un messaggio numerato viene inviato di nuovo finché non è confermato. Ogni tentativo attende un intervallo in più del precedente, fino a cinque minuti. Con 30 secondi sono 30, 60, 90, ciascuno con fino a 5 secondi casuali in più.',
@@ -258,7 +258,7 @@ export const messaging: MessageCatalog = {
   },
   'messagesSettings.route.title': 'Dove vanno i messaggi',
   'messagesSettings.route.intro':
-    'Un messaggio può partire via radio, via APRS-IS o per entrambe le vie. I comandi che valgono solo in aria, come un HOST di Quorvik, usano la radio qualunque sia la scelta.',
+    'Un messaggio può partire via radio, via APRS-IS o per entrambe le vie. I comandi che valgono solo via radio, come un HOST di Quorvik, usano la radio qualunque sia la scelta.',
   'messagesSettings.route.option.all.label': 'Tutti i canali',
   'messagesSettings.route.option.all.detail': 'Ogni copia parte insieme via radio e via APRS-IS.',
   'messagesSettings.route.option.rfFirst.label': 'Prima RF',
@@ -277,7 +277,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.sendVia.everywhere': 'Ogni canale collegato, compresi quelli che aggiungerà.',
   'messagesSettings.sendVia.named':
     'Solo i canali indicati sopra. Se nessuno è collegato, il messaggio attende — non passa a un altro canale.',
-  'messagesSettings.retry.title': 'Riprova all’ascolto',
+  'messagesSettings.retry.title': 'Riprova quando si sente',
   'messagesSettings.retry.intro':
     'Un messaggio che esaurisce i tentativi può attendere che la sua stazione si senta di nuovo, poi riprovare una volta. Fino a tre tentativi in due settimane, distanziati per non consumarli tutti in una sera.',
   'messagesSettings.notify.title': 'Notifiche del browser',
@@ -301,14 +301,14 @@ export const messaging: MessageCatalog = {
     'Messaggi inviati al nome di un gruppo, come quello del Suo radioclub, invece che a un nominativo. Le radio Yaesu e Kenwood li chiamano codici di gruppo.',
   'messagesSettings.groups.row': 'Gruppi',
   'messagesSettings.groups.none': 'Nessuno',
-  'messagesSettings.groups.on': '{names} attivi',
-  'messagesSettings.groups.off': '{names} spenti',
+  'messagesSettings.groups.on': 'Attivi: {names}',
+  'messagesSettings.groups.off': 'Disattivati: {names}',
   'messagesSettings.retry.ios':
     'iOS può sospendere l’app quando è in background. I tentativi che scadono nel frattempo partono quando la riapre.',
   'messagesSettings.retry.web':
     'I tentativi partono finché questa pagina è aperta. Quelli che scadono nel frattempo partono quando la riapre.',
   'messageDetail.received.server':
-    'Questo dispositivo non lo ha sentito. Il nostro server lo ha ascoltato su APRS-IS mentre l’app era assente, ed è stato aggiunto al suo ritorno.',
+    'Questo dispositivo non lo ha sentito. Il nostro server lo ha ascoltato su APRS-IS mentre l’app non era attiva, ed è stato aggiunto al suo ritorno.',
   'messageDetail.title': 'Dettagli del messaggio',
   'messageDetail.showInLog': 'Mostra questo messaggio nel registro dei pacchetti',
   'messageDetail.notFound': 'Messaggio non trovato.',
@@ -322,9 +322,9 @@ export const messaging: MessageCatalog = {
   'messageDetail.sent.other': 'tramite il collegamento',
   'messageDetail.sent.onDevice': '{via} su {device}',
   'messageDetail.digipeated.rf':
-    'il Suo pacchetto è stato ripetuto da un digipeater, e la Sua radio ha ascoltato la ripetizione in aria.',
+    'il Suo pacchetto è stato ripetuto da un digipeater, e la Sua radio ha sentito la ripetizione.',
   'messageDetail.digipeated.is':
-    'il Suo pacchetto è stato ripetuto da un digipeater. La ripetizione Le è arrivata via internet — l’ha ascoltata un igate, non la Sua radio.',
+    'il Suo pacchetto è stato ripetuto da un digipeater. La ripetizione Le è arrivata via internet — l’ha ascoltata un IGate, non la Sua radio.',
   'messageDetail.digipeated.other': 'il Suo pacchetto è stato raccolto da un digipeater e ripetuto.',
   'messageDetail.copy': 'tentativo {n}',
   'messageDetail.copiesGone': {
@@ -335,11 +335,11 @@ export const messaging: MessageCatalog = {
   'messageDetail.youStopped.notSent': 'non era partita nessuna copia. Non è stato inviato nulla.',
   'messageDetail.youStopped.sent': 'non sono partite altre copie. Ciò che era già partito non si poteva richiamare.',
   'messageDetail.acked.rf':
-    'la stazione del destinatario ha confermato, e l’ack è arrivato in aria — un percorso radio che funziona nei due sensi.',
+    'la stazione del destinatario ha confermato, e l’ack è arrivato via radio — il collegamento radio funziona nei due sensi.',
   'messageDetail.acked.is':
     'la stazione del destinatario ha confermato. L’ack è arrivato via internet, il che conferma la consegna ma non dice nulla della propagazione.',
   'messageDetail.acked.other': 'la stazione del destinatario ha confermato. Consegna verificata da un capo all’altro.',
-  'messageDetail.rejected.rf': 'il destinatario lo ha rifiutato espressamente. Il rifiuto è arrivato in aria.',
+  'messageDetail.rejected.rf': 'il destinatario lo ha rifiutato espressamente. Il rifiuto è arrivato via radio.',
   'messageDetail.rejected.is': 'il destinatario lo ha rifiutato espressamente. Il rifiuto è arrivato via internet.',
   'messageDetail.rejected.other': 'il destinatario lo ha rifiutato espressamente.',
   'messageDetail.failedDetail': {
@@ -369,7 +369,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.stopSending': 'Ferma l’invio',
   'messageDetail.stopHint.notSent': 'Non è ancora partito nulla, quindi lo ferma del tutto.',
   'messageDetail.stopHint.sent':
-    'Ferma le altre copie. APRS non ha richiamo — la copia già inviata resta in giro, e se viene confermata questa schermata lo dirà.',
+    'Ferma le altre copie. In APRS un messaggio non si può richiamare — la copia già inviata resta in giro, e se viene confermata questa schermata lo dirà.',
   'messageDetail.transmitting': 'Trasmissione…',
   'messageDetail.retransmit': 'Ritrasmetti',
   'messageDetail.retryHint.answered':
@@ -385,7 +385,7 @@ export const messaging: MessageCatalog = {
     'Trasmette subito di nuovo senza attendere il prossimo tentativo, e riparte da capo a contare. Usa lo stesso numero di messaggio ({wireId}), quindi se {peer} ha ricevuto la prima copia il suo ack vale ancora e il messaggio non arriva due volte.',
   'messageDetail.received': 'Ricevuto',
   'messageDetail.received.decoded': 'decodificato da un pacchetto inviato da {peer}.',
-  'messageDetail.received.rf': 'ascoltato direttamente in aria dalla Sua radio.',
+  'messageDetail.received.rf': 'sentito direttamente dalla Sua radio.',
   'messageDetail.received.is': 'arrivato via internet da APRS-IS.',
   'messageDetail.elsewhereDetail':
     'inviato da un’altra app prima che questa fosse configurata. Su APRS-IS non se n’è vista una conferma; può essere stato confermato via radio.',
@@ -402,14 +402,14 @@ export const messaging: MessageCatalog = {
   'messageDetail.noPath': 'Nessun digipeater nel percorso — è arrivato direttamente da {source}.',
   'messageDetail.heardVia': 'Sentito via',
   'messageDetail.heardVia.rf':
-    'Ascoltato direttamente in aria. Prova che tra Lei e questa stazione c’è un percorso radio.',
+    'Sentito direttamente via radio. Prova che tra Lei e questa stazione il collegamento radio è possibile.',
   'messageDetail.heardVia.is': 'Arrivato via internet. Non dice nulla della propagazione.',
   'messageDetail.rawPacket': 'Pacchetto grezzo',
   'messageDetail.fromPeer': 'da {peer}',
   'messageDetail.fromPeerViaQrx': 'da {peer}, trattenuto da QRX e consegnato dopo',
   'messageDetail.fromPeerViaServer': 'da {peer}, perso durante l’assenza e aggiunto dal server',
   'messageDetail.openInspector': 'Apri nell’analisi del pacchetto',
-  'messageDetail.watchWaiting.title': 'In attesa di ascolto',
+  'messageDetail.watchWaiting.title': 'In attesa della stazione',
   'messageDetail.watchWaiting': {
     one: 'Riprova la prossima volta che si sente {peer}. Un tentativo rimasto, fino al {date}.',
     other: 'Riprova la prossima volta che si sente {peer}. {count} tentativi rimasti, fino al {date}.',
@@ -421,7 +421,7 @@ export const messaging: MessageCatalog = {
   'compose.group': 'Gruppo {group}',
   'compose.bulletins': 'Bollettini',
   'compose.bulletinsGroup': 'Bollettini: {group}',
-  'compose.heardOnAir': 'Sentita in aria',
+  'compose.heardOnAir': 'Sentita via radio',
   'compose.mutedSuffix': ' · silenziata',
   'compose.alreadyTexting': 'Conversazione già aperta',
   'compose.heardRecently': 'Sentita di recente',
@@ -437,8 +437,8 @@ export const messaging: MessageCatalog = {
   'compose.hint.radio': 'Va direttamente alla stazione via APRS, senza gateway in mezzo.',
   'compose.hint.bulletin':
     'Va a tutte le stazioni a portata insieme. Lasci vuoto il gruppo per un bollettino generale, o ne indichi uno — WX, un radioclub, un evento — per le stazioni che seguono quel gruppo.',
-  'compose.empty.sms': 'Ancora nessun SMS. Scriva sopra un numero di telefono per iniziare.',
-  'compose.empty.other': 'Scriva sopra {recipient} per iniziare.',
+  'compose.empty.sms': 'Ancora nessun SMS. Scriva qui sopra un numero di telefono per iniziare.',
+  'compose.empty.other': 'Per iniziare scriva qui sopra: {recipient}.',
   'compose.empty.fallbackRecipient': 'un destinatario',
   'compose.channel.radio': 'Radio',
   'compose.channel.bulletin': 'Bollettino',
@@ -448,7 +448,8 @@ export const messaging: MessageCatalog = {
   'compose.invalid.callsign': 'Nominativo non valido — fino a 6 caratteri, con eventuale -SSID da 0 a 15.',
   'compose.invalid.group':
     'I nomi dei gruppi hanno fino a 5 lettere o cifre — o lasci vuoto per un bollettino generale.',
-  'compose.heardNone': 'Ancora niente di simile sentito. Può comunque scrivere direttamente al nominativo qui sopra.',
+  'compose.heardNone':
+    'Nessuna stazione sentita corrisponde. Può comunque scrivere direttamente al nominativo qui sopra.',
   'compose.gateway.more': 'Nomi salvati, aiuto e tutto il resto che questo gateway sa fare.',
   'compose.support.detail': 'Domande, problemi, idee — raggiunge l’assistenza Quilvane via HTTPS.',
   'compose.channel.group': 'Gruppo',
@@ -464,7 +465,7 @@ export const messaging: MessageCatalog = {
   'templates.group.activation': 'POTA / SOTA',
   'templates.group.net': 'Net',
   'templates.group.emergency': 'Emergenza',
-  'templates.text.report': 'La copio {} a ',
+  'templates.text.report': 'Ti copio {} a ',
   'templates.title': 'Modelli',
   'templates.settings': 'Modifica i modelli',
   'templates.none': 'Nessun modello. L’ingranaggio qui sopra apre l’elenco, dove può aggiungerne.',
@@ -484,7 +485,7 @@ export const messaging: MessageCatalog = {
   'templates.delayed': 'In ritardo ma al sicuro',
   'templates.assistance': 'Serve aiuto',
   'templates.text.qsl': 'QSL, grazie per il contatto. 73',
-  'templates.text.monitoring': 'In ascolto su 146.520 simplex',
+  'templates.text.monitoring': 'In ascolto su 145.500 simplex',
   'templates.text.qrx': 'QRX, torno tra pochi minuti',
   'templates.text.eta': 'Arrivo tra {} minuti',
   'templates.text.mobile': 'In mobile, contatto intermittente',
@@ -548,11 +549,11 @@ export const messaging: MessageCatalog = {
   'messages.muted': 'silenziata',
   'messages.archivedCount': 'Archiviate ({count})',
   'messages.searchAll': 'TUTTI',
-  'messages.previewYou': 'Lei: ',
+  'messages.previewYou': 'Da Lei: ',
   'messages.textPhone': 'Scrivi a un numero di telefono',
   'messages.browseGroups': 'Esplora gruppi e net',
   'messages.emptyFiltered': 'Ancora niente che corrisponda a quel filtro.',
-  'messages.sendFirst': 'Invii il Suo primo messaggio',
+  'messages.sendFirst': 'Invia il primo messaggio',
   'messages.empty.noKinds.title': 'Nessun tipo scelto.',
   'messages.empty.noKinds.body':
     'Non può apparire nulla finché non è selezionato almeno un tipo di conversazione. Tocchi il filtro qui sopra e ne scelga uno.',
@@ -560,7 +561,7 @@ export const messaging: MessageCatalog = {
   'messages.empty.bulletin.title': 'Nessun bollettino sentito.',
   'messages.empty.bulletin.body':
     'I bollettini vanno a tutti quelli a portata e non a Lei, quindi arrivano solo quando qualcuno nelle vicinanze ne invia uno.',
-  'messages.empty.net.title': 'Ancora in nessuna net.',
+  'messages.empty.net.title': 'Non è ancora in nessuna net.',
   'messages.empty.net.body':
     'Si unisca a un gruppo su ANSRVR: diventa una stanza qui, dove tutti i partecipanti parlano in un solo posto.',
   'messages.empty.only.title': 'Niente in {label}.',
@@ -598,7 +599,7 @@ export const messaging: MessageCatalog = {
   'threadAction.delete.body.app':
     'Tutti i suoi messaggi vengono tolti da questo dispositivo e non si possono recuperare.',
   'identities.ack.info':
-    'Attivo: questo dispositivo trasmette una conferma con questo nominativo appena arriva un messaggio, ed è questo che ferma i tentativi del mittente.\n\nSpento: il messaggio appare qui ma non torna nulla, quindi la radio del mittente continua a riprovare e alla fine lo dà per non consegnato. Lo lasci spento finché la radio a cui appartiene davvero questo nominativo è in aria e conferma da sé: due stazioni che rispondono per un solo nominativo sono peggio di un messaggio da ripetere.',
+    'Attivo: questo dispositivo trasmette una conferma con questo nominativo appena arriva un messaggio, ed è questo che ferma i tentativi del mittente.\n\nDisattivato: il messaggio appare qui ma non torna nulla, quindi la radio del mittente continua a riprovare e alla fine lo dà per non consegnato. Lo lasci disattivato finché la radio a cui appartiene davvero questo nominativo è in aria e conferma da sé: due stazioni che rispondono per un solo nominativo sono peggio di un messaggio da ripetere.',
   'identities.section': 'Altri nominativi',
   'identities.section.info':
     'Altri SSID del Suo nominativo per cui questo dispositivo resta in ascolto, come un digipeater o un IGate su un altro apparecchio. I messaggi per uno di essi arrivano in una conversazione propria, e una risposta da lì parte con quel nominativo. Unisci conversazioni li mette invece nelle conversazioni della Sua stazione. Da questo dispositivo non inviano mai beacon, non ripetono e non fanno da gate, e non appaiono sulla mappa.',
@@ -612,7 +613,7 @@ export const messaging: MessageCatalog = {
   'identities.merge': 'Unisci conversazioni',
   'identities.merge.detail': 'Mostra i suoi messaggi nelle conversazioni della Sua stazione.',
   'identities.merge.info':
-    'Attivo: un messaggio a questo nominativo appare nella conversazione della Sua stazione con il mittente, con l’indicazione del nominativo a cui era diretto. La riga sopra la casella del messaggio dice con quale nominativo parte la risposta. La tocchi per cambiarlo.\n\nSpento: una stazione che scrive a questo nominativo ha una conversazione separata.\n\nCambiando, si spostano anche i messaggi già presenti.',
+    'Attivo: un messaggio a questo nominativo appare nella conversazione della Sua stazione con il mittente, con l’indicazione del nominativo a cui era diretto. La riga sopra la casella del messaggio dice con quale nominativo parte la risposta. La tocchi per cambiarlo.\n\nDisattivato: una stazione che scrive a questo nominativo ha una conversazione separata.\n\nCambiando, si spostano anche i messaggi già presenti.',
   'identities.status.ack': 'Conferma',
   'identities.status.readOnly': 'Solo ricezione',
   'identities.remove': 'RIMUOVI QUESTO NOMINATIVO',
@@ -624,19 +625,19 @@ export const messaging: MessageCatalog = {
     '?APRSS: il commento del beacon della Sua stazione, inviato come stato.\n?APRST: un messaggio con il percorso fatto dalla richiesta per raggiungerLa.\n?IGATE: quanti messaggi il Suo IGate ha inviato via radio e quante stazioni sente direttamente. Solo con l’IGate attivo.',
   'queries.answer': 'Rispondi alle richieste di posizione',
   'queries.answer.on':
-    'Una stazione che invia ?APRSP riceve in risposta un beacon: quello normale, con la posizione offuscata se così impostata. Frequenza limitata.',
-  'queries.answer.off': 'Spento: le richieste ?APRSP di altre stazioni vengono ignorate.',
+    'Una stazione che invia ?APRSP riceve in risposta un beacon: quello normale, con la posizione offuscata se così impostata. Le richieste troppo ravvicinate restano senza risposta.',
+  'queries.answer.off': 'Disattivato: le richieste ?APRSP di altre stazioni vengono ignorate.',
   'queries.others': 'Rispondi alle altre richieste',
   'queries.others.on':
-    'Le richieste di stato, percorso e IGate ricevono ciascuna un pacchetto in risposta. Frequenza limitata.',
-  'queries.others.off': 'Spento: le richieste ?APRSS, ?APRST e ?IGATE di altre stazioni vengono ignorate.',
+    'Le richieste di stato, percorso e IGate ricevono ciascuna un pacchetto in risposta. Quelle troppo ravvicinate restano senza risposta.',
+  'queries.others.off': 'Disattivato: le richieste ?APRSS, ?APRST e ?IGATE di altre stazioni vengono ignorate.',
   'queries.received': 'Ricevute',
   'queries.received.help': 'Le stazioni che Le hanno inviato richieste, dalla più recente.',
   'queries.received.none': 'Ancora nessuna ricevuta.',
   'queries.outcome.answered': 'Risposto con un beacon',
   'queries.outcome.answeredReply': 'Risposto',
-  'queries.outcome.off': 'Senza risposta: le risposte sono spente',
-  'queries.outcome.rateLimited': 'Senza risposta: frequenza limitata',
+  'queries.outcome.off': 'Senza risposta: le risposte sono disattivate',
+  'queries.outcome.rateLimited': 'Senza risposta: richieste troppo ravvicinate',
   'queries.outcome.otherCallsign': 'Senza risposta: inviata a {callsign}',
   'queries.outcome.noComment': 'Senza risposta: il beacon non ha commento',
   'queries.outcome.igateOff': 'Senza risposta: l’IGate è spento',
@@ -646,9 +647,9 @@ export const messaging: MessageCatalog = {
   'messageGroups.title': 'Messaggi di gruppo',
   'messageGroups.list.title': 'Gruppi',
   'messageGroups.list.detail':
-    'Un messaggio inviato al nome di un gruppo raggiunge tutti quelli in ascolto. Spenga un gruppo per non sentirlo più; la sua stanza e la storia restano.',
+    'Un messaggio inviato al nome di un gruppo raggiunge tutti quelli in ascolto. Disattivi un gruppo per non sentirlo più; la sua stanza e la storia restano.',
   'messageGroups.list.none': 'Ancora nessun gruppo. Ne aggiunga uno qui sotto.',
-  'messageGroups.row.off': 'Spento',
+  'messageGroups.row.off': 'Disattivato',
   'messageGroups.row.everywhere': 'Attivo · ogni canale',
   'messageGroups.row.named': { one: 'Attivo · {count} canale', other: 'Attivo · {count} canali' },
   'messageGroups.add.title': 'Aggiungi un gruppo',
@@ -684,10 +685,10 @@ export const messaging: MessageCatalog = {
   'messageGroup.missing': '{group} non è tra i Suoi gruppi.',
   'messageGroup.listen': 'Ascolta {group}',
   'messageGroup.listen.on': 'I messaggi per il gruppo appaiono nella sua stanza.',
-  'messageGroup.listen.off': 'Spento. I messaggi per il gruppo non vengono ricevuti.',
-  'messageGroup.listen.offSince': 'Spento {age}. I messaggi per il gruppo non vengono ricevuti.',
+  'messageGroup.listen.off': 'Disattivato. I messaggi per il gruppo non vengono ricevuti.',
+  'messageGroup.listen.offSince': 'Disattivato {age}. I messaggi per il gruppo non vengono ricevuti.',
   'messageGroup.receive.title': 'Ricevi da',
-  'messageGroup.receive.detail': 'I messaggi a {group} ascoltati altrove vengono tralasciati.',
+  'messageGroup.receive.detail': 'I messaggi a {group} sentiti altrove vengono ignorati.',
   'messageGroup.send.title': 'Invia tramite',
   'messageGroup.send.detail': 'Inviato una volta, senza numero di messaggio. Nessuno conferma un messaggio di gruppo.',
   'messageGroup.openRoom': 'Apri la stanza',
@@ -721,7 +722,7 @@ export const messaging: MessageCatalog = {
   'delivery.stop.transmitted':
     'Lo ha fermato, ma una copia era già partita — via radio, via APRS-IS o per entrambe le vie. Non si sa se qualcuno l’abbia ricevuta. Non sono partite altre copie.',
   'delivery.stop.inTime': 'Fermato prima che partisse qualcosa. Nulla è andato in aria.',
-  'waiting.title': 'In attesa di ascolto',
+  'waiting.title': 'In attesa della stazione',
   'waiting.intro':
     'Messaggi che hanno esaurito i tentativi e attendono che la loro stazione si senta di nuovo. Ognuno riprova al prossimo ascolto, fino a tre volte in due settimane.',
   'waiting.empty':
@@ -772,9 +773,12 @@ export const messaging: MessageCatalog = {
   'retryOffer.title': 'Non consegnato a {peer}',
   'retryOffer.body':
     'Riprovare quando {peer} si sentirà di nuovo in aria? Fino a tre tentativi nelle prossime due settimane.',
-  'retryOffer.accept': 'Riprova all’ascolto',
+  'retryOffer.accept': 'Riprova quando si sente',
   'threadFilterBar.show': 'Mostra',
   'threadFilterBar.default': 'PREDEFINITI',
   'threadFilterBar.all': 'TUTTI',
-  'threads.waiting': { one: '{count} messaggio in attesa di ascolto', other: '{count} messaggi in attesa di ascolto' },
+  'threads.waiting': {
+    one: '{count} messaggio in attesa della stazione',
+    other: '{count} messaggi in attesa della stazione',
+  },
 };

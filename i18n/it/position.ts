@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    'Il beacon di stazione non si può eliminare. È così che l’app risponde a "chi è questa stazione". Lo spenga qui sopra per non trasmetterlo più.',
+    'Il beacon di stazione non si può eliminare. È così che l’app risponde a “chi è questa stazione”. Lo disattivi qui sopra per non trasmetterlo più.',
   'beacon.title': 'Beacon',
   'beacon.gone': 'Questo beacon non esiste più.',
   'beacon.namePlaceholder': 'Nome del beacon',
@@ -48,7 +48,7 @@ export const position: MessageCatalog = {
   'beacon.precision.summary': 'offuscata di {width}',
   'beacon.describe.object': 'oggetto {name}',
   'beacon.describe.position': 'posizione',
-  'beacon.describe.smart': 'ritmo intelligente',
+  'beacon.describe.smart': 'ritmo smart',
   'beacon.describe.fixed': 'posizione fissa',
   'beacon.describe.channels': { one: 'solo {count} canale', other: 'solo {count} canali' },
   'beacon.describe.rfOnly': 'Solo RF',
@@ -61,7 +61,7 @@ export const position: MessageCatalog = {
     'Circa la metà dei byte di un rapporto standard, e l’unico formato che porta un codice di stato. In cambio, il registro dei pacchetti grezzi mostra byte invece di coordinate leggibili, e il PHG non ci sta e viene tralasciato.',
   'beacon.format.standard':
     'Leggibile in chiaro: la posizione è testo semplice nel registro dei pacchetti grezzi, il primo posto da guardare quando un beacon non viene sentito.',
-  'beacon.chip.smart': 'INTELLIGENTE',
+  'beacon.chip.smart': 'SMART',
   'beacon.chip.fixedInterval': 'INTERVALLO FISSO',
   'beacon.chip.minutes': '{count} MIN',
   'beacon.field.customInterval': 'Intervallo personalizzato, secondi',
@@ -76,11 +76,11 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed': 'Includi velocità e direzione',
   'beacon.courseSpeed.on': 'In movimento aggiunge rotta e velocità al pacchetto',
   'beacon.courseSpeed.off': 'Vale solo per i beacon GPS. Una posizione fissa non ha né l’una né l’altra',
-  'beacon.freqPlaceholder': 'MHz es. 146.520',
+  'beacon.freqPlaceholder': 'MHz es. 145.500',
   'beacon.tonePlaceholder': 'Tono Hz',
   'beacon.offsetPlaceholder': 'Shift kHz',
   'beacon.phgPlaceholder': '4 cifre, es. 5132',
-  'beacon.section.path': 'Percorso dei digipeater',
+  'beacon.section.path': 'Path dei digipeater',
   'beacon.pathPlaceholder': 'WIDE1-1, WIDE2-1',
   'beacon.section.sendVia': 'Invia tramite',
   'beacon.chip.everywhere': 'OVUNQUE',
@@ -111,7 +111,7 @@ export const position: MessageCatalog = {
   'beacon.micEStatus.info':
     'Un rapporto di una parola che ogni radio Mic-E mostra accanto al Suo nominativo. Emergenza manca di proposito da questo elenco. Si trova nella schermata di emergenza, con le sue protezioni.',
   'beacon.rate.info':
-    'Intelligente: il ritmo segue la velocità. Veloce in autostrada, lento da fermo, in proporzione tra i due, più un beacon a ogni curva.\n\nIntervallo fisso: un beacon ogni tanti secondi, in movimento o no.',
+    'Smart: il ritmo segue la velocità. Veloce in autostrada, lento da fermo, in proporzione tra i due, più un beacon a ogni curva.\n\nIntervallo fisso: un beacon sempre dopo lo stesso tempo, in movimento o no.',
   'beacon.resetDefaults': 'RIPRISTINA PREDEFINITI',
   'beacon.frequency': 'Frequenza in fonia',
   'beacon.frequency.info':
@@ -124,8 +124,8 @@ export const position: MessageCatalog = {
     'Servono esattamente 4 cifre: potenza (0–9, watt = cifra²), altezza (10×2ⁿ ft), guadagno (dBi), direzione (n×45°, 0 = omni).',
   'beacon.path.info':
     'Vuoto significa nessun digipeater, solo ascolto diretto. WIDE1-1, WIDE2-1 è lo standard in mobile; le stazioni fisse di solito usano solo WIDE2-1.',
-  'beacon.path.info.station': 'Anche messaggi e ack che invia usano questo percorso.',
-  'beacon.path.info.channel': 'Un canale radio impostato su Nessuno o sul suo percorso invia invece quello.',
+  'beacon.path.info.station': 'Anche messaggi e ack che invia usano questo path.',
+  'beacon.path.info.channel': 'Un canale radio impostato su Nessuno o su un path proprio invia invece quello.',
   'beacon.error.setCallsign': 'Imposti il Suo nominativo prima di inviare beacon.',
   'beacon.error.noneEnabled': 'Nessun beacon è attivato.',
   'beacon.error.channelNotUsed': 'Nessuno dei beacon attivati usa questo canale.',
@@ -146,7 +146,7 @@ export const position: MessageCatalog = {
   'beacon.fixed.mapHint.mouse': 'Faccia clic sulla mappa per impostare la posizione.',
   'emergency.title': 'BEACON DI EMERGENZA',
   'emergency.notARescue':
-    'Quilvane non è un servizio di soccorso e non ne sostituisce uno. Nessuno sorveglia questa app, nessuno viene mandato, e nulla in essa è fatto o certificato per la salvaguardia della vita — se la Sua vita può dipendere dall’essere trovato, porti con sé un messenger satellitare o un localizzatore personale (PLB), e se può telefonare, lo faccia per prima cosa. Questa schermata esiste solo per il caso in cui ciò che ha sia la radio.',
+    'Quilvane non è un servizio di soccorso e non ne sostituisce uno. Nessuno sorveglia questa app, nessuno manda soccorsi, e nulla in essa è fatto o certificato per la salvaguardia della vita — se la Sua vita può dipendere dall’essere trovato, porti con sé un messenger satellitare o un localizzatore personale (PLB), e se può telefonare, lo faccia per prima cosa. Questa schermata esiste solo per il caso in cui ciò che ha sia la radio.',
   'emergency.whatItDoes':
     'Che cosa fa: trasmette un’emergenza APRS — il Suo nominativo e la posizione esatta, circa ogni tre minuti, su ogni collegamento aperto — segnalata in modo che radio, app e siti a portata diano l’allarme. Raggiunge chi si trova in ascolto, e non è garantito che ci sia qualcuno. Continua a trasmettere in background e dopo i riavvii finché non la termina.',
   'emergency.falseAlarm': 'Una falsa emergenza in radio è una cosa seria. La attivi solo se ha bisogno di aiuto.',
@@ -157,11 +157,11 @@ export const position: MessageCatalog = {
     'Nulla di collegato può trasmettere. Se la attiva ora non parte nulla finché non si apre una radio o un collegamento APRS-IS che possa trasmettere — il beacon riprova ogni minuto.',
   'emergency.exactPosition':
     'Si invia la Sua posizione esatta, ignorando ogni impostazione di privacy — un’emergenza serve a farLa trovare.',
-  'emergency.hold': 'TENGA PREMUTO 3 s PER ATTIVARE',
-  'emergency.holding': 'CONTINUI A PREMERE…',
+  'emergency.hold': 'PREMI 3 s PER ATTIVARE',
+  'emergency.holding': 'CONTINUA A PREMERE…',
   'emergency.hold.help':
     'Tenga premuto per tre secondi, poi prema il pulsante di trasmissione che appare. Se rilascia prima, si annulla.',
-  'emergency.armed': 'PRONTO — TOCCHI PER ANNULLARE',
+  'emergency.armed': 'PRONTO — TOCCA PER ANNULLARE',
   'emergency.start': 'TRASMETTI EMERGENZA',
   'emergency.start.help': 'Trasmette subito e continua finché non la termina. Si annulla da sola se non fa nulla.',
   'emergency.callsign.placeholder':
@@ -195,9 +195,9 @@ export const position: MessageCatalog = {
   'emergency.elapsed.hours': '{hours} h {minutes} min',
   'gps.title': 'Ricevitore GPS',
   'gps.info':
-    'Un ricevitore GPS collegato a questo computer con USB o un cavo seriale, o abbinato via Bluetooth. L’app legge la posizione dalle frasi NMEA che invia. Può anche essere un ricevitore su un altro computer, condiviso in rete da gpsd. Finché ha un fix, lo usano i beacon da GPS, la mappa e le distanze. Senza, la posizione viene dalla localizzazione di {os}, se {os} la conosce.',
+    'Un ricevitore GPS collegato a questo computer con USB o un cavo seriale, o abbinato via Bluetooth. L’app legge la posizione dalle stringhe NMEA che invia. Può anche essere un ricevitore su un altro computer, condiviso in rete da gpsd. Finché ha un fix, lo usano i beacon da GPS, la mappa e le distanze. Senza, la posizione viene dalla localizzazione di {os}, se {os} la conosce.',
   'gps.info.web':
-    'Un ricevitore GPS collegato a questo computer con USB. L’app legge la posizione dalle frasi NMEA che invia. Finché ha un fix, lo usano i beacon da GPS, la mappa e le distanze. Senza, la posizione viene dal browser, se il browser la conosce. Una volta scelto, questo browser ricorda il ricevitore.',
+    'Un ricevitore GPS collegato a questo computer con USB. L’app legge la posizione dalle stringhe NMEA che invia. Finché ha un fix, lo usano i beacon da GPS, la mappa e le distanze. Senza, la posizione viene dal browser, se il browser la conosce. Una volta scelto, questo browser ricorda il ricevitore.',
   'gps.desktopOnly': 'Un ricevitore GPS si imposta nell’app desktop. Su un telefono si usa il GPS del telefono.',
   'gps.port': 'Porta',
   'gps.port.missing': '{port} (non collegato)',
@@ -232,7 +232,7 @@ export const position: MessageCatalog = {
   'gps.notice.body':
     '{os} non ha dato la posizione di questo computer, e non è impostato un ricevitore GPS. Un beacon da GPS attende finché non c’è una posizione.',
   'gps.notice.waiting': 'In attesa del ricevitore GPS',
-  'gps.notice.restart': 'Il ricevitore GPS ha un fix. Spenga e riattivi Beacon per usarlo.',
+  'gps.notice.restart': 'Il ricevitore GPS ha un fix. Disattivi e riattivi Beacon per usarlo.',
   'gps.action.receiver': 'IMPOSTA UN RICEVITORE GPS',
   'gps.action.fixed': 'IMPOSTA UNA POSIZIONE FISSA',
   'gps.webUnsupported': 'Questo browser non può aprire un ricevitore GPS. Chrome ed Edge su un computer sì.',
@@ -286,7 +286,7 @@ export const position: MessageCatalog = {
   'beaconNow.dueNow.turn': 'Il prossimo parte ora, o in curva',
   'beaconNow.takeOver': 'SUBENTRA',
   'beaconSend.pathOffInternet':
-    'Il percorso del beacon dice NOGATE o RFONLY, che lo tengono fuori da APRS-IS, e nessuna radio lo ha accettato',
+    'Il path del beacon dice NOGATE o RFONLY, che lo tengono fuori da APRS-IS, e nessuna radio lo ha accettato',
   'beaconSend.rfEmpty': 'Nessun collegamento RF ha accettato il beacon — la radio è collegata?',
   'beaconSend.isEmpty': 'APRS-IS non ha accettato il beacon — è collegato, verificato e impostato per trasmettere?',
   'beaconSend.allEmpty': 'Nessun collegamento ha accettato il beacon',

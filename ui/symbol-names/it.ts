@@ -64,7 +64,7 @@ export const it: SymbolNames = {
   pi: 'Isola IOTA',
   pj: 'Jeep',
   pk: 'Camion',
-  pl: 'Portatile',
+  pl: 'Computer portatile',
   pm: 'Ripetitore Mic-E',
   pn: 'Nodo',
   po: 'Centro operativo di emergenza',
