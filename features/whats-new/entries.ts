@@ -180,7 +180,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
         body: 'Si colleghi via radio a mailbox, nodi e altre stazioni, riga per riga, in “Packet”. Se qualcuno La chiama, l’app chiede prima di rispondere.',
       },
       ja: {
-        title: 'パケット端末',
+        title: 'パケットターミナル',
         body: '「パケット通信」から、メールボックスやノード、ほかの局へ無線で接続し、一行ずつやり取りできます。呼び出しを受けると、応答する前にアプリが確認します。',
       },
       ms: {
@@ -307,8 +307,8 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
         body: 'La pagina ISS elenca i passaggi sopra la Sua stazione, glieli ricorda e mostra chi è stato ascoltato tramite essa.',
       },
       ja: {
-        title: 'ISSが上空を通るとき',
-        body: 'ISSのページには、あなたの局の上空を通る時刻と通知、そしてISS経由で聞こえた局が表示されます。',
+        title: 'ISS が上空を通るとき',
+        body: 'ISS のページには、ご自分の局の上空を通る時刻と、ISS 経由で受信した局が表示されます。パスの前に通知もします。',
       },
       ms: {
         title: 'Apabila ISS melintas',

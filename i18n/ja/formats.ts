@@ -1,7 +1,7 @@
 import type { MessageCatalog } from '../catalog';
 
 export const formats: MessageCatalog = {
-  'time.justNow': 'たった今',
+  'time.justNow': '数秒前',
   'time.minutesAgo': '{count}分前',
   'time.hoursAgo': '{count}時間前',
   'time.now': '今',

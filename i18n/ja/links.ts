@@ -28,19 +28,19 @@ export const links: MessageCatalog = {
   'channel.carriedBy': '接続の種類',
   'channel.carriedBy.help':
     '変更しても、チャンネルの名前、各ビーコンの送信チャンネルの指定、パケットの履歴は残ります。元の種類の設定も、戻すときのために残します。',
-  'channel.remove': 'チャンネルを取り除く',
-  'channel.remove.confirmTitle': '{name} を取り除きますか？',
+  'channel.remove': 'チャンネルを削除',
+  'channel.remove.confirmTitle': '{name} を削除しますか？',
   'channel.remove.confirmBody':
     '設定も一緒に消えます。このチャンネルで記録したパケットはログに残ります。このチャンネルだけを使うビーコンは、別のチャンネルを指定するまで送信されません。',
   'channel.remove.keep': '残す',
-  'channel.remove.confirm': '取り除く',
+  'channel.remove.confirm': '削除',
   'channel.describe.line': '{type} · {detail}',
   'channel.describe.receiveOnly': ' · 受信のみ',
   'channel.describe.noDevicePaired': 'デバイス未ペアリング',
   'channel.describe.noDeviceChosen': 'デバイス未選択',
   'channel.describe.noHostSet': 'ホスト未設定',
   'channel.describe.selectedDevice': '選択したデバイス',
-  'channel.describe.usb': '{device} · {baud} ボー',
+  'channel.describe.usb': '{device} · {baud} bps',
   'channel.describe.audio': 'AFSK 1200 · {ptt}',
   'channel.describe.ptt.vox': 'VOX',
   'channel.describe.ptt.serial': 'シリアル PTT',
@@ -50,24 +50,24 @@ export const links: MessageCatalog = {
   'channel.problem.noDeviceChosen': 'デバイスが選ばれていません',
   'channel.problem.noHostSet': 'ホストが設定されていません',
   'channel.problem.placeholderCallsign': '{call} は仮のものです。ご自分のコールサインを設定してください。',
-  'channel.txDelay': '送信遅延',
+  'channel.txDelay': '送信ディレイ',
   'channel.txDelay.help':
-    'データの前に送る音の長さです。VOX ではこの音で送信に切り替わるため、短すぎるとパケットの先頭が欠けます。このスマートフォンではわからず、復号できなかった相手局だけが気付きます。',
+    'データの前に送る音の長さです。VOX ではこの音で送信に切り替わるため、短すぎるとパケットの先頭が欠けます。このスマートフォンではわからず、デコードできなかった相手局だけが気付きます。',
   'channel.txDelay.tnc':
-    '接続するたびに TNC に送ります。TNC に独自の送信遅延の設定があれば、そちらが使われることもあります。',
+    '接続するたびに TNC に送ります。TNC に独自の送信ディレイの設定があれば、そちらが使われることもあります。',
   'channel.txDelay.value': '{ms} ms',
   'channel.txDelay.notSent': 'TNC パラメーターがオフの間は使いません。',
   'channel.txDelay.bbLink':
-    'B.B. Link には送りません。接続時は無線機を KISS モードに切り替えている最中で、そこに TNC パラメーターを送ると止まってしまいます。送信遅延は無線機のメニューで設定してください。',
+    'B.B. Link には送りません。接続時は無線機を KISS モードに切り替えている最中で、そこに TNC パラメーターを送ると止まってしまいます。送信ディレイは無線機のメニューで設定してください。',
   'channel.txDelay.tidradio':
-    'TD-H9 には送りません。無線機のファームウェア自体が TNC で、KISS パラメーターを受け付けません。送信遅延は無線機の APRS メニューで設定してください。',
+    'TD-H9 には送りません。無線機のファームウェア自体が TNC で、KISS パラメーターを受け付けません。送信ディレイは無線機の APRS メニューで設定してください。',
   'channel.txDelay.ailunceHa2':
     'Ailunce HA2 には送りません。受け取ると、受信したパケットを渡さなくなるため、無線機の設定のまま使います。',
   'channel.ble.receiveOnly': '受信のみ',
   'channel.ble.receiveOnly.help':
     'Quilvane はこの無線機を受信にだけ使います。受信したパケットを表示し、何も送りません。Radtel 純正のファームウェアでは、アプリが Bluetooth で送ったものを無線機が送信しないためです。ビーコンとメッセージは他のチャンネルで送ります。',
   'channel.tncConfig': 'TNC パラメーターを送る',
-  'channel.tncConfig.on': '接続時に送信遅延とタイミングを送ります。',
+  'channel.tncConfig.on': '接続時に送信ディレイとタイミングを送ります。',
   'channel.tncConfig.off':
     '接続時に何も送りません。接続はできるのに送信しない場合に使います。これを受け取ると通信を通さなくなるブリッジやソフトウェア TNC があります。',
   'channel.tncConfig.offShort': '接続時に何も送りません。',
@@ -98,11 +98,11 @@ export const links: MessageCatalog = {
   'channel.bt.noneDesktop':
     'シリアルポートのあるペアリング済みの無線機がありません。先に Windows の Bluetooth 設定で無線機をペアリングしてから、ここに戻ってください。ペアリングは Windows が行います。',
   'channel.bt.noneLinux':
-    'Bluetooth シリアルポートのある無線機がありません。Bluetooth 設定で無線機をペアリングし、端末で sudo rfcomm bind を使ってポートを割り当ててから、ここに戻ってください。手順はユーザーガイドの「Bluetooth on Linux」にあります。',
+    'Bluetooth シリアルポートのある無線機がありません。Bluetooth 設定で無線機をペアリングし、ターミナルで sudo rfcomm bind を使ってポートを割り当ててから、ここに戻ってください。手順はユーザーガイドの「Bluetooth on Linux」にあります。',
   'channel.bt.linuxUpdate':
     'このバージョンのアプリは、Linux で Bluetooth 無線機を使えません。使うにはアプリを更新してください。',
   'channel.bt.noneLinuxPaired':
-    'Bluetooth シリアルポートのある無線機がまだありません。無線機の行を端末で実行してポートを割り当ててから、ここに戻ってください。',
+    'Bluetooth シリアルポートのある無線機がまだありません。お使いの無線機の行をターミナルで実行してポートを割り当ててから、ここに戻ってください。',
   'channel.ble.section': '付近のデバイス',
   'channel.ble.noModule': 'このビルドには Bluetooth LE モジュールがありません。開発ビルドを使ってください。',
   'channel.ble.unsupported': 'このスマートフォンには Bluetooth Low Energy がありません。',
@@ -195,7 +195,7 @@ export const links: MessageCatalog = {
   'channel.usb.stopUsing': '使用をやめる',
   'channel.usb.baud': 'ボーレート',
   'channel.usb.baud.help':
-    'TNC-X、TNC-Pi、Kenwood の内蔵 TNC は 9600 です。USB 直結の TNC（Mobilinkd TNC4）では関係ありません。ケーブルで間違えると、接続はできても復号の失敗ばかりになります。',
+    'TNC-X、TNC-Pi、Kenwood の内蔵 TNC は 9600 です。USB 直結の TNC（Mobilinkd TNC4）では関係ありません。ケーブルで間違えると、接続はできてもデコードの失敗ばかりになります。',
   'channel.usb.dtr': 'DTR をオンにする',
   'channel.usb.dtr.on': '{device} にはオン：端末がつながっているものとして開きます',
   'channel.usb.dtr.thisDevice': 'このデバイス',
@@ -205,7 +205,7 @@ export const links: MessageCatalog = {
   'channel.path.none': 'なし',
   'channel.path.custom': '専用のパス',
   'channel.path.info':
-    'この無線機で送る、ご自分の局のビーコン、メッセージ、ack、問い合わせへの応答に付けるデジピーターのパスです。ビーコンごとのパスの代わりに使います。\n\n「局と同じ」は、局のビーコンのパスを付けます。「なし」はパスを付けず、この無線機の電波を直接受信する局だけに届きます。HF にはこれが向いています。「専用のパス」は、ここに入力したパスを付けます。\n\nデジピーターの中継や IGate の中継は変わらず、「パケット作成」のパケットは書いたとおりのパスを使います。',
+    'この無線機で送る、ご自分の局のビーコン、メッセージ、ACK、問い合わせへの応答に付けるデジピーターのパスです。ビーコンごとのパスの代わりに使います。\n\n「局と同じ」は、局のビーコンのパスを付けます。「なし」はパスを付けず、この無線機の電波を直接受信する局だけに届きます。HF にはこれが向いています。「専用のパス」は、ここに入力したパスを付けます。\n\nデジピーターの中継や IGate の中継は変わらず、「パケット作成」のパケットは書いたとおりのパスを使います。',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': '局のビーコンのパス {path} を付けます。',
   'channel.path.station.detailEmpty': '局のビーコンにパスがないため、パスを付けません。',
@@ -273,8 +273,9 @@ export const links: MessageCatalog = {
     one: '{count} 件のパケットが壊れて届きました。信号は届いています — 無線機の音量を下げてみてください。',
     other: '{count} 件のパケットが壊れて届きました。信号は届いています — 無線機の音量を下げてみてください。',
   },
-  'audio.health.mostlyCorrupt': '復号 {decoded}、破損 {corrupt}。失敗のほうが多いときは、たいてい入力が大きすぎます。',
-  'audio.health.ok': '復号 {decoded}、破損 {corrupt}。',
+  'audio.health.mostlyCorrupt':
+    'デコード {decoded}、破損 {corrupt}。失敗のほうが多いときは、たいてい入力が大きすぎます。',
+  'audio.health.ok': 'デコード {decoded}、破損 {corrupt}。',
   'audio.needsEnabled':
     'モデムを設定するにはチャンネルをオンにしてください。信号メーター、デバイスの選択、PTT は、モデムが動いていないと使えません。',
   'audio.noMic':
@@ -301,21 +302,21 @@ export const links: MessageCatalog = {
   'audio.effort.maximum': '最大',
   'audio.effort.balanced': '標準',
   'audio.effort.maximum.help':
-    'モデムのすべての復号器を使い、最も弱く歪んだパケットも復号します。受信中、CPU とバッテリーを多く使います。',
+    'モデムのすべてのデコーダーを使い、ごく弱いパケットやひどく歪んだパケットもデコードします。受信中、CPU とバッテリーを多く使います。',
   'audio.effort.balanced.help':
-    '復号器を減らし、CPU の使用を約 25% に抑えます。混んだチャンネルでは、「最大」より約 100 件に 1 件少なくなります。',
+    'デコーダーを減らし、CPU の使用を約 25% に抑えます。混んだチャンネルでは、「最大」より約 100 件に 1 件少なくなります。',
   'audio.mode': 'モデム',
   'audio.mode.vhf1200': 'VHF 1200',
   'audio.mode.hf300': 'HF 300',
-  'audio.mode.vhf1200.help': 'VHF または UHF の FM 無線機用、1200 ボー。ほとんどの無線機が使う APRS です。',
-  'audio.mode.hf300.help': 'HF の SSB 無線機用、300 ボー、トーンは 1600 Hz と 1800 Hz。',
+  'audio.mode.vhf1200.help': 'VHF または UHF の FM 無線機用、1200 bps。ほとんどの無線機が使う APRS です。',
+  'audio.mode.hf300.help': 'HF の SSB 無線機用、300 bps、トーンは 1600 Hz と 1800 Hz。',
   'audio.hf.setup':
     '30 m の APRS チャンネルは、無線機を USB、ダイヤルを 10.1476 MHz に合わせます。LSB では同じ信号が 10.151 MHz になります。通常の SSB フィルターを使い、ノイズリダクションはオフにしてください。',
   'audio.hf.tuning.on': '前回のパケットは周波数が合っていました。',
   'audio.hf.tuning.high': '前回のパケットは {hz} Hz 高めでした。',
   'audio.hf.tuning.low': '前回のパケットは {hz} Hz 低めでした。',
   'audio.hf.tuning.help':
-    'HF では、この画面の上の「信号」に、前回のパケットのずれが表示されます。高ければ、その分ダイヤルを USB では上げ、LSB では下げてください。100 Hz までのずれなら復号できます。',
+    'HF では、この画面の上の「信号」に、前回のパケットのずれが表示されます。高ければ、その分ダイヤルを USB では上げ、LSB では下げてください。100 Hz までのずれならデコードできます。',
   'audio.fx25': 'FX.25 で送信',
   'audio.fx25.on': '送信する全パケットに誤り訂正を加えます。',
   'audio.fx25.strength': '訂正の強さ',
@@ -330,7 +331,7 @@ export const links: MessageCatalog = {
     '1 パケットにつき破損した 32 バイトまで訂正します。位置の送信時間は VHF で約 90% 長く、HF では 2 倍以上になります。',
   'audio.fx25.off': '通常のパケットを送ります。他局の FX.25 パケットは、引き続き受信して訂正します。',
   'audio.fx25.help':
-    'FX.25 は各パケットに前方誤り訂正を加えます。FX.25 対応の局は、ノイズやフェージングで失われるはずのパケットも復号できます。非対応の局も通常どおり復号できます。送信時間が長くなるため、混んだチャンネルでは必要なときだけオンにしてください。他局の FX.25 パケットは、オン・オフにかかわらず常に受信します。',
+    'FX.25 は各パケットに前方誤り訂正を加えます。FX.25 対応の局は、ノイズやフェージングで失われるはずのパケットもデコードできます。非対応の局も通常どおりデコードできます。送信時間が長くなるため、混んだチャンネルでは必要なときだけオンにしてください。他局の FX.25 パケットは、オン・オフにかかわらず常に受信します。',
   'audio.fx25.needsUpdate':
     'このバージョンのアプリは FX.25 で送信できません。FX.25 で送信するにはアプリを更新してください。',
   'audio.fx25Corrected': 'FX.25 で訂正 {count}',
@@ -342,7 +343,7 @@ export const links: MessageCatalog = {
   'audio.ptt.vox': 'VOX',
   'audio.ptt.serial': 'シリアルケーブル',
   'audio.ptt.vox.help':
-    '信号音自体で送信に切り替えます。無線機の VOX をオンにし、それが働くだけの送信遅延を設定してください。',
+    '信号音自体で送信に切り替えます。無線機の VOX をオンにし、それが働くだけの送信ディレイを設定してください。',
   'audio.ptt.serial.help': 'USB アダプターの制御線で送信に切り替えます。Digirig や CAT ケーブルの方式です。',
   'audio.ptt.adapter': 'PTT 用アダプター',
   'audio.ptt.noAdapter':
@@ -366,7 +367,7 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.allow': '許可',
   'audio.record': '診断用に録音',
   'audio.record.help':
-    'モデムが処理する前の、スマートフォンが聞いたままの音を 30秒間録音します。メーターは動くのに何も復号できないときに役立ちます。',
+    'モデムが処理する前の、スマートフォンが聞いたままの音を 30秒間録音します。メーターは動くのに何もデコードできないときに役立ちます。',
   'audio.record.button': '30秒録音',
   'audio.desktop.default': 'システムの標準',
   'audio.desktop.missing': '{name}（未接続）',
@@ -380,7 +381,7 @@ export const links: MessageCatalog = {
   'audio.desktop.ptt.port': 'PTT 用ポート',
   'audio.desktop.ptt.noPort': 'シリアルポートがありません。インターフェースをつないで、再検索してください。',
   'audio.desktop.record.help':
-    'モデムが処理する前の、サウンドデバイスからの音を 30秒間、このコンピューターのファイルに録音します。メーターは動くのに何も復号できないときに役立ちます。',
+    'モデムが処理する前の、サウンドデバイスからの音を 30秒間、このコンピューターのファイルに録音します。メーターは動くのに何もデコードできないときに役立ちます。',
   'audio.iosNotes':
     '音声の経路は iOS が決めます。有線のヘッドセットやアダプターがあれば無線機につながり、なければスマートフォン自身のマイクとスピーカーです。PTT は VOX で、信号音自体で送信に切り替えます。',
   'audio.webNotes': 'オーディオモデムはブラウザでは使えません。スマートフォンとデスクトップのアプリで使えます。',
@@ -403,10 +404,10 @@ export const links: MessageCatalog = {
   'digipeater.preset': '種類',
   'digipeater.preset.fill-in': 'フィルイン',
   'digipeater.preset.fill-in.detail':
-    'WIDE1-1 だけに応え、先に 5秒待ちます — 別のデジピーターが中継したら送信しません。スマートフォンには通常これが適しています。',
+    'WIDE1-1 だけを中継します。まず 5秒待ちます — その間に別のデジピーターが中継したら送信しません。スマートフォンには通常これが適しています。',
   'digipeater.preset.wide-area': '広域',
   'digipeater.preset.wide-area.detail':
-    'WIDE1-1、WIDE2-1、WIDE2-2 にすぐ応えます。高い場所と本格的なアンテナのある固定局向けで、ハンディ機には向きません。',
+    'WIDE1-1、WIDE2-1、WIDE2-2 をすぐに中継します。高い場所と本格的なアンテナのある固定局向けで、ハンディ機には向きません。',
   'digipeater.preset.wide-area.caution':
     '同じ地域に多すぎるとネットワークの妨げになります。地元のグループと相談してください。',
   'digipeater.preset.custom': 'カスタム',
@@ -416,10 +417,10 @@ export const links: MessageCatalog = {
   'digipeater.rules.empty':
     'ルールはありません。ご自分のコールサイン宛てのパケットは中継します — それにルールは不要です。',
   'digipeater.rules.add': 'ルールを追加',
-  'digipeater.rules.remove': '取り除く',
+  'digipeater.rules.remove': '削除',
   'digipeater.rule.enabled': 'オン',
   'digipeater.rule.alias': 'エイリアス',
-  'digipeater.rule.alias.detail': 'これが応えるパス内の名前：WIDE、TRACE、地域のエイリアス、またはコールサイン。',
+  'digipeater.rule.alias.detail': '中継の対象とするパス内の名前：WIDE、TRACE、地域のエイリアス、またはコールサイン。',
   'digipeater.rule.aliasType': '一致',
   'digipeater.rule.aliasType.widen': 'WIDEn-N',
   'digipeater.rule.aliasType.widen.detail':
@@ -428,7 +429,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.aliasType.exact.detail': 'そのアドレスだけ。ご自分のコールサインに置き換えます。',
   'digipeater.rule.maxHops': '最大ホップ',
   'digipeater.rule.maxHops.detail':
-    '応える最大の要求です。1 は WIDE1-1 だけ、2 は WIDE2-1 と WIDE2-2 も含みます。3 を超えるものには応えません。',
+    '中継する最大のホップ数です。1 は WIDE1-1 だけ、2 は WIDE2-1 と WIDE2-2 も含みます。3 を超えるものは中継しません。',
   'digipeater.rule.action': '動作',
   'digipeater.rule.action.repeat': '中継',
   'digipeater.rule.action.drop': '無視',
@@ -481,7 +482,7 @@ export const links: MessageCatalog = {
   'radio.identity': '局の情報',
   'radio.beaconing': 'ビーコン',
   'radio.beaconing.info':
-    '下のすべてのビーコンの主スイッチです。スケジュール、パス、チャンネルは各ビーコンのままで、このスイッチで全体を開始・停止します。',
+    '下のビーコンをまとめて開始・停止するスイッチです。スケジュール、パス、チャンネルは各ビーコンの設定のままです。',
   'radio.beaconing.noCallsign': '先にコールサインを設定してください',
   'radio.beaconing.onBackground': 'オン · バックグラウンドでも継続',
   'radio.beaconing.onForeground': 'アプリを開いている間はオン',
@@ -497,7 +498,7 @@ export const links: MessageCatalog = {
   'radio.section.channels': 'チャンネル',
   'radio.addChannel': 'チャンネルを追加',
   'radio.addChannel.title': 'チャンネルを追加',
-  'radio.addChannel.subtitle': 'チャンネルは電波やネットへの 1 つの経路です。接続の種類を選んでください',
+  'radio.addChannel.subtitle': 'チャンネルは、電波やインターネットに出る経路の 1 つです。接続の種類を選んでください',
   'radio.section.beacons': 'ビーコン',
   'radio.addBeacon': 'ビーコンを追加',
   'radio.emergencyBeacon': '緊急ビーコン',
@@ -556,7 +557,7 @@ export const links: MessageCatalog = {
     '位置を 1 つ送るたびに、チャンネルの全員の送信時間が減ります。電波の届かない場所で活動するグループには役立ちますが、それ以外では控えてください。',
   'igate.roster': '局',
   'igate.roster.detail':
-    '1 行に 1 つのコールサイン。{example} は 1 人の運用者の全 SSID を表します。前方一致は使えません。',
+    '1 行に 1 つのコールサイン。{example} は 1 人の運用者の全 SSID を表します。プリフィックスだけの指定はできません。',
   'igate.roster.placeholder': 'N0CALL-9',
   'igate.roster.rejected': '追加できないもの：{list}',
   'igate.roster.empty': '空欄',
@@ -653,7 +654,7 @@ export const links: MessageCatalog = {
     '保存したフィルターに「かんたん」では編集できない項目があるため、初期状態から始めます。そのまま編集するには「詳細」に切り替えてください。',
   'isFilter.ownTraffic': '自分の通信',
   'isFilter.ownTraffic.detail':
-    '{callsign} の全 SSID が送受信するもの。オフにすると、中継されたご自分のパケットや ack が APRS-IS から届かず、送達状態は RF だけに頼ることになります。',
+    '{callsign} の全 SSID が送受信するもの。オフにすると、中継されたご自分のパケットや ACK が APRS-IS から届かず、送達の確認は RF だけが頼りになります。',
   'isFilter.yourCallsign': 'ご自分のコールサイン',
   'isFilter.nearby': '付近の通信',
   'isFilter.range.me': '自分の周辺',
@@ -665,22 +666,22 @@ export const links: MessageCatalog = {
   'isFilter.longitude': '経度',
   'isFilter.km': '{km} km',
   'isFilter.customKm': 'カスタム',
-  'isFilter.watch': '見守るコールサイン',
+  'isFilter.watch': 'ワッチするコールサイン',
   'isFilter.watch.note':
-    'カンマ区切り。ワイルドカードも使えます — N0CALL* は全 SSID を表します。どれほど遠くても受信します。',
+    'カンマ区切り。ワイルドカードも使えます — N0CALL* は全 SSID を表します。どれほど遠くの局でも受信します。',
   'isFilter.watch.placeholder': '例：N0CALL*、N0CALL-12',
-  'isFilter.prefixes': 'コールサインの先頭',
+  'isFilter.prefixes': 'プリフィックス',
   'isFilter.prefixes.note':
-    'この文字で始まるすべてのコールサイン。クラブや国に便利です — JA1 だけでも、予想よりずっと多くの局が入ります。',
+    'このプリフィックスで始まるすべてのコールサイン。クラブや国をまとめて選ぶのに便利です — JA1 だけでも、予想よりずっと多くの局が入ります。',
   'isFilter.prefixes.placeholder': '例：JA1、JH1',
   'isFilter.advanced.note':
     'ログイン時にサーバーに送るフィルターの文字列そのものです。項目は空白で区切り、OR で働きます — どの項目も単独で通信を通します。',
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',
-  'isFilter.reference': '一覧',
+  'isFilter.reference': '項目一覧',
   'isFilter.ref.b': 'これらのコールサインが送受信するもの（*はワイルドカード）',
   'isFilter.ref.m': '最後のビーコンの位置から何 km 以内',
   'isFilter.ref.r': '固定の地点から何 km 以内',
-  'isFilter.ref.p': 'これらの文字で始まるコールサイン',
+  'isFilter.ref.p': 'これらのプリフィックスで始まるコールサイン',
   'isFilter.ref.t': 'パケットの種類 — 範囲の制限がなく、全世界が入ります',
   'isFilter.ref.e': 'これらの宛先へのパケット',
   'isFilter.ref.minus': '先頭のマイナスは、通すのではなく除外します',
@@ -692,9 +693,9 @@ export const links: MessageCatalog = {
   'isFilter.reconnects': '適用すると、新しいフィルターで APRS-IS に再接続します。',
   'isFilter.warn.empty': '空欄 — 自動フィルター（ご自分のコールサインと周囲 150 km）を使います。',
   'isFilter.warn.noOwnCallsign':
-    'ご自分のコールサインの b/ の項目がありません — 中継されたご自分のパケットや届く ack が APRS-IS から見えず、送達状態は RF だけに頼ることになります。',
+    'ご自分のコールサインの b/ の項目がありません — 中継されたご自分のパケットや届いた ACK が APRS-IS からは見えず、送達の確認は RF だけが頼りになります。',
   'transport.state.pairing': 'ペアリング中',
-  'transport.state.quiet': '接続中 · 静か',
+  'transport.state.quiet': '接続済み · 受信なし',
   'transport.counters': '受信 {received} · 送信 {sent}',
   'transport.counters.lastHeard': ' · 最終受信 {age}前',
   'transport.counters.receiveOnly': ' · 受信のみ',
@@ -708,7 +709,7 @@ export const links: MessageCatalog = {
   'transport.quiet.explain':
     '接続していますが、{age}何も受信していません。人里離れた場所では普通のことですが、無線機の音量が小さい可能性もあります。',
   'transport.neverHeard.audio':
-    '接続していますが、まだ何も復号していません。スマートフォンへのケーブル、無線機の音量、スケルチが開いているかを確認してください。',
+    '接続していますが、まだ何もデコードしていません。スマートフォンへのケーブル、無線機の音量、スケルチが開いているかを確認してください。',
   'transport.neverHeard.tnc':
     '接続していますが、まだ何も受信していません。続くようなら、無線機が KISS モードか確認してください。',
   'transport.loginUnverified.explain':

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    '局のビーコンは削除できません。アプリが「この局は誰か」に答えるためのものです。送信を止めるには、上でオフにしてください。',
+    '局のビーコンは削除できません。この局が誰かを示すために必要です。送信を止めるには、上でオフにしてください。',
   'beacon.title': 'ビーコン',
   'beacon.gone': 'このビーコンはもうありません。',
   'beacon.namePlaceholder': 'ビーコンの名前',
@@ -66,12 +66,12 @@ export const position: MessageCatalog = {
   'beacon.field.slowRate': '低速時の間隔（停車中、秒）',
   'beacon.field.highSpeed': '高速とする速度（{unit}）',
   'beacon.field.lowSpeed': '停車とする速度（{unit}）',
-  'beacon.field.minTurn': '最小の曲がり角度（度）',
-  'beacon.field.turnSlope': '曲がり係数',
-  'beacon.field.minTurnTime': '曲がり角ビーコンの最小間隔（秒）',
-  'beacon.section.onAir': '運用中',
+  'beacon.field.minTurn': '曲がったとみなす最小角度（度）',
+  'beacon.field.turnSlope': 'ターンスロープ',
+  'beacon.field.minTurnTime': '曲がったときの送信の最小間隔（秒）',
+  'beacon.section.onAir': '位置と一緒に送る内容',
   'beacon.courseSpeed': '速度と方向を含める',
-  'beacon.courseSpeed.on': '移動中、パケットに針路と速度を加えます',
+  'beacon.courseSpeed.on': '移動中、パケットに進行方向と速度を加えます',
   'beacon.courseSpeed.off': 'GPS ビーコン専用です。固定位置にはどちらもありません',
   'beacon.freqPlaceholder': 'MHz、例：145.000',
   'beacon.tonePlaceholder': 'トーン Hz',
@@ -119,7 +119,7 @@ export const position: MessageCatalog = {
     'ちょうど 4 桁が必要です：出力（0〜9、ワット = 数字²）、高さ（10×2ⁿ ft）、利得（dBi）、方向（n×45°、0 = 無指向性）。',
   'beacon.path.info':
     '空欄なら中継されず、直接の受信だけになります。移動局の標準は WIDE1-1, WIDE2-1、固定局は通常 WIDE2-1 だけにします。',
-  'beacon.path.info.station': '送信するメッセージと ack もこのパスを使います。',
+  'beacon.path.info.station': '送信するメッセージと ACK もこのパスを使います。',
   'beacon.path.info.channel': '無線チャンネルのパスが「なし」か「専用のパス」なら、そちらを使います。',
   'beacon.error.setCallsign': 'ビーコンの前に、コールサインを設定してください。',
   'beacon.error.noneEnabled': '有効なビーコンがありません。',
@@ -129,7 +129,7 @@ export const position: MessageCatalog = {
   'beacon.error.noFix': '位置がまだわかりません。GPS が測位できていません。',
   'beacon.error.setCallsignFirst': '先にコールサインを設定してください。ビーコンに必要です。',
   'beacon.error.noGpsFix': 'GPS がまだ測位できていません。何も送信していません。1分ごとに再試行します。',
-  'beacon.error.encodeFailed': '位置を符号化できませんでした。',
+  'beacon.error.encodeFailed': '位置をパケットにできませんでした。',
   'beacon.error.conflict': '送信していません：「{name}」が同じ局としてすでに送信しています',
   'beacon.error.objectNeedsName': 'オブジェクトのビーコンには名前が必要です',
   'beacon.error.setFixedLocation': '固定位置を設定してください',
@@ -141,9 +141,9 @@ export const position: MessageCatalog = {
   'beacon.fixed.mapHint.mouse': '地図をクリックして位置を設定します。',
   'emergency.title': '緊急ビーコン',
   'emergency.notARescue':
-    'Quilvane は救助サービスではなく、その代わりにもなりません。このアプリを監視している人も、出動する人もおらず、人命の安全のために設計も認証もされていません — 命を託す場面があるなら、衛星通信機や個人用の遭難信号機を携行し、電話が通じるなら先に電話で助けを求めてください。この画面は、無線しかないときのためのものです。',
+    'Quilvane は救助サービスではなく、その代わりにもなりません。このアプリを監視している人も、出動する人もおらず、人命の安全のために設計も認証もされていません — 見つけてもらえるかどうかが命に関わる場所へは、衛星通信機か PLB（携帯用位置指示無線標識）を携行し、電話が通じるなら先に電話で助けを求めてください。この画面は、無線しかないときのためのものです。',
   'emergency.whatItDoes':
-    '動作：APRS の緊急信号として、コールサインと正確な位置を、約 3分ごとに、接続中の全経路で送信します。圏内の無線機、アプリ、ウェブサイトで警報が出る印が付きます。届くのはその時に聞いている人で、誰かが聞いている保証はありません。解除するまで、バックグラウンドでも再起動後でも送信を続けます。',
+    '動作：APRS の緊急信号として、コールサインと正確な位置を、約 3分ごとに、接続中の全経路で送信します。圏内の無線機、アプリ、ウェブサイトで警報が出る印が付きます。届くのはその時に受信していた人だけで、誰かが受信している保証はありません。解除するまで、バックグラウンドでも再起動後でも送信を続けます。',
   'emergency.falseAlarm': 'アマチュア無線での虚偽の緊急信号は重大な問題です。助けが必要なときだけ使ってください。',
   'emergency.message': '毎回のビーコンに付けるメッセージ（省略可）',
   'emergency.message.placeholder': '例：2 mei, kega ari',
@@ -173,7 +173,7 @@ export const position: MessageCatalog = {
   'emergency.row.message.bare': 'EMERGENCY',
   'emergency.stillTrying': '1分ごとに再試行しています。できれば無線機か APRS-IS に接続してください。',
   'emergency.engineStopped':
-    'ビーコンが動いていません — 多くの場合、位置情報の許可がありません。システムの設定で許可してから、ここに戻ってください。',
+    'ビーコンが動いていません — 多くの場合、位置情報の許可がないためです。システムの設定で許可してから、ここに戻ってください。',
   'emergency.standDown': '解除',
   'emergency.standDown.footnote': '解除すると、最後に EMERGENCY CANCELLED というビーコンを送信します。',
   'emergency.standDown.confirm': '解除しますか？',
@@ -187,9 +187,9 @@ export const position: MessageCatalog = {
   'emergency.elapsed.hours': '{hours}時間{minutes}分',
   'gps.title': 'GPS 受信機',
   'gps.info':
-    'USB やシリアルケーブルでこのコンピューターにつないだ、または Bluetooth でペアリングした GPS 受信機です。アプリは受信機が送る NMEA 文から位置を読みます。gpsd でネットワークに共有された、別のコンピューターの受信機も使えます。測位している間、GPS のビーコン、地図、距離のすべてに使います。なければ {os} の位置情報を使いますが、{os} が現在地を把握している場合だけです。',
+    'USB やシリアルケーブルでこのコンピューターにつないだ、または Bluetooth でペアリングした GPS 受信機です。アプリは受信機が送る NMEA センテンスから位置を読みます。gpsd でネットワークに共有された、別のコンピューターの受信機も使えます。測位している間、GPS のビーコン、地図、距離のすべてに使います。なければ {os} の位置情報を使いますが、{os} が現在地を把握している場合だけです。',
   'gps.info.web':
-    'USB でこのコンピューターにつないだ GPS 受信機です。アプリは受信機が送る NMEA 文から位置を読みます。測位している間、GPS のビーコン、地図、距離のすべてに使います。なければ、ブラウザの位置情報がわかればそれを使います。一度選んだ受信機は、このブラウザが覚えます。',
+    'USB でこのコンピューターにつないだ GPS 受信機です。アプリは受信機が送る NMEA センテンスから位置を読みます。測位している間、GPS のビーコン、地図、距離のすべてに使います。なければ、ブラウザの位置情報がわかればそれを使います。一度選んだ受信機は、このブラウザが覚えます。',
   'gps.desktopOnly': 'GPS 受信機はデスクトップアプリで設定します。スマートフォンでは内蔵の GPS を使います。',
   'gps.port': 'ポート',
   'gps.port.missing': '{port}（未接続）',
@@ -271,13 +271,13 @@ export const position: MessageCatalog = {
   'beaconNow.noPosition': '位置はまだ不明',
   'beaconNow.sentAt': '{time} に送信しました',
   'beaconNow.lastAt': '前回 {time}',
-  'beaconNow.next': '次は{countdown}後 {turn} · {interval}',
+  'beaconNow.next': '次は{countdown}後{turn} · {interval}',
   'beaconNow.dueNow': '次はまもなくです',
   'beaconNow.dueNow.turn': '次はまもなく、または曲がったとき',
   'beaconNow.takeOver': '引き継ぐ',
   'beaconSend.pathOffInternet':
     'ビーコンのパスに NOGATE か RFONLY があり APRS-IS には送れず、受け付けた無線機もありませんでした',
-  'beaconSend.rfEmpty': 'ビーコンを受け付けた RF 経路がありません — 無線機は接続されていますか？',
+  'beaconSend.rfEmpty': 'ビーコンを受け付けた無線チャンネルがありません — 無線機は接続されていますか？',
   'beaconSend.isEmpty': 'APRS-IS がビーコンを受け付けませんでした — 接続・ログイン確認・送信の設定は済んでいますか？',
   'beaconSend.allEmpty': 'ビーコンを受け付けた経路がありません',
   'beaconSend.nothingAccepted': 'ビーコンは受け付けられませんでした — {named}{more}',
