@@ -11,8 +11,8 @@ import { stations } from './ms/stations';
 import { thisStation } from './ms/this-station';
 
 /**
- * Says "anda"; buttons are plain verbs ("Simpan"). The terms of APRS stay English, and so do beacon and net, but a callsign
- * is an isyarat panggilan.
+ * Says "anda"; buttons are plain verbs ("Simpan"). The terms of APRS stay English, and so does what radio amateurs say in
+ * English anyway: beacon, callsign, check-in, gateway, mobile, net, repeater. A path is a laluan.
  */
 export const ms: MessageCatalog = {
   ...formats,

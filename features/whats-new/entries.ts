@@ -55,7 +55,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       ms: {
         title: 'Kod Morse',
-        body: 'Di “CW”, aplikasi menulis kod Morse yang didengarnya, dan menghantar apa yang anda taip. Butang memasukkan teks yang kerap dihantar, dan carta menunjukkan semua isyarat.',
+        body: 'Di “CW”, apl menulis kod Morse yang didengarnya, dan menghantar apa yang anda taip. Butang memasukkan teks yang kerap dihantar, dan carta menunjukkan setiap tanda.',
       },
       'pt-BR': {
         title: 'Código Morse',

@@ -7,7 +7,7 @@ export const radioModes: MessageCatalog = {
   'sstv.intro.info':
     'Dekatkan telefon dengan pembesar suara radio, atau sambungkan radio dengan kabel. Pendengaran diteruskan jika anda bertukar ke apl lain, dan berhenti apabila anda meninggalkan skrin ini.',
   'sstv.intro.info.computer':
-    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, SSTV mendengar melalui inputnya. Pendengaran diteruskan semasa apl dalam dulang, dan berhenti apabila anda meninggalkan skrin ini.',
+    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, SSTV mendengar melalui inputnya. Pendengaran diteruskan semasa apl dalam dulang sistem, dan berhenti apabila anda meninggalkan skrin ini.',
   'sstv.androidOnly': 'Penerimaan SSTV berfungsi dalam apl Android, iPhone dan desktop.',
   'sstv.needsPackage':
     'Komputer ini tiada program yang merakam dan memainkan bunyi. Pasang pakej {package}, dan mulakan stesen semula.',
@@ -42,7 +42,7 @@ export const radioModes: MessageCatalog = {
   'sstv.input.detail.computer':
     'Digunakan apabila tiada saluran audio berjalan. Lalai sistem biasanya mikrofon komputer.',
   'sstv.gallery.heading': 'Gambar diterima',
-  'sstv.workspace.live': 'Kembali ke siaran langsung',
+  'sstv.workspace.live': 'Kembali ke penerimaan',
   'sstv.workspace.details': 'Butiran',
   'sstv.gallery.empty': 'Gambar yang anda terima muncul di sini.',
   'sstv.gallery.keep': 'Gambar di sini dipadam selepas 30 hari. Simpan yang anda mahu kekalkan ke foto telefon.',
@@ -104,8 +104,9 @@ export const radioModes: MessageCatalog = {
     'Ketik sesuatu untuk memilihnya. Seret untuk mengalihnya, cubit untuk mengubah saiznya. Dalam mana-mana alat, tahan untuk menyeretnya.',
   'sstv.edit.hint.move.computer':
     'Klik sesuatu untuk memilihnya. Seret untuk mengalihnya, pusingkan roda untuk mengubah saiznya. Dalam mana-mana alat, tahan untuk menyeretnya.',
-  'sstv.edit.hint.text': 'Ketik di tempat teks dan taip. Ketik satu teks untuk mengubahnya.',
-  'sstv.edit.hint.text.computer': 'Klik di tempat teks dan taip. Klik satu teks untuk mengubahnya.',
+  'sstv.edit.hint.text': 'Ketik di tempat yang anda mahukan teks, kemudian taip. Ketik satu teks untuk mengubahnya.',
+  'sstv.edit.hint.text.computer':
+    'Klik di tempat yang anda mahukan teks, kemudian taip. Klik satu teks untuk mengubahnya.',
   'sstv.edit.hint.draw': 'Lukis dengan jari anda.',
   'sstv.edit.hint.draw.computer': 'Lukis dengan tetikus.',
   'sstv.edit.hint.box': 'Seret untuk melukis kotak di atas sebahagian gambar.',
@@ -118,8 +119,8 @@ export const radioModes: MessageCatalog = {
   'sstv.send.received.none': 'Belum ada gambar diterima.',
   'sstv.send.cardColours': 'Warna kad',
   'sstv.send.cardColour': 'Warna {number}',
-  'sstv.send.callsign': 'Isyarat panggilan anda',
-  'sstv.send.callsign.missing': 'Tetapkan isyarat panggilan anda dalam Tetapan untuk memancar.',
+  'sstv.send.callsign': 'Callsign anda',
+  'sstv.send.callsign.missing': 'Tetapkan callsign anda dalam Tetapan untuk memancar.',
   'sstv.send.text': 'Baris anda',
   'sstv.send.text.hint': 'Laporan, nama, salam',
   'sstv.send.transmit': 'Pancarkan',
@@ -131,7 +132,7 @@ export const radioModes: MessageCatalog = {
   'sstv.send.confirm.computer':
     '{mode}, {time}. Ia dimainkan melalui output bunyi komputer: tekan PTT radio anda, atau gunakan VOX.',
   'sstv.send.sending': 'Menghantar {mode} · baris {line} daripada {lines}',
-  'sstv.send.sendingId': 'Menghantar isyarat panggilan anda dalam CW',
+  'sstv.send.sendingId': 'Menghantar callsign anda dalam CW',
   'sstv.send.via.channel': 'Melalui saluran audio',
   'sstv.send.via.phone': 'Melalui pembesar suara telefon',
   'sstv.send.via.computer': 'Melalui output bunyi komputer',
@@ -170,7 +171,7 @@ export const radioModes: MessageCatalog = {
   'sstv.sendSpeaker.detail': 'Apabila gambar keluar melalui kabel dan bukan pembesar suara telefon.',
   'sstv.sendSpeaker.refused':
     'Telefon ini tidak memainkannya pada pembesar suara dengan kabel terpasang, jadi gambar terakhir keluar tanpanya.',
-  'sstv.cwId': 'Hantar isyarat panggilan anda dalam CW selepas setiap gambar',
+  'sstv.cwId': 'Hantar callsign anda dalam CW selepas setiap gambar',
   'sstv.cwHold': 'Kekalkan VOX aktif semasa ID CW',
   'sstv.cwHold.detail':
     'Mengisi jurang dalam Morse dengan nada tinggi yang perlahan, supaya radio dengan VOX tidak terputus antara huruf.',
@@ -206,13 +207,13 @@ export const radioModes: MessageCatalog = {
   'files.to': 'Kepada',
   'files.toOne': 'Satu stesen',
   'files.toEveryone': 'Semua yang mendengar',
-  'files.toPlaceholder': 'Isyarat panggilan, cth. N0CALL-9',
+  'files.toPlaceholder': 'Callsign, cth. N0CALL-9',
   'files.channel': 'Radio',
   'files.noChannel':
     'Sambung saluran radio dahulu. Fail keluar melalui TNC atau modem audio, tidak sekali-kali melalui internet.',
-  'files.qsy': 'Pastikan anda beralih ke frekuensi persendirian sebelum memancar.',
+  'files.qsy': 'Pastikan anda beralih ke frekuensi yang tidak digunakan orang lain sebelum memancar.',
   'files.sendButton': 'Hantar fail',
-  'files.refused.callsign': 'Tetapkan isyarat panggilan anda sendiri dalam Tetapan dahulu.',
+  'files.refused.callsign': 'Tetapkan callsign anda sendiri dalam Tetapan dahulu.',
   'files.refused.held': 'Peranti lain sedang menjalankan stesen ini.',
   'files.refused.channel': 'Radio itu tidak bersambung.',
   'files.refused.tooBig':
@@ -298,12 +299,12 @@ export const radioModes: MessageCatalog = {
   'files.view.gone': 'Fail ini tiada lagi pada peranti ini.',
   'files.view.unavailable': 'Peranti ini tidak dapat melakukannya.',
   'files.view.refused': 'Apl tidak dibenarkan menambah pada foto anda. Anda boleh membenarkannya dalam Tetapan.',
-  'files.view.failed': 'Itu tidak berjaya. Cuba lagi, atau simpan ke folder sebagai ganti.',
+  'files.view.failed': 'Itu tidak berjaya. Cuba lagi, atau simpan ke folder.',
   'files.view.textCut': 'Hanya permulaannya ditunjukkan di sini. Simpan atau kongsi untuk melihat semuanya.',
   'files.offer.at': 'Ditawarkan {time}',
   'files.offer.expired': 'Tawaran ini telah tamat. Minta {from} menghantarnya lagi.',
-  'files.toHint': 'Masukkan isyarat panggilan dan SSID yang tepat, seperti N0CALL-9.',
-  'files.sendHint': 'Stesen lain memerlukan Quilvane terbuka pada frekuensi yang sama.',
+  'files.toHint': 'Masukkan callsign dan SSID yang tepat, seperti N0CALL-9.',
+  'files.sendHint': 'Stesen lain perlu membuka Quilvane dan berada pada frekuensi yang sama.',
   'files.textOnly': 'Sambungan radio ini hanya membawa teks dan tidak dapat menghantar fail.',
   'files.openRadio': 'Buka Radio',
   'files.state.out.queued': 'Dalam giliran selepas {name}',
@@ -344,7 +345,7 @@ export const radioModes: MessageCatalog = {
   'winlink.problem.busy': 'Winlink masih menghantar mesej terakhir.',
   'winlink.login.heading': 'Log masuk',
   'winlink.login.info':
-    'Anda memerlukan akaun Winlink dahulu, dibuat dengan Winlink Express atau Pat. Winlink mengenali anda melalui isyarat panggilan dan menyemak kata laluan anda pada kali pertama anda menghantar sesuatu kepadanya. Ia tidak menjalankan perintah itu: ia meminta tiga aksara kata laluan anda sebagai ganti. Taip seluruh kata laluan, atau tiga aksara itu sahaja, dan apl hanya menghantar ketiga-tiganya, dicampur dengan tiga aksara rawak. Kata laluan tidak pernah ke udara sepenuhnya. Log masuk bertahan kira-kira dua jam, dan tiga jawapan salah mengunci isyarat panggilan anda kira-kira dua jam. Sehingga anda menjawab, Winlink menganggap mesej anda yang seterusnya sebagai jawapan, jadi tiada yang lain boleh dihantar dari sini. Dengan Ingat dihidupkan, apl menyimpan kata laluan pada peranti ini sebaik sahaja Winlink menerimanya dan menjawab setiap semakan kemudian sendiri, lalu menghantar semula perintah yang tertahan oleh semakan. Ia tidak pernah ada dalam fail sandaran atau disegerakkan ke peranti anda yang lain, dan kata laluan yang ditolak Winlink tidak dihantar lagi.',
+    'Anda memerlukan akaun Winlink dahulu, dibuat dengan Winlink Express atau Pat. Winlink mengenali anda melalui callsign dan menyemak kata laluan anda pada kali pertama anda menghantar sesuatu kepadanya. Ia tidak menjalankan perintah itu, sebaliknya meminta tiga aksara kata laluan anda. Taip seluruh kata laluan, atau tiga aksara itu sahaja, dan apl hanya menghantar ketiga-tiganya, dicampur dengan tiga aksara rawak. Kata laluan tidak pernah ke udara sepenuhnya. Log masuk bertahan kira-kira dua jam, dan tiga jawapan salah mengunci callsign anda kira-kira dua jam. Sehingga anda menjawab, Winlink menganggap mesej anda yang seterusnya sebagai jawapan, jadi tiada yang lain boleh dihantar dari sini. Dengan Ingat dihidupkan, apl menyimpan kata laluan pada peranti ini sebaik sahaja Winlink menerimanya dan menjawab setiap semakan kemudian sendiri, lalu menghantar semula perintah yang tertahan oleh semakan. Ia tidak pernah ada dalam fail sandaran atau disegerakkan ke peranti anda yang lain, dan kata laluan yang ditolak Winlink tidak dihantar lagi.',
   'winlink.login.unknown': 'Belum log masuk',
   'winlink.login.in': 'Sudah log masuk, kira-kira {left} lagi',
   'winlink.login.expired': 'Log masuk mungkin sudah tamat',
@@ -357,7 +358,7 @@ export const radioModes: MessageCatalog = {
   'winlink.login.password': 'Kata laluan, atau tiga aksara itu',
   'winlink.login.short': 'Winlink meminta aksara {position}. Taip seluruh kata laluan, atau tiga aksara itu sahaja.',
   'winlink.login.unsendable':
-    'Aksara {position} ialah kurungan dakap, palang atau tilde, yang tidak dapat dibawa APRS.',
+    'Aksara {position} ialah kurungan dakap, garis tegak atau tilde, yang tidak dapat dibawa APRS.',
   'winlink.login.asCharacters': 'Diambil sebagai tiga aksara yang diminta Winlink.',
   'winlink.login.button': 'LOG MASUK',
   'winlink.login.answerLabel': 'Jawapan',
@@ -417,7 +418,7 @@ export const radioModes: MessageCatalog = {
   'winlink.read.reply': 'BALAS',
   'winlink.send.heading': 'Hantar mesej',
   'winlink.send.info':
-    'Kepada isyarat panggilan (ia sampai ke peti mel Winlink stesen itu), alamat e-mel, atau nama yang anda simpan. Mesej pendek tanpa subjek pergi sebagai satu mesej APRS. Yang lebih panjang, atau dengan subjek, pergi sebagai beberapa: biarkan apl terbuka sehingga ia menyatakan dihantar. Apa yang anda hantar turut ditunjukkan dalam Mesej, dalam perbualan dengan alamat itu. Winlink menghantar e-mel dari internet hanya daripada alamat dalam senarai terima anda.',
+    'Kepada callsign (ia sampai ke peti mel Winlink stesen itu), alamat e-mel, atau nama yang anda simpan. Mesej pendek tanpa subjek pergi sebagai satu mesej APRS. Yang lebih panjang, atau dengan subjek, pergi sebagai beberapa: biarkan apl terbuka sehingga ia menyatakan dihantar. Apa yang anda hantar turut ditunjukkan dalam Mesej, dalam perbualan dengan alamat itu. Winlink menghantar e-mel dari internet hanya daripada alamat dalam senarai terima anda.',
   'winlink.send.replyingTo': 'Balas mesej {number} daripada {sender}',
   'winlink.send.cancelReply': 'BATAL',
   'winlink.send.to': 'Kepada',
@@ -473,12 +474,12 @@ export const radioModes: MessageCatalog = {
   'winlink.position.info':
     'Meletakkan kedudukan yang terakhir didengar Winlink daripada beacon anda pada peta pengguna Winlink, dengan komen. Winlink perlu mendengar beacon daripada anda dahulu.',
   'winlink.position.comment': 'Komen',
-  'winlink.position.placeholder': 'Mudah alih di taman',
+  'winlink.position.placeholder': 'Portable di taman',
   'winlink.position.button': 'HANTAR LAPORAN KEDUDUKAN',
-  'winlink.gateways.heading': 'Get laluan terdekat',
+  'winlink.gateways.heading': 'Gateway terdekat',
   'winlink.gateways.info':
     'Stesen paket RMS yang terdekat dengan kedudukan anda yang terakhir didengar Winlink, untuk menghantar mel Winlink melalui radio tanpa APRS.',
-  'winlink.gateways.button': 'CARI GET LALUAN',
+  'winlink.gateways.button': 'CARI GATEWAY',
   'winlink.gateways.row': '{distance} {direction} · {frequency} MHz · {speed} · {grid}',
   'iss.title': 'ISS',
   'iss.intro':
@@ -515,7 +516,7 @@ export const radioModes: MessageCatalog = {
   'iss.passes.pick': 'Maklumkan',
   'iss.passes.picked': 'Akan dimaklumkan',
   'iss.passes.pickHint':
-    'Maklumkan pada satu lintasan meminta pemberitahuan lima minit sebelum lintasan itu, apa pun suis dan hadnya.',
+    'Maklumkan pada satu lintasan memberi pemberitahuan lima minit sebelum lintasan itu, tidak kira tetapan suis dan had.',
   'iss.pass.title': 'Lintasan',
   'iss.pass.when': '{day}, {from} hingga {until}',
   'iss.pass.startsIn': 'Terbit dalam {time}',
@@ -524,18 +525,18 @@ export const radioModes: MessageCatalog = {
   'iss.pass.gone': 'Lintasan ini tiada lagi dalam ramalan.',
   'iss.pass.chart.info': 'Cara membaca carta',
   'iss.pass.chart.help':
-    'Bulatan ialah langit di atas anda. Tepinya ufuk dan tengahnya tepat di atas kepala. Gelang putus-putus ialah garis ketinggian.',
+    'Bulatan ialah langit di atas anda. Tepinya ufuk dan tengahnya tepat di atas kepala. Gelang putus-putus ialah garis elevasi.',
   'iss.pass.chart.label': 'Carta langit. Terbit di {rise}, mencapai {elevation}° di {peak}, terbenam di {set}.',
   'iss.pass.compass':
     'Penunjuk di tepi ialah arah yang ditunjuk bahagian atas telefon anda. Pegang telefon rata. Untuk menentukur, gerakkan telefon membentuk angka lapan.',
-  'iss.pass.line': 'Garis ketinggian',
+  'iss.pass.line': 'Garis elevasi',
   'iss.pass.line.detail': 'Lintasan yang puncaknya di bawah ini tidak disenaraikan. Pada carta, ia gelang putus-putus.',
   'iss.pass.row.above': 'Melebihi {degrees}°',
   'iss.pass.row.below': 'Di bawah {degrees}°',
   'iss.pass.sun': 'Matahari',
   'iss.pass.moon': 'Bulan',
   'iss.pass.col.time': 'Masa',
-  'iss.pass.col.elevation': 'Ketinggian',
+  'iss.pass.col.elevation': 'Elevasi',
   'iss.pass.col.direction': 'Arah',
   'iss.pass.row.now': 'Sekarang',
   'iss.pass.row.rise': 'Terbit',
@@ -586,7 +587,7 @@ export const radioModes: MessageCatalog = {
   'cw.intro.info':
     'Dekatkan telefon dengan pembesar suara radio, atau sambungkan radio dengan kabel. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Pendengaran diteruskan jika anda bertukar ke apl lain, dan berhenti apabila anda meninggalkan skrin ini.',
   'cw.intro.info.computer':
-    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Pendengaran diteruskan semasa apl dalam dulang, dan berhenti apabila anda meninggalkan skrin ini.',
+    'Sambungkan radio ke input bunyi komputer dengan kabel, atau dekatkan mikrofon komputer dengan pembesar suara radio. Dengan saluran audio berjalan, CW mendengar dan menghantar melaluinya. Pendengaran diteruskan semasa apl dalam dulang sistem, dan berhenti apabila anda meninggalkan skrin ini.',
   'cw.androidOnly': 'CW berfungsi dalam apl Android, iPhone dan desktop.',
   'cw.receiving.heading': 'Penerimaan',
   'cw.listen': 'Dengar',
@@ -634,10 +635,10 @@ export const radioModes: MessageCatalog = {
   'cw.send.heading': 'Penghantaran',
   'cw.send.via.channel': 'Saluran audio sedang berjalan, jadi CW keluar melaluinya, dengan PTT-nya.',
   'cw.send.via.phone':
-    'CW dimainkan melalui pembesar suara telefon: tekan PTT radio anda, atau gunakan VOX. Pada radio FM, ia keluar sebagai nada berkunci.',
+    'CW dimainkan melalui pembesar suara telefon: tekan PTT radio anda, atau gunakan VOX. Pada radio FM, ia keluar sebagai nada audio Morse.',
   'cw.send.via.computer':
-    'CW dimainkan melalui output bunyi komputer: tekan PTT radio anda, atau gunakan VOX. Pada radio FM, ia keluar sebagai nada berkunci.',
-  'cw.send.call': 'Isyarat mereka',
+    'CW dimainkan melalui output bunyi komputer: tekan PTT radio anda, atau gunakan VOX. Pada radio FM, ia keluar sebagai nada audio Morse.',
+  'cw.send.call': 'Callsign mereka',
   'cw.send.text.hint': 'Taip apa yang hendak dihantar',
   'cw.send.unsendable': 'Morse tiada tanda untuk {chars}, jadi ia ditinggalkan.',
   'cw.send.summary': '{wpm} WPM, {pitch} Hz',
@@ -666,7 +667,7 @@ export const radioModes: MessageCatalog = {
   'cw.settings.more': 'Naikkan {what}',
   'cw.macros.heading': 'Makro',
   'cw.macros.info':
-    'Makro meletakkan teksnya dalam kotak untuk dihantar. {MYCALL} ialah isyarat panggilan anda, dan {CALL} yang ditaip dalam Isyarat mereka.',
+    'Makro meletakkan teksnya dalam kotak untuk dihantar. {MYCALL} ialah callsign anda, dan {CALL} yang ditaip dalam Callsign mereka.',
   'cw.macros.none': 'Tiada makro.',
   'cw.macros.add': 'Tambah makro',
   'cw.macros.reset': 'Pulihkan lalai',
@@ -679,21 +680,21 @@ export const radioModes: MessageCatalog = {
   'cw.macro.delete': 'Padam',
   'cw.macro.edit': 'Edit makro ini',
   'cw.macro.unnamed': 'Tanpa tajuk',
-  'packetTerminal.title': 'Paket',
+  'packetTerminal.title': 'Terminal paket',
   'packetTerminal.intro':
     'Sesi bersambung dengan stesen paket, seperti peti mel, nod atau pengendali lain. Setiap baris disahkan, jadi tiada yang hilang dalam perjalanan.',
   'packetTerminal.remote': 'Sambung ke',
-  'packetTerminal.remote.placeholder': 'cth. N0CALL-1',
+  'packetTerminal.remote.placeholder': 'Callsign, cth. N0CALL-1',
   'packetTerminal.via': 'Melalui',
-  'packetTerminal.via.placeholder': 'Pengulang, jika ada',
+  'packetTerminal.via.placeholder': 'Digipeater, jika ada',
   'packetTerminal.radio.none': 'Sambung radio dahulu. Paket mod bersambung melalui radio, bukan APRS-IS.',
   'packetTerminal.frequency':
     'BBS dan nod tidak berada pada frekuensi APRS. Tala radio ke frekuensi stesen itu dahulu.',
   'packetTerminal.connect': 'Sambung',
   'packetTerminal.needsRadio': 'Perlukan radio',
-  'packetTerminal.problem.callsign': 'Tetapkan isyarat panggilan anda dalam Tetapan dahulu.',
-  'packetTerminal.problem.remote': 'Masukkan isyarat panggilan untuk disambung.',
-  'packetTerminal.problem.path': 'Setiap pengulang mestilah isyarat panggilan, selebih-lebihnya lapan.',
+  'packetTerminal.problem.callsign': 'Tetapkan callsign anda dalam Tetapan dahulu.',
+  'packetTerminal.problem.remote': 'Masukkan callsign untuk disambung.',
+  'packetTerminal.problem.path': 'Setiap digipeater mestilah callsign, selebih-lebihnya lapan.',
   'packetTerminal.problem.channel': 'Radio itu tidak bersambung.',
   'packetTerminal.problem.busy': 'Anda sudah bersambung dengan stesen itu.',
   'packetTerminal.sessions': 'Sesi',
@@ -727,7 +728,7 @@ export const radioModes: MessageCatalog = {
     'Hidup. {callsign} sedang mendengar pada radio anda yang bersambung. Anda ditanya sebelum panggilan dijawab.',
   'packetTerminal.takeCalls.noRadio': 'Hidup, tetapi tiada radio bersambung untuk mendengar.',
   'packetTerminal.takeCalls.info':
-    'Semasa ini hidup, stesen lain boleh memanggil isyarat panggilan anda dengan paket mod bersambung. Apl memberitahu siapa yang memanggil, dan anda memilih Jawab atau Tolak. Tiada yang dijawab secara automatik, dan tiada apa-apa dihantar sehingga anda memilih. Panggilan yang tidak dijawab dalam seminit dilepaskan tanpa sebarang mesej. Sembang dengan stesen disimpan dalam Mesej, di bawah penapis Paket. Radio perlu berada pada frekuensi yang digunakan stesen lain untuk memanggil.',
+    'Semasa ini hidup, stesen lain boleh memanggil callsign anda dengan paket mod bersambung. Apl memberitahu siapa yang memanggil, dan anda memilih Jawab atau Tolak. Tiada yang dijawab secara automatik, dan tiada apa-apa dihantar sehingga anda memilih. Panggilan yang tidak dijawab dalam seminit dilepaskan tanpa sebarang mesej. Sembang dengan stesen disimpan dalam Mesej, di bawah penapis Paket. Radio perlu berada pada frekuensi yang digunakan stesen lain untuk memanggil.',
   'packetTerminal.session.chat': 'Sembang',
   'packetTerminal.state.answering': 'Menjawab {remote}',
   'packetTerminal.state.gone': '{remote} telah berhenti memanggil',

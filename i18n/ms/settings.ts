@@ -50,8 +50,8 @@ export const settings: MessageCatalog = {
   'settings.appearance.alwaysDark': 'Sentiasa gelap',
   'settings.clock': 'Jam',
   'settings.clock.detail': 'Masa ditulis {example}',
-  'settings.clock.12a11y': 'Jam 12 jam',
-  'settings.clock.24a11y': 'Jam 24 jam',
+  'settings.clock.12a11y': 'Format 12 jam',
+  'settings.clock.24a11y': 'Format 24 jam',
   'settings.keepScreenOn': 'Kekalkan skrin hidup',
   'settings.keepScreenOn.off': 'Mati',
   'settings.keepScreenOn.offA11y': 'Biarkan skrin mati seperti biasa',
@@ -107,22 +107,22 @@ export const settings: MessageCatalog = {
   'settings.stationQueries.count': '{count} diterima',
   'settings.stationQueries.none': 'tiada diterima',
   'settings.ota.qsl': 'Mesej pengesahan',
-  'settings.ota.qslPlaceholder': 'Dihantar kosong jika tidak diisi',
+  'settings.ota.qslPlaceholder': 'Jika kosong, QSL sahaja dihantar',
   'settings.ota.qslNote':
-    'Memulakan setiap QSL yang anda hantar kepada pemburu. Boleh disunting bagi setiap perhubungan semasa op; jika kosong, QSL sahaja dihantar.',
+    'Memulakan setiap QSL yang anda hantar kepada pemburu. Boleh diedit bagi setiap perhubungan semasa op; jika kosong, QSL sahaja dihantar.',
   'settings.ota.host': 'Komen op sebagai hos',
   'settings.ota.hostPlaceholder': 'Apa sahaja: lokasi, frekuensi, salam',
-  'settings.ota.hostNote': 'Mengisi medan komen apabila anda ke udara. Boleh disunting pada borang hos.',
+  'settings.ota.hostNote': 'Mengisi medan komen apabila anda ke udara. Boleh diedit pada borang hos.',
   'settings.ota.chase': 'Mesej buruan',
   'settings.ota.chasePlaceholder': 'Jika kosong, memanggil dengan 73 sahaja',
   'settings.ota.chaseNote':
-    'Memulakan kotak mesej apabila anda memanggil hos. Boleh disunting sebelum setiap panggilan keluar.',
+    'Memulakan kotak mesej apabila anda memanggil hos. Boleh diedit sebelum setiap panggilan keluar.',
   'settings.analytics': 'Kongsi data penggunaan',
   'settings.analytics.on': 'Skrin dan ciri yang digunakan',
   'settings.analytics.off': 'Tiada apa-apa dihantar, dan yang menunggu telah dipadam',
   'settings.crash': 'Hantar laporan ranap',
   'settings.crash.on':
-    'Apa yang rosak, dan apa yang apl lakukan sebelum itu. Tidak sekali-kali isyarat panggilan atau kedudukan',
+    'Apa yang rosak, dan apa yang apl lakukan sebelum itu. Tidak sekali-kali callsign atau kedudukan',
   'settings.crash.off': 'Tiada apa-apa dihantar, dan yang menunggu telah dipadam',
   'settings.deviceIds': 'ID peranti',
   'settings.deviceIds.none': 'Belum dimuat turun',
@@ -197,21 +197,21 @@ export const settings: MessageCatalog = {
   'onboarding.showcase.messagesWhat':
     'Setiap mesej menunjukkan sejauh mana ia sampai: dihantar, diulang digipeater, kemudian sampai.',
   'onboarding.showcase.services': 'Perkhidmatan',
-  'onboarding.showcase.servicesWhat': 'Cuaca, pengulang, SMS, e-mel dan Winlink melalui APRS, diisi sebagai borang.',
+  'onboarding.showcase.servicesWhat': 'Cuaca, repeater, SMS, e-mel dan Winlink melalui APRS, diisi sebagai borang.',
   'onboarding.showcase.nets': 'Net dan kumpulan',
-  'onboarding.showcase.netsWhat': 'Daftar masuk ke net dan bacanya sebagai bilik.',
+  'onboarding.showcase.netsWhat': 'Check in ke net dan bacanya sebagai bilik.',
   'onboarding.showcase.messageIn': 'QSL di puncak, 73',
-  'onboarding.showcase.messageOut': 'Sedang mendaki Bald Knob sekarang',
-  'onboarding.showcase.serviceForm': 'Pengulang terdekat',
-  'onboarding.showcase.checkIn1': 'Daftar masuk dari puncak',
-  'onboarding.showcase.checkIn2': 'Bergerak, 73 semua',
+  'onboarding.showcase.messageOut': 'Sedang mendaki Bald Knob',
+  'onboarding.showcase.serviceForm': 'Repeater terdekat',
+  'onboarding.showcase.checkIn1': 'Check in dari puncak',
+  'onboarding.showcase.checkIn2': 'Mobile, 73 semua',
   'onboarding.showcase.checkIn3': 'QRV dari rumah',
   'onboarding.radio.title': 'Radio anda',
   'onboarding.radio.body': 'Apa yang anda ada? Anda boleh menyambung radio pada bila-bila masa dari skrin Radio.',
-  'onboarding.radio.handheld': 'Radio tangan dengan Bluetooth',
+  'onboarding.radio.handheld': 'HT dengan Bluetooth',
   'onboarding.radio.handheldWhat': 'Berpasangan terus dengan peranti ini',
   'onboarding.radio.tnc': 'Radio dan TNC',
-  'onboarding.radio.tncWhat': 'Radio kenderaan atau pangkalan melalui TNC',
+  'onboarding.radio.tncWhat': 'Radio mobile atau base melalui TNC',
   'onboarding.radio.none': 'Belum ada radio',
   'onboarding.radio.noneWhat': 'Internet sahaja buat masa ini',
   'onboarding.radio.handheldNote': 'Pasangkannya dari skrin Radio apabila persediaan selesai.',
@@ -227,32 +227,32 @@ export const settings: MessageCatalog = {
     'Dengan APRS-IS dimatikan, apl tidak menghantar atau menerima apa-apa sehingga radio disambungkan. Hidupkannya kemudian dari skrin Radio.',
   'onboarding.internet.history': 'Muat turun mesej terkini saya',
   'onboarding.internet.historyWhy':
-    'Mengambil mesej 14 hari terakhir kepada dan daripada isyarat panggilan anda, dari pelayan kami.',
+    'Mengambil mesej 14 hari terakhir kepada dan daripada callsign anda, dari pelayan kami.',
   'onboarding.internet.historyOff': 'Muat turun kemudian dalam Tetapan, di bawah Mesej.',
   'onboarding.identity.title': 'Stesen anda',
-  'onboarding.identity.body': 'Semua yang anda pancarkan ditandatangani dengan ini.',
-  'onboarding.identity.callsign': 'Isyarat panggilan',
-  'onboarding.identity.callsignA11y': 'Isyarat panggilan anda',
+  'onboarding.identity.body': 'Semua yang anda pancarkan membawa callsign ini.',
+  'onboarding.identity.callsign': 'Callsign',
+  'onboarding.identity.callsignA11y': 'Callsign anda',
   'onboarding.identity.ssidHint':
-    'SSID adalah pilihan. Ia menyatakan jenis stesen: telefon biasanya -13, radio tangan -7, dan kenderaan -9.',
+    'SSID tidak wajib. Ia menyatakan jenis stesen: telefon biasanya -13, HT -7, dan kenderaan -9.',
   'onboarding.identity.problem.characters':
-    'Hanya huruf, digit dan sengkang sebelum SSID boleh ke udara. Ruang dan akhiran seperti /P atau /M tidak muat dalam isyarat panggilan.',
+    'Hanya huruf, digit dan sengkang sebelum SSID boleh ke udara. Ruang dan akhiran seperti /P atau /M tidak muat dalam callsign.',
   'onboarding.identity.problem.length': 'Bahagian sebelum sengkang mestilah satu hingga enam huruf atau digit.',
   'onboarding.identity.problem.ssid': 'Selepas sengkang ialah SSID, nombor dari 0 hingga 15.',
   'onboarding.identity.problem.placeholder':
-    'N0CALL, NOCALL dan MYCALL ialah pemegang tempat, bukan isyarat panggilan. Masukkan isyarat panggilan anda sendiri.',
+    'N0CALL, NOCALL dan MYCALL hanya contoh, bukan callsign sebenar. Masukkan callsign anda sendiri.',
   'onboarding.identity.notCallsign':
-    'Ini tidak kelihatan seperti isyarat panggilan, yang ada digit diikuti huruf, seperti N0CALL-7. Semak jika tersilap taip, kecuali stesen ini bot atau perkhidmatan.',
-  'onboarding.identity.notCallsign.title': '{callsign} tidak kelihatan seperti isyarat panggilan',
+    'Ini tidak kelihatan seperti callsign, yang ada digit diikuti huruf, seperti N0CALL-7. Semak jika tersilap taip, kecuali stesen ini bot atau perkhidmatan.',
+  'onboarding.identity.notCallsign.title': '{callsign} tidak kelihatan seperti callsign',
   'onboarding.identity.notCallsign.body':
-    'Semua yang dihantar stesen ini ditandatangani dengannya. Gunakannya hanya untuk bot atau perkhidmatan. Jika tidak, semak jika tersilap taip.',
+    'Semua yang dihantar stesen ini membawa callsign itu. Gunakannya hanya untuk bot atau perkhidmatan. Jika tidak, semak jika tersilap taip.',
   'onboarding.identity.notCallsign.use': 'Guna juga',
   'onboarding.identity.notCallsign.change': 'Tukar',
   'onboarding.identity.symbol': 'Simbol peta',
   'onboarding.identity.symbolHint': 'Cara pengendali lain melihat anda pada peta',
   'onboarding.identity.license': 'Lesen',
   'onboarding.identity.agree':
-    'Saya memegang lesen radio amatur yang sah dan isyarat panggilan di atas milik saya. Saya bertanggungjawab atas semua yang dipancarkan dengannya, termasuk beacon dan ack yang dihantar apl sendiri, dan saya akan mematuhi peraturan. APRS terbuka kepada umum dan tidak disulitkan.',
+    'Saya memegang lesen radio amatur yang sah dan callsign di atas milik saya. Saya bertanggungjawab atas semua yang dipancarkan dengannya, termasuk beacon dan ack yang dihantar apl sendiri, dan saya akan mematuhi peraturan. APRS terbuka kepada umum dan tidak disulitkan.',
   'onboarding.identity.beaconing': 'Beacon',
   'onboarding.identity.beaconOn': 'Mula memancarkan kedudukan saya.',
   'onboarding.identity.beaconHint':
@@ -297,7 +297,7 @@ export const settings: MessageCatalog = {
   'onboarding.permissions.notificationsWhyDesktop': 'Memberitahu anda bahawa mesej tiba semasa tetingkap tertutup.',
   'onboarding.permissions.notificationsWhyDesktop.mac': 'Memberitahu anda bahawa mesej tiba semasa tetingkap tertutup.',
   'onboarding.permissions.nearbyWhyIos': 'Mencari TNC Bluetooth LE anda.',
-  'dashboard.title': 'Papan',
+  'dashboard.title': 'Dashboard',
   'dashboard.add': 'Tambah jubin',
   'dashboard.period.today': 'Hari ini',
   'dashboard.period.week': '7 hari',
@@ -316,7 +316,7 @@ export const settings: MessageCatalog = {
   'dashboard.rfOnly': 'RF sahaja',
   'dashboard.ota.notFound': 'Belum ada di laman Quorvik',
   'dashboard.ota.unreachable': 'Laman Quorvik tidak dapat dihubungi',
-  'dashboard.ota.noCall': 'Tetapkan isyarat panggilan anda dahulu',
+  'dashboard.ota.noCall': 'Tetapkan callsign anda dahulu',
   'dashboard.ota.stillCounting': 'Masih mengira',
   'dashboard.iss.now': 'Sekarang',
   'dashboard.iss.until': 'sehingga {time}',
@@ -332,7 +332,7 @@ export const settings: MessageCatalog = {
   'dashboard.tile.beaconDistance.detail': 'Sejauh mana anda bergerak antara beacon GPS',
   'dashboard.tile.airMiles': 'Jarak di udara',
   'dashboard.tile.airMiles.detail':
-    'Sejauh mana paket anda terbang, dengan menjumlahkan setiap lompatan yang kedudukan hujungnya diketahui',
+    'Sejauh mana paket anda terbang, dengan menjumlahkan setiap hop yang kedudukan hujungnya diketahui',
   'dashboard.tile.reach': 'Capaian terjauh',
   'dashboard.tile.reach.detail': 'Stesen terjauh yang membawa salah satu paket anda',
   'dashboard.tile.heardBy': 'Didengar oleh',
@@ -352,23 +352,23 @@ export const settings: MessageCatalog = {
   'dashboard.tile.sent': 'Paket dihantar',
   'dashboard.tile.sent.detail': 'Paket anda sendiri, di RF dan ke APRS-IS',
   'dashboard.tile.uptime': 'Tempoh berjalan',
-  'dashboard.tile.uptime.detail': 'Berapa lama apl berjalan, dan berapa lama daripadanya ia bersambung',
+  'dashboard.tile.uptime.detail': 'Berapa lama apl berjalan, dan berapa lama ia bersambung',
   'dashboard.tile.otaPoints': 'Mata OTA',
   'dashboard.tile.otaPoints.detail': 'Mata Quorvik anda, seperti dikira laman Quorvik',
   'dashboard.tile.otaChases': 'Buruan OTA',
   'dashboard.tile.otaChases.detail': 'Perhubungan yang anda buat semasa memburu op, disahkan oleh hos',
   'dashboard.tile.otaOps': 'Op OTA',
-  'dashboard.tile.otaOps.detail': 'Op yang anda hoskan, dan QSO yang dilog padanya',
+  'dashboard.tile.otaOps.detail': 'Op anda sebagai hos, dan QSO yang dilog padanya',
   'dashboard.tile.otaHosted': 'QSO OTA sebagai hos',
   'dashboard.tile.otaHosted.detail': 'Perhubungan yang dilog pada op anda, dan berapa pemburu',
   'dashboard.tile.otaStations': 'Stesen OTA',
-  'dashboard.tile.otaStations.detail': 'Stesen berlainan yang anda buat QSO OTA',
+  'dashboard.tile.otaStations.detail': 'Stesen berlainan yang membuat QSO OTA dengan anda',
   'dashboard.tile.otaCountries': 'Negara OTA',
   'dashboard.tile.otaCountries.detail': 'Negara di hujung sana QSO OTA anda',
   'dashboard.tile.issPass': 'Lintasan ISS seterusnya',
   'dashboard.tile.issPass.more': 'Lintasan ISS seterusnya',
   'dashboard.tile.issPass.detail': 'Bila stesen angkasa melintas di atas anda, dan setinggi mana',
-  'dashboard.detail.legs': { one: '{count} lompatan', other: '{count} lompatan' },
+  'dashboard.detail.legs': { one: '{count} hop', other: '{count} hop' },
   'dashboard.detail.qsos': { one: '{count} QSO', other: '{count} QSO' },
   'dashboard.detail.hosts': { one: '{count} hos', other: '{count} hos' },
   'dashboard.detail.chasers': { one: '{count} pemburu', other: '{count} pemburu' },
@@ -386,7 +386,7 @@ export const settings: MessageCatalog = {
   'dashboard.duration.minutes': '{minutes} min',
   'dashboard.duration.hours': '{hours} jam {minutes} min',
   'dashboard.duration.days': '{days} hari {hours} jam',
-  'dashboard.add.none': 'Setiap jubin sudah ada pada Papan.',
+  'dashboard.add.none': 'Setiap jubin sudah ada pada Dashboard.',
   'dashboard.arrange.addOne': 'Tambah {label}',
   'dashboard.shape.small': 'Kecil',
   'dashboard.shape.wide': 'Lebar',
@@ -408,10 +408,10 @@ export const settings: MessageCatalog = {
   'account.section.signIn': 'Log masuk atau cipta akaun',
   'account.email': 'E-mel',
   'account.password': 'Kata laluan',
-  'account.password.hint': 'Lupa kata laluan? Gunakan “E-mel pautan log masuk” sebagai ganti.',
+  'account.password.hint': 'Lupa kata laluan? Gunakan “E-melkan pautan log masuk”.',
   'account.signIn': 'Log masuk',
   'account.create': 'Cipta akaun',
-  'account.sendLink': 'E-mel pautan log masuk',
+  'account.sendLink': 'E-melkan pautan log masuk',
   'account.check.title': 'Semak e-mel anda',
   'account.check.detail':
     'Kami menghantar pautan dan kod 6 digit ke {email}. Buka pautan pada peranti ini, atau masukkan kod di sini. Kedua-duanya tamat dalam 15 minit.',
@@ -465,7 +465,7 @@ export const settings: MessageCatalog = {
   'account.reauth.detail.password': 'Masukkan kata laluan anda untuk meneruskan.',
   'account.reauth.detail.passwordCode': 'Masukkan kata laluan anda dan kod daripada apl pengesah anda.',
   'account.reauth.detail.email': 'Kami akan menghantar kod ke {email}. Masukkannya di sini untuk meneruskan.',
-  'account.reauth.sendCode': 'E-mel kod kepada saya',
+  'account.reauth.sendCode': 'E-melkan kod kepada saya',
   'account.reauth.confirm': 'Teruskan',
   'account.reauth.invalid': 'Kata laluan atau kod tidak betul.',
   'account.section.twoStep': 'Pengesahan dua langkah',
@@ -511,10 +511,10 @@ export const settings: MessageCatalog = {
   'backup.section.export': 'Eksport',
   'backup.section.import': 'Import',
   'backup.settings': 'Tetapan',
-  'backup.settings.detail': 'Isyarat panggilan, laluan, beacon, sambungan, lapisan peta',
+  'backup.settings.detail': 'Callsign, laluan, beacon, sambungan, lapisan peta',
   'backup.conversations': 'Perbualan',
   'backup.conversations.detail': 'Mesej yang anda hantar dan terima, nama perbualan, keadaan arkib',
-  'backup.blocked': 'Isyarat panggilan disekat',
+  'backup.blocked': 'Callsign disekat',
   'backup.blocked.detail': 'Senarai sekatan dan nota anda tentangnya',
   'backup.coverage': 'Peta liputan anda',
   'backup.coverage.detail':
@@ -523,7 +523,7 @@ export const settings: MessageCatalog = {
   'backup.sendToApp': 'HANTAR KE APL LAIN',
   'backup.shareTitle': 'Simpan sandaran Quilvane',
   'backup.plainJson':
-    'JSON biasa yang boleh anda sunting sebelum mengimport. Tiada kata laluan di dalamnya.\nTidak termasuk log paket dan sejarah stesen — kedua-duanya terbina semula daripada trafik langsung.',
+    'JSON biasa yang boleh anda edit sebelum mengimport. Tiada kata laluan di dalamnya.\nTidak termasuk log paket dan sejarah stesen — kedua-duanya terbina semula daripada trafik langsung.',
   'backup.packetLogExport': 'EKSPORT LOG PAKET',
   'backup.chooseFile': 'PILIH FAIL SANDARAN',
   'backup.cannotImport': 'Fail ini tidak dapat diimport',
@@ -546,9 +546,8 @@ export const settings: MessageCatalog = {
   'backup.includeDevice.detail': 'Saluran — pasangan radio dan penghalaan audio — dan pembilang mesej keluar',
   'backup.restore.warning': 'Apa yang berubah sejak sandaran akan hilang.',
   'backup.merge.safe': 'Selamat dijalankan dua kali.',
-  'backup.ownCallsign': ' Membawa isyarat panggilannya sendiri — tukar SSID jika kedua-dua telefon akan di udara.',
-  'backup.ownCallsign.computer':
-    ' Membawa isyarat panggilannya sendiri — tukar SSID jika kedua-dua peranti akan di udara.',
+  'backup.ownCallsign': ' Membawa callsignnya sendiri — tukar SSID jika kedua-dua telefon akan di udara.',
+  'backup.ownCallsign.computer': ' Membawa callsignnya sendiri — tukar SSID jika kedua-dua peranti akan di udara.',
   'backup.deviceWarning': 'Untuk memulihkan telefon yang sama, bukan menyalin ke yang baharu.',
   'backup.deviceWarning.computer': 'Untuk memulihkan komputer yang sama, bukan menyalin ke yang baharu.',
   'backup.replaceEverything': 'GANTIKAN SEMUANYA',
@@ -566,7 +565,7 @@ export const settings: MessageCatalog = {
   'backup.report.messagesSkipped': ', {count} sudah ada di sini',
   'backup.report.threadsNew': { one: ' · {count} perbualan baharu', other: ' · {count} perbualan baharu' },
   'backup.report.threadsUpdated': { one: ' · {count} nama perbualan diisi', other: ' · {count} nama perbualan diisi' },
-  'backup.report.blocked': { one: '{count} isyarat panggilan disekat', other: '{count} isyarat panggilan disekat' },
+  'backup.report.blocked': { one: '{count} callsign disekat', other: '{count} callsign disekat' },
   'backup.report.skipped': { one: '{count} entri dilangkau:', other: '{count} entri dilangkau:' },
   'backup.notReady': 'Belum sedia',
   'backup.notReady.detail': 'Storan masih dibuka. Cuba lagi sebentar lagi.',
@@ -592,7 +591,7 @@ export const settings: MessageCatalog = {
   'about.desktopUpdate.progress': '{percent}% dimuat turun',
   'about.desktopUpdate.ready': 'Versi {version} sedia',
   'about.desktopUpdate.readyDetail':
-    'Mulakan semula untuk memasangnya sekarang. Jika tidak, ia dipasang kali seterusnya apl bermula, atau apabila anda keluar dari dulang.',
+    'Mulakan semula untuk memasangnya sekarang. Jika tidak, ia dipasang kali seterusnya apl bermula, atau apabila anda keluar dari dulang sistem.',
   'about.desktopUpdate.readyDetail.mac':
     'Mulakan semula untuk memasangnya sekarang. Jika tidak, ia dipasang kali seterusnya apl bermula, atau apabila anda keluar dari apl.',
   'about.desktopUpdate.macMove':
@@ -654,7 +653,7 @@ export const settings: MessageCatalog = {
   'remote.reason.sendVia': 'Semak Hantar melalui dalam tetapan Mesej pada {holder}.',
   'remote.reason.path': 'Laluan anda menjauhkan ini daripada APRS-IS, dan {holder} hanya ada APRS-IS.',
   'remote.reason.held': '{holder} tidak dapat memancar sebagai stesen ini sekarang.',
-  'remote.reason.address': 'Alamat itu bukan isyarat panggilan.',
+  'remote.reason.address': 'Alamat itu bukan callsign.',
   'remote.reason.notTaking':
     '{holder} tidak menerima mesej daripada peranti anda yang lain. Pada {holder}, tetapkan Mesej kepada Kedua-dua atau Terima dalam Penyegerakan tetapan.',
   'remote.relay.uploading': 'Belum dihantar ke {holder}',
@@ -712,9 +711,9 @@ export const settings: MessageCatalog = {
   'sync.cat.coverage': 'Liputan digipeater',
   'sync.cat.coverage.detail':
     'Tempat peranti anda mendengar paket diulang, ditunjukkan pada peta setiap peranti. Setiap peranti menghantar miliknya setiap beberapa minit.',
-  'sync.cat.stats': 'Angka Papan',
+  'sync.cat.stats': 'Angka Dashboard',
   'sync.cat.stats.detail':
-    'Apa yang dikira setiap peranti untuk Papan, supaya ia dapat menunjukkan semua peranti anda bersama. Setiap peranti menghantar miliknya setiap beberapa minit.',
+    'Apa yang dikira setiap peranti untuk Dashboard, supaya ia dapat menunjukkan semua peranti anda bersama. Setiap peranti menghantar miliknya setiap beberapa minit.',
   'sync.cat.pins': 'Stesen disematkan',
   'sync.cat.pins.detail': 'Stesen yang anda sematkan.',
   'sync.cat.blocks': 'Senarai sekatan',
@@ -727,7 +726,7 @@ export const settings: MessageCatalog = {
   'sync.history.all': 'Semuanya',
   'sync.cat.services': 'Perkhidmatan tersuai',
   'sync.cat.services.detail': 'Perkhidmatan yang anda import atau betulkan.',
-  'sync.cat.station': 'Isyarat panggilan dan laluan',
+  'sync.cat.station': 'Callsign dan laluan',
   'sync.cat.station.detail':
     'Terima hanya untuk menggunakan stesen yang sama pada kedua-dua peranti. Telefon pada -13 dan kereta pada -9 patut mengekalkan yang masing-masing.',
   'sync.cat.beacons': 'Beacon dan paket disimpan',
@@ -741,7 +740,7 @@ export const settings: MessageCatalog = {
     'Kekalkan skrin hidup, putaran skrin, berjalan di latar belakang, saiz cache peta dan paparan kereta.',
   'update.dev': 'Tiada dalam binaan pembangunan',
   'update.dev.detail':
-    'Kemas kini dimatikan semasa apl berjalan dari pelayan pembangunan. Muat semula dari pelayan itu sebagai ganti.',
+    'Kemas kini dimatikan semasa apl berjalan dari pelayan pembangunan. Muat semula dari pelayan itu.',
   'update.unsupported': 'Binaan ini tidak dapat dikemas kini',
   'update.unsupported.detail': 'Versi ini hanya boleh dikemas kini melalui gedung apl.',
   'update.unsupported.sideloaded': 'Untuk mengemas kini, pasang versi lebih baharu di atas yang ini.',
@@ -776,7 +775,7 @@ export const settings: MessageCatalog = {
   'background.unavailable': 'Binaan ini belum ada perkhidmatan latar belakang. Ia memerlukan APK yang dibina semula.',
   'background.startWithOs': 'Mula bersama {os}',
   'background.startWithOs.on':
-    'Dibuka dalam dulang apabila anda log masuk, jadi ia sudah mendengar sebelum anda teringat membukanya.',
+    'Dibuka dalam dulang sistem apabila anda log masuk, jadi ia sudah mendengar sebelum anda teringat membukanya.',
   'background.startWithOs.on.mac':
     'Dibuka dalam bar menu apabila anda log masuk, jadi ia sudah mendengar sebelum anda teringat membukanya.',
   'background.startWithOs.host':
@@ -786,7 +785,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.off':
     'Mati: selepas komputer bermula semula, apl tidak mendengar apa-apa sehingga anda membukanya.',
   'background.on':
-    'Penerimaan dan beacon diteruskan apabila apl meninggalkan skrin. Satu pemberitahuan kekal ditunjukkan ketika itu, menamakan yang mana sedang berjalan.',
+    'Penerimaan dan beacon diteruskan apabila apl meninggalkan skrin. Satu pemberitahuan kekal ditunjukkan ketika itu, menyatakan apa yang sedang berjalan.',
   'background.offBeaconWillStop':
     'Mati: meninggalkan apl menghentikan penerimaan, dan menghentikan beacon anda. Stesen anda hilang dari peta sehingga anda kembali.',
   'background.off':
@@ -795,13 +794,13 @@ export const settings: MessageCatalog = {
   'background.section.battery': 'Pengoptimuman bateri',
   'background.battery.unknown':
     'Binaan ini tidak dapat membaca keadaan pengecualian. Ia memerlukan APK yang dibina semula.',
-  'background.battery.exempt': 'Dikecualikan. Android tidak akan memutuskan rangkaian apl ini dalam tidur lena.',
+  'background.battery.exempt': 'Dikecualikan. Android tidak akan memutuskan rangkaian apl ini semasa telefon tidur.',
   'background.battery.notExempt':
-    'Tidak dikecualikan. Dalam tidur lena, Android masih boleh memutuskan rangkaian apl, menjeda penerimaan walaupun suis di atas hidup.',
+    'Tidak dikecualikan. Semasa telefon tidur, Android masih boleh memutuskan rangkaian apl, jadi penerimaan terhenti walaupun suis di atas hidup.',
   'background.battery.allow': 'BENARKAN BATERI TANPA SEKATAN',
   'background.section.cost': 'Kesannya',
   'background.cost.drain':
-    'Mengekalkan sambungan membuatkan CPU separa berjaga, jadi bateri habis lebih cepat berbanding apl ditutup. Seberapa cepat bergantung pada kesibukan suapan.',
+    'Mengekalkan sambungan menghalang CPU daripada tidur sepenuhnya, jadi bateri lebih cepat habis berbanding apl ditutup. Seberapa cepat bergantung pada kesibukan trafik.',
   'background.cost.swipe':
     'Ia terus berjalan selepas anda meleret apl keluar. Untuk menghentikannya, matikan suis ini. Pemberitahuan ialah petunjuk sebenar: jika ia tiada, anda tidak menerima.',
   'background.cost.oem':
@@ -811,9 +810,9 @@ export const settings: MessageCatalog = {
   'background.host':
     'Sentiasa hidup: stesen berterusan apabila tetingkapnya ditutup, masih menerima dan menghantar beacon. Untuk menghentikannya, tekan Ctrl-C di terminal tempat ia dimulakan, atau taip “npm stop” dalam folder Quilvane.',
   'background.desktop':
-    'Sentiasa hidup: menutup tetingkap membiarkan apl berjalan dalam dulang, masih menerima dan menghantar beacon. Keluar dari ikon dulang untuk menghentikannya.',
+    'Sentiasa hidup: menutup tetingkap membiarkan apl berjalan dalam dulang sistem, masih menerima dan menghantar beacon. Keluar melalui ikonnya di situ untuk menghentikannya.',
   'background.desktop.mac':
-    'Sentiasa hidup: menutup tetingkap membiarkan apl berjalan dalam bar menu, masih menerima dan menghantar beacon. Keluar dari ikon bar menu untuk menghentikannya.',
+    'Sentiasa hidup: menutup tetingkap membiarkan apl berjalan dalam bar menu, masih menerima dan menghantar beacon. Keluar melalui ikon bar menu untuk menghentikannya.',
   'background.onIos':
     'Beacon diteruskan di latar belakang, dengan penunjuk lokasi iOS ditunjukkan ketika itu. Penerimaan dijeda sehingga anda kembali; radio Bluetooth LE boleh membangunkan apl dengan data.',
   'background.offIos':
@@ -848,7 +847,7 @@ export const settings: MessageCatalog = {
   'feedback.problem.empty': 'Tulis sesuatu dahulu — komen ialah bahagian yang kami baca.',
   'feedback.problem.email': 'Alamat e-mel itu nampaknya tidak betul. Biarkan kosong jika anda tidak mahu dibalas.',
   'feedback.error.rateLimited':
-    'Itu banyak laporan dari sini dalam masa singkat. Tunggu sepuluh minit dan hantar yang ini semula.',
+    'Terlalu banyak laporan dari sini dalam masa singkat. Tunggu sepuluh minit dan hantar yang ini semula.',
   'feedback.error.status': 'Pelayan kami memulangkan {status}. Tiada apa-apa dihantar — cuba lagi kemudian.',
   'feedback.error.timeout':
     'Masa tamat semasa menghubungi pelayan kami. Tiada apa-apa dihantar — draf anda masih di sini.',
@@ -890,7 +889,7 @@ export const settings: MessageCatalog = {
   'devices.remove.confirm': 'Ketik sekali lagi untuk membuang',
   'devices.remove.confirm.computer': 'Klik sekali lagi untuk membuang',
   'devices.remove.detail':
-    'Melog keluar peranti itu. Ia terus berfungsi dan menyimpan datanya; log masuk semula padanya untuk mengembalikannya.',
+    'Peranti itu dilog keluar. Ia terus berfungsi dan menyimpan datanya; log masuk semula padanya untuk mengembalikannya.',
   'lease.heldElsewhere': 'Beacon dihantar dari {holder}. Ambil alih untuk menghantarnya di sini.',
   'lease.anotherDevice': 'peranti anda yang lain',
   'lease.threadRelay.title': 'Tiada radio pada peranti ini',
@@ -920,7 +919,7 @@ export const settings: MessageCatalog = {
   },
   'updateCard.update': 'Kemas kini sekarang',
   'account.intro':
-    'Akaun adalah pilihan. Ia menghubungkan peranti anda, supaya mesej dan tetapan kekal sama pada setiap satunya.',
+    'Akaun tidak wajib. Ia menghubungkan peranti anda, supaya mesej dan tetapan kekal sama pada setiap satunya.',
   'feedback.message.detail':
     'Peribadi. Untuk soalan tentang akaun anda, atau apa-apa yang anda tidak mahu siarkan kepada umum.',
 };

@@ -17,7 +17,7 @@ export const stations: MessageCatalog = {
   'composer.template.position': 'Kedudukan',
   'composer.template.position.detail': 'Kedudukan anda dengan simbol, seperti beacon',
   'composer.template.status': 'Status',
-  'composer.template.status.detail': 'Sebaris teks yang ditunjukkan stesen lain di bawah isyarat panggilan anda',
+  'composer.template.status.detail': 'Sebaris teks yang ditunjukkan stesen lain di bawah callsign anda',
   'composer.template.object': 'Objek',
   'composer.template.object.detail': 'Penanda pada peta untuk sesuatu selain anda, seperti acara',
   'composer.template.item': 'Item',
@@ -35,7 +35,7 @@ export const stations: MessageCatalog = {
   'composer.repeat.off': 'Tidak berulang',
   'composer.repeat.next': 'Setiap {interval}, seterusnya pada {time}',
   'composer.repeat.dueNow': 'Setiap {interval}, keluar sekarang',
-  'composer.repeat.invalid': 'Paket ini tidak dapat dihantar seadanya. Buka untuk melihat sebabnya.',
+  'composer.repeat.invalid': 'Paket ini tidak dapat dihantar begini. Buka untuk melihat sebabnya.',
   'composer.newTitle': 'Paket baharu',
   'composer.gone': 'Paket ini telah dipadam.',
   'composer.section.packet': 'Paket',
@@ -44,7 +44,7 @@ export const stations: MessageCatalog = {
   'composer.field.name': 'Nama',
   'composer.field.from': 'Daripada',
   'composer.field.from.info':
-    'Diisi dengan isyarat panggilan stesen anda. Anda boleh menukarnya kepada SSID lain, seperti {base}-7, atau isyarat panggilan lain. Yang bukan {base} atau salah satu SSID-nya ditandakan sebelum anda menghantar.',
+    'Diisi dengan callsign stesen anda. Anda boleh menukarnya kepada SSID lain, seperti {base}-7, atau callsign lain. Yang bukan {base} atau salah satu SSID-nya ditandakan sebelum anda menghantar.',
   'composer.field.to': 'Kepada',
   'composer.field.to.info':
     'Sentiasa {tocall}, pengecam apl ini. Penerima membacanya sebagai perisian yang menghantar paket, bukan orang yang dituju. Alamat mesej ada di dalam muatan.',
@@ -81,7 +81,7 @@ export const stations: MessageCatalog = {
   'composer.saveFull': 'Penggubah menyimpan {max} paket. Padam satu untuk menyimpan yang lain.',
   'composer.wideConfirm.title': 'Guna laluan luas?',
   'composer.wideConfirm.body':
-    'Laluan ini meminta {hops} lompatan, jadi digipeater sehingga {hops} lompatan jauhnya mengulangnya. Kebanyakan kawasan meminta selebih-lebihnya dua.',
+    'Laluan ini meminta {hops} hop, jadi digipeater sejauh {hops} hop mengulangnya. Kebanyakan kawasan meminta selebih-lebihnya dua.',
   'composer.wideConfirm.send': 'Hantar',
   'composer.wideConfirm.repeat': 'Ulang',
   'composer.result.title': 'Terakhir dihantar',
@@ -98,13 +98,13 @@ export const stations: MessageCatalog = {
   'composer.notSent.nothingConnected': 'Tiada apa-apa bersambung untuk menghantarnya.',
   'composer.editAndSend': 'Edit dan hantar',
   'composer.newA11y': 'Paket baharu',
-  'composer.issue.sourceInvalid': '{source} bukan isyarat panggilan yang boleh digunakan untuk menghantar paket.',
+  'composer.issue.sourceInvalid': '{source} bukan callsign yang boleh digunakan untuk menghantar paket.',
   'composer.issue.sourceNotYours': '{source} bukan {station} atau salah satu SSID-nya.',
-  'composer.issue.noStation': 'Tetapkan isyarat panggilan stesen anda dahulu.',
+  'composer.issue.noStation': 'Tetapkan callsign stesen anda dahulu.',
   'composer.issue.pathInvalid': '{hop} bukan digipeater atau alias yang boleh dihantar radio.',
   'composer.issue.pathUsed':
     '{hop} ditandakan sudah digunakan (*). Hantar laluan tanpa tanda: digipeater yang menandakannya.',
-  'composer.issue.pathInternet': '{hop} ialah penghalaan APRS-IS, yang ditambah pelayan. Tinggalkannya.',
+  'composer.issue.pathInternet': '{hop} ialah penghalaan APRS-IS, yang ditambah pelayan. Jangan sertakannya.',
   'composer.issue.pathTooLong': 'Laluan boleh menamakan selebih-lebihnya 8 digipeater.',
   'composer.issue.payloadEmpty': 'Muatan kosong.',
   'composer.issue.payloadControl': 'Muatan mengandungi pemisah baris atau aksara kawalan lain. Paket ialah satu baris.',
@@ -112,7 +112,7 @@ export const stations: MessageCatalog = {
   'composer.issue.thirdParty':
     'Paket pihak ketiga (bermula dengan }) membawa paket stesen lain di dalamnya, jadi penggubah tidak menghantarnya.',
   'composer.issue.placeholder': 'Gantikan DDMM.mm dan DDDMM.mm dengan kedudukan sebelum menghantar.',
-  'composer.issue.widePath': 'Laluan ini meminta {hops} lompatan. Anda ditanya sebelum ia dihantar.',
+  'composer.issue.widePath': 'Laluan ini meminta {hops} hop. Anda ditanya sebelum ia dihantar.',
   'composer.issue.messageOnce': 'Dihantar sekali, tanpa cubaan semula. Ia tidak muncul dalam Mesej.',
   'composer.issue.decode': 'Penerima tidak dapat menyahkod ini sepenuhnya: {error}',
   'composer.template.definitions': 'Takrifan telemetri',
@@ -145,7 +145,7 @@ export const stations: MessageCatalog = {
   'composer.form.name.item':
     'Tiga hingga sembilan aksara, tanpa ! atau _. Menghantar nama yang sama lagi mengalihkan item.',
   'composer.form.live': 'Pada peta',
-  'composer.form.live.detail': 'Jika mati, dihantar sebagai dimatikan, yang membuangnya dari peta stesen lain.',
+  'composer.form.live.detail': 'Jika mati, ia dihantar sebagai dihapuskan, lalu hilang dari peta stesen lain.',
   'composer.form.statusText': 'Teks status',
   'composer.form.to': 'Kepada',
   'composer.form.messageText': 'Teks',
@@ -171,7 +171,7 @@ export const stations: MessageCatalog = {
   'composer.form.kind.BITS': 'BITS menyatakan nilai setiap bit yang bermaksud hidup, dan menamakan projek.',
   'composer.form.definitionsFor': 'Untuk',
   'composer.form.definitionsFor.info':
-    'Stesen yang telemetrinya diterangkan di sini. Biasanya isyarat panggilan anda sendiri, yang menghantar telemetri itu.',
+    'Stesen yang telemetrinya diterangkan di sini. Biasanya callsign anda sendiri, yang menghantar telemetri itu.',
   'composer.form.bitSense': 'Nilai hidup',
   'composer.form.bitSense.info': 'Lapan digit, setiap satu 0 atau 1: nilai setiap bit yang bermaksud hidup, B1 dahulu.',
   'composer.form.title': 'Nama projek',
@@ -209,7 +209,7 @@ export const stations: MessageCatalog = {
   'map.place.objectDetail': 'Sesuatu yang bernama di titik ini — stesen bantuan, net, insiden.',
   'map.place.station': 'Stesen',
   'map.place.stationDetail':
-    'Beacon stesen anda menggunakan titik tetap ini dan bukannya GPS. Sama ada ia hidup tidak berubah.',
+    'Beacon stesen anda menggunakan titik tetap ini dan bukannya GPS. Beacon itu kekal hidup atau mati seperti sekarang.',
   'map.row.placedBy': 'Diletakkan oleh',
   'map.row.symbol': 'Simbol',
   'map.row.position': 'Kedudukan',
@@ -240,7 +240,7 @@ export const stations: MessageCatalog = {
   'map.themeOption.auto': 'Ikut apl',
   'map.themeOption.light': 'Cerah',
   'map.themeOption.dark': 'Gelap',
-  'map.textSizePanel': 'SAIZ ISYARAT PANGGILAN',
+  'map.textSizePanel': 'SAIZ CALLSIGN',
   'map.symbolSizePanel': 'SAIZ SIMBOL',
   'map.sizeOption.normal': 'Biasa',
   'map.sizeOption.large': 'Besar',
@@ -280,7 +280,7 @@ export const stations: MessageCatalog = {
   'map.showCoverage.hide': 'Sembunyikan liputan',
   'map.point.route.layerOff': 'Laluan digi dimatikan, jadi laluan laporan ini tidak dilukis.',
   'map.point.route.unnamed':
-    'Digipeater mengulang ini, tetapi tidak meletakkan isyarat panggilannya sendiri dalam laluan — jadi tiada tempat untuk melukis laluan itu.',
+    'Digipeater mengulang ini, tetapi tidak meletakkan callsignnya sendiri dalam laluan — jadi tiada tempat untuk melukis laluan itu.',
   'map.point.route.unplaced':
     '{name} mengulang laporan ini, tetapi belum memberitahu di mana ia berada, jadi laluan tidak dapat dilukis.',
   'map.coverage.emptyEveryone':
@@ -301,7 +301,8 @@ export const stations: MessageCatalog = {
   'map.stack.station': 'Stesen',
   'map.screenTitle': 'Peta',
   'map.row.path': 'Laluan',
-  'map.place.caption': 'Dibuka dalam penyunting, dimatikan. Tiada apa-apa dipancarkan sehingga anda mendayakannya.',
+  'map.place.caption':
+    'Dibuka dalam editor, dalam keadaan mati. Tiada apa-apa dipancarkan sehingga anda mendayakannya.',
   'map.object.peek': {
     one: 'diletakkan oleh {owner} · {count} laporan',
     other: 'diletakkan oleh {owner} · {count} laporan',
@@ -341,11 +342,11 @@ export const stations: MessageCatalog = {
   'packetDetail.note.tocall': 'pengecam perisian, bukan penerima',
   'packetDetail.note.tocallMicE': 'Mic-E: medan ini latitud, bukan peranti',
   'packetDetail.note.idFromComment': 'id daripada komen, bukan TOCALL',
-  'packetDetail.note.digipeated': '* = lompatan itu mengulangnya',
+  'packetDetail.note.digipeated': '* = hop itu mengulangnya',
   'packetDetail.note.notDigipeated': 'tiada * — tiada digipeater mengulangnya',
   'packetDetail.note.notDigipeatedGated':
-    'tiada * — tiada digipeater mengulangnya; {igate} ialah IGate yang mendengarnya, bukan lompatan',
-  'packetDetail.note.msgId': 'penerima mengesahkan id ini dengan tepat',
+    'tiada * — tiada digipeater mengulangnya; {igate} ialah IGate yang mendengarnya, bukan hop',
+  'packetDetail.note.msgId': 'ack penerima membawa id yang sama',
   'packetDetail.note.ambiguity': {
     one: '{count} digit disembunyikan penghantar',
     other: '{count} digit disembunyikan penghantar',
@@ -372,7 +373,7 @@ export const stations: MessageCatalog = {
   'packetDetail.note.relayedBy': 'pihak ketiga: stesen ini meneruskannya',
   'packetDetail.field.object': 'Objek',
   'packetDetail.field.item': 'Item',
-  'packetDetail.note.killed': 'dimatikan: penghantar membuangnya dari peta',
+  'packetDetail.note.killed': 'dihapuskan: penghantar membuangnya dari peta',
   'packetDetail.openObjectA11y': 'Buka halaman {name}',
   'packetDetail.field.micE': 'Mic-E',
   'packetDetail.field.defines': 'Mentakrifkan',
@@ -406,7 +407,7 @@ export const stations: MessageCatalog = {
   'station.sending': 'Menghantar…',
   'station.whois': 'Carian WHO-IS',
   'station.whois.asked': 'Carian WHO-IS · ditanya {age}',
-  'station.whois.notSent': 'Isyarat panggilan itu tidak dapat dihantar.',
+  'station.whois.notSent': 'Callsign itu tidak dapat dihantar.',
   'station.whois.lookupFailed': 'Carian tidak dapat dihantar.',
   'station.requestPosition': 'Minta kedudukan',
   'station.requestPosition.note':
@@ -421,7 +422,7 @@ export const stations: MessageCatalog = {
   'station.heard': 'didengar {age}{range}',
   'station.nothingReached':
     'Belum ada apa-apa daripada {callsign} sampai kepada kami, di udara atau melalui APRS-IS. Anda masih boleh menghantar mesej — paket tetap keluar.',
-  'station.whoHolds': 'Pemilik isyarat panggilan ini',
+  'station.whoHolds': 'Pemilik callsign ini',
   'station.fromLookup.tap': 'Daripada carian WHO-IS anda {age} — ketik untuk mencari lagi.',
   'station.row.device': 'Peranti',
   'station.row.device.noMicEId': 'tidak dikenal pasti (tiada id dalam paket Mic-E)',
@@ -450,7 +451,7 @@ export const stations: MessageCatalog = {
   'station.allPackets': 'Semua paket daripada {callsign}',
   'station.otherSsids': 'SSID lain',
   'station.otherSsids.note':
-    'Isyarat panggilan sama, stesen lain — biasanya radio lain pengendali yang sama. Hanya yang kami dengar.',
+    'Callsign sama, stesen lain — biasanya radio lain pengendali yang sama. Hanya yang kami dengar.',
   'station.tab.overview': 'Ringkasan',
   'station.tab.track': 'Jejak',
   'station.tab.weather': 'Cuaca',
@@ -490,7 +491,7 @@ export const stations: MessageCatalog = {
   'packetLog.asFile': 'Kira-kira {size} sebagai fail',
   'packetLog.save': 'SIMPAN TANGKAPAN SEBAGAI FAIL',
   'packetLog.export.note':
-    'Setiap paket seperti diterima, satu objek JSON setiap baris. Bukan sebahagian daripada Sandaran — ini suapan mentah, dan ia besar.',
+    'Setiap paket seperti diterima, satu objek JSON setiap baris. Bukan sebahagian daripada Sandaran — ini semua data mentah, dan failnya besar.',
   'packetLog.wrote': '{name} ditulis',
   'packetLog.wrote.detail': '{count} paket ke {folder}',
   'packetLog.downloaded': '{name} dimuat turun',
@@ -545,7 +546,7 @@ export const stations: MessageCatalog = {
   'packetLog.section.keep': 'Simpanan',
   'packetLog.keep.packets': 'Simpan paket selama',
   'packetLog.keep.packets.detail':
-    'Paket lebih lama dipadam sendiri, semasa bermula dan kira-kira sekali sejam. Stesen dan objek yang tidak didengar selama itu turut hilang, dan objek yang dimatikan selepas sehari.',
+    'Paket lebih lama dipadam sendiri, semasa bermula dan kira-kira sekali sejam. Stesen dan objek yang tidak didengar selama itu turut hilang, dan objek yang dihapuskan selepas sehari.',
   'packetLog.keep.trails': 'Simpan jejak selama',
   'packetLog.keep.trails.detail':
     'Sejarah kedudukan di sebalik jejak pada peta. Titik lebih lama dipadam dengan cara yang sama.',
@@ -554,7 +555,7 @@ export const stations: MessageCatalog = {
     'Peta liputan digipeater. Disimpan jauh lebih lama daripada yang lain: ia rekod tempat isyarat anda dapat keluar, bukan apa yang berlaku sekarang.',
   'packetLog.keep.all': 'SEMUA',
   'packetLog.keep.note':
-    'Mesej, tetapan, stesen disematkan, stesen yang ada perbualan dengan anda, serta isyarat panggilan dan objek anda sendiri tidak pernah dipadam. SEMUA menyimpan semuanya sehingga anda mengosongkannya. Melebihi 20,000 stesen didengar atau 5,000 objek, yang paling lama tidak didengar hilang dahulu, apa pun pilihan anda.',
+    'Mesej, tetapan, stesen disematkan, stesen yang ada perbualan dengan anda, serta callsign dan objek anda sendiri tidak pernah dipadam. SEMUA menyimpan semuanya sehingga anda mengosongkannya. Melebihi 20,000 stesen didengar atau 5,000 objek, yang paling lama tidak didengar hilang dahulu, apa pun pilihan anda.',
   'filter.title': 'Penapis',
   'filter.appliesTo': 'digunakan pada peta, stesen dan paket',
   'filter.heardWithin': 'Didengar dalam',
@@ -584,16 +585,16 @@ export const stations: MessageCatalog = {
   'filter.kind.igate.summary': 'IGate',
   'filter.kind.weather': 'CUACA',
   'filter.kind.weather.summary': 'Cuaca',
-  'filter.kind.mobile': 'BERGERAK',
-  'filter.kind.mobile.summary': 'Bergerak',
+  'filter.kind.mobile': 'MOBILE',
+  'filter.kind.mobile.summary': 'Mobile',
   'filter.kind.fixed': 'TETAP',
   'filter.kind.fixed.summary': 'Tetap',
   'packets.notShown': 'Paket itu tidak dapat ditunjukkan.',
   'packets.pruned': 'Paket itu tiada lagi dalam log — baris lama dipadam untuk mengehadkan storan.',
-  'packets.stale': 'sambungan lapuk · memulakan semula',
+  'packets.stale': 'sambungan tergantung · memulakan semula',
   'packets.notReceiving': 'tidak menerima',
   'packets.filter.rf': 'RF sahaja',
-  'packets.filterPlaceholder': 'tapis: isyarat panggilan, teks, jenis…',
+  'packets.filterPlaceholder': 'tapis: callsign, teks, jenis…',
   'packets.exportA11y': 'Eksport paket yang ditapis ke fail',
   'packets.emptyFiltered': 'Belum ada paket sepadan dengan penapis ini.',
   'packets.jumpNewest': 'Lompat ke paket terbaharu',
@@ -626,14 +627,14 @@ export const stations: MessageCatalog = {
     'Menunjukkan {limit} paket terbaharu dalam tempoh ini. Untuk semua yang lebih lama, eksport log di Tetapan → Log paket.',
   'packets.gap.title': 'PENERIMAAN DIJEDA · {duration} · {range}',
   'packets.emptyTruncated':
-    'Tiada yang sepadan dalam {limit} paket terbaharu — yang pada suapan sibuk jauh kurang daripada tempoh ini. Sempitkan tempoh, atau eksport log di Tetapan → Log paket dan cari di situ.',
+    'Tiada yang sepadan dalam {limit} paket terbaharu — yang apabila trafik sibuk jauh kurang daripada tempoh ini. Sempitkan tempoh, atau eksport log di Tetapan → Log paket dan cari di situ.',
   'offlineMaps.noModule': 'Binaan ini tiada modul peta. Fail disimpan dikekalkan, dan dilukis dalam binaan penuh.',
   'offlineMaps.title': 'Peta luar talian',
   'offlineMaps.space':
     'Storan tidak cukup untuk wilayah ini: ia memerlukan {size}, dan pelayar ada {free} lagi untuk apl ini. Tiada apa-apa disimpan.',
   'offlineMaps.space.computer':
     'Storan tidak cukup untuk wilayah ini: ia memerlukan {size}, dan cakera ada {free} lagi. Tiada apa-apa disimpan.',
-  'offlineMaps.intro': 'Wilayah disimpan ialah peta lengkap kawasannya, dan dilukis sendiri — tidak perlu isyarat.',
+  'offlineMaps.intro': 'Wilayah disimpan ialah peta lengkap kawasannya, dan dapat dilukis tanpa isyarat.',
   'offlineMaps.stored': 'Wilayah disimpan',
   'offlineMaps.region.note': '{size} · perincian hingga z{max}',
   'offlineMaps.none': 'Belum ada wilayah disimpan.',
@@ -723,7 +724,7 @@ export const stations: MessageCatalog = {
     'Ringkasan setiap jam yang disimpan pelayan kami selama 7 hari: julat dan purata suhu, purata angin, tiupan puncak, hujan terbanyak dilaporkan dalam sejam, purata kelembapan dan tekanan.',
   'world.page.caption': 'Global · dilaporkan {age}',
   'world.page.caption.unknown': 'Global',
-  'stations.searchPlaceholder': 'Isyarat panggilan, 146.52…',
+  'stations.searchPlaceholder': 'Callsign, teks, peranti, 146.52…',
   'stations.emptyNone': 'Belum ada apa-apa didengar. Sambung radio atau APRS-IS.',
   'stations.emptyFiltered': 'Tiada yang sepadan dengan penapis ini.',
   'stations.unknownDevice': 'peranti tidak diketahui',
@@ -753,7 +754,7 @@ export const stations: MessageCatalog = {
   'threadKind.net': 'Kumpulan & net',
   'threadKind.net.detail': 'Bilik yang dibawa ANSRVR, seperti #APRSThursday.',
   'threadKind.sms': 'SMS',
-  'threadKind.sms.detail': 'Mesej teks yang dibawa get laluan SMS.',
+  'threadKind.sms.detail': 'Mesej teks yang dibawa gateway SMS.',
   'threadKind.email': 'E-mel',
   'threadKind.email.detail': 'Mel Winlink yang anda baca, satu perbualan setiap penghantar.',
   'threadKind.service': 'Perkhidmatan',
@@ -769,7 +770,7 @@ export const stations: MessageCatalog = {
   'threadKind.some': '{count}/{total} jenis',
   'threadKind.done': 'Selesai',
   'threadKind.group': 'Mesej kumpulan',
-  'threadKind.group.detail': 'Mesej yang dihantar kepada nama kumpulan, seperti kelab anda.',
+  'threadKind.group.detail': 'Mesej yang dihantar kepada nama kumpulan, seperti nama kelab anda.',
   'track.title': 'Eksport jejak',
   'track.loading': 'Membaca sejarah kedudukan…',
   'track.noPoints':
@@ -811,13 +812,13 @@ export const stations: MessageCatalog = {
   'weatherHistory.chart.rainMidnight': 'Hujan, sejak tengah malam',
   'weatherHistory.chart.rain24h': 'Hujan, 24 jam lepas',
   'weatherHistory.chart.snowfall': 'Salji, 24 jam lepas',
-  'weatherHistory.chart.luminosity': 'Keterangan cahaya',
+  'weatherHistory.chart.luminosity': 'Keamatan cahaya',
   'weatherHistory.caption.stretched':
     ' Log tidak sampai ke permulaan tempoh ini, jadi carta meregangkan apa yang ada merentas lebar penuh — yang lebih awal telah dipadam atau tidak pernah didengar.',
   'weatherHistory.caption.gaps':
     ' Jalur berlorek menandakan masa apl ini tidak menerima — di latar belakang, luar talian, atau tidak berjalan — jadi laporan stesen ketika itu tidak sampai ke log.',
   'weatherHistory.caption.dragHint': 'Seret merentas carta untuk membaca nilai.',
-  'mobileAlerts.title': 'Stesen bergerak berdekatan',
+  'mobileAlerts.title': 'Mobile berdekatan',
   'mobileAlerts.intro': 'Dapatkan pemberitahuan apabila stesen bergerak cukup dekat untuk dipanggil.',
   'mobileAlerts.enable': 'Maklumkan saya',
   'mobileAlerts.enable.detail':
@@ -835,11 +836,11 @@ export const stations: MessageCatalog = {
   'mobileAlerts.list.intro': 'Stesen bergerak yang cukup dekat untuk dipanggil.',
   'mobileAlerts.list.empty': 'Tiada stesen bergerak dalam jarak sekarang.',
   'mobileAlerts.row.inRange': 'Dalam jarak',
-  'mobileAlerts.row.closing': 'Dalam jarak dalam kira-kira {minutes} min',
+  'mobileAlerts.row.closing': 'Masuk jarak dalam kira-kira {minutes} min',
   'mobileAlerts.row.detail': '{state} · {where} · {speed}',
   'mobileAlerts.enable.web': 'Memberitahu anda semasa halaman ini terbuka.',
   'deviceIds.source.note':
-    'Pangkalan data rasmi, dalam format `tocalls.dense.json`. Cermin atau salinan anda sendiri boleh digunakan; fail yang tidak dapat dihuraikan ditolak.',
+    'Pangkalan data rasmi, dalam format `tocalls.dense.json`. Salinan mirror atau salinan anda sendiri boleh digunakan; fail yang tidak dapat dihuraikan ditolak.',
   'deviceIds.attribution':
     'Data peranti: pangkalan data pengenalan peranti APRS, diterbitkan oleh APRS Foundation dan diselenggara oleh penyelenggaranya. Lesen CC BY-SA 2.0.',
   'deviceIds.title': 'ID peranti',
@@ -851,11 +852,11 @@ export const stations: MessageCatalog = {
   'deviceIds.error.timeout': 'Masa tamat semasa menghubungi pangkalan data peranti.',
   'deviceIds.published': ' · diterbitkan {date}',
   'deviceIds.weeklyNote':
-    'Disegarkan sendiri setiap minggu. Stesen tidak menunjukkan peranti sehingga muat turun pertama berjaya.',
+    'Dikemas kini sendiri setiap minggu. Stesen tidak menunjukkan peranti sehingga muat turun pertama berjaya.',
   'deviceIds.updateNow': 'KEMAS KINI SEKARANG',
   'deviceIds.updating': 'MENGEMAS KINI…',
   'deviceIds.autoUpdate': 'Kemas kini setiap minggu',
-  'deviceIds.autoUpdate.detail': 'Memuat turun jadual baharu di latar belakang. Kira-kira 40 KB.',
+  'deviceIds.autoUpdate.detail': 'Memuat turun data baharu di latar belakang. Kira-kira 40 KB.',
   'deviceIds.source': 'Sumber',
   'deviceIds.restore': 'PULIHKAN RASMI',
   'telemetryHistory.title': 'Telemetri',
@@ -877,9 +878,9 @@ export const stations: MessageCatalog = {
   'object.title': 'Objek',
   'object.notFound':
     'Tiada apa-apa didengar tentang {name}. Objek luput dari log seperti yang lain; jika ia masih diumumkan, ia akan muncul semula.',
-  'object.killed': 'Dimatikan',
+  'object.killed': 'Dihapuskan',
   'object.killed.detail':
-    '{owner} telah menghantar laporan pemadaman untuk objek ini, jadi ia tidak lagi muncul pada peta. Di bawah ialah keadaan terakhir yang didengar.',
+    '{owner} telah menghantar laporan penghapusan untuk objek ini, jadi ia tidak lagi muncul pada peta. Di bawah ialah keadaan terakhir yang didengar.',
   'object.row.path.none': 'tiada lagi dalam log paket',
   'object.row.placedBy': 'Diletakkan oleh',
   'object.row.lastHeard': 'Terakhir didengar',
