@@ -11,8 +11,8 @@ import { stations } from './pt-br/stations';
 import { thisStation } from './pt-br/this-station';
 
 /**
- * Says "você"; buttons are infinitives. The terms of APRS stay English, but a callsign is an indicativo, a beacon a
- * baliza and a net a rede. Templates for the air do without accents.
+ * Says "você"; buttons are infinitives. The terms of APRS stay English, also path and overlay, but a callsign is an
+ * indicativo, a beacon a baliza and a net a rede. Templates for the air do without accents.
  */
 export const ptBR: MessageCatalog = {
   ...formats,

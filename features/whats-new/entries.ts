@@ -59,7 +59,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       'pt-BR': {
         title: 'Código Morse',
-        body: 'Em “CW”, o aplicativo escreve o Morse que ouve e transmite o que você digita. Botões inserem o que você envia com frequência, e uma tabela mostra todos os sinais.',
+        body: 'Em “CW”, o app escreve o Morse que ouve e transmite o que você digita. Botões inserem o que você envia com frequência, e uma tabela mostra todos os sinais.',
       },
       tr: {
         title: 'Mors kodu',
@@ -189,7 +189,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       'pt-BR': {
         title: 'Terminal de packet',
-        body: 'Conecte-se por rádio a caixas postais, nós e outras estações, linha por linha, em “Packet”. Quando alguém chama você, o aplicativo pergunta antes de atender.',
+        body: 'Conecte-se por rádio a caixas de correio, nós e outras estações, linha por linha, em “Packet”. Quando alguém chama você, o app pergunta antes de atender.',
       },
       tr: {
         title: 'Paket terminali',
@@ -232,7 +232,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       'pt-BR': {
         title: 'Inicia com o computador',
-        body: 'A estação pode funcionar assim que você entra na sua conta. Ative em “Rádio”, “Executar em segundo plano”.',
+        body: 'A estação pode iniciar assim que você entra no computador. Ative em Rádio, “Executar em segundo plano”.',
       },
       tr: {
         title: 'Bilgisayarla birlikte başlar',

@@ -3,7 +3,7 @@ import type { MessageCatalog } from '../catalog';
 export const links: MessageCatalog = {
   'channel.type.audio.detail.desktop': 'Sem TNC: um cabo da placa de som ao rádio',
   'channel.ble.lineEnding.noneHelp':
-    'O pacote sai sem nada depois dele. Para um rastreador que envia cada escrita como um pacote, em que uma quebra de linha custa um byte no ar.',
+    'O pacote sai sem nada depois dele. Para um rastreador que transmite como um pacote cada bloco que recebe, em que uma quebra de linha custa um byte no ar.',
   'channel.offSuffix': '{name} (desativado)',
   'channel.type.bluetooth': 'TNC Bluetooth',
   'channel.type.bluetooth.detail': 'Um TNC KISS emparelhado: Mobilinkd, TH-D75 e similares',
@@ -17,10 +17,10 @@ export const links: MessageCatalog = {
   'channel.type.network': 'TNC de rede',
   'channel.type.network.detail': 'KISS ou texto por TCP: Direwolf, um TNC de rede, um iGate LoRa',
   'channel.type.aprs-is': 'APRS-IS',
-  'channel.type.aprs-is.detail': 'A espinha dorsal na internet. Não precisa de rádio',
+  'channel.type.aprs-is.detail': 'A rede do APRS na internet. Não precisa de rádio',
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Este canal não existe mais.',
-  'channel.displaces': 'Ativar desativa {other}: uma conexão {type} por vez',
+  'channel.displaces': 'Ativar este canal desativa {other}: só uma conexão {type} por vez',
   'channel.offDetail': 'Desativado · sem conexão, sem transmitir',
   'channel.name': 'Nome',
   'channel.name.help':
@@ -109,8 +109,8 @@ export const links: MessageCatalog = {
   'channel.ble.switchedOff': 'O Bluetooth está desligado.',
   'channel.ble.needsLocation':
     'O Android precisa da Localização ligada para buscar dispositivos Bluetooth LE. Antes do Android 12, só o Bluetooth não basta: a busca roda e não encontra nada.',
-  'channel.ble.scanning': 'Escutando dispositivos próximos…',
-  'channel.ble.none': 'Nada ouvido. Ligue o TNC, aproxime-o e busque de novo.',
+  'channel.ble.scanning': 'Procurando dispositivos próximos…',
+  'channel.ble.none': 'Nada encontrado. Ligue o TNC, aproxime-o e busque de novo.',
   'channel.ble.scan': 'BUSCAR',
   'channel.ble.stop': 'PARAR',
   'channel.ble.unnamed': 'Dispositivo sem nome',
@@ -171,7 +171,7 @@ export const links: MessageCatalog = {
   'channel.benshi.reading': 'Lendo as memórias do rádio…',
   'channel.benshi.noMemories': 'O rádio não tem memórias salvas. Salve antes uma no rádio.',
   'channel.benshi.kept':
-    'Salvo no rádio e no Quilvane. Se o rádio a perder, o Quilvane a define de novo na próxima conexão.',
+    'Escolha salva no rádio e no Quilvane. Se o rádio a perder, o Quilvane a refaz na próxima conexão.',
   'channel.usb.section': 'Dispositivos USB',
   'channel.usb.label.maker': 'Dispositivo serial {manufacturer}',
   'channel.usb.label.chip': 'Adaptador {chip}',
@@ -198,19 +198,19 @@ export const links: MessageCatalog = {
   'channel.usb.dtr.on': 'Ativado para {device}: aberto como se houvesse um terminal ligado',
   'channel.usb.dtr.thisDevice': 'este dispositivo',
   'channel.usb.dtr.off': 'Desativado. Tente isto se a conexão cair repetidamente',
-  'channel.path': 'Caminho neste canal',
+  'channel.path': 'Path neste canal',
   'channel.path.station': 'O mesmo da estação',
   'channel.path.none': 'Nenhum',
-  'channel.path.custom': 'Caminho próprio',
+  'channel.path.custom': 'Path próprio',
   'channel.path.info':
-    'O caminho de digipeaters que este rádio põe no que a sua estação envia por ele: balizas, mensagens, acks e respostas a consultas. Vale no lugar do caminho próprio de uma baliza.\n\nO mesmo da estação envia o caminho da baliza da sua estação. Nenhum não envia caminho, então só copiam as estações que ouvem este rádio diretamente, que é o ideal em HF. Caminho próprio envia o caminho que você digita aqui.\n\nIsto não muda o que o digipeater repete nem o que o IGate passa, e um pacote do editor de pacotes mantém o caminho que você escreveu.',
+    'O path de digipeaters que este rádio põe no que a sua estação envia por ele: balizas, mensagens, acks e respostas a consultas. Vale no lugar do path próprio de uma baliza.\n\nO mesmo da estação envia o path da baliza da sua estação. Nenhum não envia path, então só copiam as estações que ouvem este rádio diretamente, que é o ideal em HF. Path próprio envia o path que você digita aqui.\n\nIsto não muda o que o digipeater repete nem o que o IGate passa, e um pacote do editor de pacotes mantém o path que você escreveu.',
   'channel.path.placeholder': 'WIDE2-1',
-  'channel.path.station.detail': 'Envia o caminho da baliza da sua estação: {path}.',
-  'channel.path.station.detailEmpty': 'A baliza da sua estação não tem caminho, então nenhum é enviado.',
-  'channel.path.none.detail': 'Não envia caminho. Só copiam as estações que ouvem este rádio diretamente.',
-  'channel.path.custom.detail': 'Envia este caminho em vez do da estação ou do próprio de uma baliza.',
+  'channel.path.station.detail': 'Envia o path da baliza da sua estação: {path}.',
+  'channel.path.station.detailEmpty': 'A baliza da sua estação não tem path, então nenhum é enviado.',
+  'channel.path.none.detail': 'Não envia path. Só copiam as estações que ouvem este rádio diretamente.',
+  'channel.path.custom.detail': 'Envia este path em vez do da estação ou do próprio de uma baliza.',
   'channel.path.hfFast':
-    'Em HF, envie balizas no máximo a cada {minutes} minutos. Estas balizas saem por este canal com mais frequência: {beacons}.',
+    'Em HF, envie no máximo uma baliza a cada {minutes} minutos. Estas balizas saem por este canal com mais frequência: {beacons}.',
   'channel.bt.noIos': 'O iOS não abre conexões seriais com rádios Bluetooth. Use um TNC com Bluetooth LE.',
   'channel.bt.noWeb':
     'Um navegador não pode abrir um rádio Bluetooth emparelhado. Use Bluetooth LE ou USB aqui, ou o app de desktop.',
@@ -290,7 +290,7 @@ export const links: MessageCatalog = {
   'audio.route.outputUnreported': 'O Android não informou por qual dispositivo foi a última transmissão.',
   'audio.input': 'Entrada',
   'audio.input.fallback':
-    'Desça por esta lista se o modem não ouvir nada: a supressão de ruído do celular remove os tons em algumas entradas.',
+    'Se o modem não ouvir nada, experimente as opções desta lista uma a uma: a supressão de ruído do celular remove os tons em algumas entradas.',
   'audio.output': 'Saída',
   'audio.effort': 'Esforço de escuta',
   'audio.effort.maximum': 'Máximo',
@@ -326,7 +326,7 @@ export const links: MessageCatalog = {
   'audio.fx25.off':
     'Envia pacotes simples. Os pacotes FX.25 de outras estações continuam sendo recebidos e corrigidos.',
   'audio.fx25.help':
-    'O FX.25 acrescenta correção de erros a cada pacote, para que uma estação com FX.25 ainda o copie em meio a ruído ou desvanecimento que o estragaria. Estações sem FX.25 copiam o pacote como sempre. Cada pacote demora mais para sair, então em um canal movimentado deixe isto desativado, a menos que precise. Os pacotes que outras estações enviam com FX.25 são sempre recebidos, com isto ativado ou não.',
+    'O FX.25 acrescenta correção de erros a cada pacote, para que uma estação com FX.25 ainda o copie em meio a um ruído ou fading que o estragaria. Estações sem FX.25 copiam o pacote como sempre. Cada pacote demora mais para sair, então em um canal movimentado deixe isto desativado, a menos que precise. Os pacotes que outras estações enviam com FX.25 são sempre recebidos, com isto ativado ou não.',
   'audio.fx25.needsUpdate': 'Esta versão do app envia sem FX.25. Atualize o app para enviar com FX.25.',
   'audio.fx25Corrected': '{count} corrigidos por FX.25',
   'audio.health.fx25Corrected': {
@@ -391,15 +391,15 @@ export const links: MessageCatalog = {
     'Uma linha de controle de uma porta serial aciona o rádio, como fazem um Digirig ou um cabo CAT.',
   'digipeater.title': 'Digipeater',
   'digipeater.intro':
-    'Repita no ar o que o seu rádio ouve, para que estações que não alcançam um digipeater sozinhas cheguem a um por você. Seu indicativo entra no caminho de tudo que ele repete.',
-  'digipeater.status': 'Estado',
+    'Repita no ar o que o seu rádio ouve, para que estações que não alcançam um digipeater sozinhas cheguem a um por você. Seu indicativo entra no path de tudo que ele repete.',
+  'digipeater.status': 'Status',
   'digipeater.status.off': 'Desativado',
   'digipeater.status.live': 'No ar',
   'digipeater.status.holding': 'No ar, segurando {count}',
   'digipeater.enabled': 'Repetir o que você ouve',
   'digipeater.enabled.detail': 'Transmite pacotes de outras estações com o seu indicativo. Desativado até você ativar.',
   'digipeater.preset': 'Tipo',
-  'digipeater.preset.fill-in': 'Complementar',
+  'digipeater.preset.fill-in': 'Fill-in',
   'digipeater.preset.fill-in.detail':
     'Responde só a WIDE1-1 e espera cinco segundos antes — se outro digipeater repetir, o seu fica quieto. É o que um celular normalmente deve ser.',
   'digipeater.preset.wide-area': 'Ampla cobertura',
@@ -410,7 +410,7 @@ export const links: MessageCatalog = {
   'digipeater.preset.custom.detail': 'Suas próprias regras, abaixo.',
   'digipeater.rules': 'Regras',
   'digipeater.rules.detail':
-    'Conferidas de cima para baixo. Decide a primeira que corresponde ao próximo salto não usado.',
+    'Conferidas de cima para baixo. Vale a primeira que corresponder ao próximo salto não usado.',
   'digipeater.rules.empty':
     'Nenhuma regra. Os pacotes endereçados ao seu indicativo são repetidos mesmo assim — isso não precisa de regra.',
   'digipeater.rules.add': 'Adicionar uma regra',
@@ -418,7 +418,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.enabled': 'Ativado',
   'digipeater.rule.alias': 'Alias',
   'digipeater.rule.alias.detail':
-    'O nome no caminho a que esta regra responde: WIDE, TRACE, um alias regional ou um indicativo.',
+    'O nome no path a que esta regra responde: WIDE, TRACE, um alias regional ou um indicativo.',
   'digipeater.rule.aliasType': 'Correspondência',
   'digipeater.rule.aliasType.widen': 'WIDEn-N',
   'digipeater.rule.aliasType.widen.detail':
@@ -466,7 +466,7 @@ export const links: MessageCatalog = {
   'digipeater.counters.holding': 'Segurando',
   'digipeater.activity': 'Atividade',
   'digipeater.activity.empty': 'Nada ainda.',
-  'digipeater.activity.repeated': 'Repetidos',
+  'digipeater.activity.repeated': 'Repetido',
   'digipeater.activity.covered': 'Atendido',
   'digipeater.blocker.noCallsign': 'Defina antes o indicativo da sua estação.',
   'digipeater.blocker.noRfChannel': 'Ative antes um canal de rádio. O APRS-IS não serve para isto.',
@@ -483,7 +483,7 @@ export const links: MessageCatalog = {
   'radio.identity': 'Identidade da estação',
   'radio.beaconing': 'Balizas',
   'radio.beaconing.info':
-    'A chave geral de todas as balizas listadas abaixo. Cada baliza mantém seu próprio intervalo, caminho e canais; esta chave liga e desliga todas.',
+    'A chave geral de todas as balizas listadas abaixo. Cada baliza mantém seu próprio intervalo, path e canais; esta chave liga e desliga todas.',
   'radio.beaconing.noCallsign': 'Defina antes o seu indicativo',
   'radio.beaconing.onBackground': 'Ativado · continua em segundo plano',
   'radio.beaconing.onForeground': 'Ativado com o app aberto',
@@ -512,7 +512,7 @@ export const links: MessageCatalog = {
   'radio.beacon.primaryStatus': '{callsign} · {describe}',
   'radio.beacon.sent': '{count} enviadas · última baliza {age}',
   'radio.tncBattery': 'Bateria do TNC {percent}% · {volts} V',
-  'radio.tncBattery.onUsb': 'Bateria do TNC {percent}% · {volts} V · na energia USB',
+  'radio.tncBattery.onUsb': 'Bateria do TNC {percent}% · {volts} V · ligado à USB',
   'radio.tncBattery.fallbackName': 'TNC',
   'radio.nothingConnected': 'Nada está conectado',
   'radio.nothingConnected.noCallsign': 'Nada está conectado. Defina antes o seu indicativo.',
@@ -534,7 +534,7 @@ export const links: MessageCatalog = {
   'igate.title': 'IGate',
   'igate.intro':
     'Passa tráfego entre o seu rádio e o APRS-IS: o que você ouve vai para a internet, e as mensagens para estações que você ouve voltam ao ar.',
-  'igate.status': 'Estado',
+  'igate.status': 'Status',
   'igate.status.off': 'Desativado',
   'igate.status.live': 'No ar',
   'igate.status.receiveOnly': 'No ar, só para o APRS-IS',
@@ -542,13 +542,13 @@ export const links: MessageCatalog = {
   'igate.toInternet.detail': 'Põe na internet o que você ouve no ar. Não ocupa o canal.',
   'igate.directOnly': 'Só ouvidos diretamente',
   'igate.directOnly.detail':
-    'Passa só os pacotes que o seu rádio ouviu sem digipeater no caminho. O que um digipeater repetiu fica para um gate mais perto dele.',
+    'Passa só os pacotes que o seu rádio ouviu sem digipeater no path. O que um digipeater repetiu fica para um igate mais perto dele.',
   'igate.toRf': 'Do APRS-IS ao rádio',
   'igate.toRf.detail': 'Transmite mensagens para estações que você ouviu. Seu indicativo vai em tudo que ele envia.',
   'igate.isChannel': 'Servidor APRS-IS',
-  'igate.isChannel.detail': 'O servidor do canal pelo qual o gate trabalha. Ele usa essa sessão, não uma própria.',
+  'igate.isChannel.detail': 'O canal cujo servidor o IGate usa. Ele aproveita essa sessão, sem abrir outra.',
   'igate.rfChannel': 'Rádio',
-  'igate.rfChannel.detail': 'O rádio que leva o que o gate transmite.',
+  'igate.rfChannel.detail': 'O rádio que leva o que o IGate transmite.',
   'igate.messages': 'Mensagens ao rádio',
   'igate.messages.detail':
     'Mensagens para uma estação ouvida diretamente nos últimos 30 minutos. Boletins nunca são enviados.',
@@ -576,16 +576,16 @@ export const links: MessageCatalog = {
   'igate.blocker.noCallsign': 'Defina antes o indicativo da sua estação.',
   'igate.blocker.noInternetChannel': 'Ative antes um canal APRS-IS.',
   'igate.blocker.internetReceiveOnly':
-    'Seu canal APRS-IS está em só recepção. Ative a transmissão dele para que o gate possa passar tráfego à rede.',
+    'Seu canal APRS-IS está em só recepção. Ative a transmissão dele para que o IGate possa passar tráfego à rede.',
   'igate.blocker.noRfChannel': 'Ative um canal de rádio para transmitir.',
-  'igate.blocker.internetChannelOff': 'O canal APRS-IS que este gate usa está desativado. Ative-o ou escolha outro.',
-  'igate.blocker.rfChannelOff': 'O rádio pelo qual este gate transmite está desativado. Ative-o ou escolha outro.',
+  'igate.blocker.internetChannelOff': 'O canal APRS-IS que este IGate usa está desativado. Ative-o ou escolha outro.',
+  'igate.blocker.rfChannelOff': 'O rádio pelo qual este IGate transmite está desativado. Ative-o ou escolha outro.',
   'igate.blocker.rfReceiveOnly':
-    'O rádio pelo qual este gate transmitiria está em só recepção. Ative a transmissão dele ou escolha outro.',
+    'O rádio pelo qual este IGate transmitiria está em só recepção. Ative a transmissão dele ou escolha outro.',
   'igate.channel.automatic': 'Automático',
   'igate.station': 'Estação',
-  'igate.txPath': 'Caminho de transmissão',
-  'igate.txPath.detail': 'O caminho dos pacotes passados da internet ao rádio',
+  'igate.txPath': 'Path de transmissão',
+  'igate.txPath.detail': 'O path dos pacotes passados da internet ao rádio',
   'igate.txPath.direct': 'Direto',
   'kissServer.port.invalid': 'Digite uma porta de {min} a {max}.',
   'kissServer.title': 'Servidor KISS',
@@ -645,18 +645,18 @@ export const links: MessageCatalog = {
   'kissServer.links.upNoChannel': 'Desde {time}. Quadros: {frames}.',
   'kissServer.links.calling': 'Chamando desde {time}.',
   'isFilter.warn.typeTerm':
-    '"{term}" deixa passar todos os pacotes destes tipos no mundo inteiro. Os termos do filtro se somam (OU) — um termo de tipo não é limitado pelos outros. Espere milhares de pacotes por minuto.',
+    '“{term}” deixa passar todos os pacotes destes tipos no mundo inteiro. Os termos do filtro se somam (OU) — um termo de tipo não é limitado pelos outros. Espere milhares de pacotes por minuto.',
   'isFilter.warn.unparseable':
-    '"{term}" não parece um termo de filtro (letra, barra, argumentos). O servidor ignora termos que não consegue ler.',
+    '“{term}” não parece um termo de filtro (letra, barra, argumentos). O servidor ignora termos que não consegue ler.',
   'isFilter.title': 'FILTRO IS',
   'isFilter.noChannel': 'Não há canal APRS-IS para filtrar. Adicione antes um na tela Rádio.',
-  'isFilter.mode.builder': 'MONTADOR',
+  'isFilter.mode.builder': 'BÁSICO',
   'isFilter.mode.advanced': 'AVANÇADO',
   'isFilter.unparsed':
-    'Seu filtro salvo usa termos que o montador não edita, então ele começa com os padrões. Mude para Avançado para editar o filtro salvo diretamente.',
+    'Seu filtro salvo usa termos que o modo Básico não edita, então ele começa com os padrões. Mude para Avançado para editar o filtro salvo diretamente.',
   'isFilter.ownTraffic': 'Meu tráfego',
   'isFilter.ownTraffic.detail':
-    'Tudo de ou para {callsign}, com qualquer SSID. Sem isto, o APRS-IS não pode mostrar seus próprios pacotes repetidos nem entregar acks — os estados de entrega dependem só de RF.',
+    'Tudo de ou para {callsign}, com qualquer SSID. Sem isto, o APRS-IS não pode mostrar seus próprios pacotes repetidos nem entregar acks — o status de entrega depende só de RF.',
   'isFilter.yourCallsign': 'seu indicativo',
   'isFilter.nearby': 'Tráfego por perto',
   'isFilter.range.me': 'AO MEU REDOR',
@@ -695,7 +695,7 @@ export const links: MessageCatalog = {
   'isFilter.reconnects': 'Aplicar reconecta o APRS-IS com o novo filtro.',
   'isFilter.warn.empty': 'Vazio — o filtro automático será usado (seu indicativo e 150 km ao seu redor).',
   'isFilter.warn.noOwnCallsign':
-    'Falta um termo b/ para o seu próprio indicativo — você não vai ver pelo APRS-IS seus próprios pacotes repetidos nem os acks, então os estados de entrega dependem só de RF.',
+    'Falta um termo b/ para o seu próprio indicativo — você não vai ver pelo APRS-IS seus próprios pacotes repetidos nem os acks, então o status de entrega depende só de RF.',
   'transport.state.pairing': 'EMPARELHANDO',
   'transport.state.quiet': 'CONECTADO · QUIETO',
   'transport.counters': '{received} recebidos · {sent} enviados',
@@ -730,18 +730,18 @@ export const links: MessageCatalog = {
   'aprsis.transmit.off':
     'Só recepção. Nada do que você envia chega à internet; o que vier por aqui é recusado, não perdido em silêncio.',
   'aprsis.section.server': 'Servidor',
-  'aprsis.region.selected': '{label}: {address}, o rodízio Tier 2 dessa região.',
+  'aprsis.region.selected': '{label}: {address}, o endereço rotativo dos servidores Tier 2 dessa região.',
   'aprsis.region.customLabel': 'OUTRO',
   'aprsis.region.customA11y': 'Outro servidor',
   'aprsis.custom.help': 'Qualquer servidor APRS-IS: o de um clube ou um host Tier 2 específico.',
   'aprsis.following.help':
-    'Estações que você trabalhou no Quorvik, ouviu em uma rede em que publicou ou a que pediu a posição, incluídas no filtro do servidor para que o tráfego delas chegue ao seu mapa de qualquer lugar. Cada uma sai sozinha. Nada é seguido para sempre.',
+    'Estações que você trabalhou no Quorvik, ouviu em uma rede em que publicou ou cuja posição pediu, incluídas no filtro do servidor para que o tráfego delas chegue ao seu mapa de qualquer lugar. Cada uma sai sozinha. Nenhuma é seguida para sempre.',
   'aprsis.following.until': 'até {time}',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filtro',
   'aprsis.filter.custom': 'Usando o seu filtro personalizado: o servidor só envia o que corresponde a ele.',
   'aprsis.filter.automatic':
-    'Automático: tráfego até {range} km e tudo de ou para o seu indicativo. Acompanhar o seu próprio tráfego é o que permite o estado de entrega Repetida.',
+    'Automático: tráfego até {range} km e tudo de ou para o seu indicativo. Acompanhar o seu próprio tráfego é o que permite o status de entrega Repetida.',
   'aprsis.filter.edit': 'EDITAR FILTRO',
   'aprsis.section.following': 'Seguidas por um tempo',
   'aprsis.title': 'APRS-IS',
@@ -754,12 +754,12 @@ export const links: MessageCatalog = {
   'beaconDetail.noPermission.body': 'As balizas precisam da sua posição. Nada mais a usa.',
   'beaconDetail.noPermission.servicesOff':
     'Os Serviços de Localização estão desligados para todo este celular, não só para este app. Nenhum pedido de permissão pode aparecer até estarem ligados.',
-  'beaconDetail.noPermission.granted': 'Concedida. Desative e ative as Balizas para começar.',
+  'beaconDetail.noPermission.granted': 'Concedida. Desative e reative as Balizas para começar.',
   'beaconDetail.locationOff': 'A localização está desligada',
   'beaconDetail.locationOff.body':
-    'Os Serviços de Localização estão desligados para todo este celular, então nada pode dar uma posição para a baliza. Ligue-os e depois desative e ative as Balizas.',
+    'Os Serviços de Localização estão desligados para todo este celular, então nada pode dar uma posição para a baliza. Ligue-os e depois desative e reative as Balizas.',
   'beaconDetail.locationOff.refused':
-    'A localização está ligada, mas este celular não forneceu posições ao app. Confira a permissão de localização dele e depois desative e ative as Balizas.',
+    'A localização está ligada, mas este celular não forneceu posições ao app. Confira a permissão de localização dele e depois desative e reative as Balizas.',
   'beaconDetail.noFix': 'Aguardando posição do GPS…',
   'beaconDetail.noFix.body': 'Em ambiente fechado isto pode demorar, ou nunca chegar.',
   'beaconDetail.noPermission.web':

@@ -19,7 +19,7 @@ export const messaging: MessageCatalog = {
   'thread.header.email': 'E-mail via Winlink',
   'thread.header.smsNamed': 'SMS via APRS · {number}',
   'thread.header.notHeard': 'Ainda não ouvida',
-  'thread.archived': 'Arquivadas',
+  'thread.archived': 'Arquivada',
   'thread.mark.automated': 'automática',
   'thread.mark.announcement': 'anúncio',
   'thread.mark.edited': 'editada',
@@ -32,11 +32,11 @@ export const messaging: MessageCatalog = {
   'thread.attempt': 'tentativa {n}/{max}',
   'thread.empty.title': 'Nenhuma mensagem com {peer} ainda.',
   'thread.empty.body':
-    'As mensagens APRS têm 67 caracteres e viajam por um canal compartilhado, então a entrega pode levar um ou dois minutos. Você vê exatamente até onde cada uma chegou.',
-  'thread.empty.bulletin.title': 'Nada difundido por perto ainda.',
-  'thread.empty.bulletin.titleGroup': 'Nada difundido para {group} ainda.',
+    'As mensagens APRS têm até 67 caracteres e viajam por um canal compartilhado, então a entrega pode levar um ou dois minutos. Você vê exatamente até onde cada uma chegou.',
+  'thread.empty.bulletin.title': 'Nenhum boletim por perto ainda.',
+  'thread.empty.bulletin.titleGroup': 'Nenhum boletim para {group} ainda.',
   'thread.empty.bulletin.body':
-    'Os boletins ouvidos no ar se reúnem aqui, de todas as estações ao alcance. O que você publica vai para todas elas de uma vez — não é endereçado a ninguém, então ninguém confirma.',
+    'Os boletins ouvidos no ar aparecem aqui, de todas as estações ao alcance. O que você publica vai para todas elas de uma vez — não é endereçado a ninguém, então ninguém confirma.',
   'thread.action.name': 'Dar nome a esta conversa',
   'thread.action.nameDetail': 'Aparece aqui no lugar de {number}. Fica neste celular.',
   'thread.action.nameDetail.computer': 'Aparece aqui no lugar de {number}. Fica neste computador.',
@@ -195,7 +195,7 @@ export const messaging: MessageCatalog = {
     'Traz do nosso servidor os últimos 14 dias de mensagens de e para o seu indicativo.',
   'messagesSettings.recent.failed': 'Não foi possível falar com o nosso servidor. O app vai tentar de novo sozinho.',
   'messagesSettings.missed.info':
-    'Nosso servidor ouve todas as mensagens do APRS-IS. Com isto ativado, ele procura mensagens para o seu indicativo e para os seus outros indicativos.\n\nSe uma chega e este dispositivo não a confirma em cerca de 30 segundos, você recebe uma notificação. Quando o app volta, as mensagens perdidas são incluídas nas conversas, marcadas “via servidor”, e confirmadas.\n\nEle só vê mensagens que chegam ao APRS-IS. Uma mensagem enviada por rádio que nenhum IGate ouviu não pode ser vista.\n\nCom isto desativado, o servidor esquece os seus indicativos.',
+    'Nosso servidor ouve todas as mensagens do APRS-IS. Com isto ativado, ele procura mensagens para o seu indicativo e para os seus outros indicativos.\n\nSe uma chegar e este dispositivo não a confirmar em cerca de 30 segundos, você recebe uma notificação. Quando o app volta, as mensagens perdidas são incluídas nas conversas, marcadas “via servidor”, e confirmadas.\n\nEle só vê mensagens que chegam ao APRS-IS. Uma mensagem enviada por rádio que nenhum IGate ouviu não pode ser vista.\n\nCom isto desativado, o servidor esquece os seus indicativos.',
   'messagesSettings.recent': 'Baixar mensagens recentes',
   'messagesSettings.recent.needsMissed': 'Ative primeiro Mensagens perdidas.',
   'messagesSettings.recent.busy': 'Baixando…',
@@ -210,7 +210,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.joinParts': 'Juntar mensagens em partes',
   'messagesSettings.joinParts.detail': 'Uma mensagem enviada em partes, como (1/2) e (2/2), aparece como uma só.',
   'messagesSettings.joinParts.info':
-    'Com isto ativado, as partes de uma mensagem longa, enviada ou recebida, aparecem em ordem como uma só mensagem, sem os contadores. Uma linha abaixo do texto representa cada parte, com sua hora e seu estado. Toque em uma linha para abrir a parte.\n\nCom isto desativado, cada parte aparece sozinha, com seu contador.\n\nDe um jeito ou de outro, cada parte fica guardada como chegou.',
+    'Com isto ativado, as partes de uma mensagem longa, enviada ou recebida, aparecem em ordem como uma só mensagem, sem os contadores. Uma linha abaixo do texto representa cada parte, com sua hora e seu status. Toque em uma linha para abrir a parte.\n\nCom isto desativado, cada parte aparece sozinha, com seu contador.\n\nDe um jeito ou de outro, cada parte fica guardada como chegou.',
   'messagesSettings.missed': 'Mensagens perdidas',
   'messagesSettings.missed.detail':
     'Receba uma notificação das mensagens para o seu indicativo enquanto o app está fechado e encontre-as aqui quando ele voltar.',
@@ -297,9 +297,9 @@ export const messaging: MessageCatalog = {
   'messagesSettings.groups.on': '{names} ativados',
   'messagesSettings.groups.off': '{names} desativados',
   'messagesSettings.retry.ios':
-    'O iOS pode pausar o app em segundo plano. As tentativas que vencem nesse meio-tempo saem quando você o abre de novo.',
+    'O iOS pode pausar o app em segundo plano. As tentativas previstas para esse meio-tempo saem quando você o abre de novo.',
   'messagesSettings.retry.web':
-    'As tentativas saem enquanto esta página está aberta. As que vencem nesse meio-tempo saem quando você a abre de novo.',
+    'As tentativas saem enquanto esta página está aberta. As previstas para o tempo em que ela fica fechada saem quando você a abre de novo.',
   'messageDetail.received.server':
     'Este dispositivo não a ouviu. Nosso servidor a ouviu no APRS-IS enquanto o app estava fechado, e ela foi incluída quando o app voltou.',
   'messageDetail.title': 'Detalhes da mensagem',
@@ -416,7 +416,7 @@ export const messaging: MessageCatalog = {
   'compose.bulletinsGroup': 'Boletins: {group}',
   'compose.heardOnAir': 'Ouvidas no ar',
   'compose.mutedSuffix': ' · silenciada',
-  'compose.alreadyTexting': 'Já trocam SMS',
+  'compose.alreadyTexting': 'Conversas por SMS',
   'compose.heardRecently': 'Ouvidas há pouco',
   'compose.weatherStation': 'Estação meteorológica',
   'compose.station': 'Estação',
@@ -441,13 +441,13 @@ export const messaging: MessageCatalog = {
   'compose.invalid.callsign': 'Indicativo inválido — até 6 caracteres, com -SSID opcional de 0 a 15.',
   'compose.invalid.group': 'Nomes de grupo têm até 5 letras ou dígitos — ou deixe vazio para um boletim geral.',
   'compose.heardNone':
-    'Nada ouvido que corresponda ainda. Mesmo assim, você pode escrever diretamente ao indicativo acima.',
+    'Nenhuma estação ouvida corresponde a isso. Mesmo assim, você pode escrever diretamente ao indicativo acima.',
   'compose.gateway.more': 'Nomes salvos, ajuda e tudo mais que este gateway faz.',
   'compose.support.detail': 'Dúvidas, problemas, ideias — chega ao suporte do Quilvane via HTTPS.',
   'compose.channel.group': 'Grupo',
   'compose.recipient.groupName': 'nome do grupo',
   'compose.hint.group':
-    'Um nome para o qual vão mensagens em vez de um indicativo, como o do seu clube. Todas as estações que o escutam as mostram.',
+    'Um nome usado no lugar de um indicativo, como o do seu clube. As mensagens aparecem em todas as estações que escutam esse nome.',
   'compose.action.group': 'Abrir a sala do grupo',
   'compose.action.groupAdd': 'Adicionar este grupo e abrir a sala',
   'compose.yourGroups': 'Seus grupos',
@@ -480,12 +480,12 @@ export const messaging: MessageCatalog = {
   'templates.text.monitoring': 'Em escuta em 146.520 simplex',
   'templates.text.qrx': 'QRX, volto em alguns minutos',
   'templates.text.eta': 'Chego em {} minutos',
-  'templates.text.mobile': 'Em movel, sinal intermitente',
+  'templates.text.mobile': 'Operando movel, sinal intermitente',
   'templates.text.pota-qrv': 'QRV {} - ativacao POTA, chamando CQ',
   'templates.text.sota-summit': 'No cume {}, QRV em 10 min',
   'templates.text.qsy': 'QSY para {} - mudando agora',
   'templates.text.packing-up': 'Encerrando, fora do ar em 15 min. Obrigado a todos',
-  'templates.text.net-checkin': 'Entrando na rede de {}',
+  'templates.text.net-checkin': 'Me anuncio na rede, QTH {}',
   'templates.text.net-out': 'Saindo da rede, 73',
   'templates.text.ok': 'Estou bem. Nao preciso de ajuda. Posicao na minha baliza',
   'templates.text.delayed': 'Atrasado, mas seguro. Nao enviem ajuda. Darei noticias',
@@ -563,7 +563,7 @@ export const messaging: MessageCatalog = {
   'threadAction.unmute.bulletin': 'De volta à sua lista de Mensagens, com aviso de boletins novos.',
   'threadAction.unmute.direct': 'Volta a contar no número de não lidas.',
   'threadAction.mute.bulletin':
-    'Sai da sua lista de Mensagens; os boletins continuam se reunindo aqui. Encontre-a em Nova mensagem → Boletim ou no filtro Boletins.',
+    'Sai da sua lista de Mensagens; os boletins continuam chegando aqui. Encontre-a em Nova mensagem → Boletim ou no filtro Boletins.',
   'threadAction.mute.direct': 'Continua recebendo e fica na lista, mas deixa de contar como não lida.',
   'threadAction.unarchive': 'Mover para a caixa de entrada',
   'threadAction.archive': 'Arquivar',
@@ -574,7 +574,7 @@ export const messaging: MessageCatalog = {
     'Sem mais mensagens, notificações ou acks dela. Ela continua no registro de pacotes e no mapa — ainda está no ar.',
   'threadAction.block.title': 'Bloquear {callsign}?',
   'threadAction.block.body':
-    'As mensagens dela deixam de chegar à sua caixa de entrada e de ser confirmadas, então lá elas aparecem como falhas. Os pacotes dela continuam sendo recebidos — você ainda os vê no registro e no mapa.',
+    'As mensagens dela deixam de chegar à sua caixa de entrada e de ser confirmadas, então ela vai ver que não foram entregues. Os pacotes dela continuam sendo recebidos — você ainda os vê no registro e no mapa.',
   'threadAction.block.confirm': 'Bloquear',
   'threadAction.delete': 'Excluir conversa',
   'threadAction.delete.detail': 'Remove deste dispositivo todas as mensagens dela.',
@@ -586,17 +586,17 @@ export const messaging: MessageCatalog = {
   'threadAction.delete.body.app':
     'Todas as mensagens dela são removidas deste dispositivo e não podem ser recuperadas.',
   'identities.ack.info':
-    'Ativado: este dispositivo transmite uma confirmação com este indicativo assim que chega uma mensagem, e é isso que faz o remetente parar de repetir.\n\nDesativado: a mensagem aparece aqui, mas nada volta, então o rádio do remetente continua repetindo e no fim a dá como falha. Deixe desativado enquanto o rádio que usa de fato este indicativo estiver no ar e confirmando por conta própria: duas estações respondendo pelo mesmo indicativo é pior do que uma mensagem que precisa ser repetida.',
+    'Ativado: este dispositivo transmite uma confirmação com este indicativo assim que chega uma mensagem, e é isso que faz o remetente parar de repetir.\n\nDesativado: a mensagem aparece aqui, mas nada volta, então o rádio do remetente continua repetindo e no fim a dá como não entregue. Deixe desativado enquanto o rádio que usa de fato este indicativo estiver no ar e confirmando por conta própria: duas estações respondendo pelo mesmo indicativo é pior do que uma mensagem que precisa ser repetida.',
   'identities.section': 'Outros indicativos',
   'identities.section.info':
-    'Outros SSIDs do seu próprio indicativo que este dispositivo também escuta, como um digipeater ou um IGate em outro equipamento. As mensagens endereçadas a um deles chegam em uma conversa própria, e a resposta sai dali com esse indicativo. Juntar conversas as coloca nas conversas da sua estação. Eles nunca enviam balizas, repetem pacotes nem servem de gateway a partir deste dispositivo, e nunca aparecem no mapa por causa dele.',
+    'Outros SSIDs do seu próprio indicativo que este dispositivo também escuta, como um digipeater ou um IGate em outro equipamento. As mensagens endereçadas a um deles chegam em uma conversa própria, e a resposta sai dali com esse indicativo. Juntar conversas as coloca nas conversas da sua estação. A partir deste dispositivo, eles nunca enviam balizas nem funcionam como digipeater ou IGate, e nunca aparecem no mapa por causa dele.',
   'identities.add': 'Adicionar um indicativo',
   'identities.title': 'Outro indicativo',
   'identities.callsign': 'Indicativo',
   'identities.callsign.info':
     'Outro SSID do seu próprio indicativo, como N0CALL-10, ou N0CALL-* para todos os SSIDs dele. Este dispositivo recebe as mensagens endereçadas a ele. Nunca transmite posição por ele.',
   'identities.ack': 'Confirmar mensagens',
-  'identities.ack.detail': 'Enviar uma confirmação com este indicativo quando chega uma mensagem.',
+  'identities.ack.detail': 'Enviar uma confirmação com este indicativo quando chegar uma mensagem.',
   'identities.merge': 'Juntar conversas',
   'identities.merge.detail': 'Mostrar as mensagens dele nas conversas da sua estação.',
   'identities.merge.info':
@@ -612,11 +612,11 @@ export const messaging: MessageCatalog = {
     '?APRSS: o comentário da baliza da sua estação, enviado como status.\n?APRST: uma mensagem com o caminho que a consulta fez até você.\n?IGATE: quantas mensagens o seu IGate enviou pelo rádio e quantas estações ele ouve diretamente. Só com o IGate ligado.',
   'queries.answer': 'Responder a consultas de posição',
   'queries.answer.on':
-    'Uma estação que envia ?APRSP recebe uma baliza como resposta: a sua baliza normal, com a posição imprecisa se for o caso. Com limite de frequência.',
+    'Uma estação que envia ?APRSP recebe uma baliza como resposta: a sua baliza normal, com a posição imprecisa se for o caso. Há um limite de respostas.',
   'queries.answer.off': 'Desativado: as consultas ?APRSP de outras estações são ignoradas.',
   'queries.others': 'Responder a outras consultas',
   'queries.others.on':
-    'Consultas de status, rota e IGate recebem um pacote cada como resposta. Com limite de frequência.',
+    'Consultas de status, rota e IGate recebem um pacote cada como resposta. Há um limite de respostas.',
   'queries.others.off': 'Desativado: as consultas ?APRSS, ?APRST e ?IGATE de outras estações são ignoradas.',
   'queries.received': 'Recebidas',
   'queries.received.help': 'Estações que consultaram a sua, da mais recente à mais antiga.',
@@ -624,7 +624,7 @@ export const messaging: MessageCatalog = {
   'queries.outcome.answered': 'Respondida com uma baliza',
   'queries.outcome.answeredReply': 'Respondida',
   'queries.outcome.off': 'Não respondida: as respostas estão desativadas',
-  'queries.outcome.rateLimited': 'Não respondida: limite de frequência',
+  'queries.outcome.rateLimited': 'Não respondida: limite de respostas',
   'queries.outcome.otherCallsign': 'Não respondida: enviada para {callsign}',
   'queries.outcome.noComment': 'Não respondida: baliza sem comentário',
   'queries.outcome.igateOff': 'Não respondida: o IGate está desligado',
@@ -711,7 +711,7 @@ export const messaging: MessageCatalog = {
   'delivery.stop.inTime': 'Parada antes de qualquer envio. Nada foi ao ar.',
   'waiting.title': 'À espera da estação',
   'waiting.intro':
-    'Mensagens que esgotaram as tentativas e esperam a estação ser ouvida de novo. Cada uma tenta de novo na próxima escuta, até três vezes em duas semanas.',
+    'Mensagens que esgotaram as tentativas e esperam a estação ser ouvida de novo. Quando isso acontece, elas são reenviadas, até três vezes em duas semanas.',
   'waiting.empty': 'Nada em espera. Uma mensagem que falhou pode esperar por sua estação: segure-a para abrir o menu.',
   'waiting.empty.mouse':
     'Nada em espera. Uma mensagem que falhou pode esperar por sua estação: clique nela com o botão direito para abrir o menu.',

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    'A baliza da estação não pode ser excluída. É com ela que o app responde "quem é esta estação". Desative-a acima para parar de transmiti-la.',
+    'A baliza da estação não pode ser excluída. É com ela que o app responde “quem é esta estação”. Desative-a acima para parar de transmiti-la.',
   'beacon.title': 'Baliza',
   'beacon.gone': 'Esta baliza não existe mais.',
   'beacon.namePlaceholder': 'Nome da baliza',
@@ -12,12 +12,12 @@ export const position: MessageCatalog = {
   'beacon.chip.object': 'OBJETO',
   'beacon.objectPlaceholder': 'Nome do objeto (1–9 caracteres, ex.: REDE PY2)',
   'beacon.symbolHint': 'Símbolo. Toque para mudar.',
-  'beacon.overlay': 'Sobreposição',
+  'beacon.overlay': 'Overlay',
   'beacon.overlay.info':
-    'Uma letra ou um dígito desenhado sobre o símbolo, como 1 em um digipeater para um digi complementar ou E em um carro para um elétrico. Alguns símbolos mudam de imagem quando você digita uma, e voltam quando você a apaga.',
-  'beacon.overlay.placeholder': 'Nenhuma',
+    'Uma letra ou um dígito desenhado sobre o símbolo, como 1 em um digipeater para um fill-in ou E em um carro para um elétrico. Alguns símbolos mudam de imagem quando você digita um overlay, e voltam quando você o apaga.',
+  'beacon.overlay.placeholder': 'Nenhum',
   'beacon.overlay.invalid': 'Uma letra de A a Z ou um dígito de 0 a 9.',
-  'beacon.overlay.unavailable': 'Este símbolo não aceita sobreposição.',
+  'beacon.overlay.unavailable': 'Este símbolo não aceita overlay.',
   'beacon.commentPlaceholder': 'Comentário (opcional, vai em todas as balizas)',
   'beacon.comment': 'Comentário da baliza',
   'beacon.comment.info':
@@ -57,7 +57,7 @@ export const position: MessageCatalog = {
   'beacon.chip.standard': 'PADRÃO',
   'beacon.chip.mice': 'MIC-E',
   'beacon.format.mice':
-    'Cerca de metade dos bytes de uma posição padrão, e o único formato que leva um código de estado. Em troca, o registro de pacotes brutos mostra bytes de máquina em vez de coordenadas legíveis, e o PHG não cabe e fica de fora.',
+    'Cerca de metade dos bytes de uma posição padrão, e o único formato que leva um código de status. Em troca, o registro de pacotes brutos mostra bytes de máquina em vez de coordenadas legíveis, e o PHG não cabe e fica de fora.',
   'beacon.format.standard':
     'Legível no ar: a posição é texto simples no registro de pacotes brutos, que é o primeiro lugar a olhar quando uma baliza não está sendo ouvida.',
   'beacon.chip.smart': 'INTELIGENTE',
@@ -69,17 +69,17 @@ export const position: MessageCatalog = {
   'beacon.field.highSpeed': 'Velocidade alta (vale o intervalo rápido), {unit}',
   'beacon.field.lowSpeed': 'Velocidade baixa (conta como parado), {unit}',
   'beacon.field.minTurn': 'Ângulo mínimo de curva, graus',
-  'beacon.field.turnSlope': 'Inclinação da curva',
+  'beacon.field.turnSlope': 'Turn slope',
   'beacon.field.minTurnTime': 'Mínimo de segundos entre balizas de curva',
   'beacon.section.onAir': 'No ar',
   'beacon.courseSpeed': 'Incluir velocidade e direção',
   'beacon.courseSpeed.on': 'Acrescenta rumo e velocidade ao pacote em movimento',
   'beacon.courseSpeed.off': 'Só vale para balizas do GPS. Uma posição fixa não tem nenhum dos dois',
   'beacon.freqPlaceholder': 'MHz, ex.: 146.520',
-  'beacon.tonePlaceholder': 'Tom Hz',
-  'beacon.offsetPlaceholder': 'Desvio kHz',
+  'beacon.tonePlaceholder': 'Subtom',
+  'beacon.offsetPlaceholder': 'Offset kHz',
   'beacon.phgPlaceholder': '4 dígitos, ex.: 5132',
-  'beacon.section.path': 'Caminho de digipeaters',
+  'beacon.section.path': 'Path de digipeaters',
   'beacon.pathPlaceholder': 'WIDE1-1, WIDE2-1',
   'beacon.section.sendVia': 'Enviar por',
   'beacon.chip.everywhere': 'TODOS',
@@ -104,7 +104,7 @@ export const position: MessageCatalog = {
     'O GPS acompanha o celular. Uma posição fixa não precisa de GPS, o que é o certo para uma estação em casa, um objeto de repetidora ou o local de um evento.',
   'beacon.position.info.computer':
     'O GPS acompanha este computador. Uma posição fixa não precisa de GPS, o que é o certo para uma estação em casa, um objeto de repetidora ou o local de um evento.',
-  'beacon.section.micEStatus': 'Estado Mic-E',
+  'beacon.section.micEStatus': 'Status Mic-E',
   'beacon.micEStatus.info':
     'Um resumo da situação em uma palavra, que todo rádio Mic-E mostra ao lado do seu indicativo. Emergência não está nesta lista de propósito. Ela fica na tela Emergência, com suas próprias proteções.',
   'beacon.rate.info':
@@ -121,8 +121,8 @@ export const position: MessageCatalog = {
     'Precisa de exatamente 4 dígitos: potência (0–9, watts = dígito²), altura (10×2ⁿ pés), ganho (dBi), direção (n×45°, 0 = omni).',
   'beacon.path.info':
     'Vazio significa sem digipeaters, só ouvido diretamente. WIDE1-1, WIDE2-1 é o padrão para móvel; estações fixas devem em geral usar só WIDE2-1.',
-  'beacon.path.info.station': 'As mensagens e os acks que você envia também usam este caminho.',
-  'beacon.path.info.channel': 'Um canal de rádio em Nenhum ou com caminho próprio envia o dele.',
+  'beacon.path.info.station': 'As mensagens e os acks que você envia também usam este path.',
+  'beacon.path.info.channel': 'Um canal de rádio em Nenhum ou com path próprio envia o dele.',
   'beacon.error.setCallsign': 'Defina o seu indicativo antes de enviar balizas.',
   'beacon.error.noneEnabled': 'Nenhuma baliza está ativada.',
   'beacon.error.channelNotUsed': 'Nenhuma das suas balizas ativadas usa este canal.',
@@ -143,13 +143,13 @@ export const position: MessageCatalog = {
   'beacon.fixed.mapHint.mouse': 'Clique no mapa para definir a posição.',
   'emergency.title': 'BALIZA DE EMERGÊNCIA',
   'emergency.notARescue':
-    'O Quilvane não é um serviço de resgate nem substitui um. Ninguém monitora este app, ninguém é enviado, e nada nele é feito ou certificado para a segurança da vida — se a sua vida pode depender de ser encontrado, leve um comunicador por satélite ou uma baliza localizadora pessoal, e se uma ligação for possível, ligue primeiro. Esta tela existe para o caso de o rádio ser o que você tem.',
+    'O Quilvane não é um serviço de resgate nem substitui um. Ninguém monitora este app, nenhum socorro é enviado, e nada nele é feito ou certificado para a segurança da vida — se a sua vida pode depender de ser encontrado, leve um comunicador por satélite ou uma baliza localizadora pessoal (PLB), e se uma ligação for possível, ligue primeiro. Esta tela existe para o caso de o rádio ser o que você tem.',
   'emergency.whatItDoes':
     'O que faz: transmite uma emergência APRS — seu indicativo e sua posição exata, a cada três minutos mais ou menos, por todas as conexões — marcada para que rádios, apps e sites ao alcance disparem um alarme. Ela chega a quem estiver escutando, e ninguém garante que haja alguém. Continua em segundo plano e depois de reiniciar, até você encerrar.',
   'emergency.falseAlarm': 'Uma emergência falsa no radioamadorismo é coisa séria. Ative só se precisar de ajuda.',
   'emergency.message': 'Mensagem enviada com cada baliza (opcional)',
-  'emergency.message.placeholder': 'ex.: 2 a bordo, ferido',
-  'emergency.carriers': 'O que a levaria agora',
+  'emergency.message.placeholder': 'ex.: 2 a bordo, 1 ferido',
+  'emergency.carriers': 'Por onde ela sairia agora',
   'emergency.carriers.none':
     'Nada do que está conectado pode transmitir. Ativar agora não envia nada até haver um rádio ou uma conexão APRS-IS que transmita — a baliza continua tentando a cada minuto.',
   'emergency.exactPosition':
@@ -166,7 +166,7 @@ export const position: MessageCatalog = {
   'emergency.callsign.unusable':
     'Nenhum indicativo válido está definido, então nenhuma baliza de emergência pode ser transmitida.',
   'emergency.callsign.fix': 'Defina o seu indicativo em Rádio, Identidade da estação, e volte aqui.',
-  'emergency.active': 'BALIZAS DE EMERGÊNCIA ATIVAS',
+  'emergency.active': 'BALIZA DE EMERGÊNCIA ATIVA',
   'emergency.active.detail': 'Ativa há {elapsed} · transmitindo a sua posição exata a cada três minutos mais ou menos.',
   'emergency.active.detail.refused': 'Ativa há {elapsed} · nada está sendo transmitido.',
   'emergency.row.sent': 'Balizas enviadas',
@@ -178,7 +178,7 @@ export const position: MessageCatalog = {
   'emergency.row.message.bare': 'EMERGENCY',
   'emergency.stillTrying': 'Tentando a cada minuto. Conecte um rádio ou o APRS-IS, se puder.',
   'emergency.engineStopped':
-    'O motor de balizas não está funcionando — provavelmente falta a permissão de localização. Conceda-a nas configurações do sistema e volte aqui.',
+    'O envio de balizas não está funcionando — provavelmente falta a permissão de localização. Conceda-a nas configurações do sistema e volte aqui.',
   'emergency.standDown': 'ENCERRAR',
   'emergency.standDown.footnote': 'Encerrar envia uma última baliza com EMERGENCY CANCELLED.',
   'emergency.standDown.confirm': 'Encerrar?',
@@ -230,15 +230,15 @@ export const position: MessageCatalog = {
   'gps.notice.body':
     'O {os} não informou a posição deste computador, e nenhum receptor GPS está configurado. Uma baliza do GPS espera até haver posição.',
   'gps.notice.waiting': 'Aguardando o receptor GPS',
-  'gps.notice.restart': 'O receptor GPS tem posição. Desative e ative as Balizas para usá-la.',
+  'gps.notice.restart': 'O receptor GPS tem posição. Desative e reative as Balizas para usá-la.',
   'gps.action.receiver': 'CONFIGURAR UM RECEPTOR GPS',
   'gps.action.fixed': 'DEFINIR UMA POSIÇÃO FIXA',
   'gps.webUnsupported': 'Este navegador não pode abrir um receptor GPS. Chrome e Edge em um computador podem.',
   'grid.title': 'Locator',
   'grid.yours.heading': 'Seu locator',
-  'grid.yours.fromFix': 'Calculado de onde este celular está agora.',
-  'grid.yours.fromFix.computer': 'Calculado de onde este computador está agora.',
-  'grid.yours.fromBeacon': 'Calculado da última baliza de {callsign}.',
+  'grid.yours.fromFix': 'Calculado pela posição atual deste celular.',
+  'grid.yours.fromFix.computer': 'Calculado pela posição atual deste computador.',
+  'grid.yours.fromBeacon': 'Calculado pela última baliza de {callsign}.',
   'grid.yours.unknown': 'Sua posição ainda não é conhecida.',
   'grid.yours.unknownDetail': 'Permita a localização ou envie uma baliza.',
   'grid.yours.unknownChecking': 'Verificando a sua posição…',
@@ -264,7 +264,7 @@ export const position: MessageCatalog = {
   'grid.precision.imperial.coarse': 'com precisão de algumas centenas de milhas',
   'grid.precision.imperial.medium': 'com precisão de cerca de 60 milhas',
   'grid.precision.imperial.fine': 'com precisão de poucas milhas',
-  'beaconNow.interval.due': 'vence agora',
+  'beaconNow.interval.due': 'sai agora',
   'beaconNow.interval.minutes': 'a cada {count} min',
   'beaconNow.interval.seconds': 'a cada {count} s',
   'beaconNow.next.turn': ', ou antes se você fizer uma curva',
@@ -279,11 +279,11 @@ export const position: MessageCatalog = {
   'beaconNow.sentAt': 'Enviada às {time}',
   'beaconNow.lastAt': 'última às {time}',
   'beaconNow.next': 'Próxima em {countdown}{turn} · {interval}',
-  'beaconNow.dueNow': 'A próxima vence agora',
-  'beaconNow.dueNow.turn': 'A próxima vence agora ou na próxima curva',
+  'beaconNow.dueNow': 'A próxima sai agora',
+  'beaconNow.dueNow.turn': 'A próxima sai agora ou na próxima curva',
   'beaconNow.takeOver': 'ASSUMIR',
   'beaconSend.pathOffInternet':
-    'O caminho da baliza diz NOGATE ou RFONLY, o que a mantém fora do APRS-IS, e nenhum rádio a aceitou',
+    'O path da baliza diz NOGATE ou RFONLY, o que a mantém fora do APRS-IS, e nenhum rádio a aceitou',
   'beaconSend.rfEmpty': 'Nenhuma conexão de RF aceitou a baliza — o rádio está conectado?',
   'beaconSend.isEmpty': 'O APRS-IS não aceitou a baliza — ele está conectado, verificado e com a transmissão ativada?',
   'beaconSend.allEmpty': 'Nenhuma conexão aceitou a baliza',
