@@ -12,8 +12,8 @@ import { thisStation } from './tr/this-station';
 
 /**
  * Says "siz" in sentences; buttons are plain imperatives ("Kaydet"). The terms of APRS stay English, and so does beacon, but
- * a callsign is a çağrı işareti and a net a çevrim. A placeholder takes no suffix: a noun after it does. Templates for the
- * air do without accents.
+ * a callsign is a çağrı işareti and a net a çevrim. A placeholder takes no suffix: a noun after it does. Texts for the air
+ * do without accents.
  */
 export const tr: MessageCatalog = {
   ...formats,

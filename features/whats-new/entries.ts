@@ -193,7 +193,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       tr: {
         title: 'Paket terminali',
-        body: '“Paket” altında posta kutularına, düğümlere ve diğer istasyonlara telsizle satır satır bağlanın. Biri sizi çağırdığında uygulama yanıtlamadan önce sorar.',
+        body: '“Paket” altında posta kutularına, node’lara ve diğer istasyonlara telsizle satır satır bağlanın. Biri sizi çağırdığında uygulama yanıtlamadan önce sorar.',
       },
     },
   },
@@ -236,7 +236,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
       },
       tr: {
         title: 'Bilgisayarla birlikte başlar',
-        body: 'Oturum açtığınız anda istasyon çalışabilir. “Telsiz” altındaki “Arka planda çalışma” sayfasından açın.',
+        body: 'İstasyon, siz oturum açar açmaz çalışmaya başlayabilir. “Telsiz” altındaki “Arka planda çalışma” sayfasından açın.',
       },
     },
   },

@@ -3,7 +3,7 @@ import type { MessageCatalog } from '../catalog';
 export const links: MessageCatalog = {
   'channel.type.audio.detail.desktop': 'TNC yok: ses kartından telsize bir kablo',
   'channel.ble.lineEnding.noneHelp':
-    'Paketin ardından hiçbir şey gönderilmez. Her yazmayı tek paket olarak gönderen ve satır sonunun yayın süresinden bir bayt yediği takip cihazları için.',
+    'Paketin ardından hiçbir şey gönderilmez. Her yazmayı tek paket olarak gönderen, yani satır sonunu da havaya çıkaran takip cihazları için.',
   'channel.offSuffix': '{name} (kapalı)',
   'channel.type.bluetooth': 'Bluetooth TNC',
   'channel.type.bluetooth.detail': 'Eşleştirilmiş KISS TNC: Mobilinkd, TH-D75 ve benzerleri',
@@ -25,9 +25,9 @@ export const links: MessageCatalog = {
   'channel.name': 'Ad',
   'channel.name.help':
     'Kanalın geçtiği her yerde gösterilir: Telsiz ekranı, beacon’ın gönderim kanalları, paket günlüğündeki bağlantı etiketleri.',
-  'channel.carriedBy': 'Taşıyan',
+  'channel.carriedBy': 'Bağlantı türü',
   'channel.carriedBy.help':
-    'Değiştirmek kanalın adını, her beacon’ın gönderim listesindeki yerini ve paket geçmişini korur; geri dönerseniz diye eski türün ayarları da saklanır.',
+    'Değiştirseniz de kanalın adı, her beacon’ın gönderim listesindeki yeri ve paket geçmişi kalır; geri dönerseniz diye eski türün ayarları da saklanır.',
   'channel.remove': 'KANALI KALDIR',
   'channel.remove.confirmTitle': '{name} kaldırılsın mı?',
   'channel.remove.confirmBody':
@@ -49,7 +49,7 @@ export const links: MessageCatalog = {
   'channel.problem.noDevicePaired': 'Eşleştirilmiş cihaz yok',
   'channel.problem.noDeviceChosen': 'Cihaz seçilmemiş',
   'channel.problem.noHostSet': 'Sunucu girilmemiş',
-  'channel.problem.placeholderCallsign': '{call} bir yer tutucu. Kendi çağrı işaretinizi girin.',
+  'channel.problem.placeholderCallsign': '{call} gerçek bir çağrı işareti değil. Kendinizinkini girin.',
   'channel.txDelay': 'Gönderme gecikmesi',
   'channel.txDelay.help':
     'Veriden önce gönderilen ton. VOX ile telsizi yayına da geçirmesi gerekir; çok kısaysa her paketin başı kaybolur ve bunu bu telefonda hiçbir şey göstermez, yalnızca sizi çözemeyen istasyonlar fark eder.',
@@ -58,7 +58,7 @@ export const links: MessageCatalog = {
   'channel.txDelay.value': '{ms} ms',
   'channel.txDelay.notSent': 'TNC parametreleri kapalıyken kullanılmaz.',
   'channel.txDelay.bbLink':
-    'B.B. Link’e gönderilmez. Bağlantı kurulurken adaptör telsizi KISS moduna geçirmekle meşguldür ve o anda gelen TNC parametreleri onu takılı bırakır. Gönderme gecikmesini telsizin menüsünden ayarlayın.',
+    'B.B. Link’e gönderilmez. Bağlantı kurulurken adaptör telsizi KISS moduna geçirmekle meşguldür ve o anda gelen TNC parametreleri onu kilitler. Gönderme gecikmesini telsizin menüsünden ayarlayın.',
   'channel.txDelay.tidradio':
     'TD-H9’a gönderilmez. TNC telsizin kendi yazılımıdır ve KISS parametresi almaz. Gönderme gecikmesini telsizin APRS menüsünden ayarlayın.',
   'channel.txDelay.ailunceHa2':
@@ -115,7 +115,7 @@ export const links: MessageCatalog = {
   'channel.ble.scan': 'TARA',
   'channel.ble.stop': 'DURDUR',
   'channel.ble.unnamed': 'Adsız cihaz',
-  'channel.ble.scanFailed': 'Tarama durdu. Bluetooth’un hâlâ açık olduğuna bakın, sonra yeniden tarayın.',
+  'channel.ble.scanFailed': 'Tarama durdu. Bluetooth’un hâlâ açık olduğundan emin olun, sonra yeniden tarayın.',
   'channel.ble.addressSignal': '{address} · {rssi} dBm',
   'channel.ble.mode': 'Protokol',
   'channel.ble.mode.auto': 'Otomatik',
@@ -133,9 +133,9 @@ export const links: MessageCatalog = {
     'Her paket yeni satırla biter; metin akışı okuyan cihaz satırın bittiğini böyle anlar. Takip cihazı o yeni satırı havaya göndermiyorsa böyle bırakın.',
   'channel.diagnostics': 'Tanılama',
   'channel.diagnostics.detail':
-    'Telsiz bağlanmadığında veya sessiz kaldığında bakmak için, bu bağlantının yaptıklarının kaydı.',
+    'Bu bağlantıda olup bitenlerin kaydı; telsiz bağlanmadığında veya sessiz kaldığında bakmak için.',
   'channel.diagnostics.help':
-    'Uygulama bu kanalın yaptığı son 2.000 şeyi saklar, yeniden başladığında da korur: nedeniyle birlikte her bağlanma ve kopma, üzerinden alınan ve gönderilen her paket. Bluetooth ve USB kanalları kendi modüllerinin kaydını ekler; örneğin bir cihazın sunduğu servisler veya portun açılması. Uygulamanın kendi günlüğü de gelir: gönderilen mesajlar ve bekleyenlerin nedeni, paylaşılan istasyon, eşitleme ve APRS-IS oturumları. Desteğe gönder, bu kanalla başlayan destek dosyasının tamamını Geri bildirim konuşmanızdaki bir mesaja ekler. Dosyayı paylaş, aynı dosyayı metin dosyası olarak başka bir uygulamaya verir.',
+    'Uygulama bu kanaldaki son 2.000 olayı saklar, yeniden başladığında da korur: nedeniyle birlikte her bağlanma ve kopma, üzerinden alınan ve gönderilen her paket. Bluetooth ve USB kanalları kendi modüllerinin kaydını ekler; örneğin bir cihazın sunduğu servisler veya portun açılması. Uygulamanın kendi günlüğü de gelir: gönderilen mesajlar ve bekleyenlerin nedeni, paylaşılan istasyon, eşitleme ve APRS-IS oturumları. Desteğe gönder, bu kanalla başlayan destek dosyasının tamamını Geri bildirim konuşmanızdaki bir mesaja ekler. Dosyayı paylaş, aynı dosyayı metin dosyası olarak başka bir uygulamaya verir.',
   'channel.diagnostics.send': 'DESTEĞE GÖNDER',
   'channel.diagnostics.share': 'DOSYAYI PAYLAŞ',
   'channel.diagnostics.downloaded': '{name} indirildi',
@@ -166,7 +166,7 @@ export const links: MessageCatalog = {
   'channel.benshi.notAprs': 'APRS {frequency} frekansından gidiyor; bu bir APRS frekansı değil.',
   'channel.benshi.notTaken': 'Telsiz değişikliği kabul etmedi.',
   'channel.benshi.noAnswer': 'Telsiz yanıt vermedi.',
-  'channel.benshi.retry': 'TEKRAR DENE',
+  'channel.benshi.retry': 'YENİDEN DENE',
   'channel.benshi.sheetTitle': 'APRS kanalı',
   'channel.benshi.memories': 'Telsizdeki hafızalar',
   'channel.benshi.aprsTag': 'APRS FREKANSI',
@@ -178,16 +178,16 @@ export const links: MessageCatalog = {
   'channel.usb.label.maker': '{manufacturer} seri cihazı',
   'channel.usb.label.chip': '{chip} adaptörü',
   'channel.usb.label.ids': 'USB cihazı {ids}',
-  'channel.usb.noHost': 'Bu telefonda USB ana cihaz modu yok veya bu derlemede USB modülü yok.',
+  'channel.usb.noHost': 'Bu telefonda USB OTG desteği yok veya bu derlemede USB modülü yok.',
   'channel.usb.chooseWeb': 'USB CİHAZI SEÇ',
   'channel.usb.chooseAnotherWeb': 'BAŞKASINI SEÇ',
   'channel.usb.noneWeb':
     'Henüz USB cihazı seçilmedi. Tarayıcı, siz bir kez seçmeden cihazı göstermez. TNC’nizi seçin, bu tarayıcı onu hatırlar.',
   'channel.usb.denied': 'Android o cihaza erişim vermedi. Yeniden sormak için bir kez daha dokunun.',
   'channel.usb.none':
-    'Takılı USB seri cihaz yok. TNC’yi OTG kablosuyla takın (Mobilinkd TNC4, TNC-X, Direwolf makinesi veya Kenwood veri kablosu), sonra yeniden tarayın.',
+    'Takılı USB seri cihaz yok. TNC’yi OTG kablosuyla takın (Mobilinkd TNC4, TNC-X, Direwolf çalışan bir bilgisayar veya Kenwood veri kablosu), sonra yeniden tarayın.',
   'channel.usb.noneDesktop':
-    'Takılı USB seri cihaz yok. TNC’yi takın (Mobilinkd TNC4, TNC-X, Direwolf makinesi veya Kenwood veri kablosu), sonra yeniden tarayın.',
+    'Takılı USB seri cihaz yok. TNC’yi takın (Mobilinkd TNC4, TNC-X, Direwolf çalışan bir bilgisayar veya Kenwood veri kablosu), sonra yeniden tarayın.',
   'channel.usb.needsPermission': ' · izin gerekli',
   'channel.usb.namedNotAttached': '{name} seçili ama takılı değil.',
   'channel.usb.notAttached': 'Seçili USB cihazı takılı değil.',
@@ -205,7 +205,7 @@ export const links: MessageCatalog = {
   'channel.path.none': 'Yok',
   'channel.path.custom': 'Kendi yolu',
   'channel.path.info':
-    'İstasyonunuzun bu telsizden gönderdiklerine konan digipeater yolu: beaconlar, mesajlar, onaylar ve sorgu yanıtları. Beacon’ın kendi yolunun yerine kullanılır.\n\nİstasyonla aynı, istasyon beacon’ınızın yolunu gönderir. Yok, yol göndermez; yalnızca bu telsizi doğrudan duyan istasyonlar alır, HF’te istenen budur. Kendi yolu, buraya yazdığınızı gönderir.\n\nBu, digipeater’ın tekrarladıklarını veya IGate’in aktardıklarını değiştirmez; paket oluşturucudan giden paket de yazdığınız yolu korur.',
+    'İstasyonunuzun bu telsizden gönderdiklerine konan digipeater yolu: beaconlar, mesajlar, onaylar ve sorgu yanıtları. Beacon’ın kendi yolunun yerine kullanılır.\n\nİstasyonla aynı: istasyon beacon’ınızın yolu gönderilir. Yok: yol gönderilmez; yalnızca bu telsizi doğrudan duyan istasyonlar alır, HF’te istenen budur. Kendi yolu: buraya yazdığınız gönderilir.\n\nBu, digipeater’ın tekrarladıklarını veya IGate’in aktardıklarını değiştirmez; paket oluşturucudan giden paket de yazdığınız yolu korur.',
   'channel.path.placeholder': 'WIDE2-1',
   'channel.path.station.detail': 'İstasyon beacon’ınızın yolunu gönderir: {path}.',
   'channel.path.station.detailEmpty': 'İstasyon beacon’ınızın yolu yok; bu yüzden yol gönderilmez.',
@@ -265,16 +265,16 @@ export const links: MessageCatalog = {
     one: ' Bunların {count} tanesi hasarlı geldi ve onarıldı.',
     other: ' Bunların {count} tanesi hasarlı geldi ve onarıldı.',
   },
-  'audio.health.nothing': 'Henüz bir şey duyulmadı. Kabloyu, telsizin sesini ve squelch’in açık olduğunu denetleyin.',
+  'audio.health.nothing': 'Henüz bir şey duyulmadı. Kabloyu, telsizin sesini ve squelch’in açık olduğunu kontrol edin.',
   'audio.health.allCorrupt': {
     one: '{count} paket bozuk geldi. Sinyal ulaşıyor — telsizin sesini kısmayı deneyin.',
     other: '{count} paket bozuk geldi. Sinyal ulaşıyor — telsizin sesini kısmayı deneyin.',
   },
   'audio.health.mostlyCorrupt':
-    '{decoded} çözüldü, {corrupt} bozuk. Hataların başarılılardan çok olması genellikle giriş düzeyinin fazla yüksek olduğunu gösterir.',
+    '{decoded} çözüldü, {corrupt} bozuk. Bozuk paketlerin çözülenlerden çok olması genellikle giriş düzeyinin fazla yüksek olduğunu gösterir.',
   'audio.health.ok': '{decoded} çözüldü, {corrupt} bozuk.',
   'audio.needsEnabled':
-    'Modemi kurmak için kanalı açın: sinyal göstergesi, cihaz yönlendirme ve PTT ancak modem çalışırken anlam taşır.',
+    'Modemi kurmak için kanalı açın: sinyal göstergesi, cihaz yönlendirme ve PTT ancak modem çalışırken işe yarar.',
   'audio.noMic':
     'Modem açık ama mikrofon erişimi yok; telsizi duyamıyor. Android bir iki retten sonra sormayı bırakır. Sistem ayarlarından izin verin, kendiliğinden bağlanır.',
   'audio.signal': 'Sinyal',
@@ -283,7 +283,7 @@ export const links: MessageCatalog = {
   'audio.transmitThrough': 'Yayın cihazı',
   'audio.automatic': 'Otomatik',
   'audio.route.suspectInput':
-    'Modem, taktığınız cihazı değil telefonun kendi mikrofonunu dinliyor. Yukarıdan seçin veya tam oturduğuna bakın.',
+    'Modem, taktığınız cihazı değil telefonun kendi mikrofonunu dinliyor. Yukarıdan seçin veya fişin tam oturduğundan emin olun.',
   'audio.route.automaticHelp': 'Otomatik genellikle doğrudur. Kablo takılıyken gösterge kıpırdamıyorsa elle seçin.',
   'audio.route.suspectOutput':
     'Yayın sesi telefonun kendi ahizesine veya hoparlörüne gidiyor. Mikrofon telefonun yanında değilse telsiziniz duymaz.',
@@ -294,7 +294,7 @@ export const links: MessageCatalog = {
   'audio.input.fallback':
     'Modem bir şey duymuyorsa bu listeyi sırayla deneyin: telefonun gürültü bastırması bazı girişlerde tonları siler.',
   'audio.output': 'Çıkış',
-  'audio.effort': 'Dinleme çabası',
+  'audio.effort': 'Çözme gücü',
   'audio.effort.maximum': 'En yüksek',
   'audio.effort.balanced': 'Dengeli',
   'audio.effort.maximum.help':
@@ -312,7 +312,7 @@ export const links: MessageCatalog = {
   'audio.hf.tuning.high': 'Son paket {hz} Hz yukarıda duyuldu.',
   'audio.hf.tuning.low': 'Son paket {hz} Hz aşağıda duyuldu.',
   'audio.hf.tuning.help':
-    'HF’te bu ekranın üstündeki Sinyal kutusu, son paketin ne kadar kaçık olduğunu söyler. Yukarıdaysa kadranı o kadar USB’de yukarı, LSB’de aşağı çevirin. Modem 100 Hz’e kadar kaçık paketleri alır.',
+    'HF’te bu ekranın üstündeki Sinyal kutusu, son paketin frekanstan ne kadar saptığını söyler. Paket yukarıdaysa kadranı o kadar USB’de yukarı, LSB’de aşağı çevirin. Modem 100 Hz’e kadar sapan paketleri alır.',
   'audio.fx25': 'FX.25 ile gönder',
   'audio.fx25.on': 'Gönderdiğiniz her pakete hata düzeltme ekler.',
   'audio.fx25.strength': 'Düzeltme gücü',
@@ -327,7 +327,7 @@ export const links: MessageCatalog = {
     'Bir pakette 32 bozuk bayta kadar düzeltir. Konum raporunun gönderimi VHF’te yaklaşık %90, HF’te iki kattan fazla uzar.',
   'audio.fx25.off': 'Düz paket gönderir. Diğer istasyonların FX.25 paketleri yine alınır ve düzeltilir.',
   'audio.fx25.help':
-    'FX.25 her pakete ileri hata düzeltme ekler; FX.25’li bir istasyon paketi, normalde bozacak gürültü veya sönümlemede bile alabilir. FX.25’i olmayan istasyonlar paketi her zamanki gibi alır. Her paketin gönderimi uzar; yoğun bir kanalda gerekmedikçe kapalı bırakın. Diğer istasyonların FX.25 ile gönderdikleri bu açık da olsa kapalı da olsa alınır.',
+    'FX.25 her pakete ileri hata düzeltme ekler; FX.25’li bir istasyon paketi, normalde bozulacağı gürültü veya sönümlemede bile alabilir. FX.25’i olmayan istasyonlar paketi her zamanki gibi alır. Her paketin gönderimi uzar; yoğun bir kanalda gerekmedikçe kapalı bırakın. Diğer istasyonların FX.25 ile gönderdikleri bu açık da olsa kapalı da olsa alınır.',
   'audio.fx25.needsUpdate':
     'Uygulamanın bu sürümü FX.25’siz gönderir. FX.25 ile göndermek için uygulamayı güncelleyin.',
   'audio.fx25Corrected': '{count} paketi FX.25 düzeltti',
@@ -339,16 +339,16 @@ export const links: MessageCatalog = {
   'audio.ptt.vox': 'VOX',
   'audio.ptt.serial': 'Seri kablo',
   'audio.ptt.vox.help':
-    'Tonlar telsizi kendileri yayına geçirir. Telsizde VOX’u açın ve gönderme gecikmesine tetiklemesi için pay bırakın.',
+    'Telsizi tonların kendisi yayına geçirir. Telsizde VOX’u açın ve gönderme gecikmesini VOX’u tetiklemeye yetecek kadar uzun tutun.',
   'audio.ptt.serial.help':
-    'USB adaptördeki bir denetim hattı telsizi yayına geçirir; Digirig veya CAT kablosunun yaptığı budur.',
+    'USB adaptörün RTS veya DTR hattı telsizi yayına geçirir; Digirig veya CAT kablosunun yaptığı budur.',
   'audio.ptt.adapter': 'PTT adaptörü',
   'audio.ptt.noAdapter':
     'Takılı USB seri adaptör yok. Arabirimi takın, sonra yukarıdaki USB bölümünde yeniden tarayın.',
   'audio.ptt.line': 'PTT hattı',
   'audio.ptt.line.help': 'Hemen her ticari arabirimde RTS. Telsiz hiç yayına geçmiyorsa DTR’yi deneyin.',
   'audio.ptt.conflict':
-    'Bu cihazı bir USB kanalı da kullanıyor ve yalnızca biri tutabilir. PTT’yi bu kabloyla yapmak için o kanalı kapatın.',
+    'Bu cihazı bir USB kanalı da kullanıyor; ikisi aynı anda kullanamaz. PTT’yi bu kabloyla yapmak için o kanalı kapatın.',
   'audio.ptt.cm108': 'CM108 (USB ses kartı)',
   'audio.ptt.cm108.help':
     'Arabirimin kendi USB ses kartındaki bir pin telsizi yayına geçirir: AIOC, CM108 kartları ve C-Media yongalı diğer arabirimler. Seri port gerekmez.',
@@ -375,13 +375,13 @@ export const links: MessageCatalog = {
     'Telsizin mikrofon girişini besleyen cihaz. Sistem varsayılanı genellikle bilgisayarın hoparlörleridir.',
   'audio.desktop.using': 'Kullanımda: {name}',
   'audio.desktop.dropped':
-    'Bu bilgisayar ses cihazına yetişemiyor ve sesin bir kısmı atıldı. Dengeli dinleme çabası bilgisayarı daha az yorar.',
+    'Bu bilgisayar ses cihazına yetişemiyor ve sesin bir kısmı kayboldu. Çözme gücünü Dengeli yaparsanız bilgisayar daha az yorulur.',
   'audio.desktop.ptt.port': 'PTT portu',
   'audio.desktop.ptt.noPort': 'Seri port bulunamadı. Arabirimi takın, sonra yeniden tarayın.',
   'audio.desktop.record.help':
     'Ses cihazının verdiğini modemin hiçbir işlemi olmadan 30 saniye, bu bilgisayardaki bir dosyaya kaydeder. Hiçbir şey çözülmediği halde gösterge bir şey geldiğini söylüyorsa işe yarar.',
   'audio.iosNotes':
-    'Sesi iOS yönlendirir: telsizi kablolu kulaklık veya adaptör taşır; yoksa telefonun kendi mikrofonu ve hoparlörü. PTT, VOX iledir: vericiyi tonlar açar.',
+    'Sesi iOS yönlendirir: takılıysa kablolu kulaklık veya adaptör, yoksa telefonun kendi mikrofonu ve hoparlörü kullanılır. PTT, VOX iledir: vericiyi tonlar açar.',
   'audio.webNotes': 'Ses modemi tarayıcıda kullanılamaz. Telefon uygulamalarında ve masaüstü uygulamasında çalışır.',
   'audio.ptt.cm108.refused':
     'Bu bilgisayar, Quilvane’in bu ses kartıyla telsizi yayına geçirmesine izin vermiyor. Linux’ta bunun için bir udev kuralı gerekir: kullanım kılavuzundaki “Linux’ta CM108” bölümüne bakın.',
@@ -390,7 +390,7 @@ export const links: MessageCatalog = {
   'audio.desktop.unavailable': 'Ses modemi bu bilgisayarda kullanılamaz.',
   'audio.desktop.pickFirst': 'Ses cihazlarını seçin, sonra kanalı açın.',
   'audio.desktop.ptt.serial.help':
-    'Seri porttaki bir denetim hattı telsizi yayına geçirir; Digirig veya CAT kablosunun yaptığı budur.',
+    'Seri portun RTS veya DTR hattı telsizi yayına geçirir; Digirig veya CAT kablosunun yaptığı budur.',
   'digipeater.title': 'Digipeater',
   'digipeater.intro':
     'Telsizinizin duyduğunu havada tekrarlayın; tek başına digipeater’a ulaşamayan istasyonlar sizin üzerinizden ulaşabilir. Tekrarladığı her şeyin yoluna çağrı işaretiniz girer.',
@@ -402,34 +402,35 @@ export const links: MessageCatalog = {
   'digipeater.enabled.detail':
     'Diğer istasyonların paketlerini sizin çağrı işaretinizle yayınlar. Siz açana kadar kapalıdır.',
   'digipeater.preset': 'Tür',
-  'digipeater.preset.fill-in': 'Boşluk doldurucu',
+  'digipeater.preset.fill-in': 'Fill-in',
   'digipeater.preset.fill-in.detail':
-    'Yalnızca WIDE1-1’e yanıt verir ve önce beş saniye bekler — başka bir digipeater tekrarlarsa sizinki susar. Bir telefon genellikle bu olmalıdır.',
+    'Yalnızca WIDE1-1’e yanıt verir ve önce beş saniye bekler — başka bir digipeater tekrarlarsa sizinki susar. Telefon için genellikle doğrusu budur.',
   'digipeater.preset.wide-area': 'Geniş alan',
   'digipeater.preset.wide-area.detail':
-    'WIDE1-1, WIDE2-1 ve WIDE2-2’ye hemen yanıt verir. El telsizi için değil, yüksekte ve gerçek anteni olan sabit istasyon içindir.',
+    'WIDE1-1, WIDE2-1 ve WIDE2-2’ye hemen yanıt verir. El telsizi için değil, yüksekte ve iyi antenli bir sabit istasyon içindir.',
   'digipeater.preset.wide-area.caution': 'Bir bölgede çok fazlası ağı bozar. Bunu yerel grubunuzla planlayın.',
   'digipeater.preset.custom': 'Özel',
   'digipeater.preset.custom.detail': 'Aşağıdaki kendi kurallarınız.',
   'digipeater.rules': 'Kurallar',
-  'digipeater.rules.detail': 'Yukarıdan aşağıya bakılır. Sıradaki kullanılmamış sıçramaya uyan ilk kural belirler.',
+  'digipeater.rules.detail': 'Yukarıdan aşağıya bakılır. Sıradaki kullanılmamış hop’a uyan ilk kural belirler.',
   'digipeater.rules.empty':
     'Kural yok. Çağrı işaretinize yönelik paketler yine tekrarlanır — bunun için hiç kural gerekmez.',
   'digipeater.rules.add': 'Kural ekle',
   'digipeater.rules.remove': 'Kaldır',
   'digipeater.rule.enabled': 'Açık',
-  'digipeater.rule.alias': 'Takma ad',
-  'digipeater.rule.alias.detail': 'Bunun yanıt verdiği yol adı: WIDE, TRACE, bölgesel bir takma ad veya çağrı işareti.',
+  'digipeater.rule.alias': 'Alias',
+  'digipeater.rule.alias.detail':
+    'Kuralın yoldaki hangi ada yanıt verdiği: WIDE, TRACE, bölgesel bir alias veya çağrı işareti.',
   'digipeater.rule.aliasType': 'Eşleşme',
   'digipeater.rule.aliasType.widen': 'WIDEn-N',
   'digipeater.rule.aliasType.widen.detail':
-    'WIDE2-2 gibi, takma ad ve ardından rakam. Sıçramayı bir azaltır ve çağrı işaretinizi koyar.',
+    'WIDE2-2 gibi, alias ve ardından rakam. Kalan hop sayısını bir azaltır ve yola çağrı işaretinizi koyar.',
   'digipeater.rule.aliasType.exact': 'Tam',
   'digipeater.rule.aliasType.exact.detail': 'Yalnızca o adres. Yerine çağrı işaretiniz geçer.',
   'digipeater.rule.maxHops': 'En geniş istek',
   'digipeater.rule.maxHops.detail':
-    'Bunun yanıt verdiği en büyük istek. 1 yalnızca WIDE1-1; 2 buna WIDE2-1 ve WIDE2-2’yi ekler. Buradaki hiçbir şey 3’ten fazlasına yanıt vermez.',
-  'digipeater.rule.action': 'Sonra',
+    'Kuralın yanıt verdiği en büyük istek. 1 yalnızca WIDE1-1; 2 buna WIDE2-1 ve WIDE2-2’yi ekler. Hiçbir kural 3’ten fazlasına yanıt vermez.',
+  'digipeater.rule.action': 'İşlem',
   'digipeater.rule.action.repeat': 'Tekrarla',
   'digipeater.rule.action.drop': 'Yok say',
   'digipeater.rule.viscous': 'Önce bekle',
@@ -445,7 +446,7 @@ export const links: MessageCatalog = {
   'digipeater.rule.moveDown': 'Aşağı taşı',
   'digipeater.rule.does.repeat': 'Tekrarla',
   'digipeater.rule.does.repeatAfter': '{seconds} sn sonra tekrarla',
-  'digipeater.rule.does.drop': 'Yok sayıldı',
+  'digipeater.rule.does.drop': 'Yok sayılır',
   'digipeater.rule.does.off': 'Kapalı',
   'digipeater.rule.bridged': 'çıkış: {channel}',
   'digipeater.sourcesOnly': 'Yalnızca bu istasyonlar',
@@ -483,7 +484,7 @@ export const links: MessageCatalog = {
   'radio.identity': 'İstasyon kimliği',
   'radio.beaconing': 'Beacon',
   'radio.beaconing.info':
-    'Aşağıda listelenen bütün beaconların ana anahtarı. Her beacon kendi takvimini, yolunu ve kanallarını korur; bu anahtar hepsini başlatır ve durdurur.',
+    'Aşağıda listelenen bütün beaconların ana anahtarı. Her beacon kendi sıklığını, yolunu ve kanallarını korur; bu anahtar hepsini başlatır ve durdurur.',
   'radio.beaconing.noCallsign': 'Önce çağrı işaretinizi girin',
   'radio.beaconing.onBackground': 'Açık · arka planda sürer',
   'radio.beaconing.onForeground': 'Uygulama açıkken açık',
@@ -494,12 +495,12 @@ export const links: MessageCatalog = {
   'radio.background.heldOpenFailed': 'Açık · ama açık tutulamadı',
   'radio.iosAlways.title': 'Kilitli telefon beacon’ı durdurur',
   'radio.iosAlways.body':
-    'Quilvane için konum “Uygulama Kullanılırken” olarak ayarlı; telefon kilitlendiğinde veya uygulama arka plandayken iOS konum göndermeyi durdurur. Cepte veya tutucuda beacon’ı sürdürmek için Ayarlar → Quilvane → Konum altında “Her Zaman”ı seçin.',
+    'Quilvane için konum “Uygulamayı Kullanırken” olarak ayarlı; telefon kilitlendiğinde veya uygulama arka plandayken iOS konum göndermeyi durdurur. Cepte veya tutucuda beacon’ı sürdürmek için Ayarlar → Quilvane → Konum altında “Her Zaman”ı seçin.',
   'radio.background.on': 'Açık · almayı ve beacon göndermeyi sürdürür',
   'radio.section.channels': 'Kanallar',
   'radio.addChannel': 'Kanal ekle',
   'radio.addChannel.title': 'Kanal ekleyin',
-  'radio.addChannel.subtitle': 'Kanal, havaya çıkmanın bir yoludur: onu neyin taşıyacağını seçin',
+  'radio.addChannel.subtitle': 'Kanal, havaya çıkmanın bir yoludur: nasıl bağlanacağını seçin',
   'radio.section.beacons': 'Beaconlar',
   'radio.addBeacon': 'Beacon ekle',
   'radio.emergencyBeacon': 'Acil durum beacon’ı',
@@ -533,7 +534,7 @@ export const links: MessageCatalog = {
   'radio.aprsIs.receiveOnly': ' · yalnızca alış',
   'igate.title': 'IGate',
   'igate.intro':
-    'Telsizinizle APRS-IS arasında trafik aktarın: duyduğunuz internete gider, duyabildiğiniz istasyonların mesajları havaya döner.',
+    'Telsizinizle APRS-IS arasında trafik aktarın: duyduğunuz internete gider, duyabildiğiniz istasyonlara gelen mesajlar da havaya çıkar.',
   'igate.status': 'Durum',
   'igate.status.off': 'Kapalı',
   'igate.status.live': 'Etkin',
@@ -544,9 +545,11 @@ export const links: MessageCatalog = {
   'igate.directOnly.detail':
     'Yalnızca telsizinizin, yolunda digipeater olmadan duyduğu paketleri aktarır. Digipeater’ın tekrarladıkları ona daha yakın bir IGate’e bırakılır.',
   'igate.toRf': 'APRS-IS’ten telsize',
-  'igate.toRf.detail': 'Duyduğunuz istasyonların mesajlarını yayınlar. Gönderdiği her şeyde çağrı işaretiniz vardır.',
+  'igate.toRf.detail':
+    'Duyduğunuz istasyonlara gelen mesajları yayınlar. Gönderdiği her şeyde çağrı işaretiniz vardır.',
   'igate.isChannel': 'APRS-IS sunucusu',
-  'igate.isChannel.detail': 'IGate’in çalışacağı kanalın sunucusu. Kendine ait bir oturum açmaz, onunkini kullanır.',
+  'igate.isChannel.detail':
+    'IGate’in hangi kanalın sunucusuyla çalışacağı. Kendine ait bir oturum açmaz, o kanalınkini kullanır.',
   'igate.rfChannel': 'Telsiz',
   'igate.rfChannel.detail': 'IGate’in yayınlarını taşıyan telsiz.',
   'igate.messages': 'Mesajları telsize',
@@ -602,10 +605,10 @@ export const links: MessageCatalog = {
   'kissServer.connectTo': 'Diğer program için adres',
   'kissServer.connectTo.detail':
     'Diğer programda bu adres ve portla TCP üzerinden bir KISS TNC ekleyin (bazıları ağ TNC’si der).',
-  'kissServer.blocker.noChannel': 'Açık kanal yok; program hiçbir şey duymaz ve gönderdikleri çıkmaz.',
+  'kissServer.blocker.noChannel': 'Açık kanal yok; program hiçbir şey duymaz, gönderdikleri de bir yere gitmez.',
   'kissServer.blocker.channelsOff':
-    'Aşağıda seçilen bütün kanallar kapalı; program hiçbir şey duymaz ve gönderdikleri çıkmaz.',
-  'kissServer.blocker.receiveOnly': 'Kanallarından hiçbiri yayın yapamıyor; programın gönderdikleri çıkmaz.',
+    'Aşağıda seçilen bütün kanallar kapalı; program hiçbir şey duymaz, gönderdikleri de bir yere gitmez.',
+  'kissServer.blocker.receiveOnly': 'Kanallarından hiçbiri yayın yapamıyor; programın gönderdikleri bir yere gitmez.',
   'kissServer.port': 'Port',
   'kissServer.port.detail': 'Programların bağlandığı port. Çoğu 8001 bekler.',
   'kissServer.reach': 'Kimler bağlanabilir',
@@ -634,7 +637,7 @@ export const links: MessageCatalog = {
   'kissServer.activity.sent': '{time} {peer}, gönderildi: {channels}',
   'kissServer.activity.refused': '{time} {peer}, gönderilmedi: {reason}',
   'kissServer.refusal.listenOnly': 'programlar yalnızca dinleyebilir',
-  'kissServer.refusal.callsign': 'çağrı işareti bir yer tutucu',
+  'kissServer.refusal.callsign': 'çağrı işareti gerçek değil',
   'kissServer.refusal.noChannel': 'yayın yapabilen bağlı kanal yoktu',
   'kissServer.refusal.failed': 'bütün kanallar reddetti',
   'kissServer.refusal.needsRadio': 'bağlantılı paket için telsiz kanalı gerekir',
@@ -692,7 +695,7 @@ export const links: MessageCatalog = {
   'isFilter.apply': 'UYGULA',
   'isFilter.saved': 'KAYDEDİLDİ',
   'isFilter.reset': 'OTOMATİĞE SIFIRLA',
-  'isFilter.reconnects': 'Uygulamak, APRS-IS’i yeni filtreyle yeniden bağlar.',
+  'isFilter.reconnects': 'Uygulayınca APRS-IS yeni filtreyle yeniden bağlanır.',
   'isFilter.warn.empty': 'Boş — otomatik filtre (çağrı işaretiniz ve çevrenizdeki 150 km) kullanılacak.',
   'isFilter.warn.noOwnCallsign':
     'Kendi çağrı işaretiniz için b/ terimi yok — APRS-IS üzerinden kendi digipeat edilmiş paketlerinizi ve gelen onayları görmezsiniz; iletim durumları yalnızca RF’e dayanır.',
@@ -711,10 +714,11 @@ export const links: MessageCatalog = {
   'transport.quiet.explain':
     'Bağlantı kurulu ama {age} süredir bir şey duyulmadı. Issız bölgelerde kanalın sessiz olması normaldir; belki de telsizin sesi kısıktır.',
   'transport.neverHeard.audio':
-    'Bağlı ama henüz bir şey çözülmedi. Telefona giden kabloyu, telsizin sesinin açık ve squelch’in açık olduğunu denetleyin.',
-  'transport.neverHeard.tnc': 'Bağlı ama henüz bir şey alınmadı. Sürerse telsizin KISS modunda olduğuna bakın.',
+    'Bağlı ama henüz bir şey çözülmedi. Telefona giden kabloyu kontrol edin; telsizin sesi ve squelch’i açık olmalı.',
+  'transport.neverHeard.tnc':
+    'Bağlı ama henüz bir şey alınmadı. Böyle sürerse telsizin KISS modunda olduğundan emin olun.',
   'transport.loginUnverified.explain':
-    'Sunucu bağlantıyı kabul etti ama oturumu etmedi; gönderdiğiniz her şeyi atar. Çağrı işaretini denetleyin.',
+    'Sunucu bağlantıyı kabul etti ama oturumu etmedi; gönderdiğiniz her şeyi yok sayar. Çağrı işaretini kontrol edin.',
   'transport.ble.hungUp':
     'Telsiz bağlantıyı kurulur kurulmaz kesti. Eşleştirilmesi gerekiyorsa eşleştirme moduna alın, sonra yeniden bağlanın.',
   'transport.lastError': 'Son deneme: {error}',
@@ -728,20 +732,20 @@ export const links: MessageCatalog = {
   'aprsis.transmit': 'APRS-IS’e gönder',
   'aprsis.transmit.on': 'İnternete yönlendirilen beaconlar ve mesajlar bu bağlantıdan gider.',
   'aprsis.transmit.off':
-    'Yalnızca alış. Gönderdiğiniz hiçbir şey internete ulaşmaz; buraya yönlendirilenler sessizce atılmaz, reddedilir.',
+    'Yalnızca alış. Gönderdiğiniz hiçbir şey internete ulaşmaz; buraya yönlendirilenler sessizce kaybolmaz, reddedilir.',
   'aprsis.section.server': 'Sunucu',
   'aprsis.region.selected': '{label}: {address}, o bölgenin Tier 2 dönüşümlü adresi.',
   'aprsis.region.customLabel': 'ÖZEL',
   'aprsis.region.customA11y': 'Özel sunucu',
   'aprsis.custom.help': 'Herhangi bir APRS-IS sunucusu: kulüp sunucusu veya belirli bir Tier 2 sunucusu.',
   'aprsis.following.help':
-    'Quorvik’te çalıştığınız, yazdığınız bir çevrimde duyduğunuz veya konumunu sorduğunuz istasyonlar; trafikleri her yerden haritanıza ulaşsın diye sunucu filtresine eklenir. Her biri kendiliğinden düşer. Hiçbir şey kalıcı olarak izlenmez.',
+    'Quorvik’te çalıştığınız, yazdığınız bir çevrimde duyduğunuz veya konumunu sorduğunuz istasyonlar; trafikleri her yerden haritanıza ulaşsın diye sunucu filtresine eklenir. Her biri bir süre sonra kendiliğinden çıkar. Hiçbir şey kalıcı olarak izlenmez.',
   'aprsis.following.until': '{time} saatine kadar',
   'aprsis.following.net': '#{group} · ',
   'aprsis.section.filter': 'Filtre',
   'aprsis.filter.custom': 'Özel filtreniz kullanılıyor: sunucu yalnızca ona uyanları gönderir.',
   'aprsis.filter.automatic':
-    'Otomatik: {range} km içindeki trafik ile çağrı işaretinize gelen ve ondan giden her şey. Digipeat edildi durumunu mümkün kılan, kendi trafiğinizi izlemektir.',
+    'Otomatik: {range} km içindeki trafik ile çağrı işaretinize gelen ve ondan giden her şey. “Digipeat edildi” durumu, kendi trafiğiniz izlendiği için gösterilebilir.',
   'aprsis.filter.edit': 'FİLTREYİ DÜZENLE',
   'aprsis.section.following': 'Geçici izlenenler',
   'aprsis.title': 'APRS-IS',
@@ -758,9 +762,9 @@ export const links: MessageCatalog = {
   'beaconDetail.noPermission.granted': 'İzin verildi. Başlatmak için Beacon’ı kapatıp yeniden açın.',
   'beaconDetail.locationOff': 'Konum kapalı',
   'beaconDetail.locationOff.body':
-    'Konum Servisleri telefonun tamamı için kapalı; hiçbir şey gönderilecek bir konum üretemez. Açın, sonra Beacon’ı kapatıp yeniden açın.',
+    'Konum Servisleri telefonun tamamı için kapalı; gönderilecek bir konum yok. Açın, sonra Beacon’ı kapatıp yeniden açın.',
   'beaconDetail.locationOff.refused':
-    'Konum açık ama bu telefon uygulama için konum takibini başlatmadı. Konum iznini denetleyin, sonra Beacon’ı kapatıp yeniden açın.',
+    'Konum açık ama bu telefon uygulama için konum takibini başlatmadı. Konum iznini kontrol edin, sonra Beacon’ı kapatıp yeniden açın.',
   'beaconDetail.noFix': 'GPS konumu bekleniyor…',
   'beaconDetail.noFix.body': 'Kapalı alanda bu uzun sürebilir veya hiç gelmeyebilir.',
   'beaconDetail.noPermission.web':
@@ -772,8 +776,8 @@ export const links: MessageCatalog = {
     'Android derin uykuda bu uygulamanın ağını kesip alışı duraklatabilir. Kısıtlamasız pil kullanımına izin vermek için dokunun.',
   'beaconNotice.openA11y': 'Beacon kapalı. Telsiz ekranını açar.',
   'beaconNotice.title': 'Beacon kapalı',
-  'beaconNotice.detail': 'Konumunuz havada değil. Telsiz ekranından beacon’ı açmak için dokunun.',
-  'beaconNotice.detail.mouse': 'Konumunuz havada değil. Telsiz ekranından beacon’ı açmak için tıklayın.',
+  'beaconNotice.detail': 'Konumunuz yayınlanmıyor. Telsiz ekranından beacon’ı açmak için dokunun.',
+  'beaconNotice.detail.mouse': 'Konumunuz yayınlanmıyor. Telsiz ekranından beacon’ı açmak için tıklayın.',
   'reception.gap.background': 'Uygulama arka plandaydı — alış duraklatıldı',
   'reception.gap.stale': 'Bağlantı yanıtsız kaldı ve yeniden başlatıldı',
   'reception.gap.offline': 'Uygulama çalışmıyordu veya bağlantısı yoktu',

@@ -33,7 +33,7 @@ export const messaging: MessageCatalog = {
   'thread.empty.title': '{peer} ile henüz mesaj yok.',
   'thread.empty.body':
     'APRS mesajları 67 karakterdir ve ortak bir kanaldan gider; iletim bir iki dakika sürebilir. Her birinin nereye kadar ulaştığını tam olarak göreceksiniz.',
-  'thread.empty.bulletin.title': 'Yakında henüz bülten yayınlanmadı.',
+  'thread.empty.bulletin.title': 'Yakınlarda henüz bülten yayınlanmadı.',
   'thread.empty.bulletin.titleGroup': '{group} grubuna henüz bülten yayınlanmadı.',
   'thread.empty.bulletin.body':
     'Havada duyulan bültenler, menzildeki bütün istasyonlardan burada toplanır. Gönderdikleriniz de hepsine birden gider — belirli birine yazılmadığı için kimse onaylamaz.',
@@ -48,7 +48,7 @@ export const messaging: MessageCatalog = {
   'thread.action.gatewayOptions': '{name} seçenekleri',
   'thread.action.gatewayOptionsDetail': 'Kayıtlı adlar, kaçırılan mesajlar ve ağ geçidinin kendi komutları.',
   'thread.action.winlink': 'Winlink posta kutusu',
-  'thread.action.winlinkDetail': 'Posta denetleme, silme, iletme ve oturum açma.',
+  'thread.action.winlinkDetail': 'Postaya bakma, silme, iletme ve oturum açma.',
   'thread.action.qrx': 'QRX posta kutusu',
   'thread.action.qrxDetail': 'Bekleyen mesajlarınızı konuşmalarına alın veya teker teker okuyun.',
   'thread.noNumbers':
@@ -103,9 +103,9 @@ export const messaging: MessageCatalog = {
   'thread.bulletin.mutedSuffix': ' Bülten göndermek, sessize alınmış bu odayı Mesajlar listenize geri getirir.',
   'thread.note.support.title': 'Henüz bir şey gönderilmedi.',
   'thread.note.support.body':
-    'Bu, telsizle değil internet üzerinden Quilvane’e gider ve yanıt buraya gelir. Yalnızca metin — ekran görüntüsü daha iyi anlatacaksa {email} adresine yazın.',
+    'Mesajınız telsizle değil, internet üzerinden Quilvane’e gider; yanıt da buraya gelir. Yalnızca metin — ekran görüntüsü daha iyi anlatacaksa {email} adresine yazın.',
   'thread.note.support.body.withoutEmail':
-    'Bu, telsizle değil internet üzerinden Quilvane’e gider ve yanıt buraya gelir.',
+    'Mesajınız telsizle değil, internet üzerinden Quilvane’e gider; yanıt da buraya gelir.',
   'thread.note.news.title': 'Henüz duyuru yok.',
   'thread.note.news.body':
     'Yeni sürümler ve değişiklikler hakkındaki notlar buraya gelir. Yazdığınız yanıtlar Quilvane’e ulaşır.',
@@ -119,7 +119,7 @@ export const messaging: MessageCatalog = {
   'thread.email.login': 'Winlink parolanızı istiyor.',
   'thread.email.openWinlink': 'Winlink’i aç',
   'thread.counter.left': '{count} kaldı',
-  'thread.counter.bulletinOverflow': 'Çok uzun — bir bültenin 10 yeri var',
+  'thread.counter.bulletinOverflow': 'Çok uzun — bir bülten en fazla 10 mesajdır',
   'thread.counter.split': '{count} mesaj, {free} kaldı',
   'thread.header.lastHeard': 'Duyuldu: {age}',
   'thread.header.bulletins': 'Bültenler',
@@ -129,7 +129,7 @@ export const messaging: MessageCatalog = {
   'thread.menu.detail.inbound': 'Size ulaşana kadar izlediği yol ve ham paket.',
   'thread.menu.detail.outbound': 'İletim geçmişi ve ham paket.',
   'thread.menu.stop': 'Göndermeyi durdur',
-  'thread.menu.stop.untransmitted': 'Henüz hiçbir şey gönderilmedi. Bu, gönderilmeden iptal eder.',
+  'thread.menu.stop.untransmitted': 'Henüz hiçbir şey gönderilmedi. Gönderilmeden iptal edilir.',
   'thread.menu.stop.transmitted':
     'Başka kopya gönderilmez. Bir kopya çoktan gitti ve geri alınamaz — nereye ulaştığı size bildirilir.',
   'thread.menu.retransmit': 'Yeniden gönder',
@@ -138,11 +138,11 @@ export const messaging: MessageCatalog = {
   'thread.menu.retransmit.restored':
     'Yedekten geri yüklendi, bu yüzden yeni bir mesaj olarak gider. Bu mesaj geçmişini korur.',
   'thread.restored.line': 'Yedekten geri yüklendi, o zamandan beri gönderilmedi',
-  'thread.menu.retransmit.unnumberedQueued': 'Henüz hiçbir şey gönderilmedi — bu, bağlantı beklemeden hemen gönderir.',
+  'thread.menu.retransmit.unnumberedQueued': 'Henüz hiçbir şey gönderilmedi — bağlantı beklenmeden hemen gönderilir.',
   'thread.menu.retransmit.unnumbered':
     'Mesaj numarası olmadan gönderildi, bu yüzden yine numarasız yeni bir kopya olarak gider. Bu mesaj geçmişini korur.',
   'thread.menu.retransmit.cancelled': 'Durdurmayı geri alır ve yeniden gönderir.',
-  'thread.menu.retransmit.failed': 'Yeniden gönderir ve deneme takvimini baştan başlatır.',
+  'thread.menu.retransmit.failed': 'Yeniden gönderir ve denemeleri baştan başlatır.',
   'thread.menu.retransmit.pending':
     'Sıradaki denemeyi beklemeden hemen yeniden gönderir. Aynı mesaj numarasını kullanır; geç gelen onay yine eşleşir.',
   'thread.watch.line': {
@@ -154,8 +154,8 @@ export const messaging: MessageCatalog = {
     '{peer} havada duyulana kadar bekler, sonra yeniden gönderir. İki hafta içinde en fazla üç deneme.',
   'thread.menu.stopWaiting': 'Beklemeyi bırak',
   'thread.menu.stopWaiting.detail': {
-    one: '{peer} beklenmez artık. Bir deneme kalmıştı.',
-    other: '{peer} beklenmez artık. {count} deneme kalmıştı.',
+    one: '{peer} artık beklenmez. Bir deneme kalmıştı.',
+    other: '{peer} artık beklenmez. {count} deneme kalmıştı.',
   },
   'thread.menu.copy': 'Metni kopyala',
   'thread.menu.copy.detail': 'Çağrı işareti ve saat olmadan, mesajın kendisi.',
@@ -169,7 +169,7 @@ export const messaging: MessageCatalog = {
   'thread.menu.sendFile.detail': 'Dosyalar’ı {callsign} doldurulmuş olarak açar.',
   'thread.support.forum.title': 'Bir şeyin nasıl çalıştığını mı soracaksınız?',
   'thread.support.forum.body':
-    'Kullanıcı forumunu da deneyin. Diğer operatörler orada yanıt verebilir ve yanıt, ihtiyacı olan bir sonraki kişi için kalır.',
+    'Kullanıcı forumunu da deneyin. Diğer operatörler orada yanıt verebilir ve yanıt, sonra ihtiyacı olanlar için de orada kalır.',
   'thread.header.group': 'Grup · her kanalda dinleniyor',
   'thread.header.groupNamed': { one: 'Grup · {count} kanalda dinleniyor', other: 'Grup · {count} kanalda dinleniyor' },
   'thread.header.groupOff': 'Grup · kapalı, alınmıyor',
@@ -196,7 +196,7 @@ export const messaging: MessageCatalog = {
     'Çağrı işaretinize gelen ve ondan giden son 14 günün mesajlarını sunucumuzdan getirir.',
   'messagesSettings.recent.failed': 'Sunucumuza ulaşılamadı. Uygulama kendiliğinden yeniden dener.',
   'messagesSettings.missed.info':
-    'Sunucumuz APRS-IS’teki her mesajı duyar. Bu açıkken çağrı işaretinize ve diğer çağrı işaretlerinize gelen mesajları izler.\n\nBir mesaj gelir ve bu cihaz yaklaşık 30 saniye içinde onaylamazsa bildirim alırsınız. Uygulama geri geldiğinde kaçırdığı mesajlar “sunucu üzerinden” işaretiyle konuşmalarına eklenir ve onaylanır.\n\nYalnızca APRS-IS’e ulaşan mesajları görür. Telsizle gönderilip hiçbir IGate’in duymadığı mesaj görülemez.\n\nBu kapalıyken sunucu çağrı işaretlerinizi unutur.',
+    'Sunucumuz APRS-IS’teki her mesajı duyar. Bu açıkken çağrı işaretinize ve diğer çağrı işaretlerinize gelen mesajları izler.\n\nBir mesaj gelir ve bu cihaz yaklaşık 30 saniye içinde onaylamazsa bildirim alırsınız. Uygulama yeniden bağlandığında kaçırdığı mesajlar “sunucu üzerinden” işaretiyle konuşmalarına eklenir ve onaylanır.\n\nYalnızca APRS-IS’e ulaşan mesajları görür. Telsizle gönderilip hiçbir IGate’in duymadığı mesaj görülemez.\n\nBu kapalıyken sunucu çağrı işaretlerinizi unutur.',
   'messagesSettings.recent': 'Son mesajları indir',
   'messagesSettings.recent.needsMissed': 'Önce Kaçırılan mesajlar’ı açın.',
   'messagesSettings.recent.busy': 'İndiriliyor…',
@@ -212,18 +212,18 @@ export const messaging: MessageCatalog = {
   'messagesSettings.joinParts.detail':
     '(1/2) ve (2/2) gibi bölümler halinde gönderilen mesaj tek mesaj olarak görünür.',
   'messagesSettings.joinParts.info':
-    'Bu açıkken gönderilen veya alınan uzun bir mesajın bölümleri, sayaçları çıkarılıp sırayla tek mesaj olarak gösterilir. Metnin altında her bölüm için saati ve durumuyla bir çizgi bulunur. O bölümü açmak için çizgiye dokunun.\n\nBu kapalıyken her bölüm sayacıyla birlikte ayrı görünür.\n\nHer iki durumda da bölümler geldikleri gibi saklanır.',
+    'Bu açıkken gönderilen veya alınan uzun bir mesajın bölümleri, sayaçları çıkarılıp sırayla tek mesaj olarak gösterilir. Metnin altında her bölüm için saatini ve durumunu gösteren bir satır bulunur. O bölümü açmak için satırına dokunun.\n\nBu kapalıyken her bölüm sayacıyla birlikte ayrı görünür.\n\nHer iki durumda da bölümler geldikleri gibi saklanır.',
   'messagesSettings.missed': 'Kaçırılan mesajlar',
   'messagesSettings.missed.detail':
     'Uygulama kapalıyken çağrı işaretinize gelen mesajlar için bildirim alın, geri döndüğünüzde onları burada bulun.',
   'messagesSettings.numbering.title': 'Mesaj numarası',
   'messagesSettings.intro':
-    'Mesajın sonundaki numara, karşı istasyonun onayladığı şeydir. Uygulama bir mesajın iletildiğini böyle anlar.',
+    'Karşı istasyon, mesajın sonundaki numarayı onaylar. Uygulama bir mesajın iletildiğini böyle anlar.',
   'messagesSettings.option.replyAck.label': 'Yanıtta onay',
   'messagesSettings.option.replyAck.detail': 'Yanıt onayı da taşır; ayrı bir onay gönderilmez.',
   'messagesSettings.option.numbered.label': 'Numaralı',
   'messagesSettings.option.numbered.detail':
-    'Eski biçim. Bir istasyon metninizde fazladan süslü ayraç gösteriyorsa bunu kullanın.',
+    'Eski biçim. Bir istasyon metninizde fazladan süslü parantez gösteriyorsa bunu kullanın.',
   'messagesSettings.option.none.label': 'Numarasız',
   'messagesSettings.option.none.detail':
     'Onaylanacak bir şey yoktur; mesajlar Gönderildi olarak kalır ve yeniden denenmez.',
@@ -239,7 +239,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.long.option.always.detail': 'Bütün istasyonlara.',
   'messagesSettings.long.stationsOn': 'Açık: {callsigns}',
   'messagesSettings.long.stationsOff': 'Kapalı: {callsigns}',
-  'messagesSettings.schedule.title': 'Deneme takvimi',
+  'messagesSettings.schedule.title': 'Yeniden deneme',
   'messagesSettings.schedule.intro':
     'Numaralı bir mesaj onaylanana kadar yeniden gönderilir. Her bekleme bir öncekinden bir aralık daha uzundur, en fazla beş dakika. 30 saniyede bu 30, 60, 90 olur; her birine rastgele 5 saniyeye kadar eklenir.',
   'messagesSettings.schedule.first': 'Deneme aralığı',
@@ -255,21 +255,20 @@ export const messaging: MessageCatalog = {
   },
   'messagesSettings.route.title': 'Mesajların gittiği yer',
   'messagesSettings.route.intro':
-    'Bir mesaj telsizle, APRS-IS üzerinden veya ikisiyle birden gidebilir. Quorvik HOST gibi yalnızca havada geçerli komutlar, burada ne seçilirse seçilsin telsizle gider.',
+    'Bir mesaj telsizle, APRS-IS üzerinden veya ikisiyle birden gidebilir. Quorvik HOST gibi yalnızca telsizle gönderilince geçerli olan komutlar, burada ne seçilirse seçilsin telsizle gider.',
   'messagesSettings.route.option.all.label': 'Bütün kanallar',
   'messagesSettings.route.option.all.detail': 'Her kopya aynı anda hem telsizle hem APRS-IS üzerinden gider.',
   'messagesSettings.route.option.rfFirst.label': 'Önce RF',
   'messagesSettings.route.option.rfFirst.detail':
-    'Bütün denemeler telsizle. Hiçbiri onaylanmazsa aynı takvim APRS-IS üzerinden yinelenir.',
+    'Bütün denemeler telsizle. Hiçbiri onaylanmazsa aynı denemeler APRS-IS üzerinden yapılır.',
   'messagesSettings.route.option.internetFirst.label': 'Önce APRS-IS',
   'messagesSettings.route.option.internetFirst.detail':
-    'Bütün denemeler APRS-IS üzerinden. Hiçbiri onaylanmazsa aynı takvim telsizle yinelenir.',
+    'Bütün denemeler APRS-IS üzerinden. Hiçbiri onaylanmazsa aynı denemeler telsizle yapılır.',
   'messagesSettings.route.option.rf.label': 'Yalnızca RF',
-  'messagesSettings.route.option.rf.detail':
-    'Asla APRS-IS üzerinden değil. Telsiz bağlı değilse mesajlar telsizi bekler.',
+  'messagesSettings.route.option.rf.detail': 'APRS-IS hiç kullanılmaz. Telsiz bağlı değilse mesajlar telsizi bekler.',
   'messagesSettings.route.option.internet.label': 'Yalnızca APRS-IS',
   'messagesSettings.route.option.internet.detail':
-    'Asla telsizle değil. APRS-IS bağlı değilse mesajlar bağlantıyı bekler.',
+    'Telsiz hiç kullanılmaz. APRS-IS bağlı değilse mesajlar bağlantıyı bekler.',
   'messagesSettings.sendVia.title': 'Gönderim kanalları',
   'messagesSettings.sendVia.intro':
     'Mesajlarınızın ve onaylarınızın kullanabileceği kanallar. Telsiz ile APRS-IS arasındaki sırayı yukarıdaki seçim belirler; bu ise her iki tarafta hangi kanalların sayılacağını.',
@@ -303,7 +302,7 @@ export const messaging: MessageCatalog = {
   'messagesSettings.retry.web':
     'Denemeler bu sayfa açıkken yapılır. O sırada vakti gelenler sayfayı yeniden açtığınızda yapılır.',
   'messageDetail.received.server':
-    'Bu cihaz duymadı. Uygulama kapalıyken sunucumuz APRS-IS’te duydu ve uygulama geri geldiğinde eklendi.',
+    'Bu cihaz duymadı. Uygulama kapalıyken sunucumuz APRS-IS’te duydu ve uygulama yeniden bağlanınca eklendi.',
   'messageDetail.title': 'Mesaj ayrıntısı',
   'messageDetail.showInLog': 'Bu mesajı paket günlüğünde göster',
   'messageDetail.notFound': 'Mesaj bulunamadı.',
@@ -328,7 +327,7 @@ export const messaging: MessageCatalog = {
   'messageDetail.youStopped': 'Siz durdurdunuz',
   'messageDetail.youStopped.notSent': 'hiçbir kopya gitmemişti. Hiçbir şey gönderilmedi.',
   'messageDetail.youStopped.sent': 'başka kopya gönderilmedi. Çoktan gitmiş olan geri alınamadı.',
-  'messageDetail.acked.rf': 'alıcının istasyonu onayladı ve onay havadan geldi — iki yönde de çalışan bir telsiz yolu.',
+  'messageDetail.acked.rf': 'alıcının istasyonu onayladı ve onay havadan geldi — telsiz yolu iki yönde de çalışıyor.',
   'messageDetail.acked.is':
     'alıcının istasyonu onayladı. Onay internetten geldi; bu iletimi doğrular ama telsiz yayılımı hakkında bir şey söylemez.',
   'messageDetail.acked.other': 'alıcının istasyonu onayladı. Uçtan uca doğrulandı.',
@@ -351,8 +350,8 @@ export const messaging: MessageCatalog = {
   'messageDetail.noAckAsked': 'Onay istenmedi',
   'messageDetail.noAckAsked.detail':
     'bu mesaj numarasız gitti; {peer} için onaylanacak bir şey yok ve bir kez gönderildi. Bir digipeater tekrarlarsa buraya kaydedilir.',
-  'messageDetail.waiting': 'Bekleyen',
-  'messageDetail.waiting.forAck': '{peer} onayı için',
+  'messageDetail.waiting': 'Bekleniyor',
+  'messageDetail.waiting.forAck': '{peer} istasyonunun onayı',
   'messageDetail.waiting.attempt': 'deneme {n} / {max}',
   'messageDetail.waiting.lastTry': 'son deneme {time}',
   'messageDetail.waiting.nextAnyMoment': 'sıradaki deneme her an',
@@ -360,20 +359,19 @@ export const messaging: MessageCatalog = {
   'messageDetail.waiting.noMore': 'planlanmış başka deneme yok',
   'messageDetail.waiting.givesUpIn': 'başka deneme yok, vazgeçmeye {countdown}',
   'messageDetail.stopSending': 'Göndermeyi durdur',
-  'messageDetail.stopHint.notSent': 'Henüz hiçbir şey gönderilmedi; bu, tamamen durdurur.',
+  'messageDetail.stopHint.notSent': 'Henüz hiçbir şey gönderilmedi; tamamen durdurulur.',
   'messageDetail.stopHint.sent':
     'Sonraki kopyaları durdurur. APRS’te geri alma yoktur — gönderilmiş kopya havada kalır ve onaylanırsa bu ekran bunu söyler.',
   'messageDetail.transmitting': 'Gönderiliyor…',
   'messageDetail.retransmit': 'Yeniden gönder',
   'messageDetail.retryHint.answered':
-    '{peer} bunu zaten yanıtladı; telsizinin yineleme diye atacağı bir kopya yerine yeni numaralı yeni bir mesaj olarak gider. Bu mesaj geçmişini korur, yenisinin kendi geçmişi olur.',
+    '{peer} bunu zaten yanıtladı; telsizinin tekrar sanıp yok sayacağı bir kopya yerine yeni numaralı yeni bir mesaj olarak gider. Bu mesaj geçmişini korur, yenisinin kendi geçmişi olur.',
   'messageDetail.retryHint.restored':
     'Yedekten geri yüklendi; eskisini sürdürmek yerine yeni bir mesaj olarak gider. Bu mesaj geçmişini korur.',
-  'messageDetail.retryHint.unnumberedQueued':
-    'Henüz hiçbir şey gönderilmedi; bu, bağlantının almasını beklemeden hemen gönderir.',
+  'messageDetail.retryHint.unnumberedQueued': 'Henüz hiçbir şey gönderilmedi; bağlantı beklenmeden hemen gönderilir.',
   'messageDetail.retryHint.unnumbered':
-    'Bu mesaj numarasız gitti; yeniden kullanılacak bir numara ve {peer} telsizinin yineleme olarak tanıyacağı bir şey yok — yine numarasız yeni bir mesaj olarak gider. Bu mesaj geçmişini korur.',
-  'messageDetail.retryHint.failed': 'Hemen yeniden gönderir ve deneme takvimini baştan başlatır.',
+    'Bu mesaj numarasız gitti; yeniden kullanılacak bir numara ve {peer} telsizinin tekrar olduğunu anlayacağı bir şey yok — yine numarasız yeni bir mesaj olarak gider. Bu mesaj geçmişini korur.',
+  'messageDetail.retryHint.failed': 'Hemen yeniden gönderir ve denemeleri baştan başlatır.',
   'messageDetail.retryHint.other':
     'Sıradaki denemeyi beklemeden hemen yeniden gönderir ve sayımı baştan başlatır. Aynı mesaj numarası ({wireId}) kullanılır; {peer} ilk kopyayı aldıysa onayı yine eşleşir ve mesaj iki kez iletilmez.',
   'messageDetail.received': 'Alındı',
@@ -401,10 +399,10 @@ export const messaging: MessageCatalog = {
   'messageDetail.fromPeerViaQrx': '{peer} istasyonundan, QRX tuttu ve sonra iletti',
   'messageDetail.fromPeerViaServer': '{peer} istasyonundan, uygulama kapalıyken kaçırıldı, sunucu ekledi',
   'messageDetail.openInspector': 'Paket inceleyicide aç',
-  'messageDetail.watchWaiting.title': 'Duyulmayı bekleyenler',
+  'messageDetail.watchWaiting.title': 'Duyulması bekleniyor',
   'messageDetail.watchWaiting': {
-    one: '{peer} bir sonraki duyulduğunda yeniden denenir. Bir deneme kaldı, son tarih {date}.',
-    other: '{peer} bir sonraki duyulduğunda yeniden denenir. {count} deneme kaldı, son tarih {date}.',
+    one: '{peer} yeniden duyulunca tekrar denenir. Bir deneme kaldı, son tarih {date}.',
+    other: '{peer} yeniden duyulunca tekrar denenir. {count} deneme kaldı, son tarih {date}.',
   },
   'compose.hint.sms':
     'Önce iki telefon numarasını da SMS ağ geçidinin web sitesinde kaydedin. Mesajlar şifresiz gider ve herkes okuyabilir.',
@@ -476,7 +474,7 @@ export const messaging: MessageCatalog = {
   'templates.delayed': 'Gecikiyorum, güvendeyim',
   'templates.assistance': 'Yardım gerekli',
   'templates.text.qsl': 'QSL, gorusme icin tesekkurler. 73',
-  'templates.text.monitoring': '146.520 simpleks dinlemedeyim',
+  'templates.text.monitoring': '145.500 simpleks dinlemedeyim',
   'templates.text.qrx': 'QRX, birazdan donerim',
   'templates.text.eta': '{} dakika sonra oradayim',
   'templates.text.mobile': 'Mobilim, baglanti kesilebilir',
@@ -581,16 +579,16 @@ export const messaging: MessageCatalog = {
   'threadAction.delete': 'Konuşmayı sil',
   'threadAction.delete.detail': 'İçindeki bütün mesajları bu cihazdan kaldırır.',
   'threadAction.delete.title': '{name} ile konuşma silinsin mi?',
-  'threadAction.delete.title.bulletins': 'Yakında duyulan bültenler silinsin mi?',
+  'threadAction.delete.title.bulletins': 'Yakınlarda duyulan bültenler silinsin mi?',
   'threadAction.delete.title.bulletinsGroup': '{group} grubunun bültenleri silinsin mi?',
   'threadAction.delete.body':
     'İçindeki bütün mesajlar bu cihazdan kaldırılır ve geri getirilemez. Paketlerin kendisi ortak bir kanaldan gönderildi; sizin ve herkesin paket günlüğünde kalır.',
   'threadAction.delete.body.app': 'İçindeki bütün mesajlar bu cihazdan kaldırılır ve geri getirilemez.',
   'identities.ack.info':
-    'Açık: mesaj gelir gelmez bu cihaz bu çağrı işaretiyle onay gönderir; göndereni yeniden denemekten alıkoyan budur.\n\nKapalı: mesaj burada gösterilir ama geri bir şey gitmez; gönderenin telsizi denemeyi sürdürür ve sonunda iletilemedi der. Bu çağrı işaretinin asıl telsizi havadayken ve kendisi onay verirken kapalı bırakın: tek çağrı işareti için iki istasyonun yanıt vermesi, mesajın tekrarlanmasından kötüdür.',
+    'Açık: mesaj gelir gelmez bu cihaz bu çağrı işaretiyle onay gönderir; gönderen de böylece yeniden denemeyi bırakır.\n\nKapalı: mesaj burada gösterilir ama geri bir şey gitmez; gönderenin telsizi denemeyi sürdürür ve sonunda iletilemedi der. Bu çağrı işaretinin asıl telsizi havadayken ve kendisi onay verirken kapalı bırakın: tek çağrı işareti için iki istasyonun yanıt vermesi, mesajın tekrarlanmasından kötüdür.',
   'identities.section': 'Diğer çağrı işaretleri',
   'identities.section.info':
-    'Bu cihazın ayrıca dinlediği, kendi çağrı işaretinizin başka SSID’leri; örneğin başka bir kutudaki digipeater veya IGate. Birine yazılan mesajlar kendi konuşmasına gelir ve oradan verilen yanıt o çağrı işaretiyle gider. Konuşmaları birleştir açıksa bunlar istasyonunuzun konuşmalarına eklenir. Bu cihazdan asla beacon göndermez, digipeat yapmaz, aktarmaz ve haritada görünmezler.',
+    'Bu cihazın ayrıca dinlediği, kendi çağrı işaretinizin başka SSID’leri; örneğin başka bir cihazdaki digipeater veya IGate. Birine yazılan mesajlar kendi konuşmasına gelir ve oradan verilen yanıt o çağrı işaretiyle gider. Konuşmaları birleştir açıksa bunlar istasyonunuzun konuşmalarına eklenir. Bu cihazdan asla beacon göndermez, digipeat yapmaz, aktarmaz ve haritada görünmezler.',
   'identities.add': 'Çağrı işareti ekle',
   'identities.title': 'Diğer çağrı işareti',
   'identities.callsign': 'Çağrı işareti',
@@ -648,7 +646,7 @@ export const messaging: MessageCatalog = {
   'messageGroups.problem.own': 'Bu sizin kendi çağrı işaretiniz.',
   'messageGroups.problem.exists': 'Bu grup zaten listede.',
   'messageGroups.worldwide':
-    'ALL, CQ ve QST, Yaesu telsizlerle gelir. APRS-IS üzerinden bir grup dünyanın her yerinden mesaj getirir; bu yüzden sayfasından bir grubu yalnızca telsizinizde duymayı seçebilirsiniz.',
+    'ALL, CQ ve QST, Yaesu telsizlerle gelir. APRS-IS üzerinden bir grup dünyanın her yerinden mesaj getirir; bu yüzden bir grubun sayfasında onu yalnızca telsizinizden duymayı seçebilirsiniz.',
   'saveAlias.caption.change': 'Ağ geçidi onu şu anda @{name} olarak tanıyor.',
   'saveAlias.note': 'Sonrasında @{name} adına atılan mesaj bu numaraya ulaşır.',
   'saveAlias.title.change': '{number} için SMS takma adını değiştir',
@@ -666,7 +664,7 @@ export const messaging: MessageCatalog = {
   'saveAlias.cancelButton': 'İPTAL',
   'saveAlias.removeButton': 'KALDIR',
   'saveAlias.sending': 'GÖNDERİLİYOR…',
-  'saveAlias.renameButton': 'YENİDEN ADLANDIR',
+  'saveAlias.renameButton': 'ADI DEĞİŞTİR',
   'saveAlias.saveButton': 'ADI KAYDET',
   'messageGroup.missing': '{group} gruplarınızda yok.',
   'messageGroup.listen': '{group} grubunu dinle',
@@ -684,7 +682,7 @@ export const messaging: MessageCatalog = {
   'blocked.ssidNote': 'Her SSID ayrı engellenir: `N0CALL-9`, `N0CALL-7` için geçerli değildir.',
   'blocked.title': 'Engellenenler',
   'blocked.what.detail':
-    'Engellenen istasyonun mesajları atılır ve asla onaylanmaz. Paketleri günlükte ve haritada görünmeye devam eder.',
+    'Engellenen istasyonun mesajları yok sayılır ve asla onaylanmaz. Paketleri günlükte ve haritada görünmeye devam eder.',
   'blocked.add': 'Çağrı işareti engelle',
   'blocked.block': 'ENGELLE',
   'blocked.list': 'Engellenenler ({count})',
@@ -731,7 +729,7 @@ export const messaging: MessageCatalog = {
   'archived.none': 'arşivlenmiş bir şey yok',
   'archived.count': { one: '{count} konuşma', other: '{count} konuşma' },
   'archived.noMessages': 'mesaj yok',
-  'archived.restore': 'GERİ YÜKLE',
+  'archived.restore': 'GERİ AL',
   'archived.empty':
     'Arşivlenmiş bir şey yok. Bir konuşmayı buraya koymak için basılı tutun — eksiksiz kalır ve biri yazarsa kendiliğinden geri gelir.',
   'archived.empty.mouse':
@@ -747,14 +745,14 @@ export const messaging: MessageCatalog = {
   'commandPreview.yourCallsign': 'çağrı işaretiniz',
   'commandPreview.willSendAs': 'GÖNDERİLECEK · {who} OLARAK',
   'commandPreview.toggleAccessibilityLabel': 'Her işlemin arkasındaki APRS komutlarını göster',
-  'commandPreview.cmdLabel': 'KMT',
+  'commandPreview.cmdLabel': 'KOMUT',
   'sendStatus.deliveredNoReply': 'İletildi, yanıt yok',
   'sendStatus.via': '{device} üzerinden',
   'sendStatus.retry': 'YENİDEN DENE',
   'sendStatus.openInThread': '{name} — bu mesajı konuşmada göster',
   'retryOffer.title': '{peer} istasyonuna iletilemedi',
   'retryOffer.body':
-    '{peer} havada bir sonraki duyulduğunda yeniden denensin mi? Önümüzdeki iki hafta içinde en fazla üç deneme.',
+    '{peer} havada yeniden duyulunca tekrar denensin mi? Önümüzdeki iki hafta içinde en fazla üç deneme.',
   'retryOffer.accept': 'Duyulunca dene',
   'threadFilterBar.show': 'Göster',
   'threadFilterBar.default': 'VARSAYILAN',

@@ -2,7 +2,7 @@ import type { MessageCatalog } from '../catalog';
 
 export const position: MessageCatalog = {
   'beacon.stationUndeletable':
-    'İstasyon beacon’ı silinemez. Uygulama “bu istasyon kim” sorusunu onunla yanıtlar. Göndermeyi durdurmak için yukarıdan kapatın.',
+    'İstasyon beacon’ı silinemez. Uygulama “Bu istasyon kim?” sorusunu onunla yanıtlar. Göndermeyi durdurmak için yukarıdan kapatın.',
   'beacon.title': 'Beacon',
   'beacon.gone': 'Bu beacon artık yok.',
   'beacon.namePlaceholder': 'Beacon adı',
@@ -12,12 +12,12 @@ export const position: MessageCatalog = {
   'beacon.chip.object': 'NESNE',
   'beacon.objectPlaceholder': 'Nesne adı (1–9 karakter, örn. TA NET)',
   'beacon.symbolHint': 'Sembol. Değiştirmek için dokunun.',
-  'beacon.overlay': 'Bindirme',
+  'beacon.overlay': 'Overlay',
   'beacon.overlay.info':
-    'Sembolün üzerine çizilen harf veya rakam; örneğin digipeater’da boşluk doldurucu için 1, arabada elektrikli için E. Bazı semboller bunu yazınca bindirmeli resimlerine geçer, silince geri döner.',
+    'Sembolün üzerine çizilen harf veya rakam; örneğin fill-in digipeater için 1, elektrikli araba için E. Bazı semboller siz yazınca overlay’li resimlerine geçer, silince geri döner.',
   'beacon.overlay.placeholder': 'Yok',
   'beacon.overlay.invalid': 'A–Z arası bir harf veya 0–9 arası bir rakam.',
-  'beacon.overlay.unavailable': 'Bu sembol bindirme taşıyamaz.',
+  'beacon.overlay.unavailable': 'Bu sembole overlay konamaz.',
   'beacon.commentPlaceholder': 'Yorum (isteğe bağlı, her beacon’da gider)',
   'beacon.comment': 'Beacon yorumu',
   'beacon.comment.info':
@@ -32,26 +32,28 @@ export const position: MessageCatalog = {
   'beacon.useComputer': 'BU BİLGİSAYARIN KONUMUNU KULLAN',
   'beacon.locate.failed': 'Konum gelmedi. Bunun yerine koordinatları yazın.',
   'beacon.gps.desktop':
-    'Bu bilgisayarda GPS alıcısı kurulu değil; konum {os} konumundan gelir ve nerede olduğunuzu bilmeyebilir. Yerinden oynamayan bir bilgisayarda sabit konum genellikle daha iyidir.',
+    'Bu bilgisayarda GPS alıcısı kurulu değil; konumu {os} verir ve nerede olduğunuzu bilmeyebilir. Yerinden oynamayan bir bilgisayarda sabit konum genellikle daha iyidir.',
   'beacon.gps.browser':
-    'Bu tarayıcıda GPS alıcısı kurulu değil; konum tarayıcının kendi konumundan gelir ve nerede olduğunuzu bilmeyebilir. Yerinden oynamayan bir bilgisayarda sabit konum genellikle daha iyidir.',
+    'Bu tarayıcıda GPS alıcısı kurulu değil; konumu tarayıcının kendisi verir ve nerede olduğunuzu bilmeyebilir. Yerinden oynamayan bir bilgisayarda sabit konum genellikle daha iyidir.',
   'beacon.section.privacy': 'Konum gizliliği',
   'beacon.precision.exact': 'TAM',
   'beacon.precision.exact.detail':
-    'GPS’in verdiği gibi konumunuz, yaklaşık {width}; bir APRS konumunun taşıyabileceği en incesi.',
-  'beacon.precision.1.detail': 'İçinde olduğunuz {width} kareyi bildirir. Sokakta hangi ev olduğunu gizlemeye yeter.',
-  'beacon.precision.2.detail': 'İçinde olduğunuz {width} kareyi bildirir. Adresiniz değil, mahalleniz.',
-  'beacon.precision.3.detail': 'İçinde olduğunuz {width} kareyi bildirir. Aşağı yukarı hangi ilçe olduğu.',
+    'Konumunuz GPS’in verdiği gibi gider, yaklaşık {width} hassasiyetle; APRS’te bundan incesi yok.',
+  'beacon.precision.1.detail':
+    'İçinde olduğunuz {width} genişliğindeki kareyi bildirir. Sokakta hangi ev olduğunu gizlemeye yeter.',
+  'beacon.precision.2.detail': 'İçinde olduğunuz {width} genişliğindeki kareyi bildirir. Adresiniz değil, mahalleniz.',
+  'beacon.precision.3.detail':
+    'İçinde olduğunuz {width} genişliğindeki kareyi bildirir. Aşağı yukarı hangi ilçe olduğu.',
   'beacon.precision.4.detail':
-    'İçinde olduğunuz {width} kareyi bildirir; APRS’in ifade edebileceği en genişi. Aşağı yukarı hangi bölge olduğu.',
-  'beacon.precision.summary': '{width} bulanık',
+    'İçinde olduğunuz {width} genişliğindeki kareyi bildirir; APRS’te bundan genişi yok. Aşağı yukarı hangi bölge olduğu.',
+  'beacon.precision.summary': '{width} bulanıklık',
   'beacon.describe.object': 'nesne {name}',
   'beacon.describe.position': 'konum',
   'beacon.describe.smart': 'akıllı aralık',
   'beacon.describe.fixed': 'sabit konum',
   'beacon.describe.channels': { one: 'yalnızca {count} kanal', other: 'yalnızca {count} kanal' },
-  'beacon.describe.rfOnly': 'Yalnızca RF',
-  'beacon.describe.isOnly': 'Yalnızca IS',
+  'beacon.describe.rfOnly': 'yalnızca RF',
+  'beacon.describe.isOnly': 'yalnızca IS',
   'beacon.phg.omni': 'her yöne',
   'beacon.section.format': 'Paket biçimi',
   'beacon.chip.standard': 'STANDART',
@@ -59,14 +61,14 @@ export const position: MessageCatalog = {
   'beacon.format.mice':
     'Standart raporun yaklaşık yarısı kadar bayt ve durum kodu taşıyan tek biçim. Bedeli: ham paket günlüğünde okunur koordinatlar yerine makine baytları görünür, PHG ise sığmaz ve çıkarılır.',
   'beacon.format.standard':
-    'Hatta okunabilir: konum, beacon duyulmadığında ilk bakılacak yer olan ham paket günlüğünde düz metindir.',
+    'Gözle okunur: konum ham paket günlüğünde düz metindir; beacon duyulmadığında ilk bakılacak yer de orasıdır.',
   'beacon.chip.smart': 'AKILLI',
   'beacon.chip.fixedInterval': 'SABİT ARALIK',
   'beacon.chip.minutes': '{count} DK',
   'beacon.field.customInterval': 'Özel aralık, saniye',
-  'beacon.field.fastRate': 'Hızlı aralık (hareketli), saniye',
-  'beacon.field.slowRate': 'Yavaş aralık (park), saniye',
-  'beacon.field.highSpeed': 'Yüksek hız (hızlı aralık geçerli), {unit}',
+  'beacon.field.fastRate': 'Sık gönderim (hareketli), saniye',
+  'beacon.field.slowRate': 'Seyrek gönderim (park), saniye',
+  'beacon.field.highSpeed': 'Yüksek hız (sık gönderim), {unit}',
   'beacon.field.lowSpeed': 'Düşük hız (park sayılır), {unit}',
   'beacon.field.minTurn': 'En küçük dönüş açısı, derece',
   'beacon.field.turnSlope': 'Dönüş eğimi',
@@ -75,7 +77,7 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed': 'Hız ve yönü ekle',
   'beacon.courseSpeed.on': 'Hareket ederken pakete rota/hız ekler',
   'beacon.courseSpeed.off': 'Yalnızca GPS beaconlarında geçerli. Sabit konumda ikisi de yoktur',
-  'beacon.freqPlaceholder': 'MHz örn. 146.520',
+  'beacon.freqPlaceholder': 'MHz örn. 145.500',
   'beacon.tonePlaceholder': 'Ton Hz',
   'beacon.offsetPlaceholder': 'Ofset kHz',
   'beacon.phgPlaceholder': '4 rakam, örn. 5132',
@@ -106,23 +108,24 @@ export const position: MessageCatalog = {
     'GPS bu bilgisayarı izler. Sabit konum için hiç GPS gerekmez; ev istasyonu, röle nesnesi veya etkinlik yeri için doğrusu budur.',
   'beacon.section.micEStatus': 'Mic-E durumu',
   'beacon.micEStatus.info':
-    'Her Mic-E telsizinin çağrı işaretinizin yanında gösterdiği tek sözcüklük durum bildirimi. Acil durum bilerek bu listede değildir. Kendi korumalarıyla Acil durum ekranındadır.',
+    'Her Mic-E telsizinin çağrı işaretinizin yanında gösterdiği tek sözcüklük durum bildirimi. Acil durum bilerek bu listede değildir; yanlışlıkla gönderilmesin diye kendi ekranındadır.',
   'beacon.rate.info':
-    'Akıllı: sıklık hıza uyar. Otoyol hızında hızlı, park halinde yavaş, arada orantılı; ayrıca her köşede bir beacon.\n\nSabit aralık: hareket edin veya etmeyin, belirli saniyede bir beacon.',
+    'Akıllı: sıklık hıza uyar. Otoyol hızında sık, park halinde seyrek, arada orantılı; ayrıca her dönüşte bir beacon.\n\nSabit aralık: hareket edin veya etmeyin, belirli saniyede bir beacon.',
   'beacon.resetDefaults': 'VARSAYILANLARA SIFIRLA',
-  'beacon.frequency': 'Ses frekansı',
+  'beacon.frequency': 'Konuşma frekansı',
   'beacon.frequency.info':
-    'Ses frekansı mı duyuruyorsunuz? Yorumun başına standart biçimde konur; TH-D75 gibi telsizler paketten doğrudan o frekansa geçebilir.',
-  'beacon.onAir': 'havada: {text}',
+    'Konuşma frekansınızı mı duyuruyorsunuz? Yorumun başına standart biçimde konur; TH-D75 gibi telsizler paketten doğrudan o frekansa geçebilir.',
+  'beacon.onAir': 'yayında: {text}',
   'beacon.phg': 'PHG (sabit anten)',
   'beacon.phg.info':
     'PHG sabit anteni dört rakamla anlatır: güç, ortalama araziden yükseklik, kazanç ve yönlülük. Pakette hız ve yönün yerini alır; ikisinden birini kullanın.',
   'beacon.phg.invalid':
     'Tam 4 rakam gerekir: güç (0–9, watt = rakam²), yükseklik (10×2ⁿ ft), kazanç (dBi), yön (n×45°, 0 = her yöne).',
   'beacon.path.info':
-    'Boş, digipeat yok demektir; yalnızca doğrudan duyulur. Mobil için standart WIDE1-1, WIDE2-1’dir; sabit istasyonlar genellikle yalnız WIDE2-1 kullanmalıdır.',
+    'Boşsa digipeat istenmez; yalnızca sizi doğrudan duyanlar alır. Mobil için standart WIDE1-1, WIDE2-1’dir; sabit istasyonlar genellikle yalnız WIDE2-1 kullanmalıdır.',
   'beacon.path.info.station': 'Gönderdiğiniz mesajlar ve onaylar da bu yolu kullanır.',
-  'beacon.path.info.channel': 'Yok veya kendi yolu seçili bir telsiz kanalı bunun yerine onu gönderir.',
+  'beacon.path.info.channel':
+    'Yolu “Yok” veya “Kendi yolu” olarak ayarlanmış bir telsiz kanalı bunun yerine o ayarı kullanır.',
   'beacon.error.setCallsign': 'Beacon göndermeden önce çağrı işaretinizi girin.',
   'beacon.error.noneEnabled': 'Etkin beacon yok.',
   'beacon.error.channelNotUsed': 'Etkin beaconlarınızdan hiçbiri bu kanalı kullanmıyor.',
@@ -143,9 +146,9 @@ export const position: MessageCatalog = {
   'beacon.fixed.mapHint.mouse': 'Konumu belirlemek için haritaya tıklayın.',
   'emergency.title': 'ACİL DURUM BEACON’I',
   'emergency.notARescue':
-    'Quilvane bir kurtarma servisi değildir ve onun yerini tutmaz. Bu uygulamayı kimse izlemez, kimse yola çıkarılmaz ve hiçbir parçası can güvenliği için yapılmamış veya belgelendirilmemiştir — hayatınız bulunmanıza bağlı olabilecekse uydu haberleşme cihazı veya kişisel yer bildirici taşıyın; telefon edebiliyorsanız önce arayın. Bu ekran yalnızca elinizde telsiz varsa diye vardır.',
+    'Quilvane bir kurtarma servisi değildir ve onun yerini tutmaz. Bu uygulamayı kimse izlemez, yardıma kimse gönderilmez ve hiçbir parçası can güvenliği için yapılmamış veya belgelendirilmemiştir — hayatınız bulunmanıza bağlı olabilecekse uydu haberleşme cihazı veya kişisel yer bildirici (PLB) taşıyın; telefon edebiliyorsanız önce arayın. Bu ekran, elinizde yalnızca telsiz kaldığı durumlar içindir.',
   'emergency.whatItDoes':
-    'Ne yapar: APRS acil durumu yayınlar — çağrı işaretiniz ve tam konumunuz, yaklaşık üç dakikada bir, bağlı her kanaldan — menzildeki telsizler, uygulamalar ve web siteleri alarm versin diye işaretlenmiş olarak. O anda kim dinliyorsa ona ulaşır ve kimsenin dinlediği garanti değildir. Siz sonlandırana kadar arka planda ve yeniden başlatmalarda da sürer.',
+    'Ne yapar: çağrı işaretinizi ve tam konumunuzu APRS acil durumu olarak, yaklaşık üç dakikada bir, bağlı her kanaldan yayınlar — menzildeki telsizler, uygulamalar ve web siteleri alarm versin diye. O anda kim dinliyorsa ona ulaşır; birinin dinlediğinin garantisi yoktur. Siz sonlandırana kadar arka planda ve yeniden başlatmalardan sonra da sürer.',
   'emergency.falseAlarm':
     'Amatör telsizde yanlış acil durum çağrısı ciddi bir meseledir. Yalnızca yardıma ihtiyacınız varsa etkinleştirin.',
   'emergency.message': 'Her beacon ile gönderilen mesaj (isteğe bağlı)',
@@ -162,7 +165,7 @@ export const position: MessageCatalog = {
   'emergency.start': 'ACİL DURUM YAYININI BAŞLAT',
   'emergency.start.help':
     'Hemen yayınlar ve siz sonlandırana kadar sürer. Bir şey yapmazsanız kendiliğinden iptal olur.',
-  'emergency.callsign.placeholder': '{call} çağrı işareti değil, yer tutucudur; acil durum beacon’ı gönderilemez.',
+  'emergency.callsign.placeholder': '{call} gerçek bir çağrı işareti değil; acil durum beacon’ı gönderilemez.',
   'emergency.callsign.unusable': 'Kullanılabilir çağrı işareti girilmemiş; acil durum beacon’ı gönderilemez.',
   'emergency.callsign.fix': 'Kendi çağrı işaretinizi Telsiz, İstasyon kimliği altında girin, sonra buraya dönün.',
   'emergency.active': 'ACİL DURUM YAYINI ETKİN',
@@ -177,7 +180,7 @@ export const position: MessageCatalog = {
   'emergency.row.message.bare': 'EMERGENCY',
   'emergency.stillTrying': 'Her dakika denemeyi sürdürüyor. Yapabiliyorsanız telsiz veya APRS-IS bağlayın.',
   'emergency.engineStopped':
-    'Beacon motoru çalışmıyor — büyük olasılıkla konum izni eksik. Sistem ayarlarından izin verin, sonra buraya dönün.',
+    'Beacon çalışmıyor — büyük olasılıkla konum izni eksik. Sistem ayarlarından izin verin, sonra buraya dönün.',
   'emergency.standDown': 'ACİL DURUMU SONLANDIR',
   'emergency.standDown.footnote': 'Sonlandırınca EMERGENCY CANCELLED diyen son bir beacon gönderilir.',
   'emergency.standDown.confirm': 'Acil durum sonlandırılsın mı?',
@@ -192,9 +195,9 @@ export const position: MessageCatalog = {
   'emergency.elapsed.hours': '{hours} sa {minutes} dk',
   'gps.title': 'GPS alıcısı',
   'gps.info':
-    'Bu bilgisayara USB veya seri kabloyla takılı ya da Bluetooth ile eşleştirilmiş bir GPS alıcısı. Uygulama konumu gönderdiği NMEA cümlelerinden okur. Başka bir bilgisayardaki, gpsd ile ağınızda paylaşılan bir alıcı da olabilir. Konum bulduğu sürece GPS beaconları, harita ve uzaklıklar onu kullanır. Yoksa konum, {os} biliyorsa {os} konumundan gelir.',
+    'Bu bilgisayara USB veya seri kabloyla takılı ya da Bluetooth ile eşleştirilmiş bir GPS alıcısı. Uygulama konumu, alıcının gönderdiği NMEA cümlelerinden okur. Başka bir bilgisayardaki, gpsd ile ağınızda paylaşılan bir alıcı da olabilir. Konum bulduğu sürece GPS beaconları, harita ve uzaklıklar onu kullanır. Alıcı yoksa ve {os} biliyorsa konumu {os} verir.',
   'gps.info.web':
-    'Bu bilgisayara USB ile takılı bir GPS alıcısı. Uygulama konumu gönderdiği NMEA cümlelerinden okur. Konum bulduğu sürece GPS beaconları, harita ve uzaklıklar onu kullanır. Yoksa konum, biliyorsa tarayıcıdan gelir. Bir kez seçilen alıcıyı bu tarayıcı hatırlar.',
+    'Bu bilgisayara USB ile takılı bir GPS alıcısı. Uygulama konumu, alıcının gönderdiği NMEA cümlelerinden okur. Konum bulduğu sürece GPS beaconları, harita ve uzaklıklar onu kullanır. Alıcı yoksa konumu, biliyorsa tarayıcı verir. Bir kez seçilen alıcıyı bu tarayıcı hatırlar.',
   'gps.desktopOnly': 'GPS alıcısı masaüstü uygulamasında kurulur. Telefonda telefonun kendi GPS’i kullanılır.',
   'gps.port': 'Port',
   'gps.port.missing': '{port} (bağlı değil)',
@@ -239,16 +242,16 @@ export const position: MessageCatalog = {
   'grid.yours.fromBeacon': '{callsign} istasyonunun son beacon’ından hesaplandı.',
   'grid.yours.unknown': 'Konumunuz henüz bilinmiyor.',
   'grid.yours.unknownDetail': 'Konuma izin verin veya beacon gönderin.',
-  'grid.yours.unknownChecking': 'Konumunuz denetleniyor…',
+  'grid.yours.unknownChecking': 'Konumunuza bakılıyor…',
   'grid.qrb.heading': 'Uzaklık ve yön',
   'grid.qrb.placeholder': 'Lokatör veya çağrı işareti',
   'grid.qrb.hint': 'JN58td gibi bir lokatör veya duyduğunuz bir çağrı işareti.',
-  'grid.qrb.degrees': '{degrees}° gerçek',
+  'grid.qrb.degrees': 'gerçek kuzeye göre {degrees}°',
   'grid.qrb.needHome': 'Kendi lokatörünüz bilinmiyor; ondan ölçüm yapılamaz.',
   'grid.qrb.tooCoarse': 'İki harf, yaklaşık {distance} genişliğinde bir alandır. En az dört karakter yazın.',
-  'grid.qrb.notHeard': '{callsign} konumuyla duyulmadı. Lokatörünü deneyin.',
+  'grid.qrb.notHeard': '{callsign} konum bildirirken duyulmadı. Lokatörünü deneyin.',
   'grid.qrb.unreadable': 'Lokatör veya çağrı işareti değil.',
-  'grid.qrb.fromStation': 'Bir kareye değil, {callsign} beacon’ına ölçüldü.',
+  'grid.qrb.fromStation': 'Uzaklık bir kareye değil, {callsign} beacon’ına ölçüldü.',
   'grid.qrb.uncertainty': 'Karenin ortasına — {distance} kadar oynayabilir.',
   'grid.qrb.openStation': 'İstasyonu aç',
   'grid.about':
@@ -277,12 +280,12 @@ export const position: MessageCatalog = {
   'beaconNow.noPosition': 'henüz konum yok',
   'beaconNow.sentAt': '{time} saatinde gönderildi',
   'beaconNow.lastAt': 'son {time}',
-  'beaconNow.next': 'Sıradaki {countdown}{turn} · {interval}',
+  'beaconNow.next': 'Sıradakine {countdown}{turn} · {interval}',
   'beaconNow.dueNow': 'Sıradakinin vakti geldi',
-  'beaconNow.dueNow.turn': 'Sıradakinin vakti geldi veya dönünce',
+  'beaconNow.dueNow.turn': 'Sıradaki şimdi veya dönünce gider',
   'beaconNow.takeOver': 'DEVRAL',
   'beaconSend.pathOffInternet':
-    'Beacon yolunda NOGATE veya RFONLY var; bu onu APRS-IS’ten uzak tutar ve hiçbir telsiz almadı',
+    'Beacon’ın yolunda NOGATE veya RFONLY var, yani APRS-IS’e gitmez; gönderen bir telsiz de olmadı',
   'beaconSend.rfEmpty': 'Hiçbir RF bağlantısı beacon’ı kabul etmedi — telsiz bağlı mı?',
   'beaconSend.isEmpty': 'APRS-IS beacon’ı kabul etmedi — bağlı, doğrulanmış ve yayına açık mı?',
   'beaconSend.allEmpty': 'Hiçbir bağlantı beacon’ı kabul etmedi',
