@@ -19,7 +19,11 @@ const REFRESH_EVERY_MS = 5400;
 const OBJECTS = 5000;
 
 let skippedMs = 0;
-const timing: Timing = { ...systemTiming, now: () => Date.now() + skippedMs };
+const timing: Timing = {
+  ...systemTiming,
+  now: () => systemTiming.now() + skippedMs,
+  uptime: () => systemTiming.uptime() + skippedMs,
+};
 
 /** How soon a station with some months of use is up, and what it costs to keep the views like the store. */
 export default async function (): Promise<void> {

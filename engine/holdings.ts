@@ -139,6 +139,11 @@ export class Holdings implements EngineSurroundings {
     return this.timing.now();
   }
 
+  /** For what is only remembered; see `Timing`. */
+  uptime(): number {
+    return this.timing.uptime();
+  }
+
   /** Changes what screens see. A stopped engine shows what it showed last. */
   publish(change: Partial<EngineState>): void {
     if (this.stopped.aborted) return;

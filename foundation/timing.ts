@@ -1,7 +1,14 @@
+import { uptime } from './uptime';
+
 /** The clock and timers of everything that waits, handed in so that tests can drive time. */
 export interface Timing {
-  /** Milliseconds since the epoch. */
+  /** The time of day, in milliseconds since the epoch. It may be wrong, and put right at any moment. */
   now(): number;
+  /**
+   * Milliseconds that never jump, for all that is only remembered: limits, queues, windows, timeouts. They begin near
+   * zero and mean nothing to another process, so they are never stored, sent or shown.
+   */
+  uptime(): number;
   setTimeout(run: () => void, ms: number): TimerHandle;
   clearTimeout(handle: TimerHandle): void;
 }
@@ -11,6 +18,7 @@ export type TimerHandle = unknown;
 
 export const systemTiming: Timing = {
   now: () => Date.now(),
+  uptime,
   setTimeout: (run, ms) => setTimeout(run, ms),
   clearTimeout: (handle) => clearTimeout(handle as ReturnType<typeof setTimeout>),
 };

@@ -3,14 +3,20 @@ import type { Timing } from '../foundation/timing';
 /** A clock that stands still until a test moves it. */
 export class DrivenTime implements Timing {
   private time: number;
+  private startedAt: number;
   private readonly timers = new Set<Timer>();
 
   constructor(start = Date.UTC(2026, 0, 1)) {
     this.time = start;
+    this.startedAt = start;
   }
 
   now(): number {
     return this.time;
+  }
+
+  uptime(): number {
+    return this.time - this.startedAt;
   }
 
   setTimeout(run: () => void, ms: number): Timer {
@@ -44,6 +50,7 @@ export class DrivenTime implements Timing {
   /** Somebody sets the clock, or the computer finds out how late it is. Timers run when they would have run. */
   setClock(ms: number): void {
     this.time += ms;
+    this.startedAt += ms;
     for (const timer of this.timers) timer.at += ms;
   }
 

@@ -1,0 +1,3 @@
+import type { MachineUptime } from './api';
+
+export const machineUptime: MachineUptime = null;
