@@ -71,7 +71,7 @@ export class EventRouting implements EventRoutingModule {
         this.engine.detach('missedMessages.catchUp', () => missedMessages.catchUp());
       }
     }
-    reportRadioOutcomes(features.reports, config.channels, id, noteRadioState(id, state, now));
+    reportRadioOutcomes(features.reports, config.channels, id, noteRadioState(id, state, this.engine.uptime()));
     if (state === 'connected') this.messages.clearBlocked();
     modules.views.refresh();
   }

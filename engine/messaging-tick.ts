@@ -18,13 +18,13 @@ export class MessagingTick implements MessagingTickModule {
   private readonly reminders: NetReminders;
   private tickedAt: number | null = null;
   private flushedAt: number;
-  private warmedAt = 0;
+  private warmedAt = Number.NEGATIVE_INFINITY;
   private cancelWake: () => void = () => {};
 
   constructor(engine: Holdings) {
     this.engine = engine;
     this.reminders = new NetReminders(engine);
-    this.flushedAt = engine.now();
+    this.flushedAt = engine.uptime();
   }
 
   start(): void {
@@ -46,7 +46,7 @@ export class MessagingTick implements MessagingTickModule {
   }
 
   linksRebuilt(): void {
-    this.warmedAt = 0;
+    this.warmedAt = Number.NEGATIVE_INFINITY;
   }
 
   private tick(): void {
@@ -74,7 +74,7 @@ export class MessagingTick implements MessagingTickModule {
     modules.serverFilter.applyOwnRange();
     modules.heardWatches.keep();
     modules.issPasses.checkOverhead();
-    for (const id of sweepQuietRadios(engine.now())) {
+    for (const id of sweepQuietRadios(engine.uptime())) {
       reportRadioOutcomes(features.reports, config.channels, id, ['quiet']);
     }
   }
@@ -93,15 +93,16 @@ export class MessagingTick implements MessagingTickModule {
   private countTime(isConnected: boolean): void {
     const { store } = this.engine;
     if (!store) return;
-    const now = this.engine.now();
-    const passed = this.tickedAt === null ? 0 : now - this.tickedAt;
-    this.tickedAt = now;
+    const at = this.engine.uptime();
+    const passed = this.tickedAt === null ? 0 : at - this.tickedAt;
+    this.tickedAt = at;
     if (passed > 0 && passed < STOOD_STILL_MS) {
+      const now = this.engine.now();
       store.statistics.note('runningMs', passed, now);
       if (isConnected) store.statistics.note('connectedMs', passed, now);
     }
-    if (Math.abs(now - this.flushedAt) < FLUSH_STATISTICS_MS) return;
-    this.flushedAt = now;
+    if (at - this.flushedAt < FLUSH_STATISTICS_MS) return;
+    this.flushedAt = at;
     // What can't be written now waits for the next time.
     store.statistics.flush().catch(() => undefined);
   }
@@ -112,8 +113,8 @@ export class MessagingTick implements MessagingTickModule {
     const { location } = features;
     if (location.positionSource() !== null) return;
     const isKnown = location.latestPosition() !== null || location.cachedFix() !== null;
-    const now = this.engine.now();
-    if (Math.abs(now - this.warmedAt) <= (isKnown ? WARM_KNOWN_MS : WARM_UNKNOWN_MS)) return;
+    const now = this.engine.uptime();
+    if (now - this.warmedAt <= (isKnown ? WARM_KNOWN_MS : WARM_UNKNOWN_MS)) return;
     if (!hub?.list().some((link) => link instanceof AprsIsTransport)) return;
     this.warmedAt = now;
     this.engine.detach('location.warm', async () => {

@@ -156,12 +156,12 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   }
 
   silenceMs(): number | null {
-    return this.lastFrameAt === null ? null : this.timing.now() - this.lastFrameAt;
+    return this.lastFrameAt === null ? null : this.timing.uptime() - this.lastFrameAt;
   }
 
   /** Servers send a comment now and then even when there is no packet: a silent line is a dead one. */
   linkSilenceMs(): number | null {
-    return this.lastLineAt === null ? null : this.timing.now() - this.lastLineAt;
+    return this.lastLineAt === null ? null : this.timing.uptime() - this.lastLineAt;
   }
 
   get duplicateLoginSuspected(): boolean {
@@ -170,7 +170,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
 
   /** Writes something when the station has been silent for long, so that no router on the way forgets the link. */
   pumpKeepalive(): void {
-    if (this.state !== 'connected' || this.timing.now() - this.lastSentAt < this.keepaliveMs) return;
+    if (this.state !== 'connected' || this.timing.uptime() - this.lastSentAt < this.keepaliveMs) return;
     this.writeUnasked(`# ${this.config.appName ?? APRS_IS_SOFTWARE_NAME} keepalive`);
   }
 
@@ -189,7 +189,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
       if (this.stream === stream) this.linkLost(asError(error));
     }
     if (this.stream !== stream) return;
-    this.connectedAt = this.timing.now();
+    this.connectedAt = this.timing.uptime();
     this.lastLineAt = this.connectedAt;
     if (!this.isRefused) this.setState('connected');
     this.keepAlive();
@@ -202,8 +202,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   }
 
   private receiveLine(line: string): void {
-    const now = this.timing.now();
-    this.lastLineAt = now;
+    const at = this.timing.uptime();
+    this.lastLineAt = at;
     if (line.startsWith('#')) {
       this.receiveComment(line);
       return;
@@ -211,8 +211,8 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     const parsed = parseTnc2(line);
     if (!parsed.ok) return;
     this.framesReceived++;
-    this.lastFrameAt = now;
-    this.emitFrame(parsed.value.frame, this.meta(now, parsed.value.routing));
+    this.lastFrameAt = at;
+    this.emitFrame(parsed.value.frame, this.meta(this.timing.now(), parsed.value.routing));
   }
 
   private receiveComment(line: string): void {
@@ -245,7 +245,7 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
   private async writeLine(line: string): Promise<void> {
     if (this.stream === null) throw new Error('APRS-IS stream is not open');
     if (/[\r\n]/.test(line)) throw new Error('APRS-IS line contains a line break');
-    this.lastSentAt = this.timing.now();
+    this.lastSentAt = this.timing.uptime();
     await this.stream.writeLine(line);
   }
 

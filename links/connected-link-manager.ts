@@ -162,7 +162,7 @@ export class Ax25LinkManager {
       return;
     }
     const lastCalledAt = this.unanswered.get(key);
-    const now = this.timing.now();
+    const now = this.timing.uptime();
     if (lastCalledAt !== undefined && now - lastCalledAt < QUIET_AFTER_UNANSWERED_MS) {
       this.unanswered.set(key, now);
       return;
@@ -191,7 +191,7 @@ export class Ax25LinkManager {
 
   private ringOut(call: IncomingCall): void {
     if (this.stopRinging(call) === null) return;
-    this.unanswered.set(pairKey(call.local, call.remote), this.timing.now());
+    this.unanswered.set(pairKey(call.local, call.remote), this.timing.uptime());
     this.callListeners.tell({ kind: 'ended', call, why: 'unanswered' });
   }
 

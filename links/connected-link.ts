@@ -479,7 +479,7 @@ export class Ax25Link {
     const longestBurst = this.airtimeOf(this.paclen) * (this.window + 2);
     this.burstMs = Math.min(this.airtimeSinceWait, longestBurst);
     this.airtimeSinceWait = 0;
-    this.waitingSince = this.timing.now();
+    this.waitingSince = this.timing.uptime();
     const patience = Math.min(8, 2 + 2 * this.retry);
     this.retryTimer.set(Math.min(LONGEST_WAIT_MS, patience * this.roundTripMs) + this.burstMs);
     this.idleTimer.stop();
@@ -488,7 +488,7 @@ export class Ax25Link {
   /** An answer after a retry may belong to either try and says nothing. */
   private measureRoundTrip(): void {
     if (this.retry > 0 || !this.retryTimer.isSet) return;
-    const measured = Math.max(SHORTEST_ROUND_TRIP_MS, this.timing.now() - this.waitingSince - this.burstMs);
+    const measured = Math.max(SHORTEST_ROUND_TRIP_MS, this.timing.uptime() - this.waitingSince - this.burstMs);
     this.roundTripMs = Math.max(SHORTEST_ROUND_TRIP_MS, (7 * this.roundTripMs + measured) / 8);
   }
 

@@ -1,4 +1,5 @@
 import { invoke, listen } from '../foundation/desktop';
+import { uptime } from '../foundation/uptime';
 import type { ModuleOptions, SoundDevice, SstvModule, SstvStats } from '../native/link-modules/api';
 import { pictureMaker } from '../native/picture-maker';
 import { desktopModemLink } from './desktop-modem';
@@ -39,10 +40,10 @@ export const desktopSstv: SstvModule = {
   async sstvPlay(recording) {
     playingSince = null;
     await invoke('sstv_play', { recording });
-    playingSince = Date.now();
+    playingSince = uptime();
   },
   sstvStopPlaying: () => order('sstv_stop_playing'),
-  sstvPlaybackPosition: () => (playingSince === null ? 0 : (Date.now() - playingSince) / 1000),
+  sstvPlaybackPosition: () => (playingSince === null ? 0 : (uptime() - playingSince) / 1000),
 
   sstvSendSeconds: async (options) => (await invoke('sstv_send_seconds', { options })) as number,
   sstvSend: async (options) => (await invoke('sstv_send', { options: withDevices(options) })) as string,

@@ -171,12 +171,12 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   }
 
   silenceMs(): number | null {
-    return this.lastFrameAt === null ? null : this.timing.now() - this.lastFrameAt;
+    return this.lastFrameAt === null ? null : this.timing.uptime() - this.lastFrameAt;
   }
 
   maybeAskBattery(): void {
     const interval = this.options.batteryIntervalMs ?? BATTERY_INTERVAL_MS;
-    if (this.batteryAskedAt === null || this.timing.now() - this.batteryAskedAt >= interval) this.askBattery();
+    if (this.batteryAskedAt === null || this.timing.uptime() - this.batteryAskedAt >= interval) this.askBattery();
   }
 
   /** One at a time: Bluetooth and USB carry one connection, and a second attempt would break the first. */
@@ -202,7 +202,7 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   private async bringUp(): Promise<void> {
     const stream = await this.openStream();
     if (stream === null) return;
-    this.connectedAt = this.timing.now();
+    this.connectedAt = this.timing.uptime();
     this.framing = stream.framing?.() ?? this.options.framing ?? 'kiss';
     this.setCapabilities({ canTransmit: (this.options.canTransmit ?? true) && !stream.receiveOnly?.() });
     this.setState('connected');
@@ -272,8 +272,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   }
 
   private metaNow(): FrameMeta {
-    this.lastFrameAt = this.timing.now();
-    return this.meta(this.lastFrameAt);
+    this.lastFrameAt = this.timing.uptime();
+    return this.meta(this.timing.now());
   }
 
   /** Each kind of failure is reported once, so that a noisy link doesn't fill its journal. */
@@ -311,7 +311,7 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
       this.batterySupported = false;
       return;
     }
-    this.batteryAskedAt = this.timing.now();
+    this.batteryAskedAt = this.timing.uptime();
     this.batteryAttempts++;
     stream.write(kissHardwareRequest(TncHardware.GetBatteryLevel, this.kissPort)).catch(() => {
       // Asked again after the interval.

@@ -1,3 +1,4 @@
+import { uptime } from '../foundation/uptime';
 import type { TransportState } from './transport';
 
 /** A radio that is connected and heard nothing for this long isn't set up as it should be. */
@@ -18,7 +19,7 @@ interface RadioRecord {
 const radios = new Map<string, RadioRecord>();
 
 /** What there is to report now that a radio's link changed. A link that keeps failing is reported once. */
-export function noteRadioState(transportId: string, state: TransportState, now = Date.now()): readonly RadioOutcome[] {
+export function noteRadioState(transportId: string, state: TransportState, now = uptime()): readonly RadioOutcome[] {
   const radio = recordOf(transportId);
   const quiet = (): readonly RadioOutcome[] => (hasGoneQuiet(radio, now) ? ['quiet'] : []);
   const isConnected = radio.connectedAt !== null;
@@ -46,7 +47,7 @@ export function noteRadioFrame(transportId: string): void {
 }
 
 /** The radios that have gone quiet since the last look. */
-export function sweepQuietRadios(now = Date.now()): readonly string[] {
+export function sweepQuietRadios(now = uptime()): readonly string[] {
   return [...radios].filter(([, radio]) => hasGoneQuiet(radio, now)).map(([transportId]) => transportId);
 }
 

@@ -100,7 +100,7 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
 
   /** Dials when a reconnect is overdue: timers stand still while a phone sleeps. */
   pumpReconnect(): void {
-    if (this.closing || this.due === null || this.timing.now() < this.due.at) return;
+    if (this.closing || this.due === null || this.timing.uptime() < this.due.at) return;
     this.redial();
   }
 
@@ -138,7 +138,7 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
 
   /** Null while the link isn't up. */
   protected get isProven(): boolean | null {
-    return this.connectedAt === null ? null : this.timing.now() - this.connectedAt >= LINK_PROVEN_MS;
+    return this.connectedAt === null ? null : this.timing.uptime() - this.connectedAt >= LINK_PROVEN_MS;
   }
 
   protected scheduleReconnect(): void {
@@ -149,7 +149,7 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
       return;
     }
     const delay = reconnectDelay(this.policy, this.attempt, this.random);
-    this.due = { at: this.timing.now() + delay, timer: this.timing.setTimeout(() => this.redial(), delay) };
+    this.due = { at: this.timing.uptime() + delay, timer: this.timing.setTimeout(() => this.redial(), delay) };
     this.setState('reconnecting');
   }
 

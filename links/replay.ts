@@ -60,7 +60,7 @@ export class ReplayTransport extends BaseTransport {
     this.stopPlaying();
     this.setState('connecting');
     this.setState('connected');
-    if (this.options.playOnConnect ?? true) this.playFrom(0, this.timing.now());
+    if (this.options.playOnConnect ?? true) this.playFrom(0, this.timing.uptime());
   }
 
   async close(): Promise<void> {
@@ -89,14 +89,14 @@ export class ReplayTransport extends BaseTransport {
     const entry = this.entries[place];
     // The end comes just after the last entry, so that whoever hears that one still finds the link connected.
     const offsetMs = entry ? entry.offsetMs / this.speed : (this.entries.at(-1)?.offsetMs ?? 0) / this.speed + 1;
-    const wait = Math.max(0, startedAt + offsetMs - this.timing.now());
+    const wait = Math.max(0, startedAt + offsetMs - this.timing.uptime());
     this.timer = this.timing.setTimeout(() => {
       this.timer = null;
       if (entry) {
         this.play(entry);
         if (this.state === 'connected') this.playFrom(place + 1, startedAt);
       } else if (this.options.loop) {
-        this.playFrom(0, this.timing.now());
+        this.playFrom(0, this.timing.uptime());
       } else {
         this.setState('closed');
       }

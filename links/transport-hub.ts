@@ -303,7 +303,7 @@ export class TransportHub {
       this.frames.tell({ frame, provenance: [meta] });
       return;
     }
-    const now = this.timing.now();
+    const now = this.timing.uptime();
     this.prune(now);
     const key = dedupKey(frame);
     const known = this.seen.get(key);
@@ -327,9 +327,9 @@ export class TransportHub {
     const provenance: FrameMeta[] = [];
     let record: SeenFrame | null = null;
     return (transportId, sent) => {
-      const now = this.timing.now();
+      const now = this.timing.uptime();
       const isLocalRF = this.get(transportId)?.capabilities.isLocalRF ?? false;
-      const sentOn: FrameMeta = { transportId, isLocalRF, receivedAt: now, sentByUs: true };
+      const sentOn: FrameMeta = { transportId, isLocalRF, receivedAt: this.timing.now(), sentByUs: true };
       provenance.push(sentOn);
       if (record === null) {
         this.prune(now);
@@ -343,7 +343,7 @@ export class TransportHub {
   }
 
   private prune(now: number): void {
-    if (Math.abs(now - this.prunedAt) < PRUNE_EVERY_MS) return;
+    if (now - this.prunedAt < PRUNE_EVERY_MS) return;
     this.prunedAt = now;
     for (const [key, record] of this.seen) {
       if (this.isOutdated(record, now)) this.seen.delete(key);
@@ -351,7 +351,7 @@ export class TransportHub {
   }
 
   private isOutdated(record: SeenFrame, now: number): boolean {
-    return Math.abs(now - record.firstSeenAt) > (record.isOwn ? this.ownEchoWindowMs : this.dedupWindowMs);
+    return now - record.firstSeenAt > (record.isOwn ? this.ownEchoWindowMs : this.dedupWindowMs);
   }
 
   private frameOn(frame: Frame, transportId: string): Frame {
