@@ -105,7 +105,7 @@ export function labelCase(language: string): 'none' | 'uppercase' {
 
 export function deviceLanguage(): LanguageCode {
   try {
-    return matchLanguage(localeFacts.preferredLocales().map((locale) => locale.tag));
+    return matchLanguage(localeFacts.preferredLanguages());
   } catch {
     return 'en';
   }

@@ -73,8 +73,7 @@ export function consentAllowsTracking(consent: AnalyticsConsent, model: ConsentM
 /** The region whose habits and laws hold here; null where the platform doesn't say. */
 export function deviceRegion(): string | null {
   try {
-    const regions = localeFacts.preferredLocales().map(({ region }) => region?.trim().toUpperCase());
-    return regions.find((region) => region) ?? null;
+    return localeFacts.region()?.trim().toUpperCase() || null;
   } catch {
     return null;
   }
@@ -250,7 +249,7 @@ async function post(events: readonly AnalyticsEvent[]): Promise<boolean> {
 function batchOf(events: readonly AnalyticsEvent[]): AnalyticsBatch {
   const { appVersion, platform, osVersion } = appFacts;
   const systemVersion = osVersion?.replace(/^\S+ /, '');
-  const language = localeFacts.preferredLocales()[0]?.tag;
+  const language = localeFacts.preferredLanguages()[0];
   return {
     v: 1,
     visitorId: hydrate(),

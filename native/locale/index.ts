@@ -2,6 +2,7 @@ import { getLocales } from 'expo-localization';
 import type { LocaleFacts } from './api';
 
 export const localeFacts: LocaleFacts = {
-  preferredLocales: () => getLocales().map((locale) => ({ tag: locale.languageTag, region: locale.regionCode })),
+  preferredLanguages: () => getLocales().map((locale) => locale.languageTag),
+  region: () => getLocales().find((locale) => locale.regionCode)?.regionCode ?? null,
   setPageLanguage() {},
 };

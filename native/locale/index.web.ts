@@ -1,8 +1,9 @@
 import type { LocaleFacts } from './api';
-import { localeOfTag } from './tag';
+import { regionOf } from './region';
 
 export const localeFacts: LocaleFacts = {
-  preferredLocales: () => navigator.languages.map(localeOfTag).filter((locale) => locale !== null),
+  preferredLanguages: () => navigator.languages,
+  region: () => regionOf(navigator.languages),
   setPageLanguage(tag) {
     document.documentElement.lang = tag;
   },
