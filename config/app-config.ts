@@ -423,7 +423,17 @@ export function patchedConfig(config: AppConfig, patch: ConfigPatch): AppConfig 
   return { ...next, extraIdentities: normalizeExtraIdentities(next.extraIdentities, next.callsign) };
 }
 
-/** Messages would wait for good for a channel that is gone, and the next new one may come by its id. */
+/** The ids of all channels that settings name, also of those that are gone. */
+export function namedChannelIds(config: AppConfig): readonly string[] {
+  const { beacons, savedPackets, messageSendVia, messageGroups, kissServer } = config;
+  return [
+    ...[...beacons, ...savedPackets, ...messageGroups].flatMap(({ sendVia }) => sendVia),
+    ...messageSendVia,
+    ...kissServer.channels,
+  ];
+}
+
+/** What names other channels as well goes on with those. */
 function withoutGoneChannels(config: AppConfig, previous: readonly Channel[]): AppConfig {
   const { channels, messageSendVia, messageGroups, kissServer } = config;
   if (previous.every(({ id }) => channelById(channels, id) !== null)) return config;

@@ -1,6 +1,14 @@
 import { describe, expect, test } from 'vitest';
+import { addChannel } from '../links/channel';
 import { openTestStore } from '../storage/test-store';
-import { type AppConfig, DEFAULT_CONFIG, DEVICE_CONFIG_FIELDS, isConfigured, patchedConfig } from './app-config';
+import {
+  type AppConfig,
+  DEFAULT_CONFIG,
+  DEVICE_CONFIG_FIELDS,
+  isConfigured,
+  namedChannelIds,
+  patchedConfig,
+} from './app-config';
 import { loadConfig, normalizeConfig, saveConfig } from './load-config';
 
 describe('a first start', () => {
@@ -120,21 +128,25 @@ test('what a newer version keeps in the record survives a change and a save', as
   expect(await loadConfig(settings, 'DE')).toEqual({ ...config, beaconing: true });
 });
 
-test('a channel that is removed drops out of the settings that name it, as it would at the next start', () => {
+test('what was limited to a channel that is removed does not go out on the others, nor on the next new one', () => {
   const config = normalizeConfig({ channels: ['ch-1', 'ch-2'].map((id) => ({ id, type: 'aprs-is' })) }, null);
   const [group] = config.messageGroups;
   const named = patchedConfig(config, {
     messageSendVia: ['ch-2'],
-    messageGroups: [{ ...group!, sendVia: ['ch-1', 'ch-2'] }],
+    messageGroups: [
+      { ...group!, receiveVia: ['ch-2'], sendVia: ['ch-1', 'ch-2'] },
+      { ...group!, name: 'NET', sendVia: ['ch-2'] },
+    ],
     kissServer: { ...config.kissServer, channels: ['ch-2'] },
   });
   const left = patchedConfig(named, { channels: config.channels.filter(({ id }) => id === 'ch-1') });
   expect(left).toMatchObject({
-    messageSendVia: [],
-    messageGroups: [{ sendVia: ['ch-1'] }],
-    kissServer: { channels: [] },
+    messageSendVia: ['ch-2'],
+    messageGroups: [{ receiveVia: [], sendVia: ['ch-1'] }, { sendVia: ['ch-2'] }],
+    kissServer: { channels: ['ch-2'] },
   });
   expect(left).toEqual(normalizeConfig(left, null));
+  expect(addChannel(left.channels, 'usb', namedChannelIds(left)).at(-1)?.id).toBe('ch-3');
 });
 
 test('a restored backup brings the settings of another device, and leaves this one its links', async () => {

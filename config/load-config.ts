@@ -100,10 +100,7 @@ export function normalizeConfig(value: unknown, region: string | null): AppConfi
     mapSosButton: flag('mapSosButton'),
     beaconNoticeDismissed: flag('beaconNoticeDismissed'),
     batteryNoticeDismissed: flag('batteryNoticeDismissed'),
-    savedPackets: normalizeSavedPackets(
-      stored.savedPackets,
-      channels.map(({ id }) => id),
-    ),
+    savedPackets: normalizeSavedPackets(stored.savedPackets, channels),
 
     messageIdMode: oneOf(stored.messageIdMode, ['numbered', 'none'], 'reply-ack'),
     messageRetrySeconds: asRetrySeconds(stored.messageRetrySeconds, DEFAULT_CONFIG.messageRetrySeconds),

@@ -1,6 +1,7 @@
 import { type Callsign, formatCallsign, isIssHop, parseRfCallsign } from '../core';
 import { type AudioModemMode, effectiveModemMode } from './audio-channel';
 import { type Channel, type ChannelPatch, type ChannelType, channelById, RADIO_CHANNEL_TYPES } from './channel';
+import { namesChannel } from './channel-ids';
 
 /** The station's path, none, or one of the channel's own. */
 export const CHANNEL_PATH_MODES = ['station', 'none', 'custom'] as const;
@@ -73,7 +74,7 @@ export function fastBeaconsOnHf<Beacon extends BeaconRate>(
   return beacons.filter(
     (beacon) =>
       beacon.enabled &&
-      (beacon.sendVia.length === 0 || beacon.sendVia.includes(channel.id)) &&
+      namesChannel(beacon.sendVia, channel.id) &&
       beaconShortestGapSeconds(beacon) < HF_BEACON_MIN_SECONDS,
   );
 }

@@ -270,16 +270,23 @@ export function resolveChannelFilter(
   return defaultFilter(callsign, position ? { ...position, rangeKm } : null, extraIdentities);
 }
 
-export function newChannelId(channels: readonly Channel[]): string {
+/** The settings may go on naming a channel that was removed: a new one by its id would send what was meant for that. */
+function newChannelId(channels: readonly Channel[], named: readonly string[]): string {
+  const taken = new Set([...channels.map(({ id }) => id), ...named]);
   let number = channels.length + 1;
-  while (channelById(channels, `ch-${number}`) !== null) number++;
+  while (taken.has(`ch-${number}`)) number++;
   return `ch-${number}`;
 }
 
-export function addChannel(channels: readonly Channel[], type: ChannelType): readonly Channel[] {
+export function addChannel(
+  channels: readonly Channel[],
+  type: ChannelType,
+  /** Ids of channels that the settings name. */
+  named: readonly string[] = [],
+): readonly Channel[] {
   const alike = channels.filter((channel) => channel.type === type).length;
   const name = alike === 0 ? TYPE_LABELS[type] : `${TYPE_LABELS[type]} ${alike + 1}`;
-  return [...channels, defaultChannel(type, { id: newChannelId(channels), name })];
+  return [...channels, defaultChannel(type, { id: newChannelId(channels, named), name })];
 }
 
 export function removeChannel(channels: readonly Channel[], id: string): readonly Channel[] {

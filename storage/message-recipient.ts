@@ -1,4 +1,5 @@
 import { type Callsign, callsignEquals, type Packet, parseCallsign } from '../core';
+import { namesChannel } from '../links/channel-ids';
 
 /** A callsign besides the station's own that this station also listens for. */
 export interface IdentityPattern {
@@ -52,7 +53,7 @@ export function recipientOf(packet: Packet, names: StationNames, transportId?: s
 
   if (transportId !== undefined && addressee.ssid === 0 && station) {
     const group = names.groups.find(({ name }) => name === addressee.call);
-    const heardHere = group && (group.receiveVia.length === 0 || group.receiveVia.includes(transportId));
+    const heardHere = group && namesChannel(group.receiveVia, transportId);
     if (heardHere && !fromHere) return { identity: station, extra: false, group: group.name };
   }
 

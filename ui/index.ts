@@ -17,6 +17,7 @@ export { ExternalLabel } from './external-label';
 export { openExternal } from './external-links';
 export { type ClockFormatters, useClock, useUnits } from './formats';
 export { ForumLink, openForum, useOpenForumLink } from './forum-link';
+export { GoneChannels } from './gone-channels';
 export {
   hapticHold,
   hapticSelect,

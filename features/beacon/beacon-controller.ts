@@ -12,6 +12,7 @@ import { detached } from '../../foundation/detached';
 import { t } from '../../foundation/language';
 import type { TimerHandle } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
+import { namesChannel } from '../../links/channel-ids';
 import type { LocationFix } from '../../native/location/api';
 import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
@@ -124,7 +125,7 @@ export class BeaconController implements EngineBeacons {
     if (!this.station()) return t('beacon.error.setCallsign');
     const enabled = this.enabledProfiles();
     if (enabled.length === 0) return t('beacon.error.noneEnabled');
-    const profiles = enabled.filter(({ sendVia: ids }) => !channel || ids.length === 0 || ids.includes(channel));
+    const profiles = enabled.filter(({ sendVia: ids }) => !channel || namesChannel(ids, channel));
     if (profiles.length === 0) return t('beacon.error.channelNotUsed');
     return this.sendByHand(profiles, { route, channel });
   }

@@ -3,7 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { beaconLinkChoices } from '../../links/channel';
 import { parseChannelPathText } from '../../links/channel-path';
-import { Chip, GroupBody, hapticSelect, SettingsGroup, useShared, useTheme } from '../../ui';
+import { Chip, GoneChannels, GroupBody, hapticSelect, SettingsGroup, useShared, useTheme } from '../../ui';
 import { checkPath } from '../composer/compose-packet';
 import { IssueTexts } from '../composer/issue-texts';
 import { isPrimaryBeacon } from './beacon-profile';
@@ -83,6 +83,7 @@ export function SendViaSection({ profile, save }: BeaconSectionProps) {
             />
           ))}
         </View>
+        <GoneChannels named={sendVia} />
         <Text style={type.caption}>
           {t(sendVia.length === 0 ? 'beacon.sendVia.everywhere' : 'beacon.sendVia.named')}
         </Text>

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { t } from '../../foundation/language';
+import { defaultChannel } from '../../links/channel';
 import { buildPayload } from './build-payload';
 import { type ComposeContext, composePacket, fieldsFromLine, issueText, parsePathText } from './compose-packet';
 import { EMPTY_FORM, normalizePayloadForm, type PayloadForm } from './payload-form';
@@ -128,9 +129,9 @@ test('saved packets: valid ones stay, repeats fall due, forms carry the time of 
     { id: 'packet-3', payload: '', form: { type: 'object', name: 'NET', latitude: '1', longitude: '2' } },
     { id: 'packet-4' },
   ];
-  const [first, object, ...rest] = normalizeSavedPackets(stored, ['a']);
+  const [first, object, ...rest] = normalizeSavedPackets(stored, [defaultChannel('usb', { id: 'a' })]);
   expect([first?.repeatMinutes, first?.sendVia, rest]).toEqual([10, ['a'], []]);
-  expect(normalizeSavedPackets(stored, ['b'])[0]?.sendVia).toEqual(['a', 'gone']);
+  expect(normalizeSavedPackets(stored, [])[0]?.sendVia).toEqual(['a', 'gone']);
   expect([newSavedPacketId([first!, object!]), asRepeatMinutes(45), asRepeatMinutes(100)]).toEqual([
     'packet-4',
     30,

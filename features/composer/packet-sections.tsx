@@ -7,6 +7,7 @@ import { beaconLinkChoices } from '../../links/channel';
 import {
   capitals,
   FieldHeading,
+  GoneChannels,
   GroupBody,
   makeStyles,
   SettingsGroup,
@@ -182,6 +183,7 @@ export function ChannelsSection({ edit, change }: Pick<SectionProps, 'edit' | 'c
           options={beaconLinkChoices(channels).map(({ id, label }) => ({ value: id, label }))}
           onChange={(ids) => change({ sendVia: ids })}
         />
+        <GoneChannels named={sendVia} />
         <Text style={type.caption}>
           {t(sendVia.length > 0 ? 'composer.sendVia.detail.named' : 'composer.sendVia.detail.everywhere')}
         </Text>

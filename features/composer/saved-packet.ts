@@ -1,5 +1,7 @@
 import { isRecord } from '../../foundation/json';
 import { nearestOf, textOr, textsOf } from '../../foundation/stored-values';
+import type { Channel } from '../../links/channel';
+import { sendingChannelIdsOf } from '../../links/channel-ids';
 import { buildPayload } from './build-payload';
 import type { PacketDraft } from './compose-packet';
 import { normalizePayloadForm, type PayloadForm } from './payload-form';
@@ -32,7 +34,7 @@ export function asRepeatMinutes(stored: unknown): number {
   return nearestOf(stored, REPEAT_MINUTES, DEFAULT_REPEAT_MINUTES);
 }
 
-export function normalizeSavedPackets(stored: unknown, channelIds: readonly string[]): readonly SavedPacket[] {
+export function normalizeSavedPackets(stored: unknown, channels: readonly Channel[]): readonly SavedPacket[] {
   const packets = new Map<string, SavedPacket>();
   for (const entry of Array.isArray(stored) ? stored : []) {
     if (packets.size === MAX_SAVED_PACKETS) break;
@@ -46,19 +48,13 @@ export function normalizeSavedPackets(stored: unknown, channelIds: readonly stri
       source: textOr(entry.source, ''),
       path: textsOf(entry.path),
       payload,
-      sendVia: knownChannels([...new Set(textsOf(entry.sendVia))], channelIds),
+      sendVia: sendingChannelIdsOf(entry.sendVia, channels),
       repeat: entry.repeat === true,
       repeatMinutes: asRepeatMinutes(entry.repeatMinutes),
       ...(form && form.type !== 'custom' && { form }),
     });
   }
   return [...packets.values()];
-}
-
-/** Where none of the channels is left, they stay named: an empty list would send the packet on every other one. */
-function knownChannels(sendVia: readonly string[], channelIds: readonly string[]): readonly string[] {
-  const known = sendVia.filter((channel) => channelIds.includes(channel));
-  return known.length > 0 ? known : sendVia;
 }
 
 /** A form is built anew, since objects and weather carry the time of sending; null while something in it is wrong. */

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { beaconLinkChoices } from '../../links/channel';
-import { hapticSelect, makeStyles, radius, Touchable } from '../../ui';
+import { GoneChannels, hapticSelect, makeStyles, radius, Touchable } from '../../ui';
 
 type ChannelIds = readonly string[];
 
@@ -37,17 +37,20 @@ export function ChannelChips({ label, chosen, onChange }: ChannelChipsProps) {
   }
 
   return (
-    <View role="group" aria-label={label} style={styles.chips}>
-      <Chip label={t('beacon.chip.everywhere')} selected={chosen.length === 0} onPress={chooseEvery} />
-      {channels.map((channel) => (
-        <Chip
-          key={channel.id}
-          label={channel.label}
-          selected={chosen.includes(channel.id)}
-          onPress={() => flip(channel.id)}
-        />
-      ))}
-    </View>
+    <>
+      <View role="group" aria-label={label} style={styles.chips}>
+        <Chip label={t('beacon.chip.everywhere')} selected={chosen.length === 0} onPress={chooseEvery} />
+        {channels.map((channel) => (
+          <Chip
+            key={channel.id}
+            label={channel.label}
+            selected={chosen.includes(channel.id)}
+            onPress={() => flip(channel.id)}
+          />
+        ))}
+      </View>
+      <GoneChannels named={chosen} />
+    </>
   );
 }
 

@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { namesOnlyGone } from '../../links/channel-ids';
 import { look } from '../../native/look';
 import { makeStyles, radius, Touchable } from '../../ui';
 import { HolderLine } from '../cloud/holder-line';
@@ -91,9 +92,12 @@ function SupportNotice() {
 function GroupNotice({ state }: { readonly state: ConversationState }) {
   const t = useT();
   const groupState = useGroupState(state.conversation);
+  const channels = useEngineValue(({ config }) => config.channels);
   if (!groupState) return null;
   const { name: group, receives } = groupState;
-  const count = groupState.group?.sendVia.length ?? 0;
+  const sendVia = groupState.group?.sendVia ?? [];
+  const count = sendVia.length;
+  if (namesOnlyGone(sendVia, channels)) return <Notice>{t('channel.goneOnly')}</Notice>;
   if (!receives) return <Notice>{t('thread.group.noticeOff', { group })}</Notice>;
   return <Notice>{t(count === 0 ? 'thread.group.notice' : 'thread.group.noticeNamed', { group, count })}</Notice>;
 }

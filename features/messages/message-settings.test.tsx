@@ -65,6 +65,11 @@ test('the next message goes out as it was just chosen', async () => {
   await press('RADIO', 'checkbox');
   screen.getByRole('checkbox', { name: 'EVERYWHERE', checked: true });
 
+  await act(() => station.app.updateConfig({ messageSendVia: ['removed'] }));
+  screen.getByText(/^None of the channels chosen for this exists any more/);
+  expect(await send('kept')).toEqual([[], []]);
+  await press('EVERYWHERE', 'checkbox');
+
   const long = 'long '.repeat(30).trim();
   expect(await send(long)).toEqual([[], []]);
   await press(/^Always. To every/, 'radio');

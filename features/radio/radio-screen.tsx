@@ -1,6 +1,7 @@
 import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
+import { namedChannelIds } from '../../config/app-config';
 import { useEngineValue, useLinkStatus } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { isDesktop } from '../../foundation/desktop';
@@ -173,8 +174,8 @@ function AddChannel({ openRow }: { readonly openRow: OpenRow }) {
   async function add(type: ChannelType) {
     trackEvent('radio', 'channel_added', type);
     let added = '';
-    await updateConfig(({ channels }) => {
-      const extended = addChannel(channels, type);
+    await updateConfig((config) => {
+      const extended = addChannel(config.channels, type, namedChannelIds(config));
       added = extended.at(-1)?.id ?? '';
       return { channels: extended };
     });

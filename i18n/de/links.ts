@@ -20,6 +20,8 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'APRS über das Internet. Kein Funkgerät nötig',
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Diesen Kanal gibt es nicht mehr.',
+  'channel.goneOnly':
+    'Keinen der hierfür gewählten Kanäle gibt es noch, daher wird nichts gesendet. Wählen Sie einen anderen.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
   'channel.offDetail': 'Aus · nicht verbunden, hier wird nicht gesendet',
   'channel.name': 'Name',

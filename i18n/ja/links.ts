@@ -20,6 +20,8 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'インターネット側の基幹。無線機は不要です',
   'channel.missing.title': 'チャンネル',
   'channel.missing.body': 'このチャンネルはもうありません。',
+  'channel.goneOnly':
+    'ここで使うように選んだチャンネルはもう残っていないため、何も送信されません。別のチャンネルを選んでください。',
   'channel.displaces': 'オンにすると {other} がオフになります：{type} の接続は一度に 1 つです',
   'channel.offDetail': 'オフ · 接続も送信もしません',
   'channel.name': '名前',

@@ -20,6 +20,8 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'İnternet omurgası. Telsiz gerekmez',
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Bu kanal artık yok.',
+  'channel.goneOnly':
+    'Bunun için seçilen kanalların hiçbiri artık yok; bu yüzden hiçbir şey gönderilmiyor. Başka bir kanal seçin.',
   'channel.displaces': 'Açılınca {other} kapanır: aynı anda tek {type} bağlantısı',
   'channel.offDetail': 'Kapalı · bağlı değil, üzerinden yayın yapılmıyor',
   'channel.name': 'Ad',
