@@ -117,6 +117,7 @@ test.each<[payload: string, errors: string[], content: Partial<Packet>]>([
   ['', ['unrecognised data type identifier ""'], { type: 'unknown' }],
   ['x', ['unrecognised data type identifier "x"'], { type: 'unknown' }],
   ['!no position', ['unparseable position'], { type: 'unknown' }],
+  ['!!006B00C003B3003C2764022B02AE----011901D0', ['unparseable position'], { type: 'unknown' }],
   ['@141200zno position', ['unparseable position'], { type: 'unknown', timestamp: at(14, 12, 0) }],
   [`@991200z${PLACE}-`, ['unparseable timestamp'], { type: 'position', position: position('-'), comment: '' }],
   [`@${PLACE}-`, ['unparseable timestamp'], { type: 'position', position: position('-'), comment: '' }],

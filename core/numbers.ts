@@ -16,7 +16,7 @@ export function readDecimalWithExponent(field: string): number | null {
   return match && finite(Number(match[1]));
 }
 
-/** Every position goes through here four times, so this reads character by character. */
+/** A weather report goes through here a dozen times, so this reads character by character. */
 function readDigits(field: string, withPoint: boolean): number | null {
   let at = 0;
   while (field[at] === ' ') at++;

@@ -37,10 +37,18 @@ test.each([
   ['no hemisphere', '4903.50X/07201.75W-'],
   ['no symbol', '4903.50N/07201.75W'],
   ['letters for digits', '4903.50N/W7201.75W-'],
+  ['a broken digit', '0$624.16N/07201.75W-'],
+  ['a broken digit in its minutes', '4903.50N/07201.7$W-'],
+  ['no degrees', '4903.50N/   01.75W-'],
+  ['the readings of a weather station in its place', '!006B00C003B3003C2764022B02AE'],
   ['a compressed latitude beyond the pole', '/{{{{<*e7>7P['],
   ['a blank in a compressed position', '/5L! <*e7>7P['],
   ['nothing at all', ''],
 ])('refuses a position with %s', (_, text) => expect(parsePosition(text)).toBeNull());
+
+test('reads degrees that are not filled up with zeros', () => {
+  expect(parsePosition('4903.50N/ 1130.00E-')?.position.longitude).toBe(11.5);
+});
 
 test('reads a compressed position with what its last bytes hold', () => {
   const moving = parsePosition('/5L!!<*e7>7P[rest');

@@ -1,4 +1,3 @@
-import { readDecimal, readInteger } from './numbers';
 import type { CourseSpeed, MapSymbol, Position } from './packet';
 import { truncateUtf8, utf8Encode } from './wire-text';
 
@@ -54,6 +53,8 @@ const LATITUDE: Axis = { start: 0, end: 8, degreeDigits: 2, positive: 'N', negat
 const LONGITUDE: Axis = { start: 9, end: 18, degreeDigits: 3, positive: 'E', negative: 'W', limit: 180 };
 const PLAIN_LENGTH = 19;
 const COMPRESSED_LENGTH = 13;
+/** The symbol table that a compressed position begins with. Without this check many a text would be a place. */
+const COMPRESSED_TABLE = /^[/\\A-Za-j]/;
 const OBJECT_NAME_WIDTH = 9;
 
 /** The digits that ambiguity hides, counted from the end of a coordinate field, in the order it hides them. */
@@ -90,7 +91,7 @@ export function parseUncompressedPosition(text: string): ParsedPosition | null {
 }
 
 export function parseCompressedPosition(text: string): ParsedPosition | null {
-  if (text.length < COMPRESSED_LENGTH) return null;
+  if (text.length < COMPRESSED_LENGTH || !COMPRESSED_TABLE.test(text)) return null;
   const y = decodeBase91(text.slice(1, 5));
   const x = decodeBase91(text.slice(5, 9));
   if (y === null || x === null) return null;
@@ -152,27 +153,30 @@ function readCoordinate(text: string, axis: Axis): Coordinate | null {
   const { start, end, degreeDigits, limit } = axis;
   const hemisphere = text[end - 1];
   if (hemisphere !== axis.positive && hemisphere !== axis.negative) return null;
+  const point = start + degreeDigits + 2;
+  if (text[point] !== '.') return null;
 
+  let digits = 0;
   let ambiguity = 0;
-  while (ambiguity < HIDDEN_DIGITS.length && ' .'.includes(text[end - HIDDEN_DIGITS[ambiguity]!]!)) ambiguity++;
-  for (let place = ambiguity; place < HIDDEN_DIGITS.length; place++) {
-    // A blank in front of a digit hides nothing.
-    if (text[end - HIDDEN_DIGITS[place]!] === ' ') return null;
+  for (let at = start; at < end - 1; at++) {
+    if (at === point) continue;
+    const digit = text.charCodeAt(at) - 0x30;
+    if (digit >= 0 && digit <= 9) {
+      // A blank in front of a digit hides nothing.
+      if (ambiguity > 0) return null;
+      digits = digits * 10 + digit;
+    } else if (at >= point - 2 && (text[at] === ' ' || text[at] === '.')) {
+      digits *= 10;
+      ambiguity++;
+    } else if (text[at] !== ' ' || digits > 0 || at === point - 3) {
+      // Only blanks in front of the degrees are left over, from senders that don't fill them up with zeros.
+      return null;
+    }
   }
-  let minutesText = text.slice(start + degreeDigits, end - 1);
-  if (ambiguity > 0) minutesText = withZeros(minutesText);
-
-  const degrees = readInteger(text.slice(start, start + degreeDigits));
-  const minutes = readDecimal(minutesText);
-  if (degrees === null || minutes === null || degrees > limit || minutes >= 60) return null;
-  const value = degrees + minutes / 60;
-  if (value < -limit || value > limit) return null;
-  return { degrees: hemisphere === axis.negative ? 0 - value : value, ambiguity };
-}
-
-/** Minutes with zeros for the digits that the sender left blank. */
-function withZeros(minutes: string): string {
-  return minutes.slice(0, 2).replaceAll(' ', '0') + minutes[2] + minutes.slice(3).replaceAll(' ', '0');
+  const minutes = (digits % 10000) / 100;
+  const degrees = Math.floor(digits / 10000) + minutes / 60;
+  if (minutes >= 60 || degrees > limit) return null;
+  return { degrees: hemisphere === axis.negative ? 0 - degrees : degrees, ambiguity };
 }
 
 /** A compressed position has to begin with something else than a digit, so overlays 0 to 9 are sent as letters. */
