@@ -31,6 +31,8 @@ const RANGE = 1.5 * SAMPLES_PER_MS;
 /** Before that, and after how many pulses it is. */
 const FIRST_RANGE = 4 * SAMPLES_PER_MS;
 const KNOWN_AFTER = 6;
+/** With so many pulses it is certain whether the sender has left out the first one. */
+const COMPARED = 3;
 /** Fading takes a picture away for some seconds; after these it doesn't come back. */
 const LOST_MS = 10_000;
 /** Of so many scans in a row most must have a sync pulse where the signal is said to be there. */
@@ -60,7 +62,7 @@ export class SstvReception {
   private lastPresent = -1;
   private readonly present: boolean[] = [];
   private readonly memory: SoundMemory;
-  private readonly clock: ScanClock;
+  private clock: ScanClock;
   private readonly periodMs: number;
   private readonly pulse: { readonly offset: number; readonly length: number };
   private readonly scans: { channels: Channels; readAt: number }[] = [];
@@ -76,7 +78,7 @@ export class SstvReception {
     this.picture = { width: mode.width, height: mode.height, pixels: new Uint8Array(mode.width * mode.height * 3) };
     this.periodMs = scanMs(mode.layouts[0]!);
     this.pulse = pulseIn(mode);
-    this.clock = new ScanClock(firstScanAt + this.pulse.offset, this.periodMs * SAMPLES_PER_MS);
+    this.clock = this.clockFrom(firstScanAt);
   }
 
   get linesDone(): number {
@@ -130,7 +132,24 @@ export class SstvReception {
     if (this.scans.length > 0) this.paint(this.scans.length - 1);
   }
 
+  private clockFrom(firstScanAt: number): ScanClock {
+    return new ScanClock(firstScanAt + this.pulse.offset, this.periodMs * SAMPLES_PER_MS);
+  }
+
+  /** Some programs leave out the pulse behind the header, and the whole picture comes earlier by its length. */
+  private beginEarlierWithoutPulse(): void {
+    const { memory, periodMs, pulse, start } = this;
+    const earlier = start.firstScanAt - pulse.length;
+    const shareFrom = (firstScanAt: number) => {
+      const placeOf = (scan: number) => firstScanAt + pulse.offset + scan * periodMs * SAMPLES_PER_MS;
+      const places = Array.from({ length: COMPARED }, (_, i) => placeOf(i + 1)) as [number, ...number[]];
+      return findPulse(memory, places, FIRST_RANGE, pulse.length, SYNC_HZ + start.mistuneHz).share;
+    };
+    if (shareFrom(earlier) > shareFrom(start.firstScanAt)) this.clock = this.clockFrom(earlier);
+  }
+
   private findPulseOf(scan: number): void {
+    if (scan === COMPARED && this.start.header) this.beginEarlierWithoutPulse();
     const { memory, clock, pulse, start } = this;
     const hz = SYNC_HZ + start.mistuneHz;
     const range = this.pulsesFound < KNOWN_AFTER ? FIRST_RANGE : RANGE;

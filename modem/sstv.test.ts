@@ -87,6 +87,17 @@ test('a whole picture tells by how much the clocks differ, and is not slanted by
   expect(errorOf(finished[0]!)).toBeLessThan(2);
 });
 
+test('a picture is whole though its sender leaves out the first sync pulse', () => {
+  const modes = modesWith('PD50', 40);
+  const mode = modes.find(({ name }) => name === 'PD50')!;
+  const [header = [], first = [], ...others] = sstvSound(pictureFor(mode), mode, RATE);
+  const pulse = (20 * RATE) / 1000;
+  const sound = [header, first.slice(pulse), ...others, new Int16Array(RATE)].flatMap((piece) => [...piece]);
+  const { finished } = hear(Int16Array.from(sound), modes);
+  expect(finished).toMatchObject([{ fromVis: true, finish: 'complete', lines: 40 }]);
+  expect(errorOf(finished[0]!)).toBeLessThan(2.5);
+});
+
 test.each(['Robot 36', 'Scottie 2', 'PD50'])(
   '%s is recognised without its header, and ends with its signal',
   (name) => {
