@@ -113,7 +113,7 @@ async function startMessaging(engine: Holdings, store: AprsStore): Promise<void>
   });
   const tracker = new DeliveryTracker({
     policy: () => retryPolicy(engine),
-    now: () => engine.now(),
+    timing,
     random: engine.random,
   });
   const queryAnswers = new QueryAnswers(engine);
@@ -122,7 +122,7 @@ async function startMessaging(engine: Holdings, store: AprsStore): Promise<void>
     hub,
     tracker,
     config: () => messagingConfig(engine),
-    now: () => engine.now(),
+    timing,
     onDirectedQuery: (query) => queryAnswers.handle(query),
   });
   engine.hub = hub;

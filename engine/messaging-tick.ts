@@ -85,7 +85,7 @@ export class MessagingTick implements MessagingTickModule {
     await engine.messaging?.tick();
     engine.modules.views.refresh();
     this.cancelWake();
-    const wait = (engine.tracker?.nextScheduledAt() ?? 0) - engine.now();
+    const wait = (engine.tracker?.nextScheduledAt() ?? 0) - engine.uptime();
     if (wait <= 0 || wait >= TICK_MS) return;
     this.cancelWake = engine.after(wait, () => engine.detach('messaging.retryWake', () => this.sendDue()));
   }

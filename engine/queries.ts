@@ -83,7 +83,8 @@ export class Queries implements QueriesModule {
     const { tracker } = this.engine;
     const message = tracker?.get(messageId);
     if (!tracker || !message) return null;
-    const { attempts, lastSentAt, nextRetryAt } = message;
+    const { attempts, lastSentAt, nextRetryAt: dueAt } = message;
+    const nextRetryAt = dueAt === null ? null : this.engine.now() + dueAt - this.engine.uptime();
     return { attempts, maxAttempts: tracker.maxAttemptsFor(message), lastSentAt, nextRetryAt };
   }
 

@@ -13,6 +13,9 @@ export interface Timing {
   clearTimeout(handle: TimerHandle): void;
 }
 
+/** For those who only look at the clocks. */
+export type Clocks = Pick<Timing, 'now' | 'uptime'>;
+
 /** What `setTimeout` gave: a number on a page, an object in Node.js. Only `clearTimeout` looks inside. */
 export type TimerHandle = unknown;
 

@@ -22,8 +22,7 @@ export class AnswerAllowance {
   /** Whether this radio may send one more answer now; one that it may send is counted. */
   take(radio: string, askedBy: AskedBy, now: number): boolean {
     const { sentAt, heldBack } = this.radios.get(radio) ?? { sentAt: [], heldBack: 0 };
-    // Either way, since a clock that was set back must not silence the radio for as long.
-    const lately = sentAt.filter((at) => Math.abs(now - at) < MINUTE_MS);
+    const lately = sentAt.filter((at) => now - at < MINUTE_MS);
     if (lately.length >= ANSWERS_PER_MINUTE[askedBy]) {
       if (heldBack === 0) this.note(radio, `sent ${lately.length} answers within a minute, holds back more`);
       this.radios.set(radio, { sentAt: lately, heldBack: heldBack + 1 });

@@ -17,7 +17,7 @@ function trackerWith(policy?: RetryPolicy) {
   const time = new DrivenTime(START);
   return {
     time,
-    tracker: new DeliveryTracker({ now: () => time.now(), random: () => 1, policy: policy && (() => policy) }),
+    tracker: new DeliveryTracker({ timing: time, random: () => 1, policy: policy && (() => policy) }),
   };
 }
 
@@ -35,7 +35,7 @@ test.each([
   tracker.markTransmitted('m', 'rf');
   const sentAt = [0];
   while (message.state !== 'failed') {
-    time.sleep(tracker.nextScheduledAt()! - time.now());
+    time.sleep(tracker.nextScheduledAt()! - time.uptime());
     if (tracker.dueForRetry().length > 0) {
       tracker.markTransmitted('m', 'rf');
       sentAt.push((time.now() - START) / 1000);
@@ -51,7 +51,7 @@ test('a station that keeps starting again sends one copy ahead of time, and no m
   const copies: number[] = [];
   let attempts = 0;
   for (let at = 0; at <= 110; at += 11) {
-    const tracker = new DeliveryTracker({ now: () => time.now(), random: () => 0 });
+    const tracker = new DeliveryTracker({ timing: time, random: () => 0 });
     const before = { state: 'transmitted', attempts, lastSentAt: START } as const;
     if (attempts === 0) tracker.track(MESSAGE);
     else tracker.resume({ ...newRecord(MESSAGE, START), ...before });

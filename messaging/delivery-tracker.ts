@@ -1,10 +1,12 @@
 import { DEFAULT_RETRY_POLICY, type RetryPolicy as RetryTimes } from '../config/message-settings';
 import { type Callsign, callsignEquals, formatCallsign, type Packet, parseCallsign, wasDigipeated } from '../core';
+import { ageOf } from '../foundation/stored-time';
+import type { Clocks } from '../foundation/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { DeliveryEvidence, DeliveryState, DeliveryVia } from '../storage';
 import { isResolved } from './delivery-status';
 
-/** A message that the station sends and follows. Times are in milliseconds since the epoch. */
+/** A message that the station sends and follows. Times are in milliseconds since the epoch, but for the next copy's. */
 export interface TrackedMessage {
   /** Of the stored message. */
   readonly id: string;
@@ -27,6 +29,7 @@ export interface TrackedMessage {
   readonly state: DeliveryState;
   /** The copies that a link has taken. */
   readonly attempts: number;
+  /** By the uptime. */
   readonly nextRetryAt: number | null;
   readonly createdAt: number;
   readonly lastSentAt: number | null;
@@ -62,7 +65,7 @@ export type DeliveryTrackerEvent =
     };
 
 interface DeliveryTrackerDeps {
-  readonly now: () => number;
+  readonly timing: Clocks;
   /** From 0 to 1. */
   readonly random: () => number;
   /** Asked at every use, so that a change of the settings holds at once. */
@@ -77,14 +80,14 @@ export const PART_SPACING_MS = 10_000;
  * itself. The records it hands out are its own and change with the message.
  */
 export class DeliveryTracker {
-  private readonly now: () => number;
+  private readonly timing: Clocks;
   private readonly random: () => number;
   private readonly policySource: () => RetryPolicy;
   private readonly records = new Map<string, LiveRecord>();
   private readonly listeners = new ListenerSet<[DeliveryTrackerEvent]>();
 
-  constructor({ now, random, policy = () => DEFAULT_RETRY_POLICY }: DeliveryTrackerDeps) {
-    this.now = now;
+  constructor({ timing, random, policy = () => DEFAULT_RETRY_POLICY }: DeliveryTrackerDeps) {
+    this.timing = timing;
     this.random = random;
     this.policySource = policy;
   }
@@ -113,7 +116,7 @@ export class DeliveryTracker {
   }
 
   track(message: MessageToTrack): TrackedMessage {
-    const record = newRecord(message, this.now());
+    const record = { ...newRecord(message, this.timing.now()), copiedAt: null };
     this.records.set(record.id, record);
     this.listeners.tell({ type: 'state-changed', message: record });
     return record;
@@ -122,7 +125,7 @@ export class DeliveryTracker {
   /** Follows a message that has a past. A numbered one is due at once, unless it was stopped or is over. */
   adopt(message: TrackedMessage): TrackedMessage {
     const isOver = isResolved(message.state) || message.cancelledAt !== null;
-    const record = { ...message, nextRetryAt: isOver ? null : this.now() };
+    const record = { ...message, nextRetryAt: isOver ? null : this.timing.uptime(), copiedAt: null };
     this.records.set(record.id, record);
     return record;
   }
@@ -134,9 +137,10 @@ export class DeliveryTracker {
   resume(message: TrackedMessage): void {
     const { nextRetryAt } = this.adopt(message);
     if (nextRetryAt === null || message.lastSentAt === null) return;
-    let dueAt = message.lastSentAt;
+    const copiedAt = this.timing.uptime() - ageOf(message.lastSentAt, this.timing.now());
+    let dueAt = copiedAt;
     for (let copy = 1; copy < message.attempts; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
-    this.records.set(message.id, { ...message, nextRetryAt: Math.max(dueAt, nextRetryAt) });
+    this.records.set(message.id, { ...message, nextRetryAt: Math.max(dueAt, nextRetryAt), copiedAt });
   }
 
   /** Counts a copy that at least one link has taken. */
@@ -145,13 +149,14 @@ export class DeliveryTracker {
     if (!record || isResolved(record.state)) return record;
     const previousState = record.state;
     record.attempts++;
-    record.lastSentAt = this.now();
+    record.lastSentAt = this.timing.now();
+    record.copiedAt = this.timing.uptime();
     if (via) record.transmittedVia = mergeVia(record.transmittedVia, via);
     if (record.state !== 'digipeated') record.state = 'transmitted';
     const isLast = record.unnumbered || record.cancelledAt !== null;
     record.nextRetryAt = isLast
       ? null
-      : record.lastSentAt + this.retryDelay(this.placeInStage(record.attempts)) + this.retryJitter();
+      : record.copiedAt + this.retryDelay(this.placeInStage(record.attempts)) + this.retryJitter();
     this.listeners.tell({ type: 'state-changed', message: record, previousState });
     return record;
   }
@@ -168,7 +173,7 @@ export class DeliveryTracker {
 
   /** The messages whose next copy is due. One that has used up its attempts fails here, after its last wait. */
   dueForRetry(): readonly TrackedMessage[] {
-    const now = this.now();
+    const now = this.timing.uptime();
     const due: TrackedMessage[] = [];
     for (const record of this.records.values()) {
       if (!isScheduled(record) || !isDue(record, now)) continue;
@@ -182,9 +187,9 @@ export class DeliveryTracker {
     return due;
   }
 
-  /** When the next message that is not due yet will be. */
+  /** When the next message that is not due yet will be, by the uptime. */
   nextScheduledAt(): number | null {
-    const now = this.now();
+    const now = this.timing.uptime();
     let next: number | null = null;
     for (const record of this.records.values()) {
       if (!isScheduled(record) || isDue(record, now)) continue;
@@ -206,16 +211,16 @@ export class DeliveryTracker {
     const { groupId, part, lastSentAt } = message;
     if (!part || groupId === undefined) return false;
     if (lastSentAt === null && part.index <= 1) return false;
-    let latest: number | null = null;
+    let latest = Number.NEGATIVE_INFINITY;
     for (const other of this.records.values()) {
       if (other.id === message.id || other.groupId !== groupId || !other.part) continue;
       if (other.lastSentAt !== null) {
-        latest = Math.max(latest ?? other.lastSentAt, other.lastSentAt);
+        latest = Math.max(latest, other.copiedAt ?? latest);
       } else if (other.cancelledAt === null && !isResolved(other.state)) {
         if (other.part.index < part.index || lastSentAt !== null) return true;
       }
     }
-    return latest !== null && Math.abs(this.now() - latest) < spacingMs;
+    return this.timing.uptime() - latest < spacingMs;
   }
 
   /** Takes from a packet what it proves about the messages: that one was repeated on the air, or answered. */
@@ -230,7 +235,7 @@ export class DeliveryTracker {
     const answer = answerOf(packet);
     if (!answer || !isAnswerTo(failed, answer, packet.frame.source)) return false;
     this.adopt(failed);
-    return this.applyEvidence(failed.id, { resolved: { state: answer.state, at: this.now(), via } });
+    return this.applyEvidence(failed.id, { resolved: { state: answer.state, at: this.timing.now(), via } });
   }
 
   /** Takes in what another device of the user heard. Unlike an answer heard here, it also mends a failed message. */
@@ -255,7 +260,7 @@ export class DeliveryTracker {
   cancel(id: string): void {
     const record = this.records.get(id);
     if (!record || isResolved(record.state) || record.cancelledAt !== null) return;
-    record.cancelledAt = this.now();
+    record.cancelledAt = this.timing.now();
     record.nextRetryAt = null;
     this.listeners.tell({ type: 'cancelled', message: record });
   }
@@ -272,7 +277,7 @@ export class DeliveryTracker {
 
   /** Forgets the messages that won't be sent again and of which nothing was heard for this long; answers how many. */
   prune(maxAgeMs: number): number {
-    const oldest = this.now() - maxAgeMs;
+    const oldest = this.timing.now() - maxAgeMs;
     const before = this.records.size;
     for (const [id, record] of this.records) {
       const { resolvedAt, cancelledAt, lastSentAt, createdAt } = record;
@@ -351,7 +356,7 @@ export class DeliveryTracker {
 
   /** Clocks of other devices may be off. */
   private heardTime(record: TrackedMessage, heardAt: number | undefined): number {
-    const now = this.now();
+    const now = this.timing.now();
     return heardAt === undefined ? now : Math.min(Math.max(heardAt, record.createdAt), now);
   }
 }
@@ -374,7 +379,10 @@ export function newRecord(message: MessageToTrack, createdAt: number): TrackedMe
   };
 }
 
-type LiveRecord = { -readonly [Field in keyof TrackedMessage]: TrackedMessage[Field] };
+type LiveRecord = { -readonly [Field in keyof TrackedMessage]: TrackedMessage[Field] } & {
+  /** When the last copy went out, by the uptime. */
+  copiedAt: number | null;
+};
 
 const WORST_FIRST: readonly DeliveryState[] = ['failed', 'rejected', 'queued', 'transmitted', 'digipeated', 'acked'];
 
@@ -382,9 +390,9 @@ function isScheduled(record: LiveRecord): record is LiveRecord & { nextRetryAt: 
   return !isResolved(record.state) && record.cancelledAt === null && !record.unnumbered && record.nextRetryAt !== null;
 }
 
-/** Its next copy is to go out. A clock that was set back since the last one must not hold it up for as long. */
-export function isDue({ nextRetryAt, lastSentAt }: TrackedMessage, now: number): boolean {
-  return nextRetryAt !== null && (nextRetryAt <= now || (lastSentAt !== null && lastSentAt > now));
+/** Its next copy is to go out. */
+export function isDue({ nextRetryAt }: TrackedMessage, uptime: number): boolean {
+  return nextRetryAt !== null && nextRetryAt <= uptime;
 }
 
 function mergeVia(known: DeliveryVia | null, via: DeliveryVia): DeliveryVia {

@@ -1,5 +1,6 @@
 import { detached } from '../foundation/detached';
 import type { TaskQueue } from '../foundation/task-queue';
+import type { Clocks } from '../foundation/timing';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore } from '../storage';
 import type { AnswerAllowance } from './answer-allowance';
@@ -13,6 +14,7 @@ export interface MessagingContext {
   readonly hub: TransportHub;
   readonly tracker: DeliveryTracker;
   readonly config: () => MessagingConfig;
+  readonly timing: Clocks;
   readonly now: () => number;
   readonly ids: MessageIdAllocator;
   readonly answers: AnswerAllowance;

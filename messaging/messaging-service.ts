@@ -1,5 +1,6 @@
 import type { Callsign, Frame } from '../core';
 import { TaskQueue } from '../foundation/task-queue';
+import type { Clocks } from '../foundation/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import type { TransportHub } from '../links/transport-hub';
 import type { AprsStore, HandledMark, HeardElsewhere, Message } from '../storage';
@@ -38,7 +39,7 @@ interface MessagingDeps {
   readonly tracker: DeliveryTracker;
   /** Asked at every step, so that a change of the settings holds at once. */
   readonly config: () => MessagingConfig;
-  readonly now: () => number;
+  readonly timing: Clocks;
   /** Told of every question to the station, once. */
   readonly onDirectedQuery?: (query: DirectedQuery) => unknown;
 }
@@ -57,11 +58,12 @@ export class MessagingService {
   private subscriptions: readonly Unsubscribe[] = [];
   private readonly heard: HeardPackets;
 
-  constructor({ store, hub, tracker, config, now, onDirectedQuery = () => {} }: MessagingDeps) {
+  constructor({ store, hub, tracker, config, timing, onDirectedQuery = () => {} }: MessagingDeps) {
+    const now = () => timing.now();
     const ids = new MessageIdAllocator(store.settings, now);
     const emit = (event: MessagingEvent) => this.listeners.tell(event);
     const answers = new AnswerAllowance((radio) => hub.nameOf(radio));
-    this.context = { store, hub, tracker, config, now, ids, answers, writes: new TaskQueue(), emit };
+    this.context = { store, hub, tracker, config, timing, now, ids, answers, writes: new TaskQueue(), emit };
     const transmitter = new Transmitter(this.context);
     this.sender = new Sender(this.context, transmitter);
     this.retrier = new Retrier(this.context, transmitter);

@@ -93,7 +93,7 @@ export class Receiver {
     if (!isToAcknowledge && !fromCapture) this.answered.delete(dedupKey(frame));
     if (!inbound) return;
     const { message, isNew } = inbound;
-    if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own, receivedAt), meta);
+    if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own), meta);
     if (isNew && !fromCapture && message.text.startsWith('?')) {
       void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
     }
@@ -200,7 +200,8 @@ export class Receiver {
     return accepted.length > 0;
   }
 
-  private remember(frame: Frame, packet: Packet, own: string, seenAt: number): AnsweredMessage {
+  private remember(frame: Frame, packet: Packet, own: string): AnsweredMessage {
+    const seenAt = this.context.timing.uptime();
     for (const [key, entry] of this.answered) {
       if (seenAt - entry.seenAt > ANSWERED_MEMORY_MS) this.answered.delete(key);
     }
@@ -212,10 +213,11 @@ export class Receiver {
     return entry;
   }
 
-  private async answer(entry: AnsweredMessage, { receivedAt: at, isLocalRF }: FrameMeta): Promise<void> {
+  private async answer(entry: AnsweredMessage, { isLocalRF }: FrameMeta): Promise<void> {
+    const at = this.context.timing.uptime();
     if (!acknowledgeFor(this.context.config(), entry.own)) return;
     const isOwedByRadio = isLocalRF && entry.heldBack;
-    if (!isOwedByRadio && entry.ackedAt !== null && Math.abs(at - entry.ackedAt) < ACK_REPEAT_GAP_MS) return;
+    if (!isOwedByRadio && entry.ackedAt !== null && at - entry.ackedAt < ACK_REPEAT_GAP_MS) return;
     const { accepted, heldBack } = await this.acknowledge(entry.packet, entry.own, isLocalRF ? 'radio' : 'internet');
     if (accepted.length > 0) entry.ackedAt = at;
     entry.heldBack = heldBack;

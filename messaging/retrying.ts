@@ -120,13 +120,13 @@ export class Retrier {
   }
 
   private async tickOnce(): Promise<TickResult> {
-    const { tracker, now } = this.context;
+    const { tracker, timing } = this.context;
     let retried = 0;
     let sent = 0;
     for (const message of tracker.dueForRetry()) {
       const current = await this.unlessHeld(message);
       // While the store was asked, the message may have been answered or stopped.
-      if (!current || !isDue(current, now())) continue;
+      if (!current || !isDue(current, timing.uptime())) continue;
       retried++;
       if (await this.transmitter.transmit(current)) sent++;
     }
@@ -140,9 +140,9 @@ export class Retrier {
   }
 
   private forgetFinished(): void {
-    const { tracker, now } = this.context;
-    if (now() - this.forgotAt < FORGET_EVERY_MS) return;
-    this.forgotAt = now();
+    const { tracker, timing } = this.context;
+    if (timing.uptime() - this.forgotAt < FORGET_EVERY_MS) return;
+    this.forgotAt = timing.uptime();
     // Behind the writes that are still to store how these messages ended.
     writeLater(this.context, async () => tracker.prune(KEEP_FINISHED_MS));
   }

@@ -68,12 +68,11 @@ export class StationQueryGate {
 
   /** Asking counts as answering, whatever becomes of the answer. */
   shouldRespond(kind: QueryKind, sender: string, now: number): boolean {
-    // A clock that was set back must not keep the station silent for as long.
     for (const [key, at] of this.lastBySender) {
-      if (Math.abs(now - at) >= SAME_ANSWER_EVERY_MS) this.lastBySender.delete(key);
+      if (now - at >= SAME_ANSWER_EVERY_MS) this.lastBySender.delete(key);
     }
     const key = `${kind} ${sender}`;
-    if (Math.abs(now - this.lastResponseAt) < ANSWER_EVERY_MS || this.lastBySender.has(key)) return false;
+    if (now - this.lastResponseAt < ANSWER_EVERY_MS || this.lastBySender.has(key)) return false;
     this.lastBySender.set(key, now);
     this.lastResponseAt = now;
     return true;

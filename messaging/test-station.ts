@@ -20,15 +20,14 @@ export interface TestStationOptions {
 /** For tests: what the engine builds around the messaging service, running. */
 export async function startStation(options: TestStationOptions) {
   const { store, time, links, policy, random = () => 0 } = options;
-  const now = () => time.now();
   const hub = new TransportHub({ timing: time });
   for (const link of links) hub.add(link);
   await hub.connectAll();
-  const tracker = new DeliveryTracker({ now, random, policy: policy && (() => policy) });
+  const tracker = new DeliveryTracker({ timing: time, random, policy: policy && (() => policy) });
   const config = { identity: parseCallsign(options.callsign)!, path: ['WIDE1-1'], tocall: 'APZ001', ...options.config };
   const queries: DirectedQuery[] = [];
   const onDirectedQuery = (query: DirectedQuery) => queries.push(query);
-  const messaging = new MessagingService({ store, hub, tracker, config: () => config, now, onDirectedQuery });
+  const messaging = new MessagingService({ store, hub, tracker, config: () => config, timing: time, onDirectedQuery });
   const events: MessagingEvent[] = [];
   messaging.onEvent((event) => events.push(event));
   await messaging.start();

@@ -81,7 +81,7 @@ export interface AnswerOutcome extends SendOutcome {
 
 /** Sends what the station answers by itself, and does not repeat: an acknowledgement, or the answer to a query. */
 export async function sendOnce(
-  { hub, config, now, answers }: MessagingContext,
+  { hub, config, timing, answers }: MessagingContext,
   source: Callsign,
   payload: string,
   askedBy: AskedBy,
@@ -90,7 +90,7 @@ export async function sendOnce(
   const frame = buildFrame(current, source, payload);
   let heldBack = false;
   const mayUse = ({ id, capabilities }: Transport) => {
-    const isAllowed = !capabilities.isLocalRF || answers.take(id, askedBy, now());
+    const isAllowed = !capabilities.isLocalRF || answers.take(id, askedBy, timing.uptime());
     heldBack ||= !isAllowed;
     return isAllowed;
   };

@@ -54,7 +54,7 @@ export class Witness {
   }
 
   private newWitness(): DeliveryTracker {
-    const tracker = new DeliveryTracker({ now: this.context.now, random: () => 0 });
+    const tracker = new DeliveryTracker({ timing: this.context.timing, random: () => 0 });
     tracker.onEvent((event) => this.record(event));
     return tracker;
   }

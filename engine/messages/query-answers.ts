@@ -58,7 +58,7 @@ export class QueryAnswers {
       igateRunning: modules.runtimes.igate?.running === true,
     });
     if (declined) return { outcome: declined };
-    if (!this.gate.shouldRespond(kind, formatCallsign(query.from), this.engine.now())) {
+    if (!this.gate.shouldRespond(kind, formatCallsign(query.from), this.engine.uptime())) {
       return { outcome: 'rate-limited' };
     }
     const problem = await this.answer(query, kind, status);
