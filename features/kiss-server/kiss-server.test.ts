@@ -1,4 +1,5 @@
 import { connect } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { APP_TOCALL } from '../../config/app-tocall';
 import { DEFAULT_KISS_SERVER, type KissServerSettings } from '../../config/kiss-server-settings';
@@ -28,7 +29,7 @@ async function startServer(settings: Partial<KissServerSettings> = {}): Promise<
 
 /** Another program, which takes the station for its TNC. */
 async function connectProgram(station: DrivenStation) {
-  const tnc = new KissTransport('tnc', () => nodeByteStream(station.app.kissServer.port), { timing: station.time });
+  const tnc = new KissTransport('program', () => nodeByteStream(station.app.kissServer.port), { timing: station.time });
   const heard: string[] = [];
   tnc.onFrame(({ raw }) => heard.push(raw));
   tnc.onLinkFrame(({ type }) => heard.push(type));
@@ -104,9 +105,25 @@ test('a program holds a connected-mode session, which stays on the radio that he
 test('of what a program sends without end, no more waits than the radio can send in minutes', async () => {
   const station = await startServer();
   const { tnc } = await connectProgram(station);
-  const frame = frameOf('Q0OWN>APRS,RFONLY:>again');
-  await Promise.all(Array.from({ length: 5000 }, () => tnc.send(frame)));
+  await Promise.all(Array.from({ length: 5000 }, (_, number) => tnc.send(frameOf(`Q0OWN>APRS,RFONLY:>${number}`))));
   await until(() => (station.app.kissServer.clients[0]?.refused ?? 0) > 0);
+});
+
+test('a channel that leads to the station’s own port does not keep the radio transmitting', async () => {
+  const station = await startServer();
+  const { tnc } = await connectProgram(station);
+  const { hub, modules } = station.engine.holdings;
+  hub?.add(tnc);
+  const client = () => modules.runtimes.kissServer!.state.clients[0]!;
+  await tnc.send(frameOf('Q0OWN>APRS:>round and round'));
+  await tnc.sendLinkFrame(linkFrame('Q0OWN-1', 'Q9BBS', 0x3f));
+  await until(() => client().refused === 2);
+  expect(station.radio.transmissions).toHaveLength(6);
+
+  station.radio.hear('Q1ABC>APRS:>heard');
+  await until(() => client().heard > 0);
+  await wait(100);
+  expect(client().heard).toBeLessThan(10);
 });
 
 test('a web page can’t have its browser transmit', async () => {

@@ -34,6 +34,7 @@ import type { listenTcp, TcpClient } from '../../links/tcp-server';
 import type { FrameMeta, Provenance, Transport } from '../../links/transport';
 import { canSend, isTaken, withNewest } from '../igate/gateway-links';
 import { isThirdParty, wrapThirdParty } from '../igate/third-party';
+import { CirclingFrames } from './circling-frames';
 import { OpenPort } from './open-port';
 import { KissProgram } from './program';
 import { ProgramSessions } from './program-sessions';
@@ -53,6 +54,7 @@ export class KissServer implements KissServerRuntime {
   private readonly port: OpenPort;
   private readonly sessions: ProgramSessions;
   private readonly programs = new Map<string, KissProgram>();
+  private readonly circling = { toPrograms: new CirclingFrames(), fromPrograms: new CirclingFrames() };
 
   private options: Options | null = null;
   private counters: KissServerCounters = EMPTY_KISS_SERVER_COUNTERS;
@@ -170,6 +172,7 @@ export class KissServer implements KissServerRuntime {
   }
 
   private passBytes(ax25: Uint8Array): void {
+    if (this.circling.toPrograms.notice(ax25, this.now())) return;
     const bytes = kissEncode(ax25);
     for (const program of this.programs.values()) program.pass(bytes);
     this.count('heard');
@@ -194,6 +197,10 @@ export class KissServer implements KissServerRuntime {
       program.noteOnce('settings', 'sent TNC settings, which are ignored: each channel keeps its own');
       return;
     }
+    if (this.circling.fromPrograms.notice(data, this.now())) {
+      this.drop(program, 'circling', 'brings back what has just gone out: a channel seems to lead to this port');
+      return;
+    }
     const packet = ax25ToFrame(data);
     if (packet.ok) {
       this.queue(program, () => this.transmit(program, packet.value));
@@ -210,9 +217,13 @@ export class KissServer implements KissServerRuntime {
 
   private queue(program: KissProgram, transmit: () => Promise<void>): void {
     if (program.queued(transmit)) return;
+    this.drop(program, 'too-fast', 'sends faster than the channels can: frames are dropped while too many wait');
+  }
+
+  private drop(program: KissProgram, key: string, text: string): void {
     program.refused += 1;
     this.count('refused');
-    program.noteOnce('too-fast', 'sends faster than the channels can: frames are dropped while too many wait');
+    program.noteOnce(key, text);
     this.scheduleRepaint();
   }
 
