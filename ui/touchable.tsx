@@ -2,6 +2,7 @@ import { type ReactNode, type Ref, useState } from 'react';
 import type { GestureResponderEvent, PressableProps, StyleProp, View, ViewStyle } from 'react-native';
 import { pointer } from '../native/pointer';
 import { PressView } from '../native/press-view';
+import type { PressViewProps } from '../native/press-view/api';
 import { motionOn } from './motion';
 import { useTheme } from './theme';
 
@@ -12,7 +13,9 @@ interface PressState {
   readonly pressed: boolean;
 }
 
-export interface TouchableProps extends Omit<PressableProps, 'children' | 'style'> {
+export interface TouchableProps
+  extends Omit<PressableProps, 'children' | 'style'>,
+    Pick<PressViewProps, 'onAssistedPress'> {
   readonly ref?: Ref<View>;
   readonly style?: StyleProp<ViewStyle> | ((state: PressState) => StyleProp<ViewStyle>);
   readonly children?: ReactNode | ((state: PressState) => ReactNode);

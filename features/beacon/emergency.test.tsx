@@ -48,14 +48,37 @@ test('only a button that was held for three seconds arms, and not for long', asy
   button(HOLD);
 });
 
-test('a screen reader, which presses without touching, arms at once, and a second button still has to be pressed', async () => {
+const MOUSE = { pointerType: 'mouse', isPrimary: true, button: 0, clientX: 100, clientY: 20 };
+
+test.each([
+  ['a click alone', async () => press(HOLD)],
+  ['the events of a mouse without force', async () => act(async () => click({ ...MOUSE, pressure: 0 }))],
+])('a screen reader, which sends %s, arms at once, and a second button still has to be pressed', async (_, ask) => {
   const activateEmergency = vi.fn(async () => null);
   showConfigured(<EmergencyScreen />, {}, { activateEmergency });
-  await press(HOLD);
+  await ask();
+  await later(200);
   expect(activateEmergency).not.toHaveBeenCalled();
   await press(START);
   expect(activateEmergency).toHaveBeenCalledOnce();
 });
+
+test('a short click arms nothing, nor does a mouse that flicks over the button', async () => {
+  showConfigured(<EmergencyScreen />, {});
+  for (const clientX of [100, 140]) {
+    await act(async () => click({ ...MOUSE, pressure: 0.5 }, clientX));
+    await later(3000);
+    button(HOLD);
+  }
+});
+
+function click(down: PointerEventInit, clientX = down.clientX): void {
+  const target = button(HOLD);
+  fireEvent.pointerDown(target, down);
+  fireEvent.pointerMove(target, { ...down, clientX });
+  fireEvent.pointerUp(target, { ...down, clientX, pressure: 0 });
+  fireEvent.click(target, { ...down, clientX, detail: 1 });
+}
 
 test('the end of the long press neither starts an emergency nor cancels it', async () => {
   const activateEmergency = vi.fn(async () => null);
@@ -65,8 +88,7 @@ test('the end of the long press neither starts an emergency nor cancels it', asy
   await later(3100);
   await act(async () => fireEvent.pointerUp(button(ARMED), finger));
   // Where the page has moved meanwhile, a browser gives the click to what is under the finger now.
-  await press(ARMED);
-  await press(START);
+  for (const name of [ARMED, START]) await act(async () => fireEvent.click(button(name), { ...finger, detail: 1 }));
   expect(activateEmergency).not.toHaveBeenCalled();
   await later(300);
   await press(START);

@@ -30,7 +30,6 @@ export function HoldButton(props: HoldButtonProps) {
   const [fill] = useState(() => new Animated.Value(0));
   const [holding, setHolding] = useState(false);
   const isArmingPress = useRef(false);
-  const wasTouched = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
@@ -44,7 +43,6 @@ export function HoldButton(props: HoldButtonProps) {
   }
 
   function beginHold() {
-    wasTouched.current = true;
     if (armed) return;
     isArmingPress.current = false;
     setHolding(true);
@@ -68,15 +66,9 @@ export function HoldButton(props: HoldButtonProps) {
     });
   }
 
-  function press() {
-    const touched = wasTouched.current;
-    wasTouched.current = false;
-    if (armed) {
-      if (!isArmingPress.current) onCancel();
-      return;
-    }
-    // Screen readers press a button without touching it, and can't hold it. They have read out what it does.
-    if (touched) return;
+  function assistedPress() {
+    if (armed) return onCancel();
+    // Whoever can't hold a button has had it read out what it does.
     onArm();
     onLetGo();
   }
@@ -94,7 +86,8 @@ export function HoldButton(props: HoldButtonProps) {
       pressRetentionOffset={40}
       onPressIn={beginHold}
       onPressOut={pressOut}
-      onPress={press}
+      onPress={() => armed && !isArmingPress.current && onCancel()}
+      onAssistedPress={assistedPress}
       style={[shared.wideButton, styles.button, !armed && styles.alarm]}
     >
       <Animated.View

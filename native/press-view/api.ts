@@ -9,6 +9,8 @@ export interface PressViewProps extends Omit<PressableProps, 'children' | 'style
   readonly pressDelay: number;
   /** The view springs to this scale whenever it changes. */
   readonly scale: number;
+  /** Takes the press of a screen reader or another aid, which touches nothing and can't hold, in place of `onPress`. */
+  readonly onAssistedPress?: () => void;
 }
 
 /** The pressable under every button and row. */

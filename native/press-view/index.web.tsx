@@ -36,6 +36,7 @@ export const PressView: PressViewComponent = ({
   hitSlop,
   focusable = true,
   onPress,
+  onAssistedPress,
   onLongPress,
   delayLongPress = LONG_PRESS_MS,
   onPressIn,
@@ -45,7 +46,16 @@ export const PressView: PressViewComponent = ({
 }) => {
   const element = useRef<HTMLElement & View>(null);
   const [press] = useState(() => new Press());
-  press.reactions = { pressDelay, disabled, onPress, onLongPress, delayLongPress, onPressIn, onPressOut };
+  press.reactions = {
+    pressDelay,
+    disabled,
+    onPress,
+    onAssistedPress,
+    onLongPress,
+    delayLongPress,
+    onPressIn,
+    onPressOut,
+  };
   press.onContextMenu = (rest as MenuProps).onContextMenu;
 
   useImperativeHandle(ref, () => element.current as View, []);
@@ -97,7 +107,14 @@ interface MenuProps {
 
 type Reactions = Pick<
   PressViewProps,
-  'pressDelay' | 'disabled' | 'onPress' | 'onLongPress' | 'delayLongPress' | 'onPressIn' | 'onPressOut'
+  | 'pressDelay'
+  | 'disabled'
+  | 'onPress'
+  | 'onAssistedPress'
+  | 'onLongPress'
+  | 'delayLongPress'
+  | 'onPressIn'
+  | 'onPressOut'
 >;
 
 /** Presses that an inner control has taken: the controls around it stay as they are. */
@@ -112,6 +129,7 @@ class Press {
   private shownSince: number | null = null;
   private handledLong = false;
   private moved = false;
+  private isWeightless = false;
   private showTimer: ReturnType<typeof setTimeout> | undefined;
   private longTimer: ReturnType<typeof setTimeout> | undefined;
   private hideTimer: ReturnType<typeof setTimeout> | undefined;
@@ -122,6 +140,7 @@ class Press {
       taken.add(event.nativeEvent);
       const { disabled, pressDelay, delayLongPress } = this.reactions;
       if (disabled || event.button !== 0 || !event.isPrimary) return;
+      this.isWeightless = event.pointerType === 'mouse' && event.pressure === 0;
       this.cancel();
       this.start = { x: event.clientX, y: event.clientY };
       this.moved = false;
@@ -151,7 +170,9 @@ class Press {
     onPointerCancel: (event: PointerEvent) => this.leave(event),
     onPointerLeave: (event: PointerEvent) => this.leave(event),
     onClick: (event: MouseEvent) => {
-      const { disabled, onPress } = this.reactions;
+      const { disabled, onPress, onAssistedPress } = this.reactions;
+      // Screen readers send a click alone, or with it the events of a mouse that presses with no force.
+      const isAssisted = event.detail === 0 || this.isWeightless;
       const selectedText = this.moved && window.getSelection()?.type === 'Range';
       const dealtWith = disabled || this.handledLong || selectedText;
       this.handledLong = false;
@@ -159,6 +180,7 @@ class Press {
       if (!dealtWith && !onPress) return;
       event.stopPropagation();
       if (dealtWith) event.preventDefault();
+      else if (isAssisted && onAssistedPress) onAssistedPress();
       else onPress?.(asTouch(event));
     },
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
