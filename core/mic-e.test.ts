@@ -74,7 +74,9 @@ const HEADER = '`(_fn"O>/';
 
 test.each([
   ['an altitude', '`"4{}hello', { comment: 'hello', altitude: 100 }],
+  ['the type of a radio and an altitude', ']"4{}hello=', { comment: ']hello=', altitude: 100 }],
   ['a brace too early for an altitude', 'a}bc', { comment: 'a}bc' }],
+  ['a brace in the comment', '`on {146.52} today', { comment: 'on {146.52} today' }],
   ['channels of telemetry', '`12Ef \r', { comment: '' }],
   ['the same digits behind an old fix', "'12Ef", { comment: '12Ef' }],
   ['a feet altitude, which Mic-E does not have', '`/A=001234', { comment: '/A=001234' }],
@@ -83,6 +85,21 @@ test.each([
   const report = read('S3RUVT', HEADER + rest);
   expect(report?.comment).toBe(comment);
   expect(report?.courseSpeed.altitude).toBe(altitude);
+});
+
+test('no comment of our own can be taken for an altitude', () => {
+  const options: MicEOptions = {
+    latitude: 0,
+    longitude: 0,
+    status: 'Off Duty',
+    symbol: CAR,
+    comment: 'QRV}net {146.52}',
+  };
+  expect(sentAndRead(options)?.comment).toBe('QRV }net {146.52 }');
+  expect(sentAndRead({ ...options, altitudeMetres: 5 })).toMatchObject({
+    courseSpeed: { altitude: 5 },
+    comment: options.comment,
+  });
 });
 
 test('custom statuses have their own letters', () => {

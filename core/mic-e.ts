@@ -76,6 +76,8 @@ const CUSTOM_STATUSES: readonly MicEStatus[] = [
 const DESTINATION_CHARACTERS = destinationCharacters();
 /** Five channels of two hex digits behind an old fix, two behind a current one. */
 const TELEMETRY = /^(?:'[0-9A-Fa-f]{10}|`[0-9A-Fa-f]{4})[ \t\r\n]*$/;
+/** Some radios put the character that tells their type in front of the altitude. */
+const ALTITUDE = /^([ >\]]?)([!-{]{3})\}/;
 
 export function isMicE(payload: string): boolean {
   return payload !== '' && IDENTIFIERS.includes(payload[0]!);
@@ -144,8 +146,7 @@ export function encodeMicE(options: MicEOptions): EncodedMicE | null {
     symbol.code,
     symbol.table,
     messagingCapable ? CURRENT_FIX : OLD_FIX,
-    altitude === null ? '' : `${altitude}}`,
-    utf8Encode(comment),
+    altitude === null ? withoutAltitude(utf8Encode(comment)) : `${altitude}}${utf8Encode(comment)}`,
   ];
   return { destination: destination.join(''), payload: payload.join('') };
 }
@@ -215,10 +216,15 @@ function withoutTelemetry(text: string): string {
 }
 
 function parseMicEAltitude(text: string): { readonly altitude?: number; readonly rest: string } {
-  const end = text.indexOf('}');
-  const value = end < ALTITUDE_DIGITS ? null : decodeBase91(text.slice(end - ALTITUDE_DIGITS, end));
-  if (value === null) return { rest: text };
-  return { altitude: value - ALTITUDE_OFFSET, rest: text.slice(0, end - ALTITUDE_DIGITS) + text.slice(end + 1) };
+  const match = ALTITUDE.exec(text);
+  const value = match && decodeBase91(match[2]!);
+  if (!match || value === null) return { rest: text };
+  return { altitude: value - ALTITUDE_OFFSET, rest: match[1]! + text.slice(match[0].length) };
+}
+
+/** Some programs take any three characters in front of a brace for an altitude, so a blank parts them. */
+function withoutAltitude(comment: string): string {
+  return comment.replace(/([!-{]{3})\}/g, '$1 }');
 }
 
 function encodeLongitudeBytes(longitude: number, ambiguity: number): { bytes: readonly number[]; offset: boolean } {

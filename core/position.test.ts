@@ -90,6 +90,7 @@ test('writes coordinates', () => {
 test.each([
   [{}, '=4903.50N/07201.75W-'],
   [{ messagingCapable: false, comment: 'Grüße' }, '!4903.50N/07201.75W-Gr\xc3\xbc\xc3\x9fe'],
+  [{ comment: '144/430 MHz' }, '=4903.50N/07201.75W- 144/430 MHz'],
   [{ courseSpeed: { course: 0, speed: 1200 } }, '=4903.50N/07201.75W-360/999'],
   [{ courseSpeed: { course: 88, speed: 36 }, phg: '5132' }, '=4903.50N/07201.75W-PHG5132'],
   [{ courseSpeed: { course: 88, speed: 36.4 }, phg: '513' }, '=4903.50N/07201.75W-088/036'],

@@ -212,7 +212,8 @@ function encodePositionFields(options: Omit<PositionReportOptions, 'messagingCap
   const { latitude, longitude, ambiguity, symbol, courseSpeed, comment = '' } = options;
   const place =
     encodeLatitude(latitude, ambiguity) + symbol.table + encodeLongitude(longitude, ambiguity) + symbol.code;
-  return place + dataExtension(options) + withAltitude(comment, courseSpeed?.altitude);
+  const text = withAltitude(comment, courseSpeed?.altitude);
+  return place + (dataExtension(options) || separator(text)) + text;
 }
 
 function dataExtension({ phg, courseSpeed }: Pick<PositionReportOptions, 'phg' | 'courseSpeed'>): string {
@@ -221,6 +222,11 @@ function dataExtension({ phg, courseSpeed }: Pick<PositionReportOptions, 'phg' |
   const course = Math.round(courseSpeed.course) % 360 || 360;
   const speed = Math.min(Math.round(courseSpeed.speed), 999);
   return `${String(course).padStart(3, '0')}/${String(speed).padStart(3, '0')}`;
+}
+
+/** "144/430 MHz" right behind a position is a car at 430 knots. */
+function separator(comment: string): string {
+  return /^[0-9]{3}\/[0-9]{3}/.test(comment) ? ' ' : '';
 }
 
 function withAltitude(comment: string, metres: number | undefined): string {
