@@ -19,6 +19,9 @@ const SAME_TONE_HZ = 30;
 
 /** What is less like Morse code is speech, data or noise, and not shown; nor followed for longer than this. */
 const LEAST_LIKENESS = 20;
+/** "K" or "R" alone is no more than this, and believed from somebody who answers on the pitch of a recent over. */
+const LEAST_LIKENESS_IN_ANSWER = 8;
+const RECENT_SECONDS = 20;
 const PATIENCE_SECONDS = 8;
 const PATIENCE_BEFORE_OTHERS = 3;
 
@@ -78,6 +81,8 @@ export class MorseDecoder {
   private readonly recent: Float32Array;
   private unread = 0;
   private followed: Followed | null = null;
+  /** Of the last station that has paused. */
+  private lastOver = { pitchHz: 0, endedAt: 0 };
   private now = 0;
   private nextLook = 0;
   private overs = 0;
@@ -151,6 +156,7 @@ export class MorseDecoder {
       followed.over === null && this.now - followed.since > (isOther ? PATIENCE_BEFORE_OTHERS : PATIENCE_SECONDS);
     if (!isOver && !isHopeless) return;
     if (isOver) this.tell(followed, true);
+    if (followed.over) this.lastOver = { pitchHz: followed.pitchHz, endedAt: this.now };
     this.unread = isOver ? silence * this.decimator.rate : 0;
     this.followed = null;
   }
@@ -159,7 +165,8 @@ export class MorseDecoder {
   private tell(followed: Followed, isOver: boolean): number {
     const { text, wpm, silence, likeness } = followed.reader.read();
     const { over, since, pitchHz } = followed;
-    const isMorse = over !== null || (likeness > LEAST_LIKENESS && HAS_DOTS.test(text) && HAS_DASHES.test(text));
+    const least = this.isAnswer(followed) ? LEAST_LIKENESS_IN_ANSWER : LEAST_LIKENESS;
+    const isMorse = over !== null || (likeness > least && HAS_DOTS.test(text) && HAS_DASHES.test(text));
     if (isMorse && (isOver || text !== over?.text)) {
       const number = over?.number ?? ++this.overs;
       followed.over = { number, text, isOver, startedAt: since, pitchHz, wpm };
@@ -167,6 +174,11 @@ export class MorseDecoder {
       if (!isOver && text.length > LONGEST_TEXT) this.beginNextPart(followed, followed.over);
     }
     return silence;
+  }
+
+  private isAnswer({ pitchHz, since }: Followed): boolean {
+    const { lastOver } = this;
+    return since - lastOver.endedAt < RECENT_SECONDS && Math.abs(pitchHz - lastOver.pitchHz) < SAME_TONE_HZ;
   }
 
   private beginNextPart(followed: Followed, over: MorseOver): void {

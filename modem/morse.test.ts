@@ -61,6 +61,13 @@ test('stations that answer each other have an over each, or share one on the sam
   expect(answered(705)).toEqual([`${CALL} ${answer}`]);
 });
 
+test('a single letter is read where somebody has just sent, and nowhere else', () => {
+  const pause = new Int16Array(5 * RATE);
+  const sounds = [keyed('K', 20, 700), pause, keyed(CALL, 20, 700), pause, keyed('R', 20, 710)];
+  const sound = Int16Array.from(sounds.flatMap((part) => [...part]));
+  expect(read(overTheAir(sound, RATE, { signalToNoise: 10 }))).toEqual([CALL, 'R']);
+});
+
 test('a station that never pauses is read in parts, without losing a letter', () => {
   const text = Array.from({ length: 32 }, (_, i) => `VVV DE N0CALL/B ${i}`).join(' ');
   const parts = read(keyed(text, 50, 700));
