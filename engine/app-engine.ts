@@ -60,8 +60,8 @@ import type { ViewFilter } from './view-filter';
 
 /**
  * The station as screens see it: what `useEngine` gives. Its state changes, its operations keep their identity until the
- * window has lost its station and attached again. An operation that comes too early answers its empty result or a problem
- * text instead of failing.
+ * window has lost its station and attached again. One that comes too early waits until the station is up, and fails with the
+ * reason if it can't start.
  */
 export interface AppEngine extends EngineState, DerivedState, EngineOperations, WindowOperations {}
 

@@ -40,7 +40,7 @@ export async function boot(engine: Holdings, store: AprsStore): Promise<void> {
     await step(engine, store);
   }
   if (engine.stopped.aborted) return;
-  engine.publish({ ready: true });
+  engine.comeUp();
   for (const module of Object.values(engine.modules)) module.start?.();
   startUpkeep(engine);
   await engine.modules.configuration.rebuildLinks(engine.config);
@@ -184,7 +184,6 @@ async function buildServices(engine: Holdings, store: AprsStore): Promise<void> 
 
 async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
   const { features, modules, background, hub } = engine;
-  if (!hub) return;
   const beacons = features.beacons({
     hub,
     timing: engine.timing,

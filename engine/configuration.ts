@@ -44,7 +44,7 @@ export class Configuration implements ConfigurationModule {
   async updateConfig(change: ConfigChange, { fromOtherDevice = false }: ChangeOrigin = {}): Promise<void> {
     const { store } = this.engine;
     const previous = this.engine.config;
-    const patch = store && patchOf(change, previous);
+    const patch = patchOf(change, previous);
     if (!patch) return;
     const next = patchedConfig(previous, patch);
     this.engine.publishConfig(next);
@@ -132,14 +132,14 @@ export class Configuration implements ConfigurationModule {
   /** Also those that had not even a position or a callsign so far, and may have got it now. */
   private restartBeacons(options: { readonly prompt: boolean }): void {
     const { beacons, config } = this.engine;
-    if (beacons && (beacons.isRunning || config.beaconing))
+    if (beacons.isRunning || config.beaconing)
       this.engine.detach('engine.beaconsChanged', () => beacons.start(options));
   }
 
   private async applyToLinks({ config, force }: LinkRequest): Promise<void> {
     const { engine } = this;
     const { hub, stopped, modules } = engine;
-    if (!hub || stopped.aborted) return;
+    if (stopped.aborted) return;
     if (force) {
       await hub.closeAll();
       for (const { id } of hub.list()) hub.remove(id);

@@ -5,14 +5,14 @@ export function introduceToCrashReports(engine: Holdings): void {
   const { reports } = engine.features;
   reports.setCrashAuthHeaders(() => engine.installIdentity?.authHeaders() ?? {});
   reports.setCrashContextProvider(() => {
-    const { config, hub, store, threads } = engine;
+    const { config, threads, soFar } = engine;
     return {
       callsignSet: String(config.callsign.trim() !== ''),
-      transports: listed((hub?.list() ?? []).map(({ id, state }) => `${id}:${state}`)),
+      transports: listed((soFar.hub?.list() ?? []).map(({ id, state }) => `${id}:${state}`)),
       channels: listed(config.channels.filter(({ enabled }) => enabled).map(({ type }) => type)),
       backgroundRunning: String(config.backgroundRunning),
       threads: String(threads.get().threads.length),
-      storeOpen: String(store !== null),
+      storeOpen: String(soFar.store !== undefined),
     };
   });
 }

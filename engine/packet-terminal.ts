@@ -14,7 +14,7 @@ export function runPacketTerminal(
 ): (() => void) | null {
   const { hub, modules } = engine;
   const { create } = engine.features.packetTerminal;
-  if (!hub || !create) return null;
+  if (!create) return null;
   let runtime: PacketTerminal | null = null;
   let ids = 0;
 
@@ -30,7 +30,7 @@ export function runPacketTerminal(
     onChange: show,
     note: (text) => noteApp('packet', text),
     channelName: (id) => channelName(engine, id),
-    newId: () => `pk:${engine.store?.installId ?? 'local'}:${engine.now().toString(36)}:${++ids}`,
+    newId: () => `pk:${engine.store.installId}:${engine.now().toString(36)}:${++ids}`,
     keep: (transcript) => modules.packetSessions.keepTranscript(transcript),
     heldByProgram: (callsign) => modules.runtimes.kissServer?.speaksFor(callsign) ?? false,
     onCall: (event) => tellOfCall(engine, event),
@@ -70,7 +70,7 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
   const { modules } = engine;
   const writes = new TaskQueue();
   const file = (step: string, write: (store: AprsStore) => Promise<unknown>) => {
-    engine.detach(`packet.${step}`, () => writes.run(async () => engine.store && write(engine.store)));
+    engine.detach(`packet.${step}`, () => writes.run(() => write(engine.store)));
   };
 
   file('unfinished', async ({ messages }) => {

@@ -15,7 +15,7 @@ export function runRadioFiles(
 ): (() => void) | null {
   const { hub, notifications, background } = engine;
   const feature = engine.features.radioFiles;
-  if (!hub || !feature) return null;
+  if (!feature) return null;
   const over = new AbortController();
   /** The offers that have a notification. */
   const offered = new Set<string>();

@@ -43,14 +43,13 @@ export function startUpkeep(engine: Holdings): void {
 /** The lists of addresses that the back-end may change; each that is too old is fetched again. */
 export async function updateLinkLists(engine: Holdings): Promise<void> {
   const { socialLinks, stationLookups, forumLinks } = engine;
-  const update = async (list: LinkList | null) => list?.isStale(engine.now()) && (await list.update(engine.now()));
+  const update = async (list: LinkList) => list.isStale(engine.now()) && (await list.update(engine.now()));
   const [hasNewLinks] = await Promise.all([update(socialLinks), update(stationLookups), update(forumLinks)]);
-  if (hasNewLinks && socialLinks) engine.publish({ socialLinks: socialLinks.links });
+  if (hasNewLinks) engine.publish({ socialLinks: socialLinks.links });
 }
 
 function switchMessageGroups(engine: Holdings, on: boolean): void {
   const { store, modules, config } = engine;
-  if (!store) return;
   modules.configuration.primeStore(store, config);
   modules.serverFilter.keepBuddies();
   modules.configuration.openGroupRooms(store);

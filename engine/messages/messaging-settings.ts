@@ -27,8 +27,7 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
     numberMessages: (to) =>
       config.messageIdMode !== 'none' ||
       registry.byCallsign(formatCallsign(to)).some(({ id }) => id === WINLINK_SERVICE),
-    sendPolicy: (message) =>
-      hub ? sendTargetOf({ config, registry, services: features.services, links: hub }, message) : 'all',
+    sendPolicy: (message) => sendTargetOf({ config, registry, services: features.services, links: hub }, message),
     ackPolicy: routeAckPolicy(config.messageRoute),
     sendVia: (to) => sendViaOf(config, to),
     acknowledgeAs: (own) => acknowledgesAs(config, own),

@@ -37,7 +37,6 @@ export function answerNotifications(engine: Holdings): void {
 
 async function reply(engine: Holdings, threadId: string, typed: string): Promise<void> {
   const { store, config, modules } = engine;
-  if (!store) return;
   const { groupStationSsids } = config;
   const refused = (why: string) => noteApp('message', `reply from the notification of ${threadId} not sent: ${why}`);
   try {

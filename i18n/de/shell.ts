@@ -209,14 +209,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'über Funk gehört',
   'a11y.heard.internet': 'über das Internet gehört',
   'a11y.heard.both': 'über Funk und über das Internet gehört',
-  'engine.stillStarting': 'Die Station war noch beim Starten.',
   'engine.notReady': 'Die Station ist noch nicht bereit.',
   'engine.locationOff':
     'Der Standort ist auf diesem Telefon ausgeschaltet, daher kann keine Position gesendet werden. Schalten Sie ihn in den Telefoneinstellungen ein.',
   'engine.locationPermissionNeeded': 'Zum Senden Ihrer Position ist die Standortberechtigung nötig.',
   'engine.fetch.status': 'Der Server antwortete mit {status}.',
   'engine.fetch.unreachable': 'Der Server war nicht erreichbar. Prüfen Sie die Internetverbindung.',
-  'engine.transientNotReady': 'Die Station ist noch nicht bereit.',
   'engine.captureEmpty': 'In dieser Aufzeichnung sind keine Pakete.',
   'engine.captureInterrupted':
     'Die Funkverbindungen wurden währenddessen neu aufgebaut, daher wurde der Rest der Aufzeichnung nicht importiert.',

@@ -203,14 +203,12 @@ export const shell = {
   'a11y.heard.rf': 'heard on RF',
   'a11y.heard.internet': 'heard over the internet',
   'a11y.heard.both': 'heard on RF and over the internet',
-  'engine.stillStarting': 'The engine was still starting.',
   'engine.notReady': 'Engine is not ready yet.',
   'engine.locationOff':
     'Location is switched off for this phone, so no position can be transmitted. Switch it on in the phone settings.',
   'engine.locationPermissionNeeded': 'Location permission is needed to transmit your position.',
   'engine.fetch.status': 'Server returned {status}.',
   'engine.fetch.unreachable': 'The server could not be reached. Check the internet connection.',
-  'engine.transientNotReady': 'The engine is not ready yet.',
   'engine.captureEmpty': 'That capture has no packets in it.',
   'engine.captureInterrupted':
     'The radio connections were rebuilt part way through, so the rest of the capture was not imported.',

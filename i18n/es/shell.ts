@@ -207,14 +207,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'oída por RF',
   'a11y.heard.internet': 'oída por internet',
   'a11y.heard.both': 'oída por RF y por internet',
-  'engine.stillStarting': 'El motor aún estaba arrancando.',
   'engine.notReady': 'El motor aún no está listo.',
   'engine.locationOff':
     'La ubicación está desactivada en este teléfono, así que no se puede transmitir ninguna posición. Actívela en los ajustes del teléfono.',
   'engine.locationPermissionNeeded': 'Para transmitir su posición hace falta el permiso de ubicación.',
   'engine.fetch.status': 'El servidor respondió {status}.',
   'engine.fetch.unreachable': 'No se pudo contactar con el servidor. Compruebe la conexión a internet.',
-  'engine.transientNotReady': 'El motor aún no está listo.',
   'engine.captureEmpty': 'Esa captura no contiene paquetes.',
   'engine.captureInterrupted':
     'Las conexiones de radio se rehicieron a medio camino, así que el resto de la captura no se importó.',

@@ -208,14 +208,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'entendue en RF',
   'a11y.heard.internet': 'entendue par internet',
   'a11y.heard.both': 'entendue en RF et par internet',
-  'engine.stillStarting': 'L’application démarrait encore.',
   'engine.notReady': 'L’application n’est pas encore prête.',
   'engine.locationOff':
     'La localisation est désactivée sur ce téléphone : aucune position ne peut être émise. Activez-la dans les réglages du téléphone.',
   'engine.locationPermissionNeeded': 'L’accès à la localisation est nécessaire pour émettre votre position.',
   'engine.fetch.status': 'Le serveur a répondu {status}.',
   'engine.fetch.unreachable': 'Le serveur est injoignable. Vérifiez la connexion internet.',
-  'engine.transientNotReady': 'L’application n’est pas encore prête.',
   'engine.captureEmpty': 'Cette capture ne contient aucune trame.',
   'engine.captureInterrupted':
     'Les liaisons radio ont été rétablies en cours de route : le reste de la capture n’a pas été importé.',

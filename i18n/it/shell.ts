@@ -207,14 +207,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'sentita in RF',
   'a11y.heard.internet': 'sentita via internet',
   'a11y.heard.both': 'sentita in RF e via internet',
-  'engine.stillStarting': 'Il motore era ancora in avvio.',
   'engine.notReady': 'Il motore non è ancora pronto.',
   'engine.locationOff':
     'La localizzazione è disattivata su questo telefono, quindi nessuna posizione può essere trasmessa. La attivi nelle impostazioni del telefono.',
   'engine.locationPermissionNeeded': 'Per trasmettere la Sua posizione serve il permesso di localizzazione.',
   'engine.fetch.status': 'Il server ha risposto {status}.',
   'engine.fetch.unreachable': 'Impossibile raggiungere il server. Controlli la connessione a internet.',
-  'engine.transientNotReady': 'Il motore non è ancora pronto.',
   'engine.captureEmpty': 'Quella cattura non contiene pacchetti.',
   'engine.captureInterrupted':
     'Durante l’importazione i collegamenti radio sono stati ricreati, quindi il resto della cattura non è stato importato.',

@@ -206,14 +206,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'RF で受信',
   'a11y.heard.internet': 'インターネット経由で受信',
   'a11y.heard.both': 'RF とインターネット経由で受信',
-  'engine.stillStarting': 'エンジンはまだ起動中でした。',
   'engine.notReady': 'エンジンの準備ができていません。',
   'engine.locationOff':
     'このスマートフォンの位置情報がオフのため、位置を送信できません。スマートフォンの設定でオンにしてください。',
   'engine.locationPermissionNeeded': '位置を送信するには、位置情報の許可が必要です。',
   'engine.fetch.status': 'サーバーが {status} を返しました。',
   'engine.fetch.unreachable': 'サーバーに接続できませんでした。インターネット接続を確認してください。',
-  'engine.transientNotReady': 'エンジンの準備がまだできていません。',
   'engine.captureEmpty': 'この記録にはパケットがありません。',
   'engine.captureInterrupted': '途中で無線機の接続が作り直されたため、記録の残りは読み込まれませんでした。',
   'engine.txRefused.placeholder':

@@ -207,14 +207,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'didengar melalui RF',
   'a11y.heard.internet': 'didengar melalui internet',
   'a11y.heard.both': 'didengar melalui RF dan internet',
-  'engine.stillStarting': 'Enjin masih dimulakan.',
   'engine.notReady': 'Enjin belum sedia.',
   'engine.locationOff':
     'Lokasi dimatikan pada telefon ini, jadi kedudukan tidak dapat dipancarkan. Hidupkannya dalam tetapan telefon.',
   'engine.locationPermissionNeeded': 'Kebenaran lokasi diperlukan untuk memancarkan kedudukan anda.',
   'engine.fetch.status': 'Pelayan memulangkan {status}.',
   'engine.fetch.unreachable': 'Pelayan tidak dapat dihubungi. Semak sambungan internet.',
-  'engine.transientNotReady': 'Enjin belum sedia lagi.',
   'engine.captureEmpty': 'Tiada paket dalam tangkapan itu.',
   'engine.captureInterrupted': 'Sambungan radio dibina semula di tengah jalan, jadi baki tangkapan tidak diimport.',
   'engine.txRefused.placeholder':

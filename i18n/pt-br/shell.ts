@@ -207,14 +207,12 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'ouvida por RF',
   'a11y.heard.internet': 'ouvida pela internet',
   'a11y.heard.both': 'ouvida por RF e pela internet',
-  'engine.stillStarting': 'O app ainda estava iniciando.',
   'engine.notReady': 'O app ainda não está pronto.',
   'engine.locationOff':
     'A localização está desligada neste celular, então nenhuma posição pode ser transmitida. Ligue-a nas configurações do celular.',
   'engine.locationPermissionNeeded': 'É preciso a permissão de localização para transmitir a sua posição.',
   'engine.fetch.status': 'O servidor respondeu {status}.',
   'engine.fetch.unreachable': 'Não foi possível falar com o servidor. Verifique a conexão com a internet.',
-  'engine.transientNotReady': 'O app ainda não está pronto.',
   'engine.captureEmpty': 'Essa captura não tem pacotes.',
   'engine.captureInterrupted':
     'As conexões de rádio foram refeitas no meio do caminho, então o resto da captura não foi importado.',

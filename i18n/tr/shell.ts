@@ -206,13 +206,11 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'RF üzerinden duyuldu',
   'a11y.heard.internet': 'internet üzerinden duyuldu',
   'a11y.heard.both': 'RF ve internet üzerinden duyuldu',
-  'engine.stillStarting': 'Uygulama henüz açılıyordu.',
   'engine.notReady': 'Uygulama henüz hazır değil.',
   'engine.locationOff': 'Bu telefonda konum kapalı, bu yüzden konum gönderilemiyor. Telefon ayarlarından açın.',
   'engine.locationPermissionNeeded': 'Konumunuzu göndermek için konum izni gerekli.',
   'engine.fetch.status': 'Sunucunun yanıtı: {status}.',
   'engine.fetch.unreachable': 'Sunucuya ulaşılamadı. İnternet bağlantısını kontrol edin.',
-  'engine.transientNotReady': 'Uygulama henüz hazır değil.',
   'engine.captureEmpty': 'Bu kayıtta hiç paket yok.',
   'engine.captureInterrupted':
     'Telsiz bağlantıları işlem sırasında yeniden kuruldu, bu yüzden kaydın kalanı içe aktarılmadı.',
