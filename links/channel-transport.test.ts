@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { createApplyQueue } from '../foundation/apply-queue';
 import { readLinkJournal } from '../foundation/link-journal';
 import { tcpCommands } from '../host/commands/tcp';
@@ -150,6 +150,28 @@ test.each<[name: string, writes: number]>([
   );
   await link?.connect();
   expect(written).toHaveLength(writes);
+  await link?.close();
+});
+
+test.each<[ChannelType, Partial<Channel>, tries: number]>([
+  ['network', { tcpHost: 'tnc.local' }, 30],
+  ['usb', { usbVendorId: 0x1209 }, 30],
+  ['aprs-is', {}, 5],
+])('a link of type %s %o that stays away is tried %i times within five minutes', async (type, address, tries) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const open = vi.fn(async () => {
+    throw new Error('nobody there');
+  });
+  const stream = () => connectionStream(open, '');
+  const streams: StreamFactories = { ...DESKTOP_STREAMS, tcp: stream, usbSerial: stream };
+  const config = { callsign: 'N1CALL', usbDtrByDevice: {} };
+  const link = buildChannelTransport(defaultChannel(type, address), config, [], undefined, false, streams);
+  await link?.connect();
+  await vi.advanceTimersByTimeAsync(60_000);
+  open.mockClear();
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(Math.abs(open.mock.calls.length - tries)).toBeLessThanOrEqual(1);
   await link?.close();
 });
 

@@ -14,6 +14,7 @@ import { kissPortFor } from './kiss-port';
 import { DEFAULT_TNC_CONFIG, KissTransport, type KissTransportOptions, type TncConfig } from './kiss-transport';
 import { withLinkFacts } from './radio-identity';
 import { looksLikeAilunceHa2, looksLikeBbLink, looksLikeMobilinkd } from './radio-models';
+import { NEARBY_RECONNECT_POLICY } from './reconnect';
 import { type StreamFactories, streamFactories } from './stream-factories';
 import { createTcpLineStream } from './tcp';
 import type { Transport } from './transport';
@@ -102,6 +103,7 @@ function usbLink(channel: Channel, dtrChoices: UsbDtrChoices, { usbSerial }: Str
   return new KissTransport(channel.id, () => usbSerial(vendorId, productId, usbBaud, dtr), {
     ...tncOptions(channel, channel.usbName),
     kind: 'kiss-serial',
+    reconnect: NEARBY_RECONNECT_POLICY,
   });
 }
 
@@ -111,6 +113,7 @@ function networkLink(channel: Channel, { tcp }: StreamFactories): Transport | nu
   return new KissTransport(channel.id, () => tcp({ host, port }, 'KISS'), {
     ...tncOptions(channel),
     kind: 'kiss-tcp',
+    reconnect: NEARBY_RECONNECT_POLICY,
     framing: channel.tcpProtocol === 'text' ? 'tnc2' : 'kiss',
     lineEnding: '\r\n',
     canTransmit: channel.isTransmit,

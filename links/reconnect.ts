@@ -21,6 +21,9 @@ export const DEFAULT_RECONNECT_POLICY: ReconnectPolicy = {
   jitter: 0.3,
 };
 
+/** For devices in reach: nobody shares them with a thousand others, and their owner stands beside them and waits. */
+export const NEARBY_RECONNECT_POLICY: ReconnectPolicy = { ...DEFAULT_RECONNECT_POLICY, maxDelayMs: 10_000, jitter: 0 };
+
 /** A link that stayed up this long works: after its loss the waits start from the shortest one again. */
 export const LINK_PROVEN_MS = 30_000;
 
