@@ -1,130 +1,131 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { ServerResponse } from 'node:http';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
+import { PMTiles } from 'pmtiles';
 import { refreshManifest } from '../features/basemap/map-manifest';
 import { noteApp } from '../foundation/app-log';
+import { HOSTED_MAP_URL } from '../foundation/build-settings';
+import { isRecord, parseJson } from '../foundation/json';
 import { TaskQueue } from '../foundation/task-queue';
-import { keepPiece, keptPiece, type MapPiece } from '../native/map-cache/index.node';
+import { type KeptTile, keepTile, keptTile } from '../native/map-cache/index.node';
 import { PLANET_ADDRESS } from '../native/map-cache/planet-address';
-import { errorText, HEADER_BYTES } from '../native/map-regions/region-file';
-import { version } from '../package.json';
+import { SharedReads } from '../native/map-cache/shared-reads';
+import { errorText } from '../native/map-regions/region-file';
+import { DistantFile, fetchPolitely, MapProvider } from './map-provider';
 import type { Page } from './page';
 
 const REQUESTS_AT_ONCE = 4;
-/** So long the provider may send nothing. */
-const SILENCE_MS = 8000;
-const PAUSE_AFTER_ERROR_MS = 30_000;
+/** An older tile is shown all the same, and fetched anew for the next time. */
+const FRESH_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** The page, and beside it the map of the whole world. Whatever number of windows reads it, its provider sees one guest. */
-export function withPlanet(page: Page, planetUrl = newestPlanetUrl): Page {
-  const planet = new Planet(planetUrl);
+const pack = promisify(gzip);
+
+type TilePlace = readonly [z: number, x: number, y: number];
+
+interface MapAddresses {
+  readonly planetUrl: () => Promise<string>;
+  /** Of the service that stands in for the map file; empty where there is none. */
+  readonly hostedUrl: string;
+}
+
+/**
+ * The page, and beside it the map of the whole world, tile by tile. Whatever number of windows looks at it, its providers
+ * see one guest. Tiles are what is kept, for pieces of a provider's file say nothing beside those of the next one.
+ */
+export function withPlanet(page: Page, addresses: MapAddresses = { planetUrl, hostedUrl: HOSTED_MAP_URL }): Page {
+  const planet = new Planet(addresses);
   return {
     ...page,
     answer(request, response) {
-      if (request.url === PLANET_ADDRESS) void planet.answer(request, response);
+      const [address, ...place] = /^\/map-planet(?:\/(\d+)\/(\d+)\/(\d+))?$/.exec(request.url ?? '') ?? [];
+      if (address === PLANET_ADDRESS) void planet.answerProbe(response);
+      else if (address) void planet.answerTile(place.map(Number) as unknown as TilePlace, response);
       else page.answer(request, response);
     },
   };
 }
 
-async function newestPlanetUrl(): Promise<string> {
+async function planetUrl(): Promise<string> {
   return (await refreshManifest()).online.planetUrl;
 }
 
 class Planet {
-  private readonly planetUrl: () => Promise<string>;
+  private readonly file: MapProvider<PMTiles>;
+  /** Knows the addresses of its tiles by a pattern. */
+  private readonly service: MapProvider<string> | null;
   private readonly lanes = Array.from({ length: REQUESTS_AT_ONCE }, () => new TaskQueue());
-  private requests = 0;
-  private readonly underWay = new Map<string, Promise<MapPiece>>();
-  private url: Promise<string> | null = null;
-  private isAnswering = true;
-  private restsUntil = 0;
+  private isKeeping = true;
 
-  constructor(planetUrl: () => Promise<string>) {
-    this.planetUrl = planetUrl;
+  constructor({ planetUrl, hostedUrl }: MapAddresses) {
+    const open = async () => new PMTiles(new DistantFile(await planetUrl()), new SharedReads());
+    this.file = new MapProvider("the map's provider", open);
+    this.service = hostedUrl ? new MapProvider("the map's other provider", () => tilePattern(hostedUrl)) : null;
   }
 
-  async answer({ headers }: IncomingMessage, response: ServerResponse): Promise<void> {
-    const [, range, first, last] = /^bytes=((\d+)-(\d+))$/.exec(headers.range ?? '') ?? [];
-    if (range === undefined) {
-      response.writeHead(416).end();
-      return;
-    }
-    // Windows ask for less than a header only to learn whether the provider is there.
-    const isProbe = Number(last) - Number(first) + 1 < HEADER_BYTES;
-    const piece = (isProbe ? null : await keptPiece(range)) ?? (await this.fetchInTurn(range, isProbe, response));
-    // Without a network this is no error, and browsers would list it as one.
-    if (!piece) response.writeHead(204).end();
-    else {
-      const { bytes, version } = piece;
-      const place = `bytes ${first}-${Number(first) + bytes.length - 1}/*`;
-      const facts = { 'Content-Length': bytes.length, 'Content-Range': place, ETag: `"${version}"` };
-      response.writeHead(206, { ...facts, 'Cache-Control': 'no-store' }).end(bytes);
-    }
+  /** With the first bytes of the map file, by which windows know one. */
+  async answerProbe(response: ServerResponse): Promise<void> {
+    const beginning = await this.file.ask(({ source }) => source.getBytes(0, 7));
+    answer(response, beginning && new Uint8Array(beginning.data));
   }
 
-  /** Null where the provider can't be asked now, or the window has lost interest. */
-  private fetchInTurn(range: string, isProbe: boolean, response: ServerResponse): Promise<MapPiece | null> {
-    const lane = this.lanes[this.requests++ % REQUESTS_AT_ONCE]!;
-    return lane.run(async () => {
-      if (response.destroyed || Date.now() < this.restsUntil) return null;
-      try {
-        const piece = await this.fetchOnce(range, isProbe);
-        this.isAnswering = true;
-        return piece;
-      } catch (error) {
-        if (this.isAnswering) noteApp('map', `the map's provider does not answer: ${errorText(error)}`);
-        this.isAnswering = false;
-        this.restsUntil = Date.now() + PAUSE_AFTER_ERROR_MS;
-        // The map may have moved meanwhile.
-        this.url = null;
-        return null;
-      }
+  async answerTile(place: TilePlace, response: ServerResponse): Promise<void> {
+    const [, x, y] = place;
+    const name = place.join('.');
+    const kept = await keptTile(name);
+    if (kept) answer(response, kept.bytes, 'gzip');
+    if (isFresh(kept)) return;
+    // Neighbours come side by side. Who asks for a tile that is on its way finds it kept.
+    const lane = this.lanes[(x + 2 * y) % REQUESTS_AT_ONCE]!;
+    const tile = await lane.run(async () => {
+      const arrived = await keptTile(name);
+      if (isFresh(arrived)) return arrived.bytes;
+      return kept || !response.destroyed ? this.fetch(place, name) : null;
     });
+    if (!kept) answer(response, tile, 'gzip');
   }
 
-  /** Several windows may want the same piece, also while it is on its way. */
-  private async fetchOnce(range: string, isProbe: boolean): Promise<MapPiece> {
-    const arriving = this.underWay.get(range) ?? this.fetch(range, isProbe);
-    this.underWay.set(range, arriving);
+  private async fetch(place: TilePlace, name: string): Promise<Uint8Array | null> {
+    const found =
+      (await this.file.ask((file) => tileOf(file, place))) ??
+      (await this.service?.ask(async (pattern) => (await fetchPolitely(addressIn(pattern, place))).bytes));
+    if (!found) return null;
+    const tile = await pack(found);
     try {
-      return await arriving;
-    } finally {
-      this.underWay.delete(range);
-    }
-  }
-
-  private async fetch(range: string, isProbe: boolean): Promise<MapPiece> {
-    const kept = isProbe ? null : await keptPiece(range);
-    if (kept) return kept;
-    this.url ??= this.planetUrl();
-    const piece = await fetchPiece(await this.url, range);
-    if (!isProbe) {
+      await keepTile(name, tile);
+      this.isKeeping = true;
+    } catch (error) {
       // A full disk takes nothing from the map that is looked at now.
-      await keepPiece(range, piece).catch((error) =>
-        noteApp('map', `a piece of the map was not kept: ${errorText(error)}`),
-      );
+      if (this.isKeeping) noteApp('map', `the map is not kept: ${errorText(error)}`);
+      this.isKeeping = false;
     }
-    return piece;
+    return tile;
   }
 }
 
-async function fetchPiece(url: string, range: string): Promise<MapPiece> {
-  const canceller = new AbortController();
-  const giveUp = () => canceller.abort();
-  let silence = setTimeout(giveUp, SILENCE_MS);
-  try {
-    const headers = { Range: `bytes=${range}`, 'User-Agent': `Quilvane/${version}` };
-    const response = await fetch(url, { headers, signal: canceller.signal });
-    if (response.status !== 206 || !response.body) throw new Error(`HTTP ${response.status}`);
-    const parts: Uint8Array[] = [];
-    for await (const part of response.body) {
-      clearTimeout(silence);
-      silence = setTimeout(giveUp, SILENCE_MS);
-      parts.push(part);
-    }
-    const etag = response.headers.get('ETag') ?? '';
-    return { version: etag.replace(/[^A-Za-z0-9-]/g, ''), bytes: Buffer.concat(parts) };
-  } finally {
-    clearTimeout(silence);
-    canceller.abort();
-  }
+function isFresh(tile: KeptTile | null): tile is KeptTile {
+  return tile !== null && Date.now() - tile.fetchedAt < FRESH_MS;
+}
+
+/** Empty where there is nothing to draw; null where the file has no tiles of that size. */
+async function tileOf(file: PMTiles, [z, x, y]: TilePlace): Promise<Uint8Array | null> {
+  const { maxZoom } = await file.getHeader();
+  return z > maxZoom ? null : new Uint8Array((await file.getZxy(z, x, y))?.data ?? []);
+}
+
+async function tilePattern(hostedUrl: string): Promise<string> {
+  const { bytes } = await fetchPolitely(hostedUrl);
+  const answer = parseJson(new TextDecoder().decode(bytes));
+  const [pattern] = isRecord(answer) && Array.isArray(answer.tiles) ? answer.tiles : [];
+  if (typeof pattern !== 'string') throw new Error('it names no tiles');
+  return pattern;
+}
+
+function addressIn(pattern: string, [z, x, y]: TilePlace): string {
+  return pattern.replace('{z}', `${z}`).replace('{x}', `${x}`).replace('{y}', `${y}`);
+}
+
+/** Without a network it is no error that nothing is there, and browsers would list it as one. */
+function answer(response: ServerResponse, bytes: Uint8Array | null, encoding = 'identity'): void {
+  if (!bytes) response.writeHead(204).end();
+  else response.writeHead(200, { 'Content-Encoding': encoding, 'Cache-Control': 'no-store' }).end(bytes);
 }

@@ -76,8 +76,8 @@ export class BasemapSource {
     const isHosted = planetWhy !== null && hostedUrl !== '' && hostedWhy === null;
     const source = planetWhy === null ? 'planet' : isHosted ? 'hosted' : 'none';
     this.noteSource({ source, planetWhy, hostedWhy, hostedBuiltIn: hostedUrl !== '' });
-    // Without an answer from either, the map draws what it keeps of the map file.
-    this.onlineUrl.set(isHosted ? hostedUrl : planet);
+    // Without an answer from either, the map draws what it keeps.
+    this.onlineUrl.set(isHosted ? serviceAddress(hostedUrl) : planet);
   }
 
   private noteSource(choice: BasemapChoice): void {
@@ -89,9 +89,13 @@ export class BasemapSource {
 
 export const basemapSource = new BasemapSource({ hostedUrl: HOSTED_MAP_URL, cachedManifest, refreshManifest });
 
-/** Windows of a host leave the fetching to it. */
+/** Windows of a host leave the fetching to it, from the service too. */
 function planetAddress({ online }: MapManifest): string {
   return online.planetUrl && isDesktop() ? PLANET_ADDRESS : online.planetUrl;
+}
+
+function serviceAddress(hostedUrl: string): string {
+  return isDesktop() ? `pmtiles://${PLANET_ADDRESS}` : hostedUrl;
 }
 
 function sourceAddress(manifest: MapManifest): string {

@@ -4,21 +4,21 @@ import { TaskQueue } from '../../foundation/task-queue';
 import { dataFolder } from '../data-folder';
 import { BYTES_PER_MB, type MapCache } from './api';
 
-/** What the host has fetched of the world's map file for its windows: a file on the disk for each piece. */
+/** The tiles that the host has fetched for its windows: a file on the disk for each, which says by its times of what age. */
 
-export interface MapPiece {
-  /** Of the whole map file. Pieces of two versions don't fit together. */
-  readonly version: string;
+export interface KeptTile {
   readonly bytes: Uint8Array;
+  /** In milliseconds since the epoch. */
+  readonly fetchedAt: number;
 }
 
-/** A full disk takes a little more room than the piece that didn't fit. */
+/** A full disk takes a little more room than the tile that didn't fit. */
 const AFTER_FULL_DISK = 0.9;
+const LISTED_TOGETHER = 1000;
 
 /** The size of each file, the one first that was not looked at for longest. */
 const sizes = new Map<string, number>();
 let listed: Promise<void> | null = null;
-let version = '';
 let held = 0;
 /** Until the station has told it, which it does soon after its start, everything is kept. */
 let limit = Number.POSITIVE_INFINITY;
@@ -42,43 +42,38 @@ export const { cacheLiesOn, isTileCacheAvailable, applyMapCacheSize, clearMapCac
   },
 };
 
-/** The piece of that range, "first-last" in bytes, or null where it isn't kept. */
-export async function keptPiece(range: string): Promise<MapPiece | null> {
-  await list();
-  const current = version;
-  const name = `${current}.${range}`;
-  const size = sizes.get(name);
-  const bytes = size === undefined ? null : await readFile(join(folder(), name)).catch(() => null);
+/** Null for a tile that isn't kept. */
+export async function keptTile(name: string): Promise<KeptTile | null> {
+  const path = join(folder(), name);
+  const [bytes, facts] = await Promise.all([readFile(path), stat(path)]).catch(() => []);
   // A power cut may leave a file without its content.
-  if (size === undefined || !bytes?.length) return null;
-  if (sizes.delete(name)) sizes.set(name, size);
-  const now = new Date();
+  if (!bytes?.length || !facts) return null;
+  const size = sizes.get(name);
+  if (size !== undefined && sizes.delete(name)) sizes.set(name, size);
   // The next run of the station learns from it what was looked at last.
-  await utimes(join(folder(), name), now, now).catch(() => undefined);
-  return { version: current, bytes };
+  await utimes(path, new Date(), facts.mtime).catch(() => undefined);
+  return { bytes, fetchedAt: facts.mtimeMs };
 }
 
-export function keepPiece(range: string, piece: MapPiece): Promise<void> {
+/** Takes the place of an older one of that name only when it is whole. */
+export function keepTile(name: string, bytes: Uint8Array): Promise<void> {
   return changes.run(async () => {
     await list();
-    if (piece.version !== version) await eraseDownTo(0);
-    version = piece.version;
-    const { length } = piece.bytes;
-    if (length > limit) return;
-    await eraseDownTo(limit - length);
-    const name = `${version}.${range}`;
+    if (bytes.length > limit) return;
+    await eraseDownTo(limit - bytes.length);
     const path = join(folder(), name);
     try {
       await mkdir(folder(), { recursive: true, mode: 0o700 });
-      await writeFile(`${path}.part`, piece.bytes, { mode: 0o600 });
+      await writeFile(`${path}.part`, bytes, { mode: 0o600 });
       await rename(`${path}.part`, path);
     } catch (error) {
       await rm(`${path}.part`, { force: true });
       await eraseDownTo(held * AFTER_FULL_DISK);
       throw error;
     }
-    held += length - (sizes.get(name) ?? 0);
-    sizes.set(name, length);
+    held += bytes.length - (sizes.get(name) ?? 0);
+    sizes.delete(name);
+    sizes.set(name, bytes.length);
   });
 }
 
@@ -99,14 +94,17 @@ function list(): Promise<void> {
 
 async function readFolder(): Promise<void> {
   const names = await readdir(folder()).catch(() => []);
-  const facts = await Promise.all(names.map((name) => stat(join(folder(), name)).catch(() => null)));
-  const files = names.flatMap((name, index) => (facts[index] ? [{ name, ...facts[index] }] : []));
-  files.sort((a, b) => a.mtimeMs - b.mtimeMs);
+  const files: { readonly name: string; readonly size: number; readonly usedAt: number }[] = [];
+  const note = async (name: string) => {
+    const facts = await stat(join(folder(), name)).catch(() => null);
+    if (facts) files.push({ name, size: facts.size, usedAt: facts.atimeMs });
+  };
+  while (names.length > 0) await Promise.all(names.splice(-LISTED_TOGETHER).map(note));
+  files.sort((a, b) => a.usedAt - b.usedAt);
   for (const { name, size } of files) {
     sizes.set(name, size);
     held += size;
   }
-  version = files.at(-1)?.name.split('.', 1)[0] ?? '';
 }
 
 function folder(): string {

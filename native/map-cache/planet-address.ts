@@ -1,2 +1,2 @@
-/** Where the host shows the map of the whole world to its windows. It fetches what they read, each piece once. */
+/** Where the host shows the map of the whole world to its windows: behind it stand the three numbers of a tile. */
 export const PLANET_ADDRESS = '/map-planet';

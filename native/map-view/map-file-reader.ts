@@ -1,5 +1,7 @@
 import { AJAXError, type addProtocol } from 'maplibre-gl';
-import { type Entry, FetchSource, PMTiles, Protocol, type RangeResponse, ResolvedValueCache } from 'pmtiles';
+import { FetchSource, PMTiles, Protocol, type RangeResponse } from 'pmtiles';
+import { PLANET_ADDRESS } from '../map-cache/planet-address';
+import { SharedReads } from '../map-cache/shared-reads';
 import { MAP_REGIONS_ADDRESS } from '../map-regions/region-file';
 import { storedRegionSource } from '../map-regions/stored-region';
 import { GROUND_TILES } from './ground';
@@ -26,8 +28,9 @@ export function mapFileReader(): Read {
 
   const read: Read = async (request, abort) => {
     const [, address = ''] = REQUEST.exec(request.url) ?? [];
+    if (address === PLANET_ADDRESS) return readFromHost(request, abort);
     if (!files.get(address)) {
-      files.add(new PMTiles(storedRegionSource(address) ?? new RemoteFile(address), new SharedDirectories()));
+      files.add(new PMTiles(storedRegionSource(address) ?? new RemoteFile(address), new SharedReads()));
     }
     return files.tile(request, abort);
   };
@@ -76,25 +79,19 @@ function isRegion(address: string): boolean {
   return address.startsWith(MAP_REGIONS_ADDRESS) || storedRegionSource(address) !== null;
 }
 
+/** The host reads the map of the whole world itself, and hands out its tiles. */
+const readFromHost: Read = async ({ url, type }, { signal }) => {
+  if (type === 'json') return { data: {} };
+  const response = await fetch(url.slice('pmtiles://'.length), { signal });
+  if (response.status !== 200) throw new Error('no answer');
+  return { data: await response.arrayBuffer() };
+};
+
 class RemoteFile extends FetchSource {
   override async getBytes(...wanted: Parameters<FetchSource['getBytes']>): Promise<RangeResponse> {
     const answer = await super.getBytes(...wanted);
-    // So the host says that it can't fetch this now.
+    // So the page's service worker says that it can't fetch this now.
     if (answer.data.byteLength === 0) throw new Error('no answer');
     return answer;
-  }
-}
-
-/** Tiles that lie together are found in the same directory: it is read once for them, and again where that failed. */
-class SharedDirectories extends ResolvedValueCache {
-  private readonly underWay = new Map<number, Promise<Entry[]>>();
-
-  override getDirectory(...wanted: Parameters<ResolvedValueCache['getDirectory']>): Promise<Entry[]> {
-    const [source, offset, length, header] = wanted;
-    const known = this.underWay.get(offset);
-    if (known) return known;
-    const directory = super.getDirectory(source, offset, length, header).finally(() => this.underWay.delete(offset));
-    this.underWay.set(offset, directory);
-    return directory;
   }
 }
