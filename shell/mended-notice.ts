@@ -5,14 +5,14 @@ import { t } from '../foundation/language';
 import { MENDED_FROM_KEY } from '../storage/sql';
 import { noticeDialog } from '../ui';
 
-/** Tells once that the station had to replace its damaged database. Mounted once. */
+/** Tells once that the station had to replace its damaged database. Where the settings are lost, the first run says so. */
 export function MendedNotice(): null {
-  const ready = useEngineValue((engine) => engine.ready);
+  const isSetUp = useEngineValue(({ ready, config }) => ready && config.onboardingCompleted);
   const readStoredJson = useEngineValue((engine) => engine.readStoredJson);
   const writeStoredJson = useEngineValue((engine) => engine.writeStoredJson);
 
   useEffect(() => {
-    if (!ready) return;
+    if (!isSetUp) return;
     const tell = async () => {
       const file = await readStoredJson<string | null>(MENDED_FROM_KEY, null);
       if (file === null) return;
@@ -20,7 +20,7 @@ export function MendedNotice(): null {
       await writeStoredJson(MENDED_FROM_KEY, null);
     };
     detached('database.mendedNotice', tell());
-  }, [ready, readStoredJson, writeStoredJson]);
+  }, [isSetUp, readStoredJson, writeStoredJson]);
 
   return null;
 }

@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
 import { type AnalyticsEvent, followStationUsage } from '../../foundation/usage-queue';
+import { MENDED_FROM_KEY } from '../../storage/sql';
 import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
 import { OnboardingScreen } from './onboarding-screen';
@@ -58,6 +59,13 @@ test('the station is set up once, however often the last button is pressed', asy
     'aprs_is on',
     'recent_messages off',
   ]);
+});
+
+test('a station that has lost its settings says why it asks for the callsign again', async () => {
+  const stored: Readonly<Record<string, unknown>> = { [MENDED_FROM_KEY]: 'quilvane.db.damaged' };
+  open({ readStoredJson: async <T,>(key: string, fallback: T) => (stored[key] ?? fallback) as T });
+  await goToIdentity();
+  screen.getByText(/^The station’s memory was damaged/);
 });
 
 test('what can’t be saved is not called done, and can be tried again', async () => {

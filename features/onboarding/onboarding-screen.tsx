@@ -9,6 +9,7 @@ import { BatteryStep } from './battery-step';
 import { HowItWorksStep } from './how-it-works-step';
 import { IdentityStep } from './identity-step';
 import { InternetStep } from './internet-step';
+import { LostSettings } from './lost-settings';
 import { PermissionsStep } from './permissions-step';
 import { RadioStep } from './radio-step';
 import { ShowcaseStep } from './showcase-step';
@@ -33,6 +34,7 @@ export function OnboardingScreen() {
   return (
     <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
       {preview && <Text style={styles.preview}>PREVIEW · nothing is saved and nothing is reported</Text>}
+      {!preview && <LostSettings />}
       <View style={[styles.page, !isPhone && styles.centred]}>
         <BackContext value={index > 0 ? stepBack : null}>
           <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>

@@ -9,4 +9,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'Der Speicher der Station war beschädigt',
   'thisStation.mended.detail':
     'Die Datei wurde als {file} aufgehoben. Die Station macht mit dem weiter, was davon zu lesen war.',
+  'thisStation.mended.settings':
+    'Der Speicher der Station war beschädigt, und ihre Einstellungen sind nicht mehr lesbar. Deshalb fragt sie noch einmal danach. Nachrichten und Pakete, die noch zu lesen waren, sind weiterhin da.',
 };

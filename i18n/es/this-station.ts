@@ -8,4 +8,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'La memoria de la estación estaba dañada',
   'thisStation.mended.detail':
     'El archivo se ha guardado como {file}. La estación sigue con lo que se pudo leer de él.',
+  'thisStation.mended.settings':
+    'La memoria de la estación estaba dañada y sus ajustes ya no se pueden leer, por eso se los vuelve a pedir. Los mensajes y paquetes que se pudieron leer siguen ahí.',
 };

@@ -9,4 +9,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'La mémoire de la station était endommagée',
   'thisStation.mended.detail':
     'Le fichier a été conservé sous le nom {file}. La station continue avec ce qui a pu en être lu.',
+  'thisStation.mended.settings':
+    'La mémoire de la station était endommagée et ses réglages ne sont plus lisibles : c’est pourquoi elle les redemande. Les messages et paquets qui ont pu être lus sont toujours là.',
 };

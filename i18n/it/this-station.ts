@@ -8,4 +8,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'La memoria della stazione era danneggiata',
   'thisStation.mended.detail':
     'Il file è stato conservato come {file}. La stazione prosegue con quanto è stato possibile leggerne.',
+  'thisStation.mended.settings':
+    'La memoria della stazione era danneggiata e le sue impostazioni non sono più leggibili: per questo vengono chieste di nuovo. I messaggi e i pacchetti che è stato possibile leggere ci sono ancora.',
 };

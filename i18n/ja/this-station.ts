@@ -7,4 +7,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': '応答があれば、このウィンドウは自動的に続きます。',
   'thisStation.mended': 'この局の記録ファイルが壊れていました',
   'thisStation.mended.detail': 'ファイルは {file} として残してあります。読み取れた内容で続けます。',
+  'thisStation.mended.settings':
+    'この局の記録ファイルが壊れ、設定を読み取れなくなったため、もう一度入力をお願いしています。読み取れたメッセージとパケットは残っています。',
 };

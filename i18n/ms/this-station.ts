@@ -9,4 +9,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'Memori stesen telah rosak',
   'thisStation.mended.detail':
     'Fail itu disimpan sebagai {file}. Stesen diteruskan dengan apa yang masih dapat dibaca daripadanya.',
+  'thisStation.mended.settings':
+    'Memori stesen telah rosak dan tetapannya tidak dapat dibaca lagi, jadi stesen memintanya semula. Mesej dan paket yang masih dapat dibaca tetap ada.',
 };

@@ -9,4 +9,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'A memória da estação estava danificada',
   'thisStation.mended.detail':
     'O arquivo foi guardado como {file}. A estação continua com o que foi possível ler dele.',
+  'thisStation.mended.settings':
+    'A memória da estação estava danificada e as configurações não podem mais ser lidas. Por isso ela pede tudo de novo. As mensagens e os pacotes que puderam ser lidos continuam aqui.',
 };

@@ -8,4 +8,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.lost.detail': 'Yanıt verir vermez bu pencere kendiliğinden devam eder.',
   'thisStation.mended': 'İstasyonun belleği hasarlıydı',
   'thisStation.mended.detail': 'Dosya {file} adıyla saklandı. İstasyon, ondan okunabilenlerle devam ediyor.',
+  'thisStation.mended.settings':
+    'İstasyonun belleği hasarlıydı ve ayarları artık okunamıyor; bu yüzden yeniden soruluyor. Okunabilen iletiler ve paketler yerinde duruyor.',
 };
