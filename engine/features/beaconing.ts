@@ -19,6 +19,8 @@ export interface RunningBeacon {
     readonly lastBeaconAt: number | null;
     readonly beaconCount: number;
     readonly error: string | null;
+    /** How far off the place of the last one may be, in metres; null where it was measured or typed. */
+    readonly withinMetres: number | null;
   } | null;
   readonly cornerPegging: boolean;
   readonly lastBeaconAt: number | null;

@@ -16,6 +16,8 @@ export interface CachedFix extends GeoPoint {
   readonly timestamp: number;
   /** False for the fixed home position, which stands in when no receiver has said anything. */
   readonly fresh: boolean;
+  /** In metres, where the receiver told it. */
+  readonly accuracy?: number | null;
 }
 
 /** How far an iPhone lets the app know where it is. */

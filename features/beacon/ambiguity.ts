@@ -22,6 +22,15 @@ export const AMBIGUITY_WIDTHS: readonly (Readonly<Record<UnitSystem, string>> | 
   { imperial: '70 mi', metric: '120 km' },
 ];
 
+const METRES_PER_MINUTE = 1852;
+
+/** The fewest blank digits whose square reaches from corner to corner as far as the point may be off. */
+export function ambiguityOf(withinMetres = 0): number {
+  const reaches = (minutes: number) => minutes * METRES_PER_MINUTE * Math.SQRT2 >= withinMetres;
+  const level = AMBIGUITY_MINUTES.findIndex(reaches);
+  return level < 0 ? AMBIGUITY_MINUTES.length - 1 : level;
+}
+
 type Place = readonly [longitude: number, latitude: number];
 
 /** The square around a point that stands in its middle already, as a closed ring. */

@@ -151,6 +151,24 @@ test('an emergency goes out by itself once the phone may tell where it is', asyn
   expect(await sentIn(65)).toHaveLength(1);
 });
 
+test('whoever can only guess where they are calls for help all the same, and nobody takes it for a position', async () => {
+  const phone = new FakeLocation();
+  await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);
+  phone.next = fixAt(station.time.now(), 48.2, 16.37, { accuracy: 20_000 });
+  phone.moveTo(phone.next);
+  await station.engine.holdings.beacons?.processFix(phone.next);
+  expect(await sentIn(60)).toEqual([]);
+  expect(await station.app.activateEmergency('2 aboard')).toBeNull();
+  await quiet();
+  expect(station.radio.packets.map((packet) => parseLine(packet))).toMatchObject([
+    { micEStatus: 'Emergency', position: { ambiguity: 3 }, comment: 'EMERGENCY 2 aboard, position approximate^A' },
+  ]);
+  expect(running().emergency).toMatchObject({ beaconCount: 1, withinMetres: 20_000 });
+  await station.app.deactivateEmergency();
+  await quiet();
+  expect(station.radio.packets.at(-1)).toContain(':=481 .  N/0162 .  E>EMERGENCY CANCELLED');
+});
+
 test.each([
   ['a laptop with a GPS', 5, /:=4700.00N\/01500.00E/],
   ['a computer that knows only its provider’s town', 20_000, /:=4812.00N\/01622.20E/],

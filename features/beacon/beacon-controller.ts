@@ -104,6 +104,7 @@ export class BeaconController implements EngineBeacons {
     this.gps.publish(fix);
     if (!this.running || !this.station()) return;
     const point = this.gps.take(fix);
+    if (!point) return;
     for (const profile of this.scheduledProfiles()) {
       if (profile.source === 'gps') await this.evaluate(profile, point);
     }

@@ -14,16 +14,17 @@ beforeEach(leaveScreen);
 const STATION = defaultBeaconProfile({ symbolTable: '/', symbolCode: '-', path: ['WIDE1-1'] });
 const OTHER: BeaconProfile = { ...newBeaconProfile([STATION]), name: 'Car' };
 
-const nowhere = {
-  place: new Published({ position: null, measured: null, home: null }),
-  askForPermission: async () => ({ granted: true }),
-  locate: async () => ({ coords: { latitude: 47.05, longitude: 8.3 } }),
-} as unknown as StationServices['location'];
+const nowhere = (accuracy: number) =>
+  ({
+    place: new Published({ position: null, measured: null, home: null }),
+    askForPermission: async () => ({ granted: true }),
+    locate: async () => ({ coords: { latitude: 47.05, longitude: 8.3, accuracy } }),
+  }) as unknown as StationServices['location'];
 
-function open(changed: Partial<BeaconProfile> = {}, config: Partial<AppConfig> = {}): ConfiguredStation {
+function open(changed: Partial<BeaconProfile> = {}, config: Partial<AppConfig> = {}, accuracy = 5): ConfiguredStation {
   place.params = { id: OTHER.id };
   const beacons = [STATION, { ...OTHER, ...changed }];
-  return showConfigured(<BeaconEditorScreen />, { beacons, ...config }, {}, { location: nowhere } as object);
+  return showConfigured(<BeaconEditorScreen />, { beacons, ...config }, {}, { location: nowhere(accuracy) } as object);
 }
 
 const edited = (station: ConfiguredStation) => station.config().beacons[1]!;
@@ -70,6 +71,13 @@ test('a coordinate that is none stays to be mended, until another one comes from
   expect(edited(station)).toMatchObject({ fixedLatitude: 47.05, fixedLongitude: 8.3 });
   expect(box('Latitude').value).toBe('47.05');
   expect(screen.queryByText(/^A latitude from/)).toBeNull();
+});
+
+test('a location that the browser only guesses is named as such and not taken over', async () => {
+  const station = open({ source: 'fixed' }, { units: 'metric' }, 50_000);
+  await press(/^USE /);
+  screen.getByText(/^This location is only a guess, within 50 km/);
+  expect(station.saves()).toBe(0);
 });
 
 test('a speed is kept in knots within its bounds, and isn’t shifted by being looked at', async () => {

@@ -10,6 +10,7 @@ import {
   parseRfCallsign,
 } from '../../core';
 import { QUILVANE_MICE_SUFFIX } from '../../messaging/mic-e-suffix';
+import { ambiguityOf } from './ambiguity';
 import type { BeaconPoint } from './beacon-gps';
 import { type BeaconProfile, beaconAmbiguity, beaconCommentText, frequencyCommentPrefix } from './beacon-profile';
 
@@ -71,23 +72,30 @@ export interface EmergencySender {
 
 /** Null for a place outside the world. */
 export function emergencyFrame(sender: EmergencySender, point: BeaconPoint, text: string): Frame | null {
-  const { latitude, longitude, speedKnots, heading, altitude } = point;
+  const { latitude, longitude, speedKnots, heading, altitude, withinMetres } = point;
   const encoded = encodeMicE({
     latitude,
     longitude,
+    ambiguity: ambiguityOf(withinMetres),
     status: 'Emergency',
     symbol: symbolOf(sender.beacon),
     ...(speedKnots > 0 && { speedKnots }),
     ...(heading !== null && { course: heading }),
     ...(altitude !== null && { altitudeMetres: altitude }),
-    comment: `EMERGENCY ${text.trim()}`.trimEnd() + QUILVANE_MICE_SUFFIX,
+    comment: `EMERGENCY ${emergencyWords(text, withinMetres !== undefined)}`.trimEnd() + QUILVANE_MICE_SUFFIX,
   });
   return encoded && frameOf(sender.station, sender.path, encoded.payload, encoded.destination);
 }
 
-export function allClearFrame(sender: EmergencySender, { latitude, longitude }: BeaconPoint): Frame {
+/** What a call for help says besides the word itself, in the language of the air. */
+export function emergencyWords(text: string, isGuessed: boolean): string {
+  return [text.trim(), isGuessed ? 'position approximate' : ''].filter((part) => part !== '').join(', ');
+}
+
+export function allClearFrame(sender: EmergencySender, { latitude, longitude, withinMetres }: BeaconPoint): Frame {
   const symbol = symbolOf(sender.beacon);
-  const payload = encodePositionReport({ latitude, longitude, symbol, comment: 'EMERGENCY CANCELLED' });
+  const ambiguity = ambiguityOf(withinMetres);
+  const payload = encodePositionReport({ latitude, longitude, ambiguity, symbol, comment: 'EMERGENCY CANCELLED' });
   return frameOf(sender.station, sender.path, payload);
 }
 

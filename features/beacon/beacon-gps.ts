@@ -3,6 +3,7 @@ import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
 import type { Timing } from '../../foundation/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
+import { isGuess } from '../location/guessed-fix';
 import type { Locator } from '../location/locator';
 import { timedPoint } from '../location/own-position';
 import { knotsFromMetresPerSecond, speedKnotsBetween } from './smart-beaconing';
@@ -29,6 +30,8 @@ export interface BeaconPoint extends LatLon {
   readonly heading: number | null;
   /** Metres. */
   readonly altitude: number | null;
+  /** How far off it may be, in metres, where it is no more than a guess. */
+  readonly withinMetres?: number;
 }
 
 export type ManualFixResult =
@@ -41,13 +44,13 @@ const MANUAL_FIX_FRESH_MS = 15_000;
 const STALE_HOLD_MIN_MS = 30_000;
 /** What a browser guesses from its network is further off than this. */
 const CLOSE_METRES = 100;
-/** Such a guess may be a country away, and on the air it would look like a position. */
-const GUESS_METRES = 1000;
 
 /** Knows from where the next beacon goes out, and copes with a receiver that has gone quiet. */
 export class BeaconGps {
   lastFix: LocationFix | null = null;
   lastSpeedKnots = 0;
+  /** The newest fix that is too rough for a beacon. A call for help is better sent from there than not at all. */
+  private guess: LocationFix | null = null;
   private readonly location: BeaconLocation;
   private readonly timing: Timing;
   private watch: LocationWatch | null = null;
@@ -85,9 +88,7 @@ export class BeaconGps {
     try {
       const watch = await this.location.locator.watchPositionAsync(
         { accuracy: 'bestForNavigation', timeInterval: 5000, distanceInterval: 10 },
-        (fix) => {
-          if (!isGuess(fix)) onFix(fix);
-        },
+        onFix,
       );
       // Another start was faster, or nobody wants it any more.
       if (this.watch || !isWanted()) watch.remove();
@@ -103,6 +104,7 @@ export class BeaconGps {
     this.watch?.remove();
     this.watch = null;
     this.lastFix = null;
+    this.guess = null;
     this.lastSpeedKnots = 0;
     this.backgroundFeeding = false;
     this.gpsBlocked = false;
@@ -124,7 +126,12 @@ export class BeaconGps {
     this.location.publishBeaconFix(fix);
   }
 
-  take(fix: LocationFix): BeaconPoint {
+  /** Null for a guess, which is no place to send a beacon from. */
+  take(fix: LocationFix): BeaconPoint | null {
+    if (isGuess(fix.coords.accuracy)) {
+      this.guess = fix;
+      return null;
+    }
     this.noteQuietGps(null);
     this.lastSpeedKnots = speedFor(this.lastFix, fix);
     this.lastFix = fix;
@@ -160,12 +167,8 @@ export class BeaconGps {
     if (lastFix && this.age(lastFix) <= MANUAL_FIX_FRESH_MS) return { ok: true, at: pointOf(lastFix) };
     const allowed = await this.isAllowed(false);
     const fix = allowed ? await this.request() : null;
-    if (fix) {
-      this.lastFix = fix;
-      this.publish(fix);
-    }
-    const newest = fix ?? this.lastFix;
-    if (newest) return { ok: true, at: pointOf(newest) };
+    if (fix && !isGuess(fix.coords.accuracy)) this.lastFix = fix;
+    if (this.lastFix) return { ok: true, at: pointOf(this.lastFix) };
     return { ok: false, problem: t(allowed ? 'beacon.error.noFix' : 'beacon.error.locationPermission') };
   }
 
@@ -174,7 +177,8 @@ export class BeaconGps {
     const stands = this.location.standsAt();
     // A laptop may be far from the place that it was set up for.
     const isMeasured = (this.lastFix?.coords.accuracy ?? Number.POSITIVE_INFINITY) <= CLOSE_METRES;
-    return stands && !isMeasured ? standingAt(stands) : found;
+    if (stands && !isMeasured) return standingAt(stands);
+    return found ?? (this.guess && guessedAt(this.guess));
   }
 
   private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {
@@ -187,10 +191,7 @@ export class BeaconGps {
   private async refreshFix(): Promise<BeaconPoint | null> {
     const canAsk = (await this.isAllowed(false)) && (await this.isSwitchedOn());
     const fix = canAsk ? await this.request() : null;
-    if (!fix) return null;
-    const point = this.take(fix);
-    this.publish(fix);
-    return point;
+    return fix && this.take(fix);
   }
 
   private async request(): Promise<LocationFix | null> {
@@ -202,7 +203,8 @@ export class BeaconGps {
     const position = location.locator.getCurrentPositionAsync({ accuracy: 'high' }).catch(() => null);
     const fix = await Promise.race([position, tooLate]);
     timing.clearTimeout(timer);
-    return fix && !isGuess(fix) ? fix : null;
+    if (fix) this.publish(fix);
+    return fix;
   }
 
   private age({ timestamp }: LocationFix): number {
@@ -253,6 +255,10 @@ export function standingAt({ latitude, longitude }: LatLon): BeaconPoint {
   return { latitude, longitude, speedKnots: 0, heading: null, altitude: null };
 }
 
+function guessedAt({ coords }: LocationFix): BeaconPoint {
+  return { ...standingAt(coords), withinMetres: coords.accuracy ?? 0 };
+}
+
 function asStopped(fix: LocationFix): BeaconPoint {
   return { ...pointOf(fix, 0), heading: null };
 }
@@ -270,8 +276,4 @@ function speedFor(previous: LocationFix | null, next: LocationFix): number {
 
 function ownSpeed({ coords }: LocationFix): number {
   return knotsFromMetresPerSecond(Math.max(0, coords.speed ?? 0));
-}
-
-function isGuess({ coords }: LocationFix): boolean {
-  return (coords.accuracy ?? 0) > GUESS_METRES;
 }

@@ -30,6 +30,7 @@ interface BeaconHistory {
 export function runningStatus(history: BeaconHistory): RunningBeacon {
   const { now, config, stateFor, emergency, at, speedKnots, lastSent, error } = history;
   const { beacons, emergencyActive } = config;
+  const { count: beaconCount, ...called } = emergency;
   const enabled = activeBeaconProfiles(beacons);
   const profiles = beacons.map((profile) => {
     const { lastBeaconAt, count, error } = stateFor(profile.id);
@@ -43,9 +44,7 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
     .sort((one, other) => one.secondsUntilDue - other.secondsUntilDue);
   return {
     kind: 'running',
-    emergency: emergencyActive
-      ? { lastBeaconAt: emergency.lastBeaconAt, beaconCount: emergency.count, error: emergency.error }
-      : null,
+    emergency: emergencyActive ? { ...called, beaconCount } : null,
     cornerPegging: enabled.some(({ rateMode, source }) => rateMode === 'smart' && source === 'gps'),
     lastBeaconAt: sentAt.length > 0 ? Math.max(...sentAt) : null,
     lastLatitude: at?.latitude ?? null,

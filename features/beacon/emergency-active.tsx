@@ -1,13 +1,25 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import type { AppEngine } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { t as translate } from '../../foundation/language';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
-import { confirmDialog, makeStyles, radius, Touchable, useNow, useShared, useTheme } from '../../ui';
-import { DesktopPositionNotice } from '../radio/desktop-position-notice';
+import {
+  confirmDialog,
+  makeStyles,
+  onComputer,
+  radius,
+  Touchable,
+  useNow,
+  useShared,
+  useTheme,
+  useUnits,
+} from '../../ui';
+import { DesktopPositionNotice, PositionActions } from '../radio/desktop-position-notice';
+import { emergencyWords } from './beacon-frames';
 import { CallsignRefusal } from './callsign-refusal';
 import { isUnheard } from './unheard-emergency';
 
@@ -18,24 +30,41 @@ export function EmergencyActive() {
   const startedAt = useEngineValue(({ config }) => config.emergencyStartedAt);
   const isBlocked = useEngineValue(({ config }) => transmitCallsignBlock(config.callsign) !== null);
   const unheard = useEngineValue(isUnheard);
+  const withinMetres = useEngineValue(guessedWithin);
   const now = useNow(true, 1000);
+  const sent = withinMetres === null ? 'emergency.active.detail' : 'emergency.active.detail.guessed';
+  const detail = unheard ? 'emergency.active.detail.refused' : sent;
   return (
     <>
       <View style={styles.alarm}>
         <Text role="status" style={styles.alarmTitle}>
           {t(unheard ? 'emergencyBanner.notTransmitting' : 'emergency.active')}
         </Text>
-        <Text style={styles.alarmDetail}>
-          {t(unheard ? 'emergency.active.detail.refused' : 'emergency.active.detail', {
-            elapsed: elapsed(startedAt, now),
-          })}
-        </Text>
+        <Text style={styles.alarmDetail}>{t(detail, { elapsed: elapsed(startedAt, now) })}</Text>
       </View>
       <Facts now={now} />
       <Trouble />
+      {withinMetres !== null && <GuessedPosition withinMetres={withinMetres} />}
       {unheard && isDesktop() && <DesktopPositionNotice />}
       <StandDown isBlocked={isBlocked} />
     </>
+  );
+}
+
+function guessedWithin({ beacon }: AppEngine): number | null {
+  return (beacon.kind === 'running' && beacon.emergency?.withinMetres) || null;
+}
+
+function GuessedPosition({ withinMetres }: { readonly withinMetres: number }) {
+  const shared = useShared();
+  const { type } = useTheme();
+  const t = useT();
+  const distance = useUnits().distanceApprox(withinMetres / 1000);
+  return (
+    <View role="status" style={shared.beaconBlock}>
+      <Text style={type.bodyStrong}>{t('emergency.guessed', { distance })}</Text>
+      {onComputer() && <PositionActions />}
+    </View>
   );
 }
 
@@ -56,7 +85,7 @@ function Facts({ now }: { readonly now: number }) {
   const t = useT();
   const facts = useEngineValue(({ beacon }) => (beacon.kind === 'running' ? beacon.emergency : null));
   const lastAt = facts?.lastBeaconAt ?? null;
-  const text = useEngineValue(({ config }) => config.emergencyText.trim());
+  const text = useEngineValue((engine) => emergencyWords(engine.config.emergencyText, guessedWithin(engine) !== null));
   return (
     <View style={shared.block}>
       <Row label={t('emergency.row.sent')} value={facts ? String(facts.beaconCount) : '—'} />

@@ -18,10 +18,12 @@ export interface EmergencyBeaconState {
   readonly lastBeaconAt: number | null;
   readonly count: number;
   readonly error: string | null;
+  /** How far off the place of the last one may be, where it was guessed. */
+  readonly withinMetres: number | null;
 }
 
 const EMERGENCY_MIN_SECONDS = 60;
-const NOTHING_SENT: EmergencyBeaconState = { lastBeaconAt: null, count: 0, error: null };
+const NOTHING_SENT: EmergencyBeaconState = { lastBeaconAt: null, count: 0, error: null, withinMetres: null };
 
 /** The call for help: sent on every link, again each minute until the operator stands down, then taken back once. */
 export class EmergencyBeacon {
@@ -96,7 +98,12 @@ export class EmergencyBeacon {
     if (!frame) return this.fail(t('beacon.error.encodeFailed'));
     const outcome = await sendVia(hub, frame, 'all');
     if (outcome.accepted === 0) return this.fail(describeFailure(hub, frame, 'all', outcome));
-    this.state = { lastBeaconAt: now, count: this.state.count + 1, error: null };
+    this.state = {
+      lastBeaconAt: now,
+      count: this.state.count + 1,
+      error: null,
+      withinMetres: point.withinMetres ?? null,
+    };
     onSent(sender, point, outcome);
     return true;
   }

@@ -13,6 +13,17 @@ afterEach(() => {
 const after = <Value>(seconds: number, value: Value) =>
   new Promise<Value>((resolve) => setTimeout(resolve, seconds * 1000, value));
 
+test('what a browser has guessed is looked for anew, and says how far off it may be', async () => {
+  const guess = { latitude: 48, longitude: 8, timestamp: 0, fresh: true, accuracy: 50_000 };
+  const found = findPlace({
+    place: new Published({ position: null, measured: guess, home: null }),
+    askForPermission: () => after(0, { granted: true }),
+    locate: () => after(1, { coords: { latitude: 47, longitude: 8, accuracy: 30_000 } }),
+  } as unknown as LocationService);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await found).toMatchObject({ latitude: 47, accuracy: 30_000 });
+});
+
 test.each([
   ['a user who thinks about the permission loses nothing by it', 60, 10, { latitude: 47, longitude: 8 }],
   ['a receiver that finds nothing is given up', 0, 16, null],

@@ -1,14 +1,20 @@
 import type { LatLon } from '../../foundation/great-circle';
+import { isGuess } from '../location/guessed-fix';
 import type { LocationService } from '../location/location-service';
 
 const LOCATE_MS = 15_000;
 
+export interface FoundPlace extends LatLon {
+  /** Metres, where known. */
+  readonly accuracy?: number | null;
+}
+
 /** Where the station is now: the newest measured point, or a fresh one. Null when none comes. */
 export async function findPlace(
   location: Pick<LocationService, 'place' | 'askForPermission' | 'locate'>,
-): Promise<LatLon | null> {
+): Promise<FoundPlace | null> {
   const { measured } = location.place.get();
-  if (measured) return measured;
+  if (measured && !isGuess(measured.accuracy)) return measured;
   try {
     // The user may take their time over the system's question.
     const { granted } = await location.askForPermission();

@@ -4,8 +4,19 @@ import { useStation } from '../../engine/use-station';
 import { desktopOsName, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { ChipChoice, GroupBody, makeStyles, onComputer, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
+import {
+  ChipChoice,
+  GroupBody,
+  makeStyles,
+  onComputer,
+  SettingsGroup,
+  Touchable,
+  useShared,
+  useTheme,
+  useUnits,
+} from '../../ui';
 import { GpsReceiverRow } from '../location/gps-receiver-row';
+import { isGuess } from '../location/guessed-fix';
 import { useGpsReceiver } from '../location/use-gps-receiver';
 import type { BeaconSectionProps } from './beacon-writer';
 import { findPlace } from './find-place';
@@ -111,14 +122,20 @@ function UseCurrentPlace({ save }: BeaconSectionProps) {
   const { type } = useTheme();
   const t = useT();
   const { location } = useStation();
-  const [state, setState] = useState<'idle' | 'locating' | 'failed'>('idle');
-  const isLocating = state === 'locating';
+  const units = useUnits();
+  const [isLocating, setLocating] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
 
   async function locate() {
-    setState('locating');
+    setLocating(true);
+    setProblem(null);
     const place = await findPlace(location);
-    if (place) save({ fixedLatitude: place.latitude, fixedLongitude: place.longitude });
-    setState(place ? 'idle' : 'failed');
+    setLocating(false);
+    if (!place) setProblem(t('beacon.locate.failed'));
+    else if (isGuess(place.accuracy)) {
+      const distance = units.distanceApprox((place.accuracy ?? 0) / 1000);
+      setProblem(t('beacon.locate.guess', { distance }));
+    } else save({ fixedLatitude: place.latitude, fixedLongitude: place.longitude });
   }
 
   function label() {
@@ -136,9 +153,7 @@ function UseCurrentPlace({ save }: BeaconSectionProps) {
       >
         <Text style={shared.smallButtonText}>{label()}</Text>
       </Touchable>
-      <View aria-live="polite">
-        {state === 'failed' && <Text style={type.caption}>{t('beacon.locate.failed')}</Text>}
-      </View>
+      <View aria-live="polite">{problem !== null && <Text style={type.caption}>{problem}</Text>}</View>
     </>
   );
 }

@@ -1,5 +1,6 @@
 import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
 import { Published } from '../../seam/service';
+import { isGuess } from './guessed-fix';
 import type { StationPlace } from './location-service';
 import type { Locator } from './locator';
 
@@ -13,26 +14,20 @@ interface FixCacheDeps {
   readonly standsStill?: boolean;
 }
 
-/** What a browser guesses from the computer's network may be a country away. */
-const GUESS_METRES = 1000;
-
 /** Knows the station's place at once, before any receiver has answered. */
 export class FixCache {
   readonly place = new Published<StationPlace>({ position: null, measured: null, home: null });
   private readonly deps: FixCacheDeps;
   private granted: boolean | null = null;
   private warming: Promise<void> | null = null;
-  private isGuessed = false;
 
   constructor(deps: FixCacheDeps) {
     this.deps = deps;
   }
 
-  noteFix(fix: CachedFix, accuracy: number | null = null): void {
-    const isGuess = this.isGuess(accuracy);
-    if (isGuess && this.place.get().home) return;
+  noteFix(fix: CachedFix): void {
+    if (this.isBeatenByHome(fix) && this.place.get().home) return;
     if (!isOutdated(fix, this.cachedMeasuredFix(), this.deps.now())) {
-      this.isGuessed = isGuess;
       this.place.update((place) => ({ ...place, measured: fix }));
     }
   }
@@ -40,9 +35,9 @@ export class FixCache {
   /** Where the station is and how it moves. */
   notePosition(position: OwnPosition): void {
     const { latitude, longitude, timestamp, accuracy } = position;
-    if (this.isGuess(accuracy) && this.place.get().home) return;
+    if (this.isBeatenByHome(position) && this.place.get().home) return;
     this.place.update((place) => ({ ...place, position }));
-    this.noteFix({ latitude, longitude, timestamp, fresh: true }, accuracy);
+    this.noteFix({ latitude, longitude, timestamp, fresh: true, accuracy });
   }
 
   cachedMeasuredFix(): CachedFix | null {
@@ -55,12 +50,14 @@ export class FixCache {
   }
 
   setFixedHome(home: GeoPoint | null): void {
-    const known = home && this.isGuessed ? { position: null, measured: null } : {};
-    this.place.update((place) => ({ ...place, ...known, home }));
+    this.place.update((place) => {
+      const isGuessed = home && place.measured && this.isBeatenByHome(place.measured);
+      return { ...place, ...(isGuessed && { position: null, measured: null }), home };
+    });
   }
 
-  private isGuess(accuracy: number | null): boolean {
-    return this.deps.standsStill === true && accuracy !== null && accuracy > GUESS_METRES;
+  private isBeatenByHome({ accuracy }: { readonly accuracy?: number | null }): boolean {
+    return this.deps.standsStill === true && isGuess(accuracy);
   }
 
   /** Null before anybody has looked. */
@@ -88,9 +85,9 @@ export class FixCache {
     this.granted = granted;
     if (!granted) return;
     const known = await locator.getLastKnownPositionAsync();
-    if (known) this.noteFix({ ...pointOf(known), fresh: false }, known.coords.accuracy);
+    if (known) this.noteFix({ ...pointOf(known), fresh: false });
     const found = await locator.getCurrentPositionAsync({ accuracy: 'balanced' });
-    this.noteFix({ ...pointOf(found), fresh: true }, found.coords.accuracy);
+    this.noteFix({ ...pointOf(found), fresh: true });
   }
 }
 
@@ -100,5 +97,6 @@ export function isOutdated(next: { timestamp: number }, latest: { timestamp: num
 }
 
 function pointOf({ coords, timestamp }: Awaited<ReturnType<Locator['getCurrentPositionAsync']>>) {
-  return { latitude: coords.latitude, longitude: coords.longitude, timestamp };
+  const { latitude, longitude, accuracy } = coords;
+  return { latitude, longitude, accuracy, timestamp };
 }

@@ -86,7 +86,7 @@ test('of the fixes that were measured, the newest counts, also after the clock w
   const { feature, forBeacons } = locationIn(time);
   forBeacons.publishBeaconFix(fixAt(START, 1, 1));
   forBeacons.publishBeaconFix(fixAt(START - 1000, 2, 2));
-  expect(feature.cachedFix()).toEqual({ latitude: 1, longitude: 1, timestamp: START, fresh: true });
+  expect(feature.cachedFix()).toMatchObject({ latitude: 1, longitude: 1, timestamp: START, fresh: true });
   time.setClock(-3_600_000);
   forBeacons.publishBeaconFix(fixAt(time.now(), 3, 3));
   expect(feature.cachedFix()).toMatchObject({ latitude: 3 });

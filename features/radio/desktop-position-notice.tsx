@@ -38,7 +38,7 @@ function NoPosition() {
     <View role="status" style={shared.beaconBlock}>
       <Text style={[type.bodyStrong, isStopped && { color: stateColors.failed }]}>{t('gps.notice.title')}</Text>
       <Text style={type.caption}>{t('gps.notice.body', { os: desktopOsName() ?? '' })}</Text>
-      <NoticeActions />
+      <PositionActions />
     </View>
   );
 }
@@ -53,7 +53,7 @@ function NoFix({ status }: { readonly status: GpsReceiverStatus }) {
     <View role="status" style={shared.beaconBlock}>
       <Text style={type.bodyStrong}>{t('gps.notice.waiting')}</Text>
       <Text style={type.caption}>{gpsStatusLine(status, t)}</Text>
-      <NoticeActions />
+      <PositionActions />
     </View>
   );
 }
@@ -72,7 +72,8 @@ function UnusedFix() {
   );
 }
 
-function NoticeActions() {
+/** How a computer gets a better position. */
+export function PositionActions() {
   const t = useT();
   return (
     <View style={styles.ways}>

@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'AKTUELLEN STANDORT NEHMEN',
   'beacon.useComputer': 'STANDORT DIESES COMPUTERS NEHMEN',
   'beacon.locate.failed': 'Es kam keine Position zurück. Geben Sie die Koordinaten selbst ein.',
+  'beacon.locate.guess':
+    'Dieser Standort ist nur geschätzt, auf {distance} genau. Das ist zu grob für eine Bake. Geben Sie die Koordinaten selbst ein.',
   'beacon.gps.desktop':
     'An diesem Computer ist kein GPS-Empfänger eingerichtet, daher kommt die Position von der Ortung durch {os}, die womöglich nicht weiß, wo Sie sind. Für einen Computer, der immer am selben Ort steht, ist ein fester Standort meist besser.',
   'beacon.gps.browser':
@@ -148,7 +150,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane ist kein Rettungsdienst und ersetzt keinen. Niemand überwacht diese App, niemand rückt aus, und nichts daran ist für den Schutz von Menschenleben gebaut oder zugelassen — wenn Ihr Leben davon abhängen kann, gefunden zu werden, nehmen Sie einen Satellitenmelder oder eine Notfunkbake mit, und ist ein Anruf möglich, rufen Sie zuerst an. Diese Ansicht gibt es nur für den Fall, dass das Funkgerät alles ist, was Sie haben.',
   'emergency.whatItDoes':
-    'Was sie tut: Sie sendet einen APRS-Notfall — Ihr Rufzeichen und Ihre genaue Position, etwa alle drei Minuten, über jede Verbindung — und zwar so markiert, dass Funkgeräte, Apps und Websites in Reichweite Alarm schlagen. Sie erreicht, wer gerade zuhört, und dass jemand zuhört, ist nicht sicher. Sie sendet auch im Hintergrund und nach Neustarts weiter, bis Sie sie beenden.',
+    'Was sie tut: Sie sendet einen APRS-Notfall — Ihr Rufzeichen und Ihre genaue Position, etwa jede Minute, über jede Verbindung — und zwar so markiert, dass Funkgeräte, Apps und Websites in Reichweite Alarm schlagen. Sie erreicht, wer gerade zuhört, und dass jemand zuhört, ist nicht sicher. Sie sendet auch im Hintergrund und nach Neustarts weiter, bis Sie sie beenden.',
   'emergency.falseAlarm':
     'Ein falscher Notruf im Amateurfunk ist eine ernste Sache. Aktivieren Sie sie nur, wenn Sie Hilfe brauchen.',
   'emergency.message': 'Nachricht in jeder Bake (optional)',
@@ -172,7 +174,10 @@ export const position: MessageCatalog = {
   'emergency.callsign.fix':
     'Stellen Sie unter Funk → Stationskennung Ihr eigenes Rufzeichen ein und kommen Sie dann zurück.',
   'emergency.active': 'NOTBAKE AKTIV',
-  'emergency.active.detail': 'Aktiv seit {elapsed} · sendet Ihre genaue Position etwa alle drei Minuten.',
+  'emergency.active.detail': 'Aktiv seit {elapsed} · sendet Ihre genaue Position etwa jede Minute.',
+  'emergency.active.detail.guessed': 'Aktiv seit {elapsed} · sendet Ihre ungefähre Position etwa jede Minute.',
+  'emergency.guessed':
+    'Ihre Position ist nur geschätzt, auf {distance} genau. Wer die Baken hört, erfährt, dass sie ungefähr ist.',
   'emergency.active.detail.refused': 'Aktiv seit {elapsed} · es wird nichts gesendet.',
   'emergency.row.sent': 'Gesendete Baken',
   'emergency.row.last': 'Letzte Bake',

@@ -572,7 +572,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Pfad und Intervall gesetzt, aus bis zum Überflug',
   'iss.beaconWhenHeard': 'Bei Überflügen senden',
   'iss.beaconWhenHeard.detail':
-    'Die ISS-Bake wird alle drei Minuten gesendet, solange die Station über Ihrem Horizont ist oder das Funkgerät etwas hört, das sie wiederholt hat',
+    'Die ISS-Bake wird jede Minute gesendet, solange die Station über Ihrem Horizont ist oder das Funkgerät etwas hört, das sie wiederholt hat',
   'iss.beaconWhenHeard.needsProfile': 'Fügen Sie zuerst die ISS-Bake hinzu',
   'iss.heard.heading': 'Über die ISS gehört',
   'iss.heard.log': 'Im Paketprotokoll zeigen',

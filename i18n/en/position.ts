@@ -29,6 +29,8 @@ export const position = {
   'beacon.useCurrent': 'USE CURRENT LOCATION',
   'beacon.useComputer': 'USE THIS COMPUTER’S LOCATION',
   'beacon.locate.failed': 'No position came back. Type the coordinates instead.',
+  'beacon.locate.guess':
+    'This location is only a guess, within {distance}. That is too rough for a beacon. Type the coordinates instead.',
   'beacon.gps.desktop':
     'This computer has no GPS receiver set up, so the position comes from {os} location, which may not know where you are. On a computer that stays in one place, a fixed location is usually the better choice.',
   'beacon.gps.browser':
@@ -144,7 +146,7 @@ export const position = {
   'emergency.notARescue':
     'Quilvane is not a rescue service and is no substitute for one. Nobody monitors this app, nobody is dispatched, and nothing about it is built or certified for safety of life — if your life may depend on being found, carry a satellite messenger or a personal locator beacon, and if a phone call is possible, make the call first. This screen exists just in case the radio is what you have.',
   'emergency.whatItDoes':
-    'What it does: transmits an APRS emergency — your callsign and exact position, about every three minutes, on every connected link — flagged so that radios, apps, and websites in range raise an alarm. It reaches whoever happens to be listening, and nobody is guaranteed to be. It keeps transmitting through the background and across restarts until you stand down.',
+    'What it does: transmits an APRS emergency — your callsign and exact position, about every minute, on every connected link — flagged so that radios, apps, and websites in range raise an alarm. It reaches whoever happens to be listening, and nobody is guaranteed to be. It keeps transmitting through the background and across restarts until you stand down.',
   'emergency.falseAlarm': 'A false emergency on amateur radio is a serious matter. Activate only if you need help.',
   'emergency.message': 'Message sent with each beacon (optional)',
   'emergency.message.placeholder': 'e.g. 2 aboard, need medical',
@@ -165,7 +167,11 @@ export const position = {
   'emergency.callsign.unusable': 'No usable callsign is set, so no emergency beacon can be transmitted.',
   'emergency.callsign.fix': 'Set your own callsign under Radio, Station identity, then come back.',
   'emergency.active': 'EMERGENCY BEACONING ACTIVE',
-  'emergency.active.detail': 'Active for {elapsed} · transmitting your exact position about every three minutes.',
+  'emergency.active.detail': 'Active for {elapsed} · transmitting your exact position about every minute.',
+  'emergency.active.detail.guessed':
+    'Active for {elapsed} · transmitting your approximate position about every minute.',
+  'emergency.guessed':
+    'Your position is only a guess, within {distance}. Whoever hears the beacons is told that it is approximate.',
   'emergency.active.detail.refused': 'Active for {elapsed} · nothing is being transmitted.',
   'emergency.row.sent': 'Beacons sent',
   'emergency.row.last': 'Last beacon',

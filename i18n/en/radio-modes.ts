@@ -551,7 +551,7 @@ export const radioModes = {
   'iss.beacon.add.detail': 'Path and rate set, switched off until a pass',
   'iss.beaconWhenHeard': 'Send during passes',
   'iss.beaconWhenHeard.detail':
-    'The ISS beacon goes out every three minutes while the station is above your horizon, or while anything it repeated is heard on the radio',
+    'The ISS beacon goes out every minute while the station is above your horizon, or while anything it repeated is heard on the radio',
   'iss.beaconWhenHeard.needsProfile': 'Add the ISS beacon first',
   'iss.heard.heading': 'Heard via ISS',
   'iss.heard.log': 'Show in packet log',

@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'USAR LA POSICIÓN ACTUAL',
   'beacon.useComputer': 'USAR LA POSICIÓN DE ESTE ORDENADOR',
   'beacon.locate.failed': 'No se obtuvo ninguna posición. Escriba las coordenadas.',
+  'beacon.locate.guess':
+    'Esta ubicación es solo una estimación, con un margen de {distance}. Es demasiado imprecisa para una baliza. Escriba las coordenadas.',
   'beacon.gps.desktop':
     'Este ordenador no tiene configurado un receptor GPS, así que la posición viene de la ubicación de {os}, que quizá no sepa dónde está usted. En un ordenador que no se mueve suele ser mejor una posición fija.',
   'beacon.gps.browser':
@@ -145,7 +147,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane no es un servicio de rescate ni lo sustituye. Nadie vigila esta app, no se envía a nadie, y nada en ella está hecho ni certificado para proteger la vida — si su vida puede depender de que le encuentren, lleve un mensajero por satélite o una radiobaliza personal, y si puede llamar por teléfono, llame primero. Esta pantalla existe por si la radio es lo único que tiene.',
   'emergency.whatItDoes':
-    'Qué hace: transmite una emergencia APRS — su indicativo y su posición exacta, cada tres minutos más o menos, por todos los enlaces conectados — marcada para que las radios, apps y sitios web al alcance den la alarma. Llega a quien esté escuchando, y no hay garantía de que haya alguien. Sigue transmitiendo en segundo plano y tras reinicios hasta que usted la termine.',
+    'Qué hace: transmite una emergencia APRS — su indicativo y su posición exacta, cada minuto más o menos, por todos los enlaces conectados — marcada para que las radios, apps y sitios web al alcance den la alarma. Llega a quien esté escuchando, y no hay garantía de que haya alguien. Sigue transmitiendo en segundo plano y tras reinicios hasta que usted la termine.',
   'emergency.falseAlarm':
     'Una falsa emergencia en la radioafición es un asunto grave. Actívela solo si necesita ayuda.',
   'emergency.message': 'Mensaje que va con cada baliza (opcional)',
@@ -169,8 +171,11 @@ export const position: MessageCatalog = {
     'No hay un indicativo válido, así que no se puede transmitir ninguna baliza de emergencia.',
   'emergency.callsign.fix': 'Ponga su propio indicativo en Radio, Identidad de la estación, y vuelva aquí.',
   'emergency.active': 'BALIZA DE EMERGENCIA ACTIVA',
-  'emergency.active.detail':
-    'Activa desde hace {elapsed} · transmite su posición exacta cada tres minutos más o menos.',
+  'emergency.active.detail': 'Activa desde hace {elapsed} · transmite su posición exacta cada minuto más o menos.',
+  'emergency.active.detail.guessed':
+    'Activa desde hace {elapsed} · transmite su posición aproximada cada minuto más o menos.',
+  'emergency.guessed':
+    'Su posición es solo una estimación, con un margen de {distance}. Quien oiga las balizas sabrá que es aproximada.',
   'emergency.active.detail.refused': 'Activa desde hace {elapsed} · no se transmite nada.',
   'emergency.row.sent': 'Balizas enviadas',
   'emergency.row.last': 'Última baliza',

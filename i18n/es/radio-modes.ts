@@ -568,7 +568,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Con ruta y ritmo puestos, desactivada hasta un paso',
   'iss.beaconWhenHeard': 'Enviar durante los pasos',
   'iss.beaconWhenHeard.detail':
-    'La baliza ISS sale cada tres minutos mientras la estación está sobre su horizonte, o mientras se oye por la radio algo que ella repitió',
+    'La baliza ISS sale cada minuto mientras la estación está sobre su horizonte, o mientras se oye por la radio algo que ella repitió',
   'iss.beaconWhenHeard.needsProfile': 'Añada antes la baliza ISS',
   'iss.heard.heading': 'Oído por la ISS',
   'iss.heard.log': 'Mostrar en el registro de paquetes',

@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'UTILISER LA POSITION ACTUELLE',
   'beacon.useComputer': 'UTILISER LA POSITION DE CET ORDINATEUR',
   'beacon.locate.failed': 'Aucune position obtenue. Saisissez les coordonnées.',
+  'beacon.locate.guess':
+    'Cette position n’est qu’une estimation, à {distance} près. C’est trop imprécis pour une balise. Saisissez les coordonnées.',
   'beacon.gps.desktop':
     'Aucun récepteur GPS n’est configuré sur cet ordinateur : la position vient de {os}, qui ne sait peut-être pas où vous êtes. Sur un ordinateur qui ne bouge pas, une position fixe convient d’ordinaire mieux.',
   'beacon.gps.browser':
@@ -146,7 +148,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane n’est pas un service de secours et n’en remplace aucun. Personne ne surveille cette application, aucun secours n’est envoyé, et rien n’y est conçu ni certifié pour la sauvegarde de la vie humaine — si votre vie peut dépendre du fait qu’on vous retrouve, emportez un messager satellite ou une balise de détresse individuelle (PLB), et si un appel téléphonique est possible, téléphonez d’abord. Cet écran existe pour le cas où il ne vous reste que la radio.',
   'emergency.whatItDoes':
-    'Ce qu’elle fait : elle émet une urgence APRS — votre indicatif et votre position exacte, environ toutes les trois minutes, sur toutes les liaisons connectées — marquée pour que les radios, applications et sites à portée donnent l’alarme. Elle atteint quiconque se trouve à l’écoute, sans garantie que ce soit le cas. Elle continue en arrière-plan et après un redémarrage jusqu’à ce que vous y mettiez fin.',
+    'Ce qu’elle fait : elle émet une urgence APRS — votre indicatif et votre position exacte, environ une fois par minute, sur toutes les liaisons connectées — marquée pour que les radios, applications et sites à portée donnent l’alarme. Elle atteint quiconque se trouve à l’écoute, sans garantie que ce soit le cas. Elle continue en arrière-plan et après un redémarrage jusqu’à ce que vous y mettiez fin.',
   'emergency.falseAlarm':
     'Une fausse alerte sur les bandes radioamateurs est une affaire grave. N’activez la balise que si vous avez besoin d’aide.',
   'emergency.message': 'Message envoyé avec chaque balise (facultatif)',
@@ -170,8 +172,11 @@ export const position: MessageCatalog = {
     'Aucun indicatif utilisable n’est défini : aucune balise d’urgence ne peut être émise.',
   'emergency.callsign.fix': 'Indiquez le vôtre sous Radio, Identité de la station, puis revenez.',
   'emergency.active': 'BALISE D’URGENCE ACTIVE',
-  'emergency.active.detail':
-    'Active depuis {elapsed} · votre position exacte est émise environ toutes les trois minutes.',
+  'emergency.active.detail': 'Active depuis {elapsed} · votre position exacte est émise environ une fois par minute.',
+  'emergency.active.detail.guessed':
+    'Active depuis {elapsed} · votre position approximative est émise environ une fois par minute.',
+  'emergency.guessed':
+    'Votre position n’est qu’une estimation, à {distance} près. Ceux qui entendent les balises savent qu’elle est approximative.',
   'emergency.active.detail.refused': 'Active depuis {elapsed} · rien n’est émis.',
   'emergency.row.sent': 'Balises envoyées',
   'emergency.row.last': 'Dernière balise',

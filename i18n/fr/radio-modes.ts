@@ -573,7 +573,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Chemin et cadence réglés, désactivée jusqu’à un passage',
   'iss.beaconWhenHeard': 'Émettre pendant les passages',
   'iss.beaconWhenHeard.detail':
-    'La balise ISS part toutes les trois minutes tant que la station est au-dessus de votre horizon, ou tant que la radio entend quelque chose qu’elle a répété',
+    'La balise ISS part toutes les minutes tant que la station est au-dessus de votre horizon, ou tant que la radio entend quelque chose qu’elle a répété',
   'iss.beaconWhenHeard.needsProfile': 'Ajoutez d’abord la balise ISS',
   'iss.heard.heading': 'Entendues via l’ISS',
   'iss.heard.log': 'Afficher dans le journal des trames',

@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'USA LA POSIZIONE ATTUALE',
   'beacon.useComputer': 'USA LA POSIZIONE DEL COMPUTER',
   'beacon.locate.failed': 'Non è arrivata nessuna posizione. Scriva le coordinate.',
+  'beacon.locate.guess':
+    'Questa posizione è solo una stima, entro {distance}. È troppo imprecisa per un beacon. Scriva le coordinate.',
   'beacon.gps.desktop':
     'Su questo computer non è impostato un ricevitore GPS, quindi la posizione viene dalla localizzazione di {os}, che può non sapere dove si trova. Su un computer che resta fermo, di solito è meglio una posizione fissa.',
   'beacon.gps.browser':
@@ -148,7 +150,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane non è un servizio di soccorso e non ne sostituisce uno. Nessuno sorveglia questa app, nessuno manda soccorsi, e nulla in essa è fatto o certificato per la salvaguardia della vita — se la Sua vita può dipendere dall’essere trovato, porti con sé un messenger satellitare o un localizzatore personale (PLB), e se può telefonare, lo faccia per prima cosa. Questa schermata esiste solo per il caso in cui ciò che ha sia la radio.',
   'emergency.whatItDoes':
-    'Che cosa fa: trasmette un’emergenza APRS — il Suo nominativo e la posizione esatta, circa ogni tre minuti, su ogni collegamento aperto — segnalata in modo che radio, app e siti a portata diano l’allarme. Raggiunge chi si trova in ascolto, e non è garantito che ci sia qualcuno. Continua a trasmettere in background e dopo i riavvii finché non la termina.',
+    'Che cosa fa: trasmette un’emergenza APRS — il Suo nominativo e la posizione esatta, circa ogni minuto, su ogni collegamento aperto — segnalata in modo che radio, app e siti a portata diano l’allarme. Raggiunge chi si trova in ascolto, e non è garantito che ci sia qualcuno. Continua a trasmettere in background e dopo i riavvii finché non la termina.',
   'emergency.falseAlarm': 'Una falsa emergenza in radio è una cosa seria. La attivi solo se ha bisogno di aiuto.',
   'emergency.message': 'Messaggio inviato con ogni beacon (facoltativo)',
   'emergency.message.placeholder': 'es. 2 a bordo, un ferito',
@@ -170,7 +172,11 @@ export const position: MessageCatalog = {
     'Non è impostato un nominativo utilizzabile, quindi non si può trasmettere nessun beacon di emergenza.',
   'emergency.callsign.fix': 'Imposti il Suo nominativo in Radio, Identità della stazione, poi torni qui.',
   'emergency.active': 'BEACON DI EMERGENZA ATTIVI',
-  'emergency.active.detail': 'Attiva da {elapsed} · trasmette la Sua posizione esatta circa ogni tre minuti.',
+  'emergency.active.detail': 'Attiva da {elapsed} · trasmette la Sua posizione esatta circa ogni minuto.',
+  'emergency.active.detail.guessed':
+    'Attiva da {elapsed} · trasmette la Sua posizione approssimativa circa ogni minuto.',
+  'emergency.guessed':
+    'La Sua posizione è solo una stima, entro {distance}. Chi sente i beacon sa che è approssimativa.',
   'emergency.active.detail.refused': 'Attiva da {elapsed} · non si trasmette nulla.',
   'emergency.row.sent': 'Beacon inviati',
   'emergency.row.last': 'Ultimo beacon',

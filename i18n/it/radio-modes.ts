@@ -567,7 +567,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Path e ritmo già impostati, disattivato fino a un passaggio',
   'iss.beaconWhenHeard': 'Invia durante i passaggi',
   'iss.beaconWhenHeard.detail':
-    'Il beacon ISS parte ogni tre minuti finché la stazione è sopra il Suo orizzonte, o finché alla radio si sente qualcosa ripetuto da essa',
+    'Il beacon ISS parte ogni minuto finché la stazione è sopra il Suo orizzonte, o finché alla radio si sente qualcosa ripetuto da essa',
   'iss.beaconWhenHeard.needsProfile': 'Aggiunga prima il beacon ISS',
   'iss.heard.heading': 'Sentite via ISS',
   'iss.heard.log': 'Mostra nel registro dei pacchetti',

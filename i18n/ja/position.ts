@@ -30,6 +30,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': '現在地を使う',
   'beacon.useComputer': 'このコンピューターの位置を使う',
   'beacon.locate.failed': '位置が得られませんでした。座標を入力してください。',
+  'beacon.locate.guess':
+    'この位置は推定で、誤差は {distance} 以内です。ビーコンに使うには粗すぎます。座標を入力してください。',
   'beacon.gps.desktop':
     'このコンピューターには GPS 受信機が設定されていないため、位置は {os} の位置情報によります。正しくないこともあります。動かないコンピューターなら、通常は固定位置のほうが適しています。',
   'beacon.gps.browser':
@@ -143,7 +145,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane は救助サービスではなく、その代わりにもなりません。このアプリを監視している人も、出動する人もおらず、人命の安全のために設計も認証もされていません — 見つけてもらえるかどうかが命に関わる場所へは、衛星通信機か PLB（携帯用位置指示無線標識）を携行し、電話が通じるなら先に電話で助けを求めてください。この画面は、無線しかないときのためのものです。',
   'emergency.whatItDoes':
-    '動作：APRS の緊急信号として、コールサインと正確な位置を、約 3分ごとに、接続中の全経路で送信します。圏内の無線機、アプリ、ウェブサイトで警報が出る印が付きます。届くのはその時に受信していた人だけで、誰かが受信している保証はありません。解除するまで、バックグラウンドでも再起動後でも送信を続けます。',
+    '動作：APRS の緊急信号として、コールサインと正確な位置を、約 1分ごとに、接続中の全経路で送信します。圏内の無線機、アプリ、ウェブサイトで警報が出る印が付きます。届くのはその時に受信していた人だけで、誰かが受信している保証はありません。解除するまで、バックグラウンドでも再起動後でも送信を続けます。',
   'emergency.falseAlarm': 'アマチュア無線での虚偽の緊急信号は重大な問題です。助けが必要なときだけ使ってください。',
   'emergency.message': '毎回のビーコンに付けるメッセージ（省略可）',
   'emergency.message.placeholder': '例：2 mei, kega ari',
@@ -162,7 +164,10 @@ export const position: MessageCatalog = {
   'emergency.callsign.unusable': '使えるコールサインが設定されていないため、緊急ビーコンを送信できません。',
   'emergency.callsign.fix': '「無線」の「局の情報」でご自分のコールサインを設定してから、ここに戻ってください。',
   'emergency.active': '緊急ビーコン送信中',
-  'emergency.active.detail': '{elapsed}送信中 · 約 3分ごとに正確な位置を送信しています。',
+  'emergency.active.detail': '{elapsed}送信中 · 約 1分ごとに正確な位置を送信しています。',
+  'emergency.active.detail.guessed': '{elapsed}送信中 · 約 1分ごとにおおよその位置を送信しています。',
+  'emergency.guessed':
+    '位置は推定で、誤差は {distance} 以内です。ビーコンを受信した人には、おおよその位置だと伝わります。',
   'emergency.active.detail.refused': '{elapsed}動作中 · 何も送信されていません。',
   'emergency.row.sent': '送信したビーコン',
   'emergency.row.last': '前回のビーコン',

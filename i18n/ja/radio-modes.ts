@@ -553,7 +553,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'パスと間隔は設定済み、パスまではオフです',
   'iss.beaconWhenHeard': 'パス中に送信',
   'iss.beaconWhenHeard.detail':
-    'ステーションが地平線の上にいる間、または中継されたものを無線で受信している間、3分ごとに ISS ビーコンを送信します',
+    'ステーションが地平線の上にいる間、または中継されたものを無線で受信している間、1分ごとに ISS ビーコンを送信します',
   'iss.beaconWhenHeard.needsProfile': '先に ISS ビーコンを追加してください',
   'iss.heard.heading': 'ISS 経由で受信',
   'iss.heard.log': 'パケットログで表示',

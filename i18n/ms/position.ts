@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'GUNA LOKASI SEMASA',
   'beacon.useComputer': 'GUNA LOKASI KOMPUTER INI',
   'beacon.locate.failed': 'Tiada kedudukan diterima. Taip koordinatnya sendiri.',
+  'beacon.locate.guess':
+    'Lokasi ini hanyalah anggaran, dalam lingkungan {distance}. Itu terlalu kasar untuk beacon. Taip koordinatnya sendiri.',
   'beacon.gps.desktop':
     'Komputer ini tiada penerima GPS disediakan, jadi kedudukan datang daripada lokasi {os}, yang mungkin tidak tahu di mana anda berada. Pada komputer yang kekal di satu tempat, lokasi tetap biasanya pilihan lebih baik.',
   'beacon.gps.browser':
@@ -149,7 +151,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane bukan perkhidmatan menyelamat dan bukan penggantinya. Tiada siapa memantau apl ini, tiada pasukan dihantar, dan tiada apa-apa padanya dibina atau diperakui untuk keselamatan nyawa — jika nyawa anda mungkin bergantung pada orang lain menemui anda, bawa peranti mesej satelit atau suar pencari peribadi (PLB), dan jika panggilan telefon boleh dibuat, buat panggilan itu dahulu. Skrin ini wujud hanya sekiranya radio sahaja yang anda ada.',
   'emergency.whatItDoes':
-    'Apa yang dilakukannya: memancarkan kecemasan APRS — callsign dan kedudukan tepat anda, kira-kira setiap tiga minit, pada setiap sambungan — ditandakan supaya radio, apl dan laman web dalam jarak membunyikan penggera. Ia sampai kepada sesiapa yang kebetulan mendengar, dan tiada jaminan ada yang mendengar. Ia terus memancar di latar belakang dan selepas dimulakan semula sehingga anda menamatkannya.',
+    'Apa yang dilakukannya: memancarkan kecemasan APRS — callsign dan kedudukan tepat anda, kira-kira setiap minit, pada setiap sambungan — ditandakan supaya radio, apl dan laman web dalam jarak membunyikan penggera. Ia sampai kepada sesiapa yang kebetulan mendengar, dan tiada jaminan ada yang mendengar. Ia terus memancar di latar belakang dan selepas dimulakan semula sehingga anda menamatkannya.',
   'emergency.falseAlarm':
     'Kecemasan palsu di radio amatur ialah perkara serius. Aktifkan hanya jika anda memerlukan bantuan.',
   'emergency.message': 'Mesej yang dihantar dengan setiap beacon (pilihan)',
@@ -172,7 +174,11 @@ export const position: MessageCatalog = {
   'emergency.callsign.unusable': 'Tiada callsign yang boleh digunakan, jadi beacon kecemasan tidak dapat dipancarkan.',
   'emergency.callsign.fix': 'Tetapkan callsign anda sendiri di Radio, Identiti stesen, kemudian kembali.',
   'emergency.active': 'BEACON KECEMASAN AKTIF',
-  'emergency.active.detail': 'Aktif selama {elapsed} · memancarkan kedudukan tepat anda kira-kira setiap tiga minit.',
+  'emergency.active.detail': 'Aktif selama {elapsed} · memancarkan kedudukan tepat anda kira-kira setiap minit.',
+  'emergency.active.detail.guessed':
+    'Aktif selama {elapsed} · memancarkan kedudukan anggaran anda kira-kira setiap minit.',
+  'emergency.guessed':
+    'Kedudukan anda hanyalah anggaran, dalam lingkungan {distance}. Sesiapa yang mendengar beacon diberitahu bahawa ia anggaran.',
   'emergency.active.detail.refused': 'Aktif selama {elapsed} · tiada apa-apa dipancarkan.',
   'emergency.row.sent': 'Beacon dihantar',
   'emergency.row.last': 'Beacon terakhir',

@@ -567,7 +567,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Laluan dan kadar ditetapkan, mati sehingga ISS melintas',
   'iss.beaconWhenHeard': 'Hantar semasa melintas',
   'iss.beaconWhenHeard.detail':
-    'Beacon ISS keluar setiap tiga minit semasa stesen itu di atas ufuk anda, atau semasa apa-apa yang diulangnya didengar pada radio',
+    'Beacon ISS keluar setiap minit semasa stesen itu di atas ufuk anda, atau semasa apa-apa yang diulangnya didengar pada radio',
   'iss.beaconWhenHeard.needsProfile': 'Tambah beacon ISS dahulu',
   'iss.heard.heading': 'Didengar melalui ISS',
   'iss.heard.log': 'Tunjukkan dalam log paket',

@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'USAR POSIÇÃO ATUAL',
   'beacon.useComputer': 'USAR A POSIÇÃO DESTE COMPUTADOR',
   'beacon.locate.failed': 'Nenhuma posição foi obtida. Digite as coordenadas.',
+  'beacon.locate.guess':
+    'Esta localização é só uma estimativa, com margem de {distance}. É imprecisa demais para uma baliza. Digite as coordenadas.',
   'beacon.gps.desktop':
     'Este computador não tem um receptor GPS configurado, então a posição vem da localização do {os}, que pode não saber onde você está. Em um computador que fica no mesmo lugar, uma posição fixa costuma ser a melhor escolha.',
   'beacon.gps.browser':
@@ -145,7 +147,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'O Quilvane não é um serviço de resgate nem substitui um. Ninguém monitora este app, nenhum socorro é enviado, e nada nele é feito ou certificado para a segurança da vida — se a sua vida pode depender de ser encontrado, leve um comunicador por satélite ou uma baliza localizadora pessoal (PLB), e se uma ligação for possível, ligue primeiro. Esta tela existe para o caso de o rádio ser o que você tem.',
   'emergency.whatItDoes':
-    'O que faz: transmite uma emergência APRS — seu indicativo e sua posição exata, a cada três minutos mais ou menos, por todas as conexões — marcada para que rádios, apps e sites ao alcance disparem um alarme. Ela chega a quem estiver escutando, e ninguém garante que haja alguém. Continua em segundo plano e depois de reiniciar, até você encerrar.',
+    'O que faz: transmite uma emergência APRS — seu indicativo e sua posição exata, a cada minuto, mais ou menos, por todas as conexões — marcada para que rádios, apps e sites ao alcance disparem um alarme. Ela chega a quem estiver escutando, e ninguém garante que haja alguém. Continua em segundo plano e depois de reiniciar, até você encerrar.',
   'emergency.falseAlarm': 'Uma emergência falsa no radioamadorismo é coisa séria. Ative só se precisar de ajuda.',
   'emergency.message': 'Mensagem enviada com cada baliza (opcional)',
   'emergency.message.placeholder': 'ex.: 2 a bordo, 1 ferido',
@@ -167,7 +169,11 @@ export const position: MessageCatalog = {
     'Nenhum indicativo válido está definido, então nenhuma baliza de emergência pode ser transmitida.',
   'emergency.callsign.fix': 'Defina o seu indicativo em Rádio, Identidade da estação, e volte aqui.',
   'emergency.active': 'BALIZA DE EMERGÊNCIA ATIVA',
-  'emergency.active.detail': 'Ativa há {elapsed} · transmitindo a sua posição exata a cada três minutos mais ou menos.',
+  'emergency.active.detail': 'Ativa há {elapsed} · transmitindo a sua posição exata a cada minuto, mais ou menos.',
+  'emergency.active.detail.guessed':
+    'Ativa há {elapsed} · transmitindo a sua posição aproximada a cada minuto, mais ou menos.',
+  'emergency.guessed':
+    'Sua posição é só uma estimativa, com margem de {distance}. Quem ouvir as balizas saberá que ela é aproximada.',
   'emergency.active.detail.refused': 'Ativa há {elapsed} · nada está sendo transmitido.',
   'emergency.row.sent': 'Balizas enviadas',
   'emergency.row.last': 'Última baliza',

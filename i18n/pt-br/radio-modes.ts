@@ -558,7 +558,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Com path e intervalo definidos, desativada até uma passagem',
   'iss.beaconWhenHeard': 'Enviar nas passagens',
   'iss.beaconWhenHeard.detail':
-    'A baliza da ISS sai a cada três minutos enquanto a estação está acima do seu horizonte ou enquanto algo que ela repetiu é ouvido no rádio',
+    'A baliza da ISS sai a cada minuto enquanto a estação está acima do seu horizonte ou enquanto algo que ela repetiu é ouvido no rádio',
   'iss.beaconWhenHeard.needsProfile': 'Adicione antes a baliza da ISS',
   'iss.heard.heading': 'Ouvidas via ISS',
   'iss.heard.log': 'Mostrar no registro de pacotes',

@@ -31,6 +31,8 @@ export const position: MessageCatalog = {
   'beacon.useCurrent': 'GEÇERLİ KONUMU KULLAN',
   'beacon.useComputer': 'BU BİLGİSAYARIN KONUMUNU KULLAN',
   'beacon.locate.failed': 'Konum gelmedi. Bunun yerine koordinatları yazın.',
+  'beacon.locate.guess':
+    'Bu konum yalnızca bir tahmin, {distance} içinde. Beacon için fazla kaba. Bunun yerine koordinatları yazın.',
   'beacon.gps.desktop':
     'Bu bilgisayarda GPS alıcısı kurulu değil; konumu {os} verir ve nerede olduğunuzu bilmeyebilir. Yerinden oynamayan bir bilgisayarda sabit konum genellikle daha iyidir.',
   'beacon.gps.browser':
@@ -148,7 +150,7 @@ export const position: MessageCatalog = {
   'emergency.notARescue':
     'Quilvane bir kurtarma servisi değildir ve onun yerini tutmaz. Bu uygulamayı kimse izlemez, yardıma kimse gönderilmez ve hiçbir parçası can güvenliği için yapılmamış veya belgelendirilmemiştir — hayatınız bulunmanıza bağlı olabilecekse uydu haberleşme cihazı veya kişisel yer bildirici (PLB) taşıyın; telefon edebiliyorsanız önce arayın. Bu ekran, elinizde yalnızca telsiz kaldığı durumlar içindir.',
   'emergency.whatItDoes':
-    'Ne yapar: çağrı işaretinizi ve tam konumunuzu APRS acil durumu olarak, yaklaşık üç dakikada bir, bağlı her kanaldan yayınlar — menzildeki telsizler, uygulamalar ve web siteleri alarm versin diye. O anda kim dinliyorsa ona ulaşır; birinin dinlediğinin garantisi yoktur. Siz sonlandırana kadar arka planda ve yeniden başlatmalardan sonra da sürer.',
+    'Ne yapar: çağrı işaretinizi ve tam konumunuzu APRS acil durumu olarak, yaklaşık dakikada bir, bağlı her kanaldan yayınlar — menzildeki telsizler, uygulamalar ve web siteleri alarm versin diye. O anda kim dinliyorsa ona ulaşır; birinin dinlediğinin garantisi yoktur. Siz sonlandırana kadar arka planda ve yeniden başlatmalardan sonra da sürer.',
   'emergency.falseAlarm':
     'Amatör telsizde yanlış acil durum çağrısı ciddi bir meseledir. Yalnızca yardıma ihtiyacınız varsa etkinleştirin.',
   'emergency.message': 'Her beacon ile gönderilen mesaj (isteğe bağlı)',
@@ -169,7 +171,10 @@ export const position: MessageCatalog = {
   'emergency.callsign.unusable': 'Kullanılabilir çağrı işareti girilmemiş; acil durum beacon’ı gönderilemez.',
   'emergency.callsign.fix': 'Kendi çağrı işaretinizi Telsiz, İstasyon kimliği altında girin, sonra buraya dönün.',
   'emergency.active': 'ACİL DURUM YAYINI ETKİN',
-  'emergency.active.detail': '{elapsed} süredir etkin · tam konumunuz yaklaşık üç dakikada bir yayınlanıyor.',
+  'emergency.active.detail': '{elapsed} süredir etkin · tam konumunuz yaklaşık dakikada bir yayınlanıyor.',
+  'emergency.active.detail.guessed': '{elapsed} süredir etkin · yaklaşık konumunuz yaklaşık dakikada bir yayınlanıyor.',
+  'emergency.guessed':
+    'Konumunuz yalnızca bir tahmin, {distance} içinde. Beacon’ları duyanlara bunun yaklaşık olduğu bildirilir.',
   'emergency.active.detail.refused': '{elapsed} süredir etkin · hiçbir şey yayınlanmıyor.',
   'emergency.row.sent': 'Gönderilen beaconlar',
   'emergency.row.last': 'Son beacon',

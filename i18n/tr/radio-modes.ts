@@ -560,7 +560,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.add.detail': 'Yol ve sıklık ayarlı, geçişe kadar kapalı',
   'iss.beaconWhenHeard': 'Geçişlerde gönder',
   'iss.beaconWhenHeard.detail':
-    'İstasyon ufkunuzun üzerindeyken veya tekrarladığı bir şey telsizde duyulurken ISS beacon’ı üç dakikada bir gider',
+    'İstasyon ufkunuzun üzerindeyken veya tekrarladığı bir şey telsizde duyulurken ISS beacon’ı dakikada bir gider',
   'iss.beaconWhenHeard.needsProfile': 'Önce ISS beacon’ını ekleyin',
   'iss.heard.heading': 'ISS üzerinden duyulanlar',
   'iss.heard.log': 'Paket günlüğünde göster',
