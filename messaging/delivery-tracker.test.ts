@@ -54,7 +54,7 @@ test('a station that keeps starting again sends one copy ahead of time, and no m
     const tracker = new DeliveryTracker({ timing: time, random: () => 0 });
     const before = { state: 'transmitted', attempts, lastSentAt: START } as const;
     if (attempts === 0) tracker.track(MESSAGE);
-    else tracker.resume({ ...newRecord(MESSAGE, START), ...before });
+    else tracker.adopt({ ...newRecord(MESSAGE, START), ...before });
     if (attempts === 0 || tracker.dueForRetry().length > 0) {
       attempts = tracker.markTransmitted('m')!.attempts;
       copies.push(at);

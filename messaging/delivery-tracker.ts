@@ -122,25 +122,21 @@ export class DeliveryTracker {
     return record;
   }
 
-  /** Follows a message that has a past. A numbered one is due at once, unless it was stopped or is over. */
+  /**
+   * Follows a message that has a past, of which only the time of its first copy is noted. Unless it is over, the next one
+   * is due at once, but never more than one ahead of time: a computer that keeps starting again would use up all attempts
+   * within a minute.
+   */
   adopt(message: TrackedMessage): TrackedMessage {
-    const isOver = isResolved(message.state) || message.cancelledAt !== null;
-    const record = { ...message, nextRetryAt: isOver ? null : this.timing.uptime(), copiedAt: null };
+    const { state, attempts, cancelledAt, lastSentAt } = message;
+    const uptime = this.timing.uptime();
+    const copiedAt = lastSentAt === null ? null : uptime - ageOf(lastSentAt, this.timing.now());
+    let dueAt = copiedAt ?? uptime;
+    for (let copy = 1; copy < attempts; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
+    const isOver = isResolved(state) || cancelledAt !== null;
+    const record = { ...message, nextRetryAt: isOver ? null : Math.max(dueAt, uptime), copiedAt };
     this.records.set(record.id, record);
     return record;
-  }
-
-  /**
-   * Follows a message of an earlier run, which noted when its first copy went out. The next one is due at once, but never
-   * more than one ahead of time: a computer that keeps starting again would use up all attempts within a minute.
-   */
-  resume(message: TrackedMessage): void {
-    const { nextRetryAt } = this.adopt(message);
-    if (nextRetryAt === null || message.lastSentAt === null) return;
-    const copiedAt = this.timing.uptime() - ageOf(message.lastSentAt, this.timing.now());
-    let dueAt = copiedAt;
-    for (let copy = 1; copy < message.attempts; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
-    this.records.set(message.id, { ...message, nextRetryAt: Math.max(dueAt, nextRetryAt), copiedAt });
   }
 
   /** Counts a copy that at least one link has taken. */

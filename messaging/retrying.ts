@@ -46,7 +46,7 @@ export class Retrier {
       if (!record) continue;
       // Nobody answers an unnumbered message: once it was sent, there is nothing left to do.
       if (record.unnumbered && (record.state !== 'queued' || record.cancelledAt !== null)) continue;
-      tracker.resume({ ...record, heldTo: heldTo?.(message.id) ?? undefined });
+      tracker.adopt({ ...record, heldTo: heldTo?.(message.id) ?? undefined });
       restored++;
     }
     return restored;

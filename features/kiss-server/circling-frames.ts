@@ -13,8 +13,8 @@ export class CirclingFrames {
   private readonly times = new Map<string, readonly number[]>();
 
   /** Whether the frame has come too often by now. */
-  notice(ax25: Uint8Array, now: number): boolean {
-    const isPast = (at: number) => Math.abs(now - at) >= WITHIN_MS;
+  notice(ax25: Uint8Array, uptime: number): boolean {
+    const isPast = (at: number) => uptime - at >= WITHIN_MS;
     for (const [frame, times] of this.times) {
       if (!times.every(isPast)) break;
       this.times.delete(frame);
@@ -23,7 +23,7 @@ export class CirclingFrames {
     const lately = (this.times.get(frame) ?? []).filter((at) => !isPast(at));
     if (lately.length >= MOST_ALIKE) return true;
     this.times.delete(frame);
-    this.times.set(frame, [...lately, now]);
+    this.times.set(frame, [...lately, uptime]);
     return false;
   }
 }

@@ -172,7 +172,7 @@ export class KissServer implements KissServerRuntime {
   }
 
   private passBytes(ax25: Uint8Array): void {
-    if (this.circling.toPrograms.notice(ax25, this.now())) return;
+    if (this.circling.toPrograms.notice(ax25, this.deps.timing.uptime())) return;
     const bytes = kissEncode(ax25);
     for (const program of this.programs.values()) program.pass(bytes);
     this.count('heard');
@@ -197,7 +197,7 @@ export class KissServer implements KissServerRuntime {
       program.noteOnce('settings', 'sent TNC settings, which are ignored: each channel keeps its own');
       return;
     }
-    if (this.circling.fromPrograms.notice(data, this.now())) {
+    if (this.circling.fromPrograms.notice(data, this.deps.timing.uptime())) {
       this.drop(program, 'circling', 'brings back what has just gone out: a channel seems to lead to this port');
       return;
     }
