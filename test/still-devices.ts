@@ -44,7 +44,7 @@ export const stillDevices = {
     remember: async () => {},
   } satisfies RadioControl as RadioControl,
   winlink: {
-    run: new Published<WinlinkRun>({ job: null, password: 'none', savePending: false }),
+    run: new Published<WinlinkRun>({ job: null, idleSince: 0, password: 'none', savePending: false }),
     rememberOnHello: async () => {},
     savePassword: async () => {},
     forgetPassword: async () => {},

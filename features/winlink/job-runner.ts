@@ -162,6 +162,7 @@ export class JobRunner {
   }
 
   private show(job: WinlinkJob | null): void {
-    this.run.update((run) => ({ ...run, job }));
+    const now = this.engine.now();
+    this.run.update((run) => ({ ...run, job, ...(isRunning(run.job) && { idleSince: now }) }));
   }
 }

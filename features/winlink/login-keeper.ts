@@ -1,6 +1,7 @@
 import type { Holdings } from '../../engine/holdings';
 import { stationIdentity } from '../../engine/station-identity';
 import { noteApp } from '../../foundation/app-log';
+import { ageOf } from '../../foundation/stored-time';
 import { secureStore } from '../../native/secure-store';
 import type { Published } from '../../seam/service';
 import type { Message } from '../../storage';
@@ -20,6 +21,11 @@ interface TypedPassword {
   readonly attemptsRemaining: number | null;
 }
 
+/** Winlink asks every few hours, and only whoever has just sent it something. */
+const MOST_ANSWERS = 3;
+const ANSWERS_WITHIN_MS = 7_200_000;
+const CALLED_WITHIN_MS = 600_000;
+
 /** Keeps the station logged in at Winlink, with the password that the user has saved. */
 export class LoginKeeper {
   private readonly engine: Holdings;
@@ -29,6 +35,8 @@ export class LoginKeeper {
   private login: WinlinkLogin = { kind: 'unknown' };
   private typed: TypedPassword | null = null;
   private answered: { readonly key: string; readonly at: number } | null = null;
+  /** When it answered lately, by the uptime. */
+  private answersSent: readonly number[] = [];
   /** The login after which a command was sent again. */
   private resentFor: number | null = null;
   private isSending = false;
@@ -110,7 +118,7 @@ export class LoginKeeper {
   private answer(login: WinlinkLogin, messages: readonly Message[]): void {
     const saved = this.saved.for(this.callsign);
     const { answered } = this;
-    if (!saved || saved.refused) return;
+    if (!saved || saved.refused || !this.isExpected(login, messages)) return;
     const last = answered && { key: answered.key, wasWrong: wasAnswerWrong(messages, answered.at) };
     const decision = autoLogin(login, saved.password, last, this.engine.random);
     if (decision.kind === 'refused') {
@@ -119,8 +127,19 @@ export class LoginKeeper {
       this.show();
     } else if (decision.kind === 'answer') {
       this.answered = { key: decision.key, at: this.engine.now() };
+      this.answersSent = [...this.answersSent, this.engine.timing.uptime()];
       this.send('winlink.autoLogin', (address) => this.sendAnswer(address, decision.response));
     }
+  }
+
+  /** Anybody can ask in the name of Winlink, and would have the whole password after a few answers. */
+  private isExpected(login: WinlinkLogin, messages: readonly Message[]): boolean {
+    if (login.kind !== 'challenged') return true;
+    const uptime = this.engine.timing.uptime();
+    this.answersSent = this.answersSent.filter((at) => uptime - at < ANSWERS_WITHIN_MS);
+    const lastSent = messages.findLast(({ direction }) => direction === 'out');
+    const hasCalled = lastSent !== undefined && ageOf(lastSent.createdAt, login.at) < CALLED_WITHIN_MS;
+    return hasCalled && this.answersSent.length < MOST_ANSWERS;
   }
 
   private async sendAnswer(address: string, response: string): Promise<void> {
@@ -134,7 +153,7 @@ export class LoginKeeper {
   private sendHeldBack(login: WinlinkLogin): void {
     if (login.kind !== 'in' || !login.resend || isRunning(this.run.get().job)) return;
     const { at, resend } = login;
-    if (at === this.resentFor || !isSentAgain(resend, at)) return;
+    if (at === this.resentFor || !isSentAgain(resend, at, this.run.get().idleSince)) return;
     this.resentFor = at;
     this.send('winlink.resend', (address) => this.engine.modules.sending.send(address, resend.text));
   }

@@ -109,7 +109,8 @@ function HeldBack({ desk: { state, run, commands, draftOpen } }: DeskProps) {
   const { type } = useTheme();
   const t = useT();
   const { login } = state;
-  if (login.kind !== 'in' || !login.resend || run.job || isSentAgain(login.resend, login.at)) return null;
+  if (login.kind !== 'in' || !login.resend || run.job) return null;
+  if (isSentAgain(login.resend, login.at, run.idleSince)) return null;
   const { text } = login.resend;
   return (
     <>

@@ -49,11 +49,11 @@ const commands = ({ internet }: DrivenStation) =>
   internet.packets.flatMap((packet) => /::WLNK(?:-1)? +:((?!ack)[^{]*)/.exec(packet)?.[1] ?? []);
 
 test('the station logs in by itself, sends again what was held back, and files what was read', async () => {
-  const { station, service, send, until } = await start();
+  const { station, service, bots, send, until } = await start();
   await service.savePassword(PASSWORD);
-  await send('L');
-  await until(() => commands(station).filter((command) => command === 'L').length === 2);
-  expect(commands(station)).toEqual(['L', expect.stringMatching(/^.{6}$/), 'L']);
+  await send('SMS N2CALL On my way');
+  await until(() => bots.winlink.sent.length === 1);
+  expect(commands(station)).toEqual(['SMS N2CALL On my way', expect.stringMatching(/^.{6}$/), 'SMS N2CALL On my way']);
   await send('R1');
   const mail = () => station.app.messagesFor('email:N2CALL');
   await until(async () => (await mail()).length > 0);
@@ -107,6 +107,24 @@ test('a mail that was stopped at the login check is not sent by the login', asyn
   await until(async () => (await station.app.messagesFor('service:WLNK-1')).at(-1)?.text.startsWith('Hello'));
   await station.time.advance(20_000);
   expect(bots.winlink.sent).toEqual([]);
+});
+
+test('whoever speaks in the name of Winlink does not get to know the password', async () => {
+  const { station, service, bots, send } = await start();
+  bots.stop();
+  await service.savePassword(PASSWORD);
+  const ask = async (digit: number) => {
+    bots.say('WLNK-1', 'Q0OWN', `Login [${digit}${digit}${digit}]:`);
+    for (let step = 0; step < 5; step++) {
+      await wait(20);
+      await station.time.advance(1000);
+    }
+  };
+  for (let digit = 1; digit <= 5; digit++) await ask(digit);
+  expect(commands(station)).toEqual([]);
+  await send('L');
+  for (let digit = 1; digit <= 9; digit++) await ask(digit);
+  expect(new Set(commands(station)).size).toBe(4);
 });
 
 test('a wrong password is tried once, and not again after a restart', async () => {

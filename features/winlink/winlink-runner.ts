@@ -22,7 +22,7 @@ export function winlinkService(engine: Holdings): WinlinkService {
 class WinlinkRunner {
   readonly service: WinlinkService;
   private readonly engine: Holdings;
-  private readonly run = new Published<WinlinkRun>({ job: null, password: 'none', savePending: false });
+  private readonly run: Published<WinlinkRun>;
   private readonly login: LoginKeeper;
   private readonly jobs: JobRunner;
   private readonly filing: MailFiling;
@@ -32,7 +32,13 @@ class WinlinkRunner {
 
   constructor(engine: Holdings) {
     this.engine = engine;
-    const { run } = this;
+    const run = new Published<WinlinkRun>({
+      job: null,
+      idleSince: engine.now(),
+      password: 'none',
+      savePending: false,
+    });
+    this.run = run;
     const bot = {
       address: () => winlinkAddress(engine.registry, engine.config.winlinkAddress),
       messages: () => this.read(),

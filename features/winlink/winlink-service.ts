@@ -12,6 +12,8 @@ export interface OutgoingMail {
 export interface WinlinkRun {
   /** The current one, or the last until it is dismissed. */
   readonly job: WinlinkJob | null;
+  /** When the last job ended, or the station began. */
+  readonly idleSince: number;
   /** Whether the station can answer the login check for its callsign. One that Winlink has refused isn't used again. */
   readonly password: 'none' | 'saved' | 'refused';
   /** A password is saved as soon as Winlink has accepted it. */
