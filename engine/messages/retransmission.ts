@@ -88,7 +88,7 @@ export class Retransmission {
       ...options,
       ...(held && { heldTo: held.heldTo }),
     });
-    if (sent && held) holdMessages(this.engine, sent.messageIds, held);
+    if (held) holdMessages(this.engine, sent.messageIds, held);
   }
 
   /** Under its number, so that a late acknowledgement still counts. */
