@@ -13,6 +13,8 @@ import { SmallButton } from './small-button';
 import type { DeskProps } from './use-winlink-desk';
 import type { LoginChallenge } from './winlink-state';
 
+const STATION_ANSWERS_WITHIN_MS = 30_000;
+
 interface LoginCheckProps extends DeskProps {
   readonly login: LoginChallenge;
 }
@@ -23,12 +25,13 @@ export function LoginCheck({ desk, login }: LoginCheckProps) {
   const { type } = useTheme();
   const t = useT();
   const { messages, now, run } = desk;
-  const { positions, challenge, attemptsRemaining, answeredAt, blocked } = login;
+  const { positions, challenge, at, attemptsRemaining, answeredAt, blocked } = login;
   const [first = '', second = '', third = ''] = positions.map(String);
   const answer = messages.find(({ direction, createdAt }) => direction === 'out' && createdAt === answeredAt) ?? null;
   const isAwaited = awaitingAnswer(answer, messages, now);
-  // The station tries once. If nothing comes of it, or an answer was wrong, it is the user's turn.
-  const stationAnswers = run.password === 'saved' && attemptsRemaining === null && (answer === null || isAwaited);
+  // The station tries once, and soon. If it doesn't, or nothing comes of it, it is the user's turn.
+  const isStationsTurn = answer === null ? now - at < STATION_ANSWERS_WITHIN_MS : isAwaited;
+  const stationAnswers = run.password === 'saved' && attemptsRemaining === null && isStationsTurn;
   return (
     <MarkedPart>
       <View>

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
+import { Published } from '../../seam/service';
 import { botTalk } from '../../test/bot-talk';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place } from '../../test/screen-router';
@@ -9,11 +10,12 @@ import { press, typeInto } from '../../test/use-screen';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
 import { SERVICES } from '../services/services-feature';
 import { WinlinkScreen } from './winlink-screen';
-import type { WinlinkService } from './winlink-service';
+import type { WinlinkRun, WinlinkService } from './winlink-service';
 
 const send = vi.fn(async (_to: string, _text: string) => {});
 const service = {
   ...stillDevices.winlink,
+  run: new Published<WinlinkRun>({ ...stillDevices.winlink.run.get(), password: 'saved' }),
   rememberOnHello: vi.fn(async () => {}),
   startJob: vi.fn(async () => true),
   sendMail: vi.fn<WinlinkService['sendMail']>(async () => null),
