@@ -70,6 +70,17 @@ test('sets the link up again when the other side acknowledges what was never sen
   expect(sent().map(({ type, info }) => [type, ...info])).toEqual([['SABM'], ['I', 1, 2, 3], ['SABM'], ['I', 1, 2, 3]]);
 });
 
+test.each(['FRMR', 'REJ'] as const)('ends when the other side answers all data with %s', (type) => {
+  const { link, sent, receive } = connectedLink();
+  link.send(Uint8Array.of(1, 2, 3));
+  for (let tries = 0; link.state !== 'disconnected' && tries < 100; tries++) {
+    receive({ type, command: false });
+    receive({ type: 'UA', command: false, pollFinal: true });
+  }
+  expect(link.status.ended).toBe('timeout');
+  expect(sent().filter(({ type }) => type === 'I')).toHaveLength(31);
+});
+
 test('a call over a path that AX.25 cannot carry leaves nothing behind', () => {
   const sent: Uint8Array[] = [];
   const manager = new Ax25LinkManager({ transmit: (bytes) => sent.push(bytes), timing: new DrivenTime() });

@@ -55,6 +55,8 @@ const KEY_UP_MS = 500;
 const ROUND_TRIP_PER_HOP_MS = 2000;
 const SHORTEST_ROUND_TRIP_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
+/** Some stations answer, and yet never take what they are sent, however often: both would go on transmitting. */
+const MOST_TRIES_IN_VAIN = 30;
 
 /** One AX.25 connection (version 2.0, modulo 8) between this station and another: bytes both ways, once and in order. */
 export class Ax25Link {
@@ -85,6 +87,8 @@ export class Ax25Link {
   private hasHeardData = false;
   private bytesAcked = 0;
   private retry = 0;
+  /** How often data was sent again since the other side last took some. */
+  private triesInVain = 0;
   private peerBusy = false;
   private rejectSent = false;
 
@@ -324,6 +328,7 @@ export class Ax25Link {
     this.unacked = this.unacked.slice(count);
     this.framesAcked += count;
     this.oldestUnacked = frame.nr;
+    this.triesInVain = 0;
     if (this.current !== 'connected') return true;
     this.measureRoundTrip();
     if (this.unacked.length > 0) {
@@ -372,7 +377,15 @@ export class Ax25Link {
     if (this.unacked.length > before && !this.retryTimer.isSet) this.awaitAnswer();
   }
 
+  private endsInVain(): boolean {
+    if (this.peerBusy || this.triesInVain++ < MOST_TRIES_IN_VAIN) return false;
+    this.sendResponse('DM', false);
+    this.end('timeout');
+    return true;
+  }
+
   private sendUnackedAgain(): void {
+    if (this.endsInVain()) return;
     this.unacked.forEach((info, place) => {
       this.sendData(info, place);
     });
@@ -395,6 +408,7 @@ export class Ax25Link {
   }
 
   private setUpAgain(): void {
+    if (this.endsInVain()) return;
     this.stopTimers();
     this.startNumberingAnew();
     this.retry = 0;
@@ -434,6 +448,7 @@ export class Ax25Link {
   private begin(): void {
     this.ended = null;
     this.retry = 0;
+    this.triesInVain = 0;
     this.bytesAcked = 0;
     this.startNumberingAnew();
   }
