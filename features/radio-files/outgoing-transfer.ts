@@ -29,6 +29,8 @@ export interface OutgoingTransfer {
   state: OutgoingState;
   readonly toSend: RangeSet;
   readonly sentEver: RangeSet;
+  /** Repeats included, since the operator last started it. */
+  bytesSent: number;
   /** The pieces of the latest burst. */
   inFlight: RangeSet;
   /** When the latest transmission will have left the air. */
@@ -91,6 +93,7 @@ export function newOutgoing(given: Given, info: PacsatFileInfo, now: number): Ou
     state: 'offering',
     toSend: new RangeSet(),
     sentEver: new RangeSet(),
+    bytesSent: 0,
     inFlight: new RangeSet(),
     inFlightUntil: 0,
     accepted: new Set(),

@@ -58,6 +58,8 @@ export interface OutgoingSnapshot {
 
 const FIRST_BURST_MS = 1000;
 const FILE_NUMBERS = 2 ** 32 - 1;
+/** A file is sent so often at most. A single short request makes the station transmit for minutes, and anybody can ask. */
+const MOST_COPIES = 20;
 
 /**
  * The sending side of a station. Files go out one at a time, in the order in which they were queued: the header is
@@ -127,6 +129,7 @@ export class PacsatSending {
       transfer.noAnswer = null;
     }
     transfer.restored = false;
+    transfer.bytesSent = 0;
     this.changed(transfer);
   }
 
@@ -221,6 +224,8 @@ export class PacsatSending {
     if (target.kind === 'one' && call !== callText(target.to)) return;
     const hasAll = request.command === 'holes' && request.holes.length === 0;
     if (hasAll && transfer.state === 'done' && completed.has(call)) return;
+    const isWorn = transfer.bytesSent >= MOST_COPIES * transfer.file.length;
+    if (isWorn && !hasAll && request.command !== 'stop') return;
     if (isFinished(transfer) && request.command !== 'stop' && now > transfer.answerableUntil) {
       this.noteLateAnswer(transfer, call);
       return;
@@ -382,6 +387,7 @@ export class PacsatSending {
       const info = encodeBroadcastFrame({ fileId, fileType, offset, data, last: end === file.length });
       airMs += air.put({ destination: PACSAT_BROADCAST, pid: PID_PACSAT_BROADCAST, info });
       transfer.sentEver.add(offset, length);
+      transfer.bytesSent += length;
       transfer.inFlight.add(offset, length);
     }
     return airMs;

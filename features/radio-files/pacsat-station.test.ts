@@ -222,6 +222,18 @@ describe('sending', () => {
     expect(transmissions(1000, 3000)[0]!.pids).toContain(PID_PACSAT_BROADCAST);
   });
 
+  test('whoever keeps asking for a file does not have it sent without end', () => {
+    const { station, transmissions, request } = lone();
+    const id = station.send({ ...photo(1000), now: 0 });
+    let bursts = 0;
+    for (let now = 0; now < 3 * HOUR; now += 30_000) {
+      request(id, { command: 'holes', holes: [{ offset: 0, length: 1000 }] }, now);
+      bursts += transmissions(now, now + 30_000).filter(({ pids }) => pids.includes(PID_PACSAT_BROADCAST)).length;
+    }
+    expect(bursts).toBeLessThan(50);
+    expect(station.transfer(id)!.state).toBe('no-answer');
+  });
+
   test('what is too large is refused', () => {
     const { station } = lone();
     const send = (size: number, fill: (size: number) => Uint8Array) => () =>
