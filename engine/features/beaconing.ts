@@ -77,6 +77,8 @@ export interface BeaconControllerDeps {
 /** Sends the station's beacons when they are due. Whoever asks for one gets null, or why nothing went out. */
 export interface BeaconController {
   readonly isRunning: boolean;
+  /** Whether some of its beacons wait for a position that the device wouldn't tell. */
+  readonly lacksGps: boolean;
   readonly isSending: boolean;
   /** False when it could not start. It asks for the location permission unless `prompt` is false. */
   start(options?: { readonly prompt?: boolean }): Promise<boolean>;
@@ -98,6 +100,7 @@ export type BeaconFeature = (deps: BeaconControllerDeps) => BeaconController;
 
 export const noBeacons: BeaconFeature = () => ({
   isRunning: false,
+  lacksGps: false,
   isSending: false,
   start: async () => false,
   stop() {},

@@ -222,3 +222,19 @@ test('whoever may not be located and types their position is on the air at once'
   await station.app.updateConfig({ beacons: [FIXED_BEACON] });
   expect(await sentIn(1)).toHaveLength(1);
 });
+
+test('a beacon from a typed place doesn’t wait for one that may not be located, which follows once it may', async () => {
+  const phone = new FakeLocation();
+  phone.granted = false;
+  const tracker: BeaconProfile = { ...GPS_BEACON, id: 'tracker', callsign: 'Q0OWN-9', comment: 'on the way' };
+  await startBeaconing({ beacons: [FIXED_BEACON, tracker], beaconing: true }, phone);
+  expect(await sentIn(30)).toEqual([expect.stringContaining('at home')]);
+  expect(running().profiles.map(({ problem }) => problem)).toEqual([
+    null,
+    'Location permission is needed to beacon your position.',
+  ]);
+  phone.granted = true;
+  await sentIn(60);
+  phone.moveTo(fixAt(station.time.now(), 48, 16));
+  expect(await sentIn(5)).toEqual([expect.stringContaining('on the way')]);
+});

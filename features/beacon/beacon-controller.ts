@@ -62,6 +62,10 @@ export class BeaconController implements EngineBeacons {
     return this.running;
   }
 
+  get lacksGps(): boolean {
+    return this.running && this.needsGps() && !this.gps.isWatching && !this.gps.backgroundFeeding;
+  }
+
   get isSending(): boolean {
     return this.sending.isBusy || this.emergency.isSending;
   }
@@ -79,14 +83,26 @@ export class BeaconController implements EngineBeacons {
       return false;
     }
     const { stops } = this;
-    if (needsGps && !(await this.openGps(prompt, wasRunning))) return false;
+    // What needs no receiver waits neither for one nor for a user who is asked whether they may be located.
+    const goesWithout = wasRunning || !needsGps || this.scheduledProfiles().some(({ source }) => source === 'fixed');
+    if (goesWithout) this.run();
+    if (!needsGps) return true;
+    const trouble = await this.openGps(prompt, goesWithout);
     if (stops !== this.stops) return false;
+    if (trouble !== null && !goesWithout) {
+      this.deps.onStatus({ kind: trouble });
+      return false;
+    }
+    this.run();
+    return true;
+  }
+
+  private run(): void {
     this.running = true;
     this.fixedTimer ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
     // A station that starts has its beacons ready before its links: those are there by the next step.
     if (this.deps.hub.list().length === 0) this.emitFromLastFix();
     else detached('beacon.firstStep', this.tick());
-    return true;
   }
 
   stop(): void {
@@ -188,43 +204,37 @@ export class BeaconController implements EngineBeacons {
     return this.deps.config().emergencyActive || this.enabledProfiles().some(({ source }) => source === 'gps');
   }
 
-  /** A station that is beaconing already goes on with what needs no receiver, and says what the rest lacks. */
-  private async openGps(mayAsk: boolean, wasRunning: boolean): Promise<boolean> {
-    const { gps, deps } = this;
-    const { stops } = this;
+  /** Answers what keeps it closed, which the beacons that need it say as well. */
+  private async openGps(mayAsk: boolean, goesWithout: boolean): Promise<'no-permission' | 'location-off' | null> {
+    const { gps, deps, stops } = this;
     const isWanted = () => stops === this.stops;
-    if (!(await gps.isAllowed(mayAsk))) {
-      if (!isWanted()) return false;
-      if (wasRunning) this.noteGpsLater('location permission not granted', t('beacon.error.locationPermission'));
-      deps.onStatus({ kind: 'no-permission' });
-      return false;
+    const isAllowed = await gps.isAllowed(mayAsk);
+    if (!isWanted()) return null;
+    if (!isAllowed) {
+      if (goesWithout) this.noteGpsLater('location permission not granted', t('beacon.error.locationPermission'));
+      return 'no-permission';
     }
     const canOpen = mayAsk || (await gps.isSwitchedOn());
-    if (!isWanted()) return false;
+    if (!isWanted()) return null;
     // Fixes count from now on, also the first one.
     this.running = true;
-    if (canOpen && !gps.lastFix) deps.onStatus({ kind: 'no-fix' });
+    if (canOpen && !gps.lastFix && !goesWithout) deps.onStatus({ kind: 'no-fix' });
     const isOpen = canOpen && (await gps.open((fix) => detached('beacon.fix', this.processFix(fix)), isWanted));
-    if (!isWanted()) return false;
+    if (!isWanted()) return null;
     if (isOpen) {
-      if (wasRunning) this.noteGpsLater('position watching started');
-      return true;
+      if (goesWithout) this.noteGpsLater('position watching started', null);
+      return null;
     }
-    if (wasRunning) this.noteGpsLater('the device would not start location', t('engine.locationOff'));
-    if (gps.backgroundFeeding) return true;
-    this.running = wasRunning;
-    deps.onStatus({ kind: 'location-off' });
-    return false;
+    if (goesWithout) this.noteGpsLater('the device would not start location', t('engine.locationOff'));
+    if (gps.backgroundFeeding) return null;
+    this.running = goesWithout;
+    return 'location-off';
   }
 
-  private noteGpsLater(note: string, problem: string | null = null): void {
+  private noteGpsLater(note: string, problem: string | null): void {
     if (note !== this.gpsLaterNote) noteApp('beacon', `GPS wanted by a station already beaconing: ${note}`);
     this.gpsLaterNote = note;
-    if (problem !== null) this.markGpsBeacons(problem);
-  }
-
-  private markGpsBeacons(error: string): void {
-    for (const { id, source } of this.enabledProfiles()) if (source === 'gps') this.remember(id, { error });
+    for (const { id, source } of this.enabledProfiles()) if (source === 'gps') this.remember(id, { error: problem });
   }
 
   /** Where a beacon of the schedule goes out from; null when it isn't due, or nobody knows. */
