@@ -96,6 +96,18 @@ test('a moving station beacons by its speed and at once after a corner, a parked
   expect(await sentIn(60)).toHaveLength(1);
 });
 
+test('no settings have the station beacon with every fix', async () => {
+  const phone = new FakeLocation();
+  const smart = { ...GPS_BEACON.smart, fastRateSeconds: 0, slowRateSeconds: 0, minTurnSeconds: 0 };
+  await startBeaconing({ beacons: [{ ...GPS_BEACON, smart }], beaconing: true }, phone);
+  let sent = 0;
+  for (let second = 0; second < 30; second++) {
+    phone.moveTo(fixAt(station.time.now(), 48 + second / 1000, 16, { speed: 30, heading: 0 }));
+    sent += (await sentIn(1)).length;
+  }
+  expect(sent).toBeLessThan(8);
+});
+
 test('a GPS that goes quiet leaves a parked station on the air, and a moving one for one interval more', async () => {
   const phone = new FakeLocation();
   const everyTwoMinutes: BeaconProfile = { ...GPS_BEACON, rateMode: 'fixed', intervalSeconds: 120 };

@@ -24,6 +24,8 @@ import { InFlight } from './in-flight';
 import { shouldBeacon } from './smart-beaconing';
 
 const BEACON_SCHEDULE_MS = 15_000;
+/** Settings that were restored or written by hand may ask for a beacon with every fix. */
+const SHORTEST_GAP_MS = 5_000;
 
 /** Beaconing for the engine, by what is known of the station's location. */
 export function beaconsAt(location: BeaconLocation): BeaconFeature {
@@ -254,6 +256,7 @@ export class BeaconController implements EngineBeacons {
     const now = this.deps.timing.now();
     // A clock that was set back by a day must not silence the station for one.
     const passedMs = Math.abs(now - lastBeaconAt);
+    if (passedMs < SHORTEST_GAP_MS) return false;
     if (profile.rateMode === 'fixed') return passedMs >= profile.intervalSeconds * 1000;
     const observed = { speedKnots: point.speedKnots, course: courseAt(point, profile), now };
     return shouldBeacon({ lastBeaconAt: now - passedMs, lastCourse }, observed, profile.smart).shouldBeacon;
