@@ -81,6 +81,18 @@ test('a message goes out in parts, a bulletin over several lines', async () => {
   ]);
 });
 
+test.each([
+  ['SMS', '@5551234 '],
+  ['ANSRVR', 'CQ HAM '],
+])('every part of a text that %s passes on names the one that it is for', async (server, opening) => {
+  const { messaging, time, sent } = await newStation();
+  await messaging.send(server, `${opening}${'ten chars '.repeat(8)}`);
+  await time.advance(10_000);
+  await messaging.tick();
+  expect(sent()).toHaveLength(2);
+  for (const line of sent()) expect(line).toContain(`::${server.padEnd(9)}:${opening}ten `);
+});
+
 test('a link that takes a copy late widens the way it went', async () => {
   const { messaging, links, store } = await newStation();
   let accept = () => {};

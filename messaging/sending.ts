@@ -24,10 +24,12 @@ const LONGEST_BULLETIN_GROUP = 5;
 
 const NOT_ACCEPTED = 'No transport accepted it.';
 
-/** The gateway passes every part of a text message on by itself, so each has to name the phone. */
-function phoneNamedIn(text: string): string {
-  return /^@[a-z0-9+]{2,15} +(?=\S)/i.exec(text)?.[0] ?? '';
-}
+/** Whom a text is for, where a server passes it on. */
+const OPENINGS: ReadonlyMap<string, RegExp> = new Map([
+  ['SMS', /^@[a-z0-9+]{2,15} +(?=\S)/i],
+  ['ANSRVR', /^CQ +[a-z0-9]{2,20} +(?=\S)/i],
+  ['CQSRVR', /^CQ +[a-z0-9]{2,20} +(?=\S)/i],
+]);
 
 /** Turns what the user wrote into messages on the air. */
 export class Sender {
@@ -44,7 +46,8 @@ export class Sender {
     const { from = config.identity, request, maxText, heldTo } = options;
     const addressee = typeof to === 'string' ? parseCallsign(to) : to;
     if (!addressee) throw new Error('cannot send to an unparseable callsign');
-    const opening = formatCallsign(addressee) === 'SMS' ? phoneNamedIn(text) : '';
+    // The server passes on every part by itself, so each has to name the phone or the net.
+    const opening = OPENINGS.get(formatCallsign(addressee))?.exec(text)?.[0] ?? '';
     const parts = splitMessageText(text.slice(opening.length), { maxText, opening });
     if (parts.length === 0) throw new Error('cannot send an empty message');
     return this.sendParts(
