@@ -96,6 +96,14 @@ test('a moving station beacons by its speed and at once after a corner, a parked
   expect(await sentIn(60)).toHaveLength(1);
 });
 
+test('whoever asks for the position gets it, and not the objects of the station with it', async () => {
+  const object: BeaconProfile = { ...FIXED_BEACON, id: 'beacon-2', kind: 'object', objectName: 'Lake' };
+  await startBeaconing({ beacons: [FIXED_BEACON, object], answerPositionQueries: true });
+  await station.hearOnAir('Q1ABC>APRS::Q0OWN    :?APRSP');
+  expect(await sentIn(5)).toEqual([]);
+  expect(station.radio.packets).toEqual([expect.stringMatching(/:=4812.*at home$/)]);
+});
+
 test('no settings have the station beacon with every fix', async () => {
   const phone = new FakeLocation();
   const smart = { ...GPS_BEACON.smart, fastRateSeconds: 0, slowRateSeconds: 0, minTurnSeconds: 0 };
