@@ -1,6 +1,20 @@
 import { formatCallsign, isAnswerText, MAX_MESSAGE_TEXT, parseCallsign } from '../../core';
-import { isRecord } from '../../foundation/json';
-import { oneOf } from '../../foundation/stored-values';
+import {
+  like,
+  list,
+  listed,
+  must,
+  type Of,
+  one,
+  or,
+  type Reader,
+  record,
+  refined,
+  text,
+  time,
+  yes,
+  yesOrNo,
+} from '../../foundation/shape';
 import { isRoomGroupName } from './group-names';
 import { linkSite } from './nets-site';
 import { shownText } from './shown-text';
@@ -8,76 +22,79 @@ import { shownText } from './shown-text';
 // The nets that stations meet in, as our back-end passes them on from the site that lists them. It is outside text: what
 // makes no sense is left out entry by entry, and what is sent on the air from here has to look like a check-in.
 
-export interface NetsDirectory {
-  readonly fetchedAt: number;
-  readonly cacheSeconds: number;
-  /** The back-end could not reach the site, and passes on what it read before. */
-  readonly stale: boolean;
-  /** The site that links lead to. */
-  readonly source: string | null;
-  readonly operatorsDay: number | null;
-  readonly operatorsWeek: number | null;
-  readonly nets: readonly DirectoryNet[];
+/** As it may be shown: at most so many characters. */
+function shown(most: number, options?: { readonly lines: boolean }): Reader<string | null> {
+  return (value) => (typeof value === 'string' && shownText(value, most, options)) || null;
 }
 
-export interface DirectoryNet {
-  readonly slug: string;
-  readonly name: string;
-  /** Its page on the site. */
-  readonly page: string;
-  readonly summary: string | null;
-  readonly runBy: string | null;
-  readonly homepage: string | null;
-  readonly about: string | null;
-  readonly howToNote: string | null;
-  readonly exampleText: string | null;
-  readonly on: boolean;
-  /** How many have checked in to the current session. */
-  readonly count: number | null;
-  readonly session: NetSession | null;
-  readonly next: NetSession | null;
-  /** The earliest first. */
-  readonly upcoming: readonly NetSession[];
-  readonly last: LastSession | null;
-  readonly run: NetRun | null;
-  readonly doors: readonly NetDoor[];
-  /** Ways to check in that this app doesn't send by. */
-  readonly doorsLeftOut: number;
-  /** By which way a check-in has to come in to count. */
-  readonly arrival: 'radio' | 'internet' | 'any';
-  readonly through: readonly string[];
-  /** Whether check-ins from this app count. */
-  readonly quilvaneCounts: boolean | null;
-  readonly whatCounts: string | null;
-}
+const label = shown(40);
+const sentence = shown(400);
+const callsign = refined(shown(16), (call) => call.toUpperCase());
 
-export interface NetSession {
-  readonly key: string;
-  readonly start: number;
-  readonly day: string | null;
-  /** Null for an open end. */
-  readonly end: number | null;
-  /** Check-ins count from here on; null for the start. */
-  readonly countFrom: number | null;
-}
+/** Some of these numbers come as text. */
+const count: Reader<number | null> = (value) => {
+  if (typeof value === 'number') return Number.isFinite(value) ? Math.round(value) : null;
+  return typeof value === 'string' && /^\d{1,9}$/.test(value.trim()) ? Number(value) : null;
+};
 
-export interface LastSession {
-  readonly key: string | null;
-  readonly day: string | null;
-  readonly start: number | null;
-  readonly count: number;
-}
+// ---- When a net meets.
+
+export type NetSession = Of<typeof session>;
+const session = refined(
+  record({
+    key: must(label),
+    start: must(time),
+    date: label,
+    day: label,
+    /** Null for an open end. */
+    end: time,
+    /** Check-ins count from here on; null for the start. */
+    countFrom: time,
+  }),
+  ({ date, day, ...told }) => ({ ...told, day: date ?? day }),
+);
+
+export type LastSession = Of<typeof lastSession>;
+const lastSession = refined(
+  record({ key: label, date: label, day: label, start: time, count: must(count) }),
+  ({ date, day, ...told }) => (told.count > 0 ? { ...told, day: date ?? day } : null),
+);
 
 /** A net that the site runs itself: it stays open for as long as stations check in. */
-export interface NetRun {
-  readonly state: 'open' | 'held' | 'closing' | 'closed';
-  readonly closes: number | null;
-  readonly addsMinutes: number | null;
-  readonly each: 'day' | 'session' | null;
-  readonly nextSession: number | null;
+const run = record({
+  state: must(one('open', 'held', 'closing', 'closed')),
+  closes: time,
+  addsMinutes: count,
+  each: one('day', 'session'),
+  nextSession: time,
+});
+
+function byStart(a: { readonly start: number }, b: { readonly start: number }): number {
+  return a.start - b.start;
 }
 
-/** A way to check in by message. */
+// ---- How one checks in.
+
+/** What is left of a message for the sender's own words. */
+const WORDS_ROOM = 20;
+const OPENING_MOST = MAX_MESSAGE_TEXT - 1 - WORDS_ROOM;
+const ADDRESSEE_MOST = 9;
+
+const addressee = refined(text, (to) => {
+  const call = /^[A-Z0-9-]{1,9}$/i.test(to) ? parseCallsign(to.toUpperCase()) : null;
+  const written = call && formatCallsign(call);
+  return written && written.length <= ADDRESSEE_MOST ? written : null;
+});
+
+/** The beginning of a message that goes out as it stands, and that no station takes for an acknowledgement. */
+function isOpening(words: string): boolean {
+  return /^[A-Za-z0-9][ -z}]*$/.test(words) && words.length <= OPENING_MOST && !isAnswerText(words);
+}
+
+/**
+ * A way to check in by message. It is taken whole or not at all: half understood, it would send something else than its
+ * net asks for.
+ */
 export interface NetDoor {
   readonly id: string;
   readonly kind: 'group' | 'keyword';
@@ -90,354 +107,205 @@ export interface NetDoor {
   readonly note: string | null;
 }
 
-/** What the site knows of one station's check-in. */
-export interface NetCheck {
-  readonly kind: 'yes' | 'kept' | 'nothing';
-  readonly callsign: string;
-  readonly session: NetSession | null;
-  readonly lines: readonly string[];
-  readonly addedMinutes: number | null;
-  readonly canAddMinutes: number | null;
-}
-
-export interface NetRoster {
-  readonly count: number | null;
-  readonly total: number;
-  readonly lines: readonly { readonly callsign: string; readonly at: number | null; readonly words: string | null }[];
-}
-
-export interface NetSummary {
-  readonly operators: number | null;
-  readonly checkins: number | null;
-  readonly operatorsByRadio: number | null;
-  readonly firstTimers: number | null;
-  /** The one with most operators first. */
-  readonly countries: readonly { readonly name: string; readonly operators: number }[];
-}
-
-export interface TrendPoint {
-  readonly key: string;
-  readonly start: number;
-  readonly operators: number;
-  readonly checkins: number | null;
-  readonly operatorsByRadio: number | null;
-  readonly countries: number | null;
-}
-
-export interface NetTrends {
-  readonly operators: number | null;
-  readonly sessions: number | null;
-  readonly checkins: number | null;
-  /** The oldest first. */
-  readonly points: readonly TrendPoint[];
-}
-
-/** In characters. */
-const NET_TEXT_MOST = {
-  name: 64,
-  summary: 200,
-  runBy: 64,
-  about: 2000,
-  howToNote: 400,
-  doorNote: 140,
-  sentence: 400,
-  words: 200,
-  callsign: 16,
-  label: 40,
-  country: 60,
-} as const;
-
-const NET_DOORS_MOST = 8;
-const NET_THROUGH_MOST = 16;
-const NET_UPCOMING_MOST = 64;
-const NET_CHECK_LINES_MOST = 12;
-/** What is left of a message for the sender's own words. */
-const NET_WORDS_ROOM = 20;
-const NET_OPENING_MOST = MAX_MESSAGE_TEXT - 1 - NET_WORDS_ROOM;
-const ADDRESSEE_MOST = 9;
-
-export function readNetsDirectory(answer: unknown): NetsDirectory | null {
-  const envelope = readEnvelope(answer);
-  const data = envelope && asRecord(envelope.data);
-  if (!data || !Array.isArray(data.nets)) return null;
-  const numbers = asRecord(data.numbers);
-  return {
-    fetchedAt: envelope.fetchedAt,
-    cacheSeconds: envelope.cacheSeconds,
-    stale: envelope.stale,
-    source: linkSite(data.site, envelope.source),
-    operatorsDay: readInt(numbers?.operatorsDay),
-    operatorsWeek: readInt(numbers?.operatorsWeek),
-    nets: readList(data.nets, readNet),
-  };
-}
-
-export function readNetCheck(answer: unknown): NetCheck | null {
-  const data = asRecord(readEnvelope(answer)?.data);
-  const callsign = readShown(data?.callsign, NET_TEXT_MOST.callsign);
-  const kind = data && oneOf(data.kind, ['yes', 'kept', 'nothing'], null);
-  if (!kind || callsign === null) return null;
-  const lines = readList(data.blocks, asRecord).flatMap((block) => [
-    ...readList([block.summary], readSentence),
-    ...readList(block.lines, readSentence, NET_CHECK_LINES_MOST),
-  ]);
-  return {
-    kind,
-    callsign: callsign.toUpperCase(),
-    session: readSession(data.session),
-    lines: lines.slice(0, NET_CHECK_LINES_MOST),
-    addedMinutes: readInt(data.addedMinutes),
-    canAddMinutes: readInt(data.canAddMinutes),
-  };
-}
-
-export function readNetRoster(answer: unknown): NetRoster | null {
-  const data = asRecord(readEnvelope(answer)?.data);
-  if (!data || !Array.isArray(data.lines)) return null;
-  const lines = readList(data.lines, (value) => {
-    const line = asRecord(value);
-    const callsign = readShown(line?.callsign, NET_TEXT_MOST.callsign)?.toUpperCase();
-    return line && callsign
-      ? { callsign, at: readTime(line.at), words: readShown(line.words, NET_TEXT_MOST.words) }
-      : null;
-  });
-  return { lines, count: readInt(data.count), total: readInt(data.total) ?? lines.length };
-}
-
-export function readNetSummary(answer: unknown): NetSummary | null {
-  const data = asRecord(readEnvelope(answer)?.data);
-  const numbers = asRecord(data?.numbers);
-  if (!data || !numbers) return null;
-  const countries = readList(data.countries, (value) => {
-    const country = asRecord(value);
-    const name = readShown(country?.name, NET_TEXT_MOST.country);
-    const operators = readInt(country?.operators);
-    return name !== null && operators !== null ? { name, operators } : null;
-  });
-  return {
-    operators: readInt(numbers.operators),
-    checkins: readInt(numbers.checkins),
-    operatorsByRadio: readInt(numbers.operatorsByRadio),
-    firstTimers: readInt(numbers.firstTimers),
-    countries: [...countries].sort((a, b) => b.operators - a.operators),
-  };
-}
-
-export function readNetTrends(answer: unknown): NetTrends | null {
-  const data = asRecord(readEnvelope(answer)?.data);
-  if (!data || !Array.isArray(data.sessions)) return null;
-  const totals = asRecord(data.totals);
-  const points = readList(data.sessions, (value): TrendPoint | null => {
-    const entry = asRecord(value);
-    const session = readSession(entry?.session);
-    const numbers = asRecord(entry?.numbers);
-    const operators = readInt(numbers?.operators);
-    if (!entry || !session || !numbers || operators === null) return null;
+const door = refined(
+  record({
+    id: label,
+    kind: must(one('group', 'keyword')),
+    to: must(addressee),
+    anySsid: yesOrNo,
+    group: text,
+    send: text,
+    starts: list(text),
+    wordsMayFollow: or(yesOrNo, true),
+    note: shown(140),
+  }),
+  ({ starts, ...told }): NetDoor | null => {
+    const { kind, to } = told;
+    if (!starts.every(isOpening)) return null;
+    const group = kind === 'group' ? (told.group?.toUpperCase() ?? '') : null;
+    if (group !== null && !isRoomGroupName(group)) return null;
+    const send = group === null ? (told.send ?? starts[0]) : `CQ ${group}`;
+    if (send === undefined || !isOpening(send)) return null;
+    if (group !== null && told.send !== null && told.send.toUpperCase() !== send) return null;
     return {
-      key: session.key,
-      start: session.start,
-      operators,
-      checkins: readInt(numbers.checkins),
-      operatorsByRadio: readInt(numbers.operatorsByRadio),
-      countries: readInt(entry.countries),
+      ...told,
+      id: told.id ?? `${kind}:${to}:${send}`,
+      anySsid: told.anySsid ?? kind === 'group',
+      group,
+      send,
     };
-  });
-  return {
-    operators: readInt(totals?.operators),
-    sessions: readInt(totals?.sessions),
-    checkins: readInt(totals?.checkins),
-    points: [...points].sort(byStart),
-  };
-}
+  },
+);
 
-interface NetsEnvelope {
-  readonly fetchedAt: number;
-  readonly cacheSeconds: number;
-  readonly stale: boolean;
-  readonly source: string | null;
-  readonly data: unknown;
-}
+// ---- The directory.
+
+const DOORS_MOST = 8;
+const THROUGH_MOST = 16;
+const UPCOMING_MOST = 64;
+
+/** Which check-ins count. */
+const counting = record({
+  arrival: one('radio', 'internet'),
+  through: list((value) => {
+    const station = record({ iss: yes, callsign })(value);
+    return station ? (station.iss ? 'ISS' : station.callsign) : callsign(value);
+  }, THROUGH_MOST),
+  sentFrom: record({ quilvane: yesOrNo }),
+  whatCountsShort: sentence,
+  whatCounts: (value) => sentence(value) ?? list(sentence, 1)(value)[0] ?? null,
+});
+
+export type DirectoryNet = Of<typeof net>;
+const net = refined(
+  record({
+    slug: must(refined(text, (slug) => like(/^[a-z0-9][a-z0-9-]{0,62}$/)(slug.toLowerCase()))),
+    name: must(shown(64)),
+    /** Its page on the site. */
+    page: refined(text, like(/^\/[A-Za-z0-9/_-]{0,127}$/)),
+    summary: shown(200),
+    runBy: shown(64),
+    homepage: refined(text, like(/^(?=.{1,300}$)https?:\/\/\S+$/i)),
+    about: shown(2000, { lines: true }),
+    howToNote: shown(400),
+    exampleText: shown(MAX_MESSAGE_TEXT),
+    on: yes,
+    /** How many have checked in to the current session. */
+    count,
+    session,
+    next: session,
+    /** The earliest first. */
+    upcoming: (value) => [...list(session)(value)].sort(byStart).slice(0, UPCOMING_MOST),
+    last: lastSession,
+    run,
+    doors: (value) => ({ known: list(door, DOORS_MOST)(value), all: Array.isArray(value) ? value.length : 0 }),
+    counting,
+  }),
+  ({ doors, counting, ...told }) => ({
+    ...told,
+    page: told.page ?? `/${told.slug}`,
+    doors: doors.known,
+    /** Ways to check in that this app doesn't send by. */
+    doorsLeftOut: doors.all - doors.known.length,
+    /** By which way a check-in has to come in to count. */
+    arrival: counting?.arrival ?? 'any',
+    through: counting?.through ?? [],
+    /** Whether check-ins from this app count. */
+    quilvaneCounts: counting?.sentFrom?.quilvane ?? null,
+    whatCounts: counting?.whatCountsShort ?? counting?.whatCounts ?? null,
+  }),
+);
+
+// ---- The answers.
 
 /** What every answer about nets is wrapped in. */
-function readEnvelope(answer: unknown): NetsEnvelope | null {
-  const envelope = asRecord(answer);
-  const fetchedAt = readTime(envelope?.fetchedAt);
-  if (!envelope || fetchedAt === null || envelope.data === undefined || envelope.data === null) return null;
-  return {
-    fetchedAt,
-    cacheSeconds: readInt(envelope.cacheSeconds) ?? 30,
-    stale: envelope.stale === true,
-    source: readText(envelope.source),
-    data: envelope.data,
-  };
+function answered<Data>(data: Reader<Data | null>) {
+  return record({
+    fetchedAt: must(time),
+    cacheSeconds: or(count, 30),
+    /** The back-end could not reach the site, and passes on what it read before. */
+    stale: yes,
+    /** The site that links lead to. */
+    source: text,
+    data: must(data),
+  });
 }
 
-function readNet(value: unknown): DirectoryNet | null {
-  const net = asRecord(value);
-  const slug = readText(net?.slug)?.toLowerCase();
-  const name = readShown(net?.name, NET_TEXT_MOST.name);
-  if (!net || !slug || name === null || !/^[a-z0-9][a-z0-9-]{0,62}$/.test(slug)) return null;
-  const page = readText(net.page);
-  const homepage = readText(net.homepage);
-  const counting = asRecord(net.counting) ?? {};
-  const doors = readList(net.doors, readDoor, NET_DOORS_MOST);
-  const fromApp = asRecord(counting.sentFrom)?.quilvane;
-  return {
-    slug,
-    name,
-    page: page && page.length <= 128 && /^\/[A-Za-z0-9/_-]*$/.test(page) ? page : `/${slug}`,
-    summary: readShown(net.summary, NET_TEXT_MOST.summary),
-    runBy: readShown(net.runBy, NET_TEXT_MOST.runBy),
-    homepage: homepage && homepage.length <= 300 && /^https?:\/\/\S+$/i.test(homepage) ? homepage : null,
-    about: readShown(net.about, NET_TEXT_MOST.about, true),
-    howToNote: readShown(net.howToNote, NET_TEXT_MOST.howToNote),
-    exampleText: readShown(net.exampleText, MAX_MESSAGE_TEXT),
-    on: net.on === true,
-    count: readInt(net.count),
-    session: readSession(net.session),
-    next: readSession(net.next),
-    upcoming: [...readList(net.upcoming, readSession)].sort(byStart).slice(0, NET_UPCOMING_MOST),
-    last: readLast(net.last),
-    run: readRun(net.run),
-    doors,
-    doorsLeftOut: Array.isArray(net.doors) ? net.doors.length - doors.length : 0,
-    arrival: oneOf(counting.arrival, ['radio', 'internet'], 'any'),
-    through: readList(counting.through, readThrough, NET_THROUGH_MOST),
-    quilvaneCounts: typeof fromApp === 'boolean' ? fromApp : null,
-    whatCounts:
-      readSentence(counting.whatCountsShort) ??
-      readSentence(counting.whatCounts) ??
-      readList(counting.whatCounts, readSentence, 1)[0] ??
-      null,
-  };
+/** Reads what is in an answer, without what it is wrapped in. */
+function dataOf<Data>(data: Reader<Data | null>): Reader<Data | null> {
+  return refined(answered(data), (answer) => answer.data);
 }
 
-function readSession(value: unknown): NetSession | null {
-  const session = asRecord(value);
-  const key = readLabel(session?.key);
-  const start = readTime(session?.start);
-  if (!session || key === null || start === null) return null;
-  return {
-    key,
-    start,
-    day: readLabel(session.date) ?? readLabel(session.day),
-    end: readTime(session.end),
-    countFrom: readTime(session.countFrom),
-  };
-}
+export type NetsDirectory = Of<typeof readNetsDirectory>;
+export const readNetsDirectory = refined(
+  answered(
+    record({
+      site: text,
+      numbers: record({ operatorsDay: count, operatorsWeek: count }),
+      nets: must(listed(net)),
+    }),
+  ),
+  ({ data: { site, numbers, nets }, ...told }) => ({
+    ...told,
+    source: linkSite(site, told.source),
+    operatorsDay: numbers?.operatorsDay ?? null,
+    operatorsWeek: numbers?.operatorsWeek ?? null,
+    nets,
+  }),
+);
 
-function readLast(value: unknown): LastSession | null {
-  const last = asRecord(value);
-  const count = readInt(last?.count);
-  if (!last || count === null || count <= 0) return null;
-  return {
-    key: readLabel(last.key),
-    day: readLabel(last.date) ?? readLabel(last.day),
-    start: readTime(last.start),
-    count,
-  };
-}
+const CHECK_LINES_MOST = 12;
 
-function readRun(value: unknown): NetRun | null {
-  const run = asRecord(value);
-  const state = run && oneOf(run.state, ['open', 'held', 'closing', 'closed'], null);
-  if (!state) return null;
-  return {
-    state,
-    closes: readTime(run.closes),
-    addsMinutes: readInt(run.addsMinutes),
-    each: oneOf(run.each, ['day', 'session'], null),
-    nextSession: readTime(run.nextSession),
-  };
-}
+/** What the site knows of one station's check-in. */
+export type NetCheck = Of<typeof readNetCheck>;
+export const readNetCheck = dataOf(
+  refined(
+    record({
+      kind: must(one('yes', 'kept', 'nothing')),
+      callsign: must(callsign),
+      session,
+      blocks: list(record({ summary: sentence, lines: list(sentence, CHECK_LINES_MOST) })),
+      addedMinutes: count,
+      canAddMinutes: count,
+    }),
+    ({ blocks, ...told }) => ({
+      ...told,
+      lines: blocks
+        .flatMap(({ summary, lines }) => (summary === null ? lines : [summary, ...lines]))
+        .slice(0, CHECK_LINES_MOST),
+    }),
+  ),
+);
 
-/** A door is taken whole or not at all: half understood, it would send something else than its net asks for. */
-function readDoor(value: unknown): NetDoor | null {
-  const door = asRecord(value);
-  const kind = door && oneOf(door.kind, ['group', 'keyword'], null);
-  const to = readAddressee(door?.to);
-  if (!kind || to === null) return null;
-  const starts = readList(door.starts, readText).map(readOpening);
-  if (starts.includes(null)) return null;
-  const given = readText(door.send);
-  const group = kind === 'group' ? (readText(door.group)?.toUpperCase() ?? '') : null;
-  if (group !== null && !isRoomGroupName(group)) return null;
-  const send = group !== null ? `CQ ${group}` : given !== null ? readOpening(given) : (starts[0] ?? null);
-  if (send === null || (group !== null && given !== null && given.toUpperCase() !== send)) return null;
-  return {
-    id: readLabel(door.id) ?? `${kind}:${to}:${send}`,
-    kind,
-    to,
-    anySsid: typeof door.anySsid === 'boolean' ? door.anySsid : kind === 'group',
-    group,
-    send,
-    wordsMayFollow: door.wordsMayFollow !== false,
-    note: readShown(door.note, NET_TEXT_MOST.doorNote),
-  };
-}
+export type NetRoster = Of<typeof readNetRoster>;
+export const readNetRoster = dataOf(
+  refined(
+    record({
+      count,
+      total: count,
+      lines: must(listed(record({ callsign: must(callsign), at: time, words: shown(200) }))),
+    }),
+    (told) => ({ ...told, total: told.total ?? told.lines.length }),
+  ),
+);
 
-function readAddressee(value: unknown): string | null {
-  const text = readText(value)?.toUpperCase() ?? '';
-  const callsign = /^[A-Z0-9-]{1,9}$/.test(text) ? parseCallsign(text) : null;
-  const written = callsign && formatCallsign(callsign);
-  return written && written.length <= ADDRESSEE_MOST ? written : null;
-}
+export type NetSummary = Of<typeof readNetSummary>;
+export const readNetSummary = dataOf(
+  refined(
+    record({
+      numbers: must(record({ operators: count, checkins: count, operatorsByRadio: count, firstTimers: count })),
+      countries: list(record({ name: must(shown(60)), operators: must(count) })),
+    }),
+    ({ numbers, countries }) => ({
+      ...numbers,
+      /** The one with most operators first. */
+      countries: [...countries].sort((a, b) => b.operators - a.operators),
+    }),
+  ),
+);
 
-/** The beginning of a message that goes out as it stands, and that no station takes for an acknowledgement. */
-function readOpening(text: string): string | null {
-  const opening = text.trim();
-  const isPlain = /^[A-Za-z0-9][ -z}]*$/.test(opening);
-  return isPlain && opening.length <= NET_OPENING_MOST && !isAnswerText(opening) ? opening : null;
-}
+export type TrendPoint = Of<typeof trendPoint>;
+const trendPoint = refined(
+  record({
+    session: must(session),
+    numbers: must(record({ operators: must(count), checkins: count, operatorsByRadio: count })),
+    countries: count,
+  }),
+  ({ session: { key, start }, numbers, countries }) => ({ key, start, ...numbers, countries }),
+);
 
-function readThrough(value: unknown): string | null {
-  const station = asRecord(value);
-  if (station?.iss === true) return 'ISS';
-  return readShown(station ? station.callsign : value, NET_TEXT_MOST.callsign)?.toUpperCase() ?? null;
-}
-
-// The values that all of these are made of. What is none of them reads as null.
-
-function asRecord(value: unknown): Record<string, unknown> | null {
-  return isRecord(value) ? value : null;
-}
-
-function readTime(value: unknown): number | null {
-  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
-  return Number.isNaN(time) ? null : time;
-}
-
-function readInt(value: unknown): number | null {
-  if (typeof value === 'number') return Number.isFinite(value) ? Math.round(value) : null;
-  return typeof value === 'string' && /^\d{1,9}$/.test(value.trim()) ? Number(value) : null;
-}
-
-function readText(value: unknown): string | null {
-  return (typeof value === 'string' && value.trim()) || null;
-}
-
-function readShown(value: unknown, most: number, lines = false): string | null {
-  return (typeof value === 'string' && shownText(value, most, { lines })) || null;
-}
-
-function readLabel(value: unknown): string | null {
-  return readShown(value, NET_TEXT_MOST.label);
-}
-
-function readSentence(value: unknown): string | null {
-  return readShown(value, NET_TEXT_MOST.sentence);
-}
-
-function readList<Item>(value: unknown, read: (entry: unknown) => Item | null, most = Infinity): readonly Item[] {
-  const items: Item[] = [];
-  for (const entry of Array.isArray(value) ? value : []) {
-    if (items.length >= most) break;
-    const item = read(entry);
-    if (item !== null) items.push(item);
-  }
-  return items;
-}
-
-function byStart(a: { readonly start: number }, b: { readonly start: number }): number {
-  return a.start - b.start;
-}
+export type NetTrends = Of<typeof readNetTrends>;
+export const readNetTrends = dataOf(
+  refined(
+    record({
+      totals: record({ operators: count, sessions: count, checkins: count }),
+      sessions: must(listed(trendPoint)),
+    }),
+    ({ totals, sessions }) => ({
+      operators: totals?.operators ?? null,
+      sessions: totals?.sessions ?? null,
+      checkins: totals?.checkins ?? null,
+      /** The oldest first. */
+      points: [...sessions].sort(byStart),
+    }),
+  ),
+);

@@ -1,5 +1,6 @@
 import {
   list,
+  listed,
   must,
   type Of,
   one,
@@ -47,7 +48,7 @@ export const readOtaNow = record({
   cacheSeconds: or(whole, 60),
   /** The site can't be read just now: these are the last good figures. */
   stale: yes,
-  onAir: must((value) => (Array.isArray(value) ? list(op)(value) : null)),
+  onAir: must(listed(op)),
   recent: list(op),
 });
 
