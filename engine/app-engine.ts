@@ -253,6 +253,8 @@ export interface ThreadOperations {
   markMessagesRead(ids: readonly string[]): Promise<void>;
   /** The threads on this window's screen. */
   setActiveThread(threads: string | readonly string[] | null): Promise<void>;
+  /** The threads that this window reads from without showing them. */
+  followThreads(threads: readonly string[]): Promise<void>;
   setThreadName(threadId: string, name: string | null): Promise<void>;
   setMuted(threadId: string, muted: boolean): Promise<void>;
   /** True when the mail is new. */

@@ -255,16 +255,26 @@ export interface RelaysModule extends EngineModule, RelayOperations {
   holdingSince: number | null;
 }
 
+/** What one window has to do with conversations. */
+export interface WindowThreads {
+  /** Those that the operator looks at, and so reads. */
+  readonly shown: readonly string[];
+  /** Others that its screens take something from. */
+  readonly read: readonly string[];
+}
+
 /** messages/threads.ts */
-export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'setActiveThread'> {
-  /** The threads that each window has on its screen, by the signal that tells when it has gone. */
-  readonly screens: Map<AbortSignal, readonly string[]>;
-  /** Those of all windows. */
+export interface ThreadsModule extends EngineModule, Omit<ThreadOperations, 'setActiveThread' | 'followThreads'> {
+  /** By the signal that tells when the window has gone. */
+  readonly screens: Map<AbortSignal, WindowThreads>;
+  /** The threads that any window shows. */
   onScreen(): readonly string[];
+  /** Those, and the ones that a screen only takes something from. */
+  readFrom(): readonly string[];
   /** Whether the operator works in a window that shows the thread. */
   isWatched(threadId: string): boolean;
   /** What one window has on its screen; the signal tells when it has gone. */
-  screenOf(gone: AbortSignal): ThreadOperations['setActiveThread'];
+  screenOf(gone: AbortSignal): Pick<ThreadOperations, 'setActiveThread' | 'followThreads'>;
 }
 
 /** queries.ts */

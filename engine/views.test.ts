@@ -42,9 +42,10 @@ test('an emptied packet log counts no packets of the last minutes', async () => 
   expect(station.window.packets.get().packetsLastTenMinutes).toBe(0);
 });
 
-test('an open conversation hears of an older message that has come further, and of nothing else', async () => {
+test('who reads from a conversation beside another one hears of an older message that has come further, and of nothing else', async () => {
   const station = await startConnectedStation();
-  await station.app.setActiveThread('direct:Q1ABC');
+  await station.app.setActiveThread('direct:Q3ABC');
+  await station.app.followThreads(['direct:Q1ABC']);
   await station.app.send('Q1ABC', 'first');
   await station.app.send('Q1ABC', 'second');
   await station.shown();

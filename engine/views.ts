@@ -21,8 +21,8 @@ const PINS_ON_FILTER = 30;
 
 interface Reading {
   readonly threads: Omit<ThreadsView, 'changedAt'>;
-  /** The messages of the conversations on screen. */
-  readonly onScreen: readonly (readonly Message[])[];
+  /** The messages of the conversations that windows read from. */
+  readonly messages: readonly (readonly Message[])[];
   readonly stations: StationsView;
   readonly packets: PacketsView;
   readonly blocked: BlockedView;
@@ -42,7 +42,7 @@ export class Views implements ViewsModule {
   private pinned = '';
   private lastFailure: string | null = null;
 
-  private onScreen: Reading['onScreen'] = [];
+  private messages: Reading['messages'] = [];
   private stations: HeardList<Station> | null = null;
   private objects: HeardList<AprsObject> | null = null;
   private packetCount: RecentCount | null = null;
@@ -109,8 +109,8 @@ export class Views implements ViewsModule {
     const now = this.engine.now();
     const threads = await store.messages.listThreads({ limit: THREADS_SHOWN });
     if (!wanted()) return null;
-    const onScreen: (readonly Message[])[] = [];
-    for (const id of this.engine.modules.threads.onScreen()) onScreen.push(await store.messages.listMessages(id));
+    const messages: (readonly Message[])[] = [];
+    for (const id of this.engine.modules.threads.readFrom()) messages.push(await store.messages.listMessages(id));
     if (!wanted()) return null;
     const pinnedCalls = (await store.pins.list()).map(({ callsign }) => callsign);
     // A station that is pinned changes without being heard.
@@ -140,7 +140,7 @@ export class Views implements ViewsModule {
         servicesUnread: unreadIn(threads.filter(isService)),
         archivedCount,
       },
-      onScreen,
+      messages,
       stations: { stations, objects: objects.filter(({ live }) => live) },
       packets: { packets, packetsLastTenMinutes },
       blocked: { blocked },
@@ -148,12 +148,12 @@ export class Views implements ViewsModule {
     };
   }
 
-  private show({ threads, onScreen, stations, packets, blocked, pinnedCalls }: Reading): void {
+  private show({ threads, messages, stations, packets, blocked, pinnedCalls }: Reading): void {
     const { engine } = this;
-    const shown = this.onScreen;
-    this.onScreen = keepUnchanged(shown, onScreen);
+    const shown = this.messages;
+    this.messages = keepUnchanged(shown, messages);
     // The list alone doesn't tell when an older message has come further.
-    const changedAt = (shown === this.onScreen && engine.threads.get().changedAt) || engine.now();
+    const changedAt = (shown === this.messages && engine.threads.get().changedAt) || engine.now();
     engine.threads.set({ ...threads, changedAt });
     if (pinnedCalls.join('/') !== engine.pinnedCalls.join('/')) {
       engine.pinnedCalls = pinnedCalls;

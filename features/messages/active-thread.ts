@@ -6,6 +6,8 @@ import { useAppActive, useScreenFocused } from '../../ui';
 
 /** By what shows them: a station's page beside a conversation may show one of its own. */
 const onScreen = new Map<object, readonly string[]>();
+/** By what takes something from them without showing them. */
+const readFrom = new Map<object, readonly string[]>();
 
 /**
  * Tells the station which conversations the operator is looking at: they are read, and what arrives in them isn't
@@ -25,17 +27,7 @@ export function useThreadsInSight(threads: string | readonly string[] | null): v
   useEffect(() => {
     const shown: string[] = JSON.parse(ids);
     if (shown.length === 0) return;
-    const screen = {};
-    const tell = () => {
-      const all = [...new Set([...onScreen.values()].flat())];
-      detached('thread.setActive', setActiveThread(all.length > 0 ? all : null));
-    };
-    onScreen.set(screen, shown);
-    tell();
-    return () => {
-      onScreen.delete(screen);
-      tell();
-    };
+    return nameThreads(onScreen, shown, (all) => setActiveThread(all.length > 0 ? all : null));
   }, [ids, setActiveThread]);
 
   // Also for what came while the operator was elsewhere with the conversation open.
@@ -47,4 +39,27 @@ export function useThreadsInSight(threads: string | readonly string[] | null): v
     read();
     return appFront.watchFocus(() => appFront.hasFocus() && read());
   }, [ids, active, markRead]);
+}
+
+/** Has the station tell how far the messages of a thread have come, though nobody reads it by that. */
+export function useFollowedThread(threadId: string | null): void {
+  const followThreads = useEngineValue((engine) => engine.followThreads);
+  useEffect(() => {
+    if (threadId !== null) return nameThreads(readFrom, [threadId], followThreads);
+  }, [threadId, followThreads]);
+}
+
+function nameThreads(
+  named: Map<object, readonly string[]>,
+  threads: readonly string[],
+  tell: (all: readonly string[]) => Promise<void>,
+): () => void {
+  const screen = {};
+  const tellAll = () => detached('thread.setActive', tell([...new Set([...named.values()].flat())]));
+  named.set(screen, threads);
+  tellAll();
+  return () => {
+    named.delete(screen);
+    tellAll();
+  };
 }

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import type { Message } from '../../storage';
+import { useFollowedThread } from './active-thread';
 
 const NONE: readonly Message[] = [];
 
@@ -13,8 +14,9 @@ export function useThreadMessages(threadId: string | null, wholeMs = 0): readonl
   const messagesFor = useEngineValue((engine) => engine.messagesFor);
   const threads = useThreadsValue((view) => view.threads);
   const changedAt = useThreadsValue((view) => view.changedAt);
+  useFollowedThread(threadId);
   const [read, setRead] = useState<{ readonly threadId: string; readonly messages: readonly Message[] } | null>(null);
-  // What is new in a conversation changes the list of them; how far a message has come is told for those on screen.
+  // What is new in a conversation changes the list of them; how far a message has come is told for those that are followed.
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew with both
   useEffect(() => {
     if (threadId === null) return;
