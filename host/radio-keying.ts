@@ -1,7 +1,8 @@
 import { chosenPttPort } from '../links/audio-channel';
 import type { Cm108Device } from '../native/link-modules/api';
 import { holdCm108Pin, listCm108Devices } from './cm108';
-import { closeSerialPort, listSerialPorts, openSerialPort, setSignals } from './commands/serial';
+import { closeSerialPort, openSerialPort, setSignals } from './commands/serial';
+import { listSerialPorts } from './serial-ports';
 
 /** What makes the radio transmit. */
 export interface RadioKeying {

@@ -33,9 +33,9 @@ function buildSettings(channel: Channel, context: ChannelBuildContext): readonly
       return ['ble', bleAddress, bleName, bleMode, bleLineEnding, sendTncConfig, txDelay, kissPort];
     }
     case 'usb': {
-      const { usbVendorId: vendorId, usbName, usbProductId: productId, usbBaud } = channel;
+      const { usbVendorId: vendorId, usbName, usbProductId: productId, usbPort, usbBaud } = channel;
       const dtr = usbDtrFor(context.usbDtrByDevice, { vendorId, productId });
-      return ['usb', vendorId, usbName, productId, usbBaud, sendTncConfig, txDelay, kissPort, dtr];
+      return ['usb', vendorId, usbName, productId, usbPort, usbBaud, sendTncConfig, txDelay, kissPort, dtr];
     }
     case 'audio':
       return [

@@ -9,7 +9,7 @@ import { withBenshiControl } from './benshi-link';
 import { advertisedCompany, looksLikeTidradio } from './ble';
 import { looksLikeRadtel } from './ble-services';
 import type { StreamNote } from './byte-stream';
-import { type Channel, resolveChannelFilter } from './channel';
+import { type Channel, chosenSerialDevice, resolveChannelFilter } from './channel';
 import { kissPortFor } from './kiss-port';
 import { DEFAULT_TNC_CONFIG, KissTransport, type KissTransportOptions, type TncConfig } from './kiss-transport';
 import { withLinkFacts } from './radio-identity';
@@ -97,10 +97,10 @@ function bleLink(channel: Channel, { ble }: StreamFactories): Transport | null {
 }
 
 function usbLink(channel: Channel, dtrChoices: UsbDtrChoices, { usbSerial }: StreamFactories): Transport | null {
-  const { usbVendorId: vendorId, usbProductId: productId, usbBaud } = channel;
-  if (vendorId <= 0 || !usbSerial) return null;
-  const dtr = usbDtrFor(dtrChoices, { vendorId, productId });
-  return new KissTransport(channel.id, () => usbSerial(vendorId, productId, usbBaud, dtr), {
+  const device = chosenSerialDevice(channel);
+  if (!device || !usbSerial) return null;
+  const dtr = usbDtrFor(dtrChoices, device);
+  return new KissTransport(channel.id, () => usbSerial(device, channel.usbBaud, dtr), {
     ...tncOptions(channel, channel.usbName),
     kind: 'kiss-serial',
     reconnect: NEARBY_RECONNECT_POLICY,

@@ -19,7 +19,7 @@ import {
 import { DEFAULT_KISS_TCP_PORT, formatHostPort } from './host-port';
 import { DEFAULT_KISS_PORT } from './kiss-port';
 import { AUDIO_TX_DELAY, TNC_TX_DELAY } from './tx-delay';
-import { DEFAULT_USB_BAUD } from './usb-devices';
+import { DEFAULT_USB_BAUD, type SerialDevice } from './usb-devices';
 
 /**
  * One configured link. Every channel carries the fields of all types, so that one that is changed to another type and
@@ -61,6 +61,8 @@ export interface Channel {
 
   readonly usbVendorId: number;
   readonly usbProductId: number;
+  /** A computer's serial port that isn't USB; empty for a device with ids. */
+  readonly usbPort: string;
   readonly usbName: string;
   readonly usbBaud: number;
 
@@ -162,6 +164,7 @@ export function defaultChannel(type: ChannelType, overrides: Partial<Channel> = 
     tcpProtocol: 'kiss',
     usbVendorId: 0,
     usbProductId: 0,
+    usbPort: '',
     usbName: '',
     usbBaud: DEFAULT_USB_BAUD,
     audioInputSource: AUDIO_SOURCES.voiceRecognition,
@@ -324,6 +327,12 @@ export function channelChange(
   return ({ channels }) => (channelById(channels, id) === null ? null : { channels: edit(channels) });
 }
 
+/** The device of a USB channel, or null when none was chosen. */
+export function chosenSerialDevice({ usbVendorId, usbProductId, usbPort }: Channel): SerialDevice | null {
+  if (usbPort !== '') return { vendorId: 0, productId: 0, port: usbPort };
+  return usbVendorId > 0 ? { vendorId: usbVendorId, productId: usbProductId } : null;
+}
+
 /** What keeps the channel from working, in the user's language. */
 export function channelProblem(channel: Channel, config: { readonly callsign: string }): string | null {
   switch (channel.type) {
@@ -334,7 +343,7 @@ export function channelProblem(channel: Channel, config: { readonly callsign: st
     case 'ble':
       return channel.bleAddress === '' ? t('channel.problem.noDeviceChosen') : null;
     case 'usb':
-      return channel.usbVendorId > 0 ? null : t('channel.problem.noDeviceChosen');
+      return chosenSerialDevice(channel) ? null : t('channel.problem.noDeviceChosen');
     case 'network':
       return channel.tcpHost === '' ? t('channel.problem.noHostSet') : null;
     case 'audio':
@@ -371,7 +380,7 @@ function channelDetail(channel: Channel): string {
     case 'ble':
       return channel.bleAddress === '' ? t('channel.describe.noDeviceChosen') : channel.bleName || channel.bleAddress;
     case 'usb': {
-      if (channel.usbVendorId === 0) return t('channel.describe.noDeviceChosen');
+      if (!chosenSerialDevice(channel)) return t('channel.describe.noDeviceChosen');
       const device = channel.usbName || t('channel.describe.selectedDevice');
       return t('channel.describe.usb', { device, baud: channel.usbBaud });
     }

@@ -6,7 +6,7 @@ import {
 } from './desktop-serial';
 import type { SerialPortInfo, SerialPortLike, SerialPortService } from './serial-port';
 
-/** A USB serial port of the desktop host as a browser would give it. */
+/** A serial port of the desktop host as a browser would give it. */
 export class DesktopSerialPort implements SerialPortLike {
   readable: ReadableStream<Uint8Array> | null = null;
   writable: WritableStream<Uint8Array> | null = null;
@@ -23,8 +23,9 @@ export class DesktopSerialPort implements SerialPortLike {
   }
 
   getInfo(): SerialPortInfo {
-    const { vendorId, productId, product = '', manufacturer = '' } = this.entry;
+    const { port, kind, vendorId, productId, product = '', manufacturer = '' } = this.entry;
     return {
+      ...(kind !== 'usb' && { portName: port }),
       ...(vendorId !== undefined && { usbVendorId: vendorId }),
       ...(productId !== undefined && { usbProductId: productId }),
       productName: product,
@@ -79,7 +80,7 @@ export const desktopSerialApi: SerialPortService = {
   async getPorts() {
     const listed = await listDesktopSerial();
     return listed
-      .filter(({ kind, vendorId, productId }) => kind === 'usb' && vendorId !== undefined && productId !== undefined)
+      .filter(({ kind }) => kind !== 'bluetooth')
       .map((entry) => {
         const port = known.get(entry.port) ?? new DesktopSerialPort(entry);
         port.refresh(entry);

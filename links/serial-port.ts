@@ -1,6 +1,6 @@
 import type { ByteStream } from './byte-stream';
 import { connectionStream } from './connection-stream';
-import type { UsbIds } from './usb-devices';
+import { type SerialDevice, sameUsbDevice } from './usb-devices';
 
 /** A serial port with the interface that browsers give theirs. The ports of the desktop host have it too. */
 export interface SerialPortLike {
@@ -19,6 +19,13 @@ export interface SerialPortInfo {
   /** Browsers don't tell these two. */
   readonly productName?: string;
   readonly manufacturerName?: string;
+  /** The system's name of a port without ids. Browsers don't tell it either. */
+  readonly portName?: string;
+}
+
+export function serialDeviceOf(port: SerialPortLike): SerialDevice {
+  const { usbVendorId = 0, usbProductId = 0, portName } = port.getInfo();
+  return { vendorId: usbVendorId, productId: usbProductId, ...(portName !== undefined && { port: portName }) };
 }
 
 export interface SerialPortService {
@@ -40,16 +47,13 @@ export function browserSerialPorts(): BrowserSerialPorts | null {
 /** A TNC on a USB port. `absent` is what the link says while the device isn't there. */
 export function createSerialPortStream(
   service: SerialPortService,
-  wanted: UsbIds,
+  wanted: SerialDevice,
   baudRate: number,
   dtr: boolean,
   absent: string,
 ): ByteStream {
   return connectionStream(async (events) => {
-    const alike = (await service.getPorts()).filter((port) => {
-      const { usbVendorId, usbProductId } = port.getInfo();
-      return usbVendorId === wanted.vendorId && usbProductId === wanted.productId;
-    });
+    const alike = (await service.getPorts()).filter((port) => sameUsbDevice(serialDeviceOf(port), wanted));
     const port = alike.find(({ readable }) => !readable) ?? alike[0];
     if (!port) throw new Error(absent);
     await port.open({ baudRate });

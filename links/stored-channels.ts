@@ -71,6 +71,7 @@ export function normalizeChannel(value: unknown): Channel | null {
     tcpProtocol: oneOf(value.tcpProtocol, ['text'], usual.tcpProtocol),
     usbVendorId: numberOr(value.usbVendorId, 0),
     usbProductId: numberOr(value.usbProductId, 0),
+    usbPort: textOr(value.usbPort, ''),
     usbName: textOr(value.usbName, ''),
     usbBaud: normalizeBaud(value.usbBaud),
     audioInputSource: numberOr(value.audioInputSource, usual.audioInputSource),

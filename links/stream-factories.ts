@@ -12,6 +12,7 @@ import { desktopSerialApi } from './desktop-serial-port';
 import { createDesktopTcpStream } from './desktop-tcp';
 import { browserSerialPorts, createSerialPortStream } from './serial-port';
 import { createTcpByteStream, type HostPort } from './tcp';
+import type { SerialDevice } from './usb-devices';
 import { createUsbSerialStream, isAvailable as hasUsbSerial } from './usb-serial';
 
 /** How a platform opens each kind of link; null for those that it doesn't have. */
@@ -20,7 +21,7 @@ export interface StreamFactories {
   readonly tcp: (address: HostPort, label: string) => ByteStream;
   readonly btClassic: ((address: string, note: StreamNote) => ByteStream) | null;
   readonly ble: ((address: string, mode: Channel['bleMode'], name: string) => ByteStream) | null;
-  readonly usbSerial: ((vendorId: number, productId: number, baudRate: number, dtr: boolean) => ByteStream) | null;
+  readonly usbSerial: ((device: SerialDevice, baudRate: number, dtr: boolean) => ByteStream) | null;
   readonly audioModem: ((options: AudioModemOptions, note: StreamNote) => ByteStream) | null;
 }
 
@@ -28,8 +29,8 @@ export const DESKTOP_STREAMS: StreamFactories = {
   tcp: createDesktopTcpStream,
   btClassic: createDesktopBluetoothStream,
   ble: createBleStream,
-  usbSerial: (vendorId, productId, baudRate, dtr) =>
-    createSerialPortStream(desktopSerialApi, { vendorId, productId }, baudRate, dtr, 'Not plugged in.'),
+  usbSerial: (device, baudRate, dtr) =>
+    createSerialPortStream(desktopSerialApi, device, baudRate, dtr, 'Not plugged in.'),
   audioModem: createDesktopAudioModemStream,
 };
 
@@ -40,10 +41,7 @@ function browserStreams(): StreamFactories {
     tcp: () => unavailable('TCP connections are not available on this device'),
     btClassic: null,
     ble: createBleStream,
-    usbSerial:
-      ports &&
-      ((vendorId, productId, baudRate, dtr) =>
-        createSerialPortStream(ports, { vendorId, productId }, baudRate, dtr, absent)),
+    usbSerial: ports && ((device, baudRate, dtr) => createSerialPortStream(ports, device, baudRate, dtr, absent)),
     audioModem: null,
   };
 }

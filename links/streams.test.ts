@@ -1,17 +1,20 @@
 import { connect } from 'node:net';
-import { afterAll, describe } from 'vitest';
+import { afterAll, describe, expect, test, vi } from 'vitest';
 import { serialCommands } from '../host/commands/serial';
 import { tcpCommands } from '../host/commands/tcp';
+import { frameOf } from '../test/frame-of';
 import { lendHostCommands } from '../test/host-bridge';
 import { HAS_SOCAT } from '../test/serial-cable';
 import { SerialTnc } from '../test/serial-tnc';
 import { keepsTransportContract, QUICK_RECONNECT, tncOnBench } from '../test/transport-contract';
+import { buildChannelTransport } from './channel-transport';
 import { KissTransport } from './kiss-transport';
+import { normalizeChannel } from './stored-channels';
 import { DESKTOP_STREAMS } from './stream-factories';
 import { createTcpByteStream } from './tcp';
 
 const options = { reconnect: QUICK_RECONNECT };
-let serialTnc: SerialTnc;
+let serialTnc: Pick<SerialTnc, 'listPorts'>;
 
 afterAll(lendHostCommands(tcpCommands, (emit) => serialCommands(emit, () => serialTnc.listPorts())));
 
@@ -37,7 +40,11 @@ describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
     await tnc.start();
     serialTnc = tnc;
     return {
-      link: new KissTransport('tnc', () => DESKTOP_STREAMS.usbSerial!(0x1209, 1, 9600, false), options),
+      link: new KissTransport(
+        'tnc',
+        () => DESKTOP_STREAMS.usbSerial!({ vendorId: 0x1209, productId: 1 }, 9600, false),
+        options,
+      ),
       say: (packet) => tnc.hear(packet),
       heard: () => tnc.packets,
       connections: () => tnc.clientCount,
@@ -46,5 +53,31 @@ describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
       comeBack: () => tnc.plugIn(),
       tearDown: () => tnc.stop(),
     };
+  });
+
+  test('A TNC on a port that isn’t USB goes by the name of the port', async () => {
+    const tnc = new SerialTnc();
+    await tnc.start();
+    const [{ port } = { port: '' }] = await tnc.listPorts();
+    serialTnc = {
+      listPorts: async () => [
+        { port: '/dev/ttyS9', kind: 'serial' },
+        { port, kind: 'serial' },
+      ],
+    };
+    const channel = normalizeChannel({ id: 'tnc', type: 'usb', usbPort: port });
+    const link = buildChannelTransport(
+      channel!,
+      { callsign: 'N1CALL', usbDtrByDevice: {} },
+      [],
+      '',
+      false,
+      DESKTOP_STREAMS,
+    );
+    await link?.connect();
+    await link?.send(frameOf('N1CALL>APRS:>here'));
+    await vi.waitFor(() => expect(tnc.packets).toEqual(['N1CALL>APRS:>here']));
+    await link?.close();
+    await tnc.stop();
   });
 });

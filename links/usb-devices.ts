@@ -6,6 +6,11 @@ export interface UsbIds {
   readonly productId: number;
 }
 
+/** A device that a link leads to. A computer has also serial ports that aren't USB: those go by the system's name. */
+export interface SerialDevice extends UsbIds {
+  readonly port?: string;
+}
+
 export const USB_BAUD_RATES = [1200, 4800, 9600, 19200, 38400, 57600, 115200] as const;
 export const DEFAULT_USB_BAUD = 9600;
 
@@ -39,7 +44,7 @@ export function withUsbDtr(choices: UsbDtrChoices, device: UsbIds, on: boolean):
   return on === DTR_ON_BY_DEFAULT.has(key) ? others : { ...others, [key]: on };
 }
 
-interface NamedUsbDevice extends UsbIds {
+interface NamedUsbDevice extends SerialDevice {
   /** Both may be empty. */
   readonly productName: string;
   readonly manufacturerName: string;
@@ -72,6 +77,7 @@ export function usbDeviceStoredName(device: NamedUsbDevice): string {
 }
 
 function labelIn(language: string, device: NamedUsbDevice): string {
+  if (device.port !== undefined) return device.port;
   const product = device.productName.trim();
   if (product !== '') return product;
   const manufacturer = device.manufacturerName.trim();
@@ -85,6 +91,6 @@ export function looksLikeUsbTnc({ productName, manufacturerName }: NamedUsbDevic
   return /TNC|KISS|MOBILINKD|APRS|DIREWOLF|TH-D/.test(`${productName} ${manufacturerName}`.toUpperCase());
 }
 
-export function sameUsbDevice(one: UsbIds, other: UsbIds): boolean {
-  return one.vendorId === other.vendorId && one.productId === other.productId;
+export function sameUsbDevice(one: SerialDevice, other: SerialDevice): boolean {
+  return one.vendorId === other.vendorId && one.productId === other.productId && one.port === other.port;
 }

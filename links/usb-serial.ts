@@ -4,7 +4,8 @@ import type { UsbSerialDevice } from '../native/link-modules/api';
 import type { ByteStream } from './byte-stream';
 import { desktopSerialApi } from './desktop-serial-port';
 import { moduleStream } from './module-stream';
-import { browserSerialPorts, type SerialPortLike, type SerialPortService } from './serial-port';
+import { browserSerialPorts, type SerialPortLike, type SerialPortService, serialDeviceOf } from './serial-port';
+import type { SerialDevice } from './usb-devices';
 
 const MISSING = {
   open: 'USB serial is only available on Android in a development build.',
@@ -29,7 +30,7 @@ export function isSupported(): boolean {
 export async function listDevices(): Promise<readonly UsbSerialDevice[]> {
   if (module) return module.listDevices();
   const ports = (await computerPorts()?.getPorts()) ?? [];
-  return ports.map(asDevice).filter(({ vendorId }) => vendorId > 0);
+  return ports.map(asDevice).filter(({ vendorId, port }) => vendorId > 0 || port !== undefined);
 }
 
 export async function requestPermission(deviceId: number): Promise<boolean> {
@@ -65,7 +66,11 @@ export function readUsbLog(): readonly string[] {
 }
 
 /** The serial port of the phone. */
-export function createUsbSerialStream(vendorId: number, productId: number, baudRate: number, dtr: boolean): ByteStream {
+export function createUsbSerialStream(
+  { vendorId, productId }: SerialDevice,
+  baudRate: number,
+  dtr: boolean,
+): ByteStream {
   return moduleStream({
     module,
     missing: MISSING,
@@ -74,13 +79,6 @@ export function createUsbSerialStream(vendorId: number, productId: number, baudR
 }
 
 function asDevice(port: SerialPortLike, deviceId: number): UsbSerialDevice {
-  const { usbVendorId = 0, usbProductId = 0, productName = '', manufacturerName = '' } = port.getInfo();
-  return {
-    deviceId,
-    vendorId: usbVendorId,
-    productId: usbProductId,
-    productName,
-    manufacturerName,
-    hasPermission: true,
-  };
+  const { productName = '', manufacturerName = '' } = port.getInfo();
+  return { deviceId, ...serialDeviceOf(port), productName, manufacturerName, hasPermission: true };
 }

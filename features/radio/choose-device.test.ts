@@ -9,7 +9,7 @@ test.each([
   ['its type, for a device without a name', 'USB TNC', '', 'USB TNC'],
 ])('a channel called after %s', (_, name, deviceName, becomes) => {
   const channel = defaultChannel('usb', { name, usbName: 'Old cable' });
-  const device = { usbVendorId: 0x1209, usbProductId: 1, usbName: deviceName };
+  const device = { usbVendorId: 0x1209, usbProductId: 1, usbPort: '', usbName: deviceName };
   const [chosen] = chooseDevice([channel], channel.id, device);
   expect(chosen).toEqual({ ...channel, ...device, name: becomes, enabled: true });
 });

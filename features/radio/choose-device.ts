@@ -11,7 +11,7 @@ import {
 type DeviceFields =
   | Required<Pick<ChannelPatch, 'btAddress' | 'btName'>>
   | Required<Pick<ChannelPatch, 'bleAddress' | 'bleName' | 'bleCompanyId' | 'bleService'>>
-  | Required<Pick<ChannelPatch, 'usbVendorId' | 'usbProductId' | 'usbName'>>;
+  | Required<Pick<ChannelPatch, 'usbVendorId' | 'usbProductId' | 'usbPort' | 'usbName'>>;
 
 /**
  * Gives a channel its device and switches it on. The channel is called after the device as long as nobody has given it a

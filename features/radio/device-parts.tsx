@@ -17,9 +17,11 @@ export function DeviceName({ name, detail }: { readonly name: string; readonly d
       <Text numberOfLines={1} style={type.bodyStrong}>
         {name}
       </Text>
-      <Text numberOfLines={1} style={shared.mono}>
-        {detail}
-      </Text>
+      {detail !== '' && (
+        <Text numberOfLines={1} style={shared.mono}>
+          {detail}
+        </Text>
+      )}
     </View>
   );
 }

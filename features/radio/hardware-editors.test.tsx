@@ -52,6 +52,20 @@ describe('USB', () => {
     expect(stored(station)).toMatchObject({ enabled: false, usbVendorId: 0x0403 });
   });
 
+  test('a port without USB goes by its name', async () => {
+    const port = { ...cable, deviceId: 2, vendorId: 0, productId: 0, port: '/dev/ttyAMA0', hasPermission: true };
+    const station = await openChannel(defaultChannel('usb'), plugIn({ ...cable, hasPermission: true }, port));
+    await press('button', '/dev/ttyAMA0 TAP');
+    expect(stored(station)).toMatchObject({
+      enabled: true,
+      name: '/dev/ttyAMA0',
+      usbVendorId: 0,
+      usbPort: '/dev/ttyAMA0',
+    });
+    await press('button', /^FTDI adapter.*TAP/);
+    expect(stored(station)).toMatchObject({ enabled: true, name: 'FTDI adapter', usbVendorId: 0x0403, usbPort: '' });
+  });
+
   test('only a choice of DTR that differs from what the device needs is kept', async () => {
     const channel = defaultChannel('usb', { usbVendorId: 0x2166, usbProductId: 0x9023, usbName: 'TH-D75' });
     const station = await openChannel(channel, plugIn({ ...kenwood, hasPermission: true }));

@@ -2,8 +2,8 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import type { Channel } from '../../links/channel';
-import { USB_BAUD_RATES, usbDtrFor, withUsbDtr } from '../../links/usb-devices';
+import { chosenSerialDevice } from '../../links/channel';
+import { type SerialDevice, USB_BAUD_RATES, usbDtrFor, withUsbDtr } from '../../links/usb-devices';
 import { isSupported } from '../../links/usb-serial';
 import { appFacts } from '../../native/app-facts';
 import { ChipChoice, FieldHeading, GroupBody, SectionHeading, SettingsGroup, ToggleRow, useShared } from '../../ui';
@@ -14,13 +14,14 @@ import { UsbDevicesSection } from './usb-devices-section';
 
 /** A TNC on a USB port, or on a serial cable with one. */
 export function UsbChannelEditor({ channel, update }: ChannelEditorProps) {
+  const device = chosenSerialDevice(channel);
   return (
     <>
       {isSupported() ? <UsbDevicesSection channel={channel} /> : <NoUsb />}
-      {channel.usbVendorId > 0 && (
+      {device && (
         <SettingsGroup>
           <BaudRate channel={channel} update={update} />
-          <Dtr channel={channel} />
+          <Dtr device={device} name={channel.usbName} />
         </SettingsGroup>
       )}
       <SettingsGroup>
@@ -69,17 +70,16 @@ function BaudRate({ channel, update }: ChannelEditorProps) {
 }
 
 /** The choice belongs to the device: whatever channel uses it raises DTR or doesn't. */
-function Dtr({ channel }: { readonly channel: Channel }) {
+function Dtr({ device, name }: { readonly device: SerialDevice; readonly name: string }) {
   const t = useT();
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
-  const device = { vendorId: channel.usbVendorId, productId: channel.usbProductId };
   const isRaised = useEngineValue(({ config }) => usbDtrFor(config.usbDtrByDevice, device));
   return (
     <ToggleRow
       title={t('channel.usb.dtr')}
       detail={
         isRaised
-          ? t('channel.usb.dtr.on', { device: channel.usbName || t('channel.usb.dtr.thisDevice') })
+          ? t('channel.usb.dtr.on', { device: name || t('channel.usb.dtr.thisDevice') })
           : t('channel.usb.dtr.off')
       }
       value={isRaised}

@@ -4,7 +4,7 @@ import { useStation } from '../../engine/use-station';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import type { Channel } from '../../links/channel';
+import { type Channel, chosenSerialDevice } from '../../links/channel';
 import {
   looksLikeUsbTnc,
   sameUsbDevice,
@@ -41,19 +41,19 @@ export function UsbDevicesSection({ channel }: { readonly channel: Channel }) {
   }, [isUp, reread]);
 
   const { enabled, usbName } = channel;
-  const own = { vendorId: channel.usbVendorId, productId: channel.usbProductId };
-  const isOwn = (device: UsbSerialDevice) => sameUsbDevice(device, own);
+  const own = chosenSerialDevice(channel);
+  const isOwn = (device: UsbSerialDevice) => own !== null && sameUsbDevice(device, own);
   const devices = found ?? [];
   const problem = isDenied ? t('channel.usb.denied') : error;
-  const isMissing = enabled && own.vendorId > 0 && found !== null && !found.some(isOwn);
+  const isMissing = enabled && own !== null && found !== null && !found.some(isOwn);
   const missing = usbName === '' ? t('channel.usb.notAttached') : t('channel.usb.namedNotAttached', { name: usbName });
 
   async function choose(device: UsbSerialDevice) {
     const isAllowed = device.hasPermission || (await linkDevices.allowUsbDevice(device.deviceId).catch(() => false));
     setDenied(!isAllowed);
     if (!isAllowed) return;
-    const { vendorId: usbVendorId, productId: usbProductId } = device;
-    const chosen = { usbVendorId, usbProductId, usbName: usbDeviceStoredName(device) };
+    const { vendorId: usbVendorId, productId: usbProductId, port: usbPort = '' } = device;
+    const chosen = { usbVendorId, usbProductId, usbPort, usbName: usbDeviceStoredName(device) };
     await writer.edit((channels) => chooseDevice(channels, channel.id, chosen));
     await reread();
   }
@@ -137,7 +137,8 @@ function DeviceRow({ device, isChosen, isActive, onPress }: DeviceRowProps) {
   const shared = useShared();
   const { colors } = useTheme();
   const t = useT();
-  const detail = usbAddress(device) + (device.hasPermission ? '' : t('channel.usb.needsPermission'));
+  const place = device.port === undefined ? usbAddress(device) : device.productName;
+  const detail = place + (device.hasPermission ? '' : t('channel.usb.needsPermission'));
   return (
     <Touchable role="button" onPress={onPress} style={[shared.deviceRow, isActive && shared.deviceRowActive]}>
       <DeviceIcon marked={isActive} />

@@ -69,8 +69,9 @@ function typeLines(channel: Channel): readonly string[] {
         `Protocol: ${channel.bleMode}`,
       ];
     case 'usb': {
-      const { usbName, usbVendorId, usbProductId, usbBaud } = channel;
-      return [`Device: ${usbName || 'none'} (${usbIds(usbVendorId, usbProductId)})`, `Baud: ${usbBaud}`];
+      const { usbName, usbVendorId, usbProductId, usbPort, usbBaud } = channel;
+      const place = usbPort === '' ? usbIds(usbVendorId, usbProductId) : `port ${usbPort}`;
+      return [`Device: ${usbName || 'none'} (${place})`, `Baud: ${usbBaud}`];
     }
     case 'network':
       return [`Host: ${channel.tcpHost || 'none'}:${channel.tcpPort}`, `Protocol: ${channel.tcpProtocol}`];

@@ -1,9 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
-import type { BluetoothRadio, LinuxBluetoothList } from '../../links/desktop-serial';
-import { BlueZ } from '../bluez';
+import type { LinuxBluetoothList } from '../../links/desktop-serial';
 import { type CommandGroup, forStation } from '../command';
-
-const SERIAL_PORT_PROFILE = '00001101-0000-1000-8000-00805f9b34fb';
+import { pairedRadios } from '../paired-radios';
 
 export function bluetoothSerialCommands(): CommandGroup {
   return { commands: { bluetooth_serial_list: forStation(listBluetoothSerial) } };
@@ -34,20 +32,4 @@ async function boundPorts(): Promise<readonly { readonly number: number; readonl
       return { number, btAddress: address.trim().toUpperCase() };
     }),
   );
-}
-
-/** None on a computer without Bluetooth. */
-async function pairedRadios(): Promise<readonly BluetoothRadio[]> {
-  const bluez = await BlueZ.connect().catch(() => null);
-  if (!bluez) return [];
-  try {
-    const devices = await bluez.devices();
-    return devices
-      .filter(({ isPaired, services }) => isPaired && services.includes(SERIAL_PORT_PROFILE))
-      .map(({ address, name }) => ({ btAddress: address, btName: name }));
-  } catch {
-    return [];
-  } finally {
-    bluez.disconnect();
-  }
 }

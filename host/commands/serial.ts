@@ -1,10 +1,8 @@
-import { readFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
 import { promisify } from 'node:util';
 import { SerialPort } from 'serialport';
 import { bytesToBase64 } from '../../foundation/base64';
-import type { DesktopSerialEntry } from '../../links/desktop-serial';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
+import { listSerialPorts } from '../serial-ports';
 
 /** The computer's serial ports. Windows may list them; only the station opens one. */
 export function serialCommands(emit: EmitEvent, listPorts = listSerialPorts): CommandGroup {
@@ -74,49 +72,4 @@ export async function closeSerialPort(port: SerialPort | undefined): Promise<voi
 export async function setSignals(port: SerialPort, dtr: boolean | null, rts: boolean | null): Promise<void> {
   const signals = { ...(dtr !== null && { dtr }), ...(rts !== null && { rts }) };
   await promisify<void>((done) => port.set(signals, done))();
-}
-
-export async function listSerialPorts(): Promise<readonly DesktopSerialEntry[]> {
-  const listed = await SerialPort.list();
-  return listed.map((found) => {
-    const { path, manufacturer } = found;
-    const vendorId = Number.parseInt(found.vendorId ?? '', 16);
-    const productId = Number.parseInt(found.productId ?? '', 16);
-    const btAddress = radioAddress(path, found.pnpId);
-    if (btAddress !== null) return { port: path, kind: 'bluetooth', btAddress };
-    if (Number.isNaN(vendorId) || Number.isNaN(productId)) return { port: path, kind: 'serial' };
-    const friendlyName = 'friendlyName' in found ? String(found.friendlyName ?? '') : '';
-    const product = usbProductOf(path) ?? friendlyName.replace(/\s*\(COM\d+\)$/, '');
-    return {
-      port: path,
-      kind: 'usb',
-      vendorId,
-      productId,
-      ...(product !== '' && { product }),
-      ...(manufacturer !== undefined && { manufacturer }),
-    };
-  });
-}
-
-/** The address of the radio behind a Bluetooth serial port; null for a port of another kind. */
-function radioAddress(path: string, pnpId = ''): string | null {
-  if (basename(path).startsWith('rfcomm')) return readDeviceFile('/sys/class/tty', basename(path), 'address');
-  // On Windows it stands in the name of the device. Ports that wait for calls have zeros there.
-  const digits = /^BTHENUM\\.*&([0-9A-F]{12})_/i.exec(pnpId)?.[1] ?? '';
-  return /[1-9A-F]/i.test(digits) ? digits.replace(/(..)(?=.)/g, '$1:') : null;
-}
-
-/** Linux keeps the name that a device gives itself in the folder of the device, some levels above that of its port. */
-function usbProductOf(path: string): string | null {
-  if (process.platform !== 'linux') return null;
-  const port = join('/sys/class/tty', basename(path), 'device');
-  return ['..', '../..'].map((above) => readDeviceFile(port, above, 'product')).find((name) => name !== null) ?? null;
-}
-
-function readDeviceFile(...parts: readonly [string, ...string[]]): string | null {
-  try {
-    return readFileSync(parts.join('/'), 'utf8').trim();
-  } catch {
-    return null;
-  }
 }

@@ -94,6 +94,8 @@ export interface UsbSerialDevice {
   readonly productName: string;
   readonly manufacturerName: string;
   readonly hasPermission: boolean;
+  /** A computer's serial port that isn't USB, and so has no ids. */
+  readonly port?: string;
 }
 
 export interface UsbSerialModule extends LinkModule {
