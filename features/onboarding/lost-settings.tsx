@@ -5,7 +5,6 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { MENDED_FROM_KEY } from '../../storage/sql';
 import { makeStyles, space } from '../../ui';
-import { COLUMN } from './step-kit';
 
 /** Why a station that was set up before asks for everything again: its settings were among what a damaged disk has lost. */
 export function LostSettings() {
@@ -32,10 +31,8 @@ export function LostSettings() {
 const useStyles = makeStyles(({ type, colors }) => ({
   notice: {
     ...type.body,
-    width: '100%',
-    maxWidth: COLUMN,
-    alignSelf: 'center',
     padding: space[4],
+    textAlign: 'center',
     backgroundColor: colors.surfaceRaised,
   },
 }));

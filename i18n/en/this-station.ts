@@ -7,5 +7,5 @@ export const thisStation = {
   'thisStation.mended': 'The station’s memory was damaged',
   'thisStation.mended.detail': 'The file was kept as {file}. The station goes on with what could be read of it.',
   'thisStation.mended.settings':
-    'The station’s memory was damaged, and its settings can no longer be read. So it asks for them again. Messages and packets that could be read are still there.',
+    'The station’s memory was damaged and its settings can no longer be read, so it asks for them again. The messages and packets that could be read are still there.',
 } as const;
