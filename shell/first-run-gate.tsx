@@ -2,7 +2,11 @@ import { router, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../engine/use-engine';
 import { awaitExperimentControl } from '../foundation/experiments';
-import { Covered, LoadingView } from './full-page';
+import { useT } from '../foundation/i18n-provider';
+import { useAfter } from '../ui/use-after';
+import { BusyNotice, Covered, LoadingView } from './full-page';
+
+const LONG_START_MS = 10_000;
 
 /** The gallery of building blocks, which only development has, needs no station. */
 const OPEN_BEFORE_SETUP = /^\/(onboarding|gallery)/;
@@ -32,7 +36,7 @@ export function FirstRunGate({ children }: { readonly children: ReactNode }) {
   const starting = useEngineValue((engine) => !engine.ready && engine.error === null);
   const [opened, setOpened] = useState(!starting);
   if (!starting && !opened) setOpened(true);
-  if (!opened) return <LoadingView />;
+  if (!opened) return <Starting />;
 
   const holds = firstRunGateHolds({ needed: ready && !completed, deciding, onOnboarding });
   return (
@@ -40,6 +44,13 @@ export function FirstRunGate({ children }: { readonly children: ReactNode }) {
       {children}
     </Covered>
   );
+}
+
+/** A start that hangs says so: a page may have failed to fetch the part that reads the database. */
+function Starting() {
+  const t = useT();
+  const isLong = useAfter(LONG_START_MS);
+  return isLong ? <BusyNotice title={t('layout.starting')} detail={t('layout.starting.detail')} /> : <LoadingView />;
 }
 
 interface FirstRun {

@@ -87,6 +87,23 @@ export function LoadingView() {
   return <View style={styles.loading}>{useAfter(SPINNER_AFTER_MS) && <Spinner />}</View>;
 }
 
+interface BusyNoticeProps {
+  readonly title: string;
+  readonly detail: string;
+}
+
+/** Why the window has to wait. */
+export function BusyNotice({ title, detail }: BusyNoticeProps) {
+  const styles = useStyles();
+  return (
+    <View role="status" style={styles.busy}>
+      <Spinner />
+      <Text style={styles.busyTitle}>{title}</Text>
+      <Text style={styles.busyDetail}>{detail}</Text>
+    </View>
+  );
+}
+
 const useStyles = makeStyles(({ colors, type }) => ({
   whole: { flex: 1 },
   cover: { ...StyleSheet.absoluteFill, backgroundColor: colors.bg },
@@ -107,5 +124,8 @@ const useStyles = makeStyles(({ colors, type }) => ({
     justifyContent: 'center',
   },
   buttonLabel: { fontFamily: fonts.heading, fontSize: 15, color: colors.onBrand },
+  busy: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 10, padding: 32, backgroundColor: colors.bg },
+  busyTitle: { ...type.bodyStrong, marginTop: 8, textAlign: 'center' },
+  busyDetail: { ...type.secondary, maxWidth: 380, textAlign: 'center' },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.bg },
 }));

@@ -13,6 +13,17 @@ export function useBrowserSupport(): BrowserSupport | { readonly state: 'checkin
   return support ?? { state: 'checking' };
 }
 
+/** In place of the app, as in the private windows of some browsers. */
+export function StorageRefused() {
+  const t = useT();
+  return (
+    <Notice width={480}>
+      <NoticeHeading>{t('oldBrowser.refused')}</NoticeHeading>
+      <NoticeText>{t('oldBrowser.refused.detail')}</NoticeText>
+    </Notice>
+  );
+}
+
 /** In place of the app. */
 export function OldBrowserPage({ missing }: { readonly missing: 'private-files' | 'file-access' }) {
   const t = useT();

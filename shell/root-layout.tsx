@@ -31,7 +31,7 @@ import { HomeGate } from './home-gate';
 import { MendedNotice } from './mended-notice';
 import { MigrationGate } from './migration-gate';
 import { NewNavTracker } from './navigation/new-nav-tracker';
-import { OldBrowserPage, useBrowserSupport } from './old-browser';
+import { OldBrowserPage, StorageRefused, useBrowserSupport } from './old-browser';
 import { noteEngineFilled } from './page-guards';
 import { reachStation } from './reach-station';
 import { SafeFrame } from './safe-frame';
@@ -67,6 +67,7 @@ function AppShell() {
   useEffect(() => startBasemapWatchdog(), []);
 
   if (waiting || support.state === 'checking') return <LoadingView />;
+  if (support.state === 'refused') return <StorageRefused />;
   if (support.state === 'too-old') return <OldBrowserPage missing={support.missing} />;
   return (
     <View style={styles.window}>

@@ -305,6 +305,9 @@ export const shell: MessageCatalog = {
     'Auf iPhone und iPad läuft jeder Browser mit der Technik, die iOS mitbringt. Aktualisieren Sie daher iOS auf 16.4 oder neuer.',
   'oldBrowser.missing.privateFiles': 'Hier fehlt: privater Dateispeicher (OPFS)',
   'oldBrowser.missing.fileAccess': 'Hier fehlt: der Dateizugriff, den die Datenbank braucht (OPFS, synchron)',
+  'oldBrowser.refused': 'Quilvane darf hier keine Daten aufbewahren',
+  'oldBrowser.refused.detail':
+    'Es bewahrt Ihre Nachrichten, Stationen und Einstellungen im Browser auf. Private Fenster lassen das oft nicht zu: Öffnen Sie es in einem gewöhnlichen, oder erlauben Sie dieser Seite, Daten zu speichern.',
   'crash.title': 'Diese Ansicht funktioniert nicht mehr',
   'crash.body':
     'Nichts ging verloren — Ihre Pakete, Nachrichten und Einstellungen sind alle noch auf dem Telefon. Die Einzelheiten wurden gespeichert und werden gesendet, sobald die App wieder eine Verbindung hat.',
@@ -318,6 +321,9 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'zum Verwalten tippen',
   'layout.couldNotStart': 'Start nicht möglich',
   'layout.connecting': 'wird verbunden…',
+  'layout.starting': 'Die Station startet',
+  'layout.starting.detail':
+    'Das dauert länger als sonst. Wenn es dabei bleibt, schließen Sie Quilvane ganz und öffnen Sie es neu.',
   'layout.migrating': 'Ihre Daten werden aktualisiert',
   'layout.migrating.detail':
     'Die Datenbank dieses Telefons wird auf den neuesten Stand gebracht. Nichts ging verloren — Ihre Stationen, Nachrichten und das Paketprotokoll sind wieder da, sobald das fertig ist.',

@@ -296,6 +296,9 @@ export const shell = {
     'On an iPhone or iPad every browser runs on the engine that comes with iOS, so it is iOS that needs updating, to 16.4 or later.',
   'oldBrowser.missing.privateFiles': 'Missing here: private file storage (OPFS)',
   'oldBrowser.missing.fileAccess': 'Missing here: the file access the database needs (OPFS, synchronous)',
+  'oldBrowser.refused': 'Quilvane may not keep data here',
+  'oldBrowser.refused.detail':
+    'It keeps your messages, stations and settings in the browser. Private windows often don’t allow that: open it in an ordinary one, or let this site store data.',
   'crash.title': 'This screen stopped working',
   'crash.body':
     'Nothing was lost — your packets, messages and settings are all still on the phone. The details have been saved, and are sent the next time the app has a connection.',
@@ -309,6 +312,9 @@ export const shell = {
   'emergencyBanner.hint': 'tap to manage',
   'layout.couldNotStart': 'Could not start',
   'layout.connecting': 'connecting…',
+  'layout.starting': 'The station is starting',
+  'layout.starting.detail':
+    'This takes longer than usual. If it goes on like this, close Quilvane fully and open it again.',
   'layout.migrating': 'Updating your data',
   'layout.migrating.detail':
     'Bringing this phone’s database up to the newest version. Nothing has been lost — your stations, messages and packet log come back as soon as this finishes.',

@@ -300,6 +300,9 @@ export const shell: MessageCatalog = {
     'En un iPhone o iPad todos los navegadores usan el motor de iOS, así que lo que hay que actualizar es iOS, a 16.4 o posterior.',
   'oldBrowser.missing.privateFiles': 'Aquí falta: almacenamiento privado de archivos (OPFS)',
   'oldBrowser.missing.fileAccess': 'Aquí falta: el acceso a archivos que necesita la base de datos (OPFS, síncrono)',
+  'oldBrowser.refused': 'Quilvane no puede guardar datos aquí',
+  'oldBrowser.refused.detail':
+    'Guarda sus mensajes, estaciones y ajustes en el navegador. Las ventanas privadas no suelen permitirlo: ábralo en una normal o permita que este sitio guarde datos.',
   'crash.title': 'Esta pantalla dejó de funcionar',
   'crash.body':
     'No se perdió nada — sus paquetes, mensajes y ajustes siguen en el teléfono. Los detalles se han guardado y se enviarán la próxima vez que la app tenga conexión.',
@@ -313,6 +316,8 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'toque para gestionar',
   'layout.couldNotStart': 'No se pudo iniciar',
   'layout.connecting': 'conectando…',
+  'layout.starting': 'La estación está arrancando',
+  'layout.starting.detail': 'Tarda más de lo normal. Si sigue así, cierre Quilvane por completo y vuelva a abrirlo.',
   'layout.migrating': 'Actualizando sus datos',
   'layout.migrating.detail':
     'La base de datos de este teléfono se está pasando a la versión más reciente. No se ha perdido nada — sus estaciones, mensajes y registro de paquetes vuelven en cuanto termine.',

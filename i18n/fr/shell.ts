@@ -305,6 +305,9 @@ export const shell: MessageCatalog = {
   'oldBrowser.missing.privateFiles': 'Manque ici : le stockage privé de fichiers (OPFS)',
   'oldBrowser.missing.fileAccess':
     'Manque ici : l’accès aux fichiers dont la base de données a besoin (OPFS, synchrone)',
+  'oldBrowser.refused': 'Quilvane ne peut pas conserver de données ici',
+  'oldBrowser.refused.detail':
+    'Il conserve vos messages, stations et réglages dans le navigateur. Les fenêtres privées l’interdisent souvent : ouvrez-le dans une fenêtre ordinaire ou autorisez ce site à stocker des données.',
   'crash.title': 'Cet écran a cessé de fonctionner',
   'crash.body':
     'Rien n’est perdu — vos trames, messages et réglages sont toujours sur le téléphone. Les détails ont été enregistrés et seront envoyés à la prochaine connexion de l’application.',
@@ -318,6 +321,9 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'toucher pour gérer',
   'layout.couldNotStart': 'Démarrage impossible',
   'layout.connecting': 'connexion…',
+  'layout.starting': 'La station démarre',
+  'layout.starting.detail':
+    'C’est plus long que d’habitude. Si cela continue, fermez complètement Quilvane et rouvrez-le.',
   'layout.migrating': 'Mise à jour de vos données',
   'layout.migrating.detail':
     'La base de données de ce téléphone passe à la dernière version. Rien n’est perdu — vos stations, vos messages et le journal des trames reviendront dès que ce sera terminé.',

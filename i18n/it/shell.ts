@@ -302,6 +302,9 @@ export const shell: MessageCatalog = {
     'Su iPhone e iPad ogni browser usa il motore fornito con iOS, quindi è iOS che va aggiornato, alla 16.4 o successiva.',
   'oldBrowser.missing.privateFiles': 'Qui manca: archivio di file privati (OPFS)',
   'oldBrowser.missing.fileAccess': 'Qui manca: l’accesso ai file che serve al database (OPFS, sincrono)',
+  'oldBrowser.refused': 'Qui Quilvane non può conservare dati',
+  'oldBrowser.refused.detail':
+    'Conserva messaggi, stazioni e impostazioni nel browser. Le finestre private spesso non lo permettono: lo apra in una finestra normale oppure consenta a questo sito di salvare dati.',
   'crash.title': 'Questa schermata ha smesso di funzionare',
   'crash.body':
     'Non è andato perso nulla — pacchetti, messaggi e impostazioni sono ancora tutti sul telefono. I dettagli sono stati salvati e partiranno alla prossima connessione dell’app.',
@@ -315,6 +318,8 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'tocchi per gestire',
   'layout.couldNotStart': 'Avvio non riuscito',
   'layout.connecting': 'collegamento…',
+  'layout.starting': 'La stazione si sta avviando',
+  'layout.starting.detail': 'Ci vuole più del solito. Se continua così, chiuda del tutto Quilvane e lo riapra.',
   'layout.migrating': 'Aggiornamento dei dati',
   'layout.migrating.detail':
     'Il database di questo telefono passa alla versione più recente. Non è andato perso nulla — stazioni, messaggi e registro dei pacchetti tornano appena finito.',

@@ -297,6 +297,9 @@ export const shell: MessageCatalog = {
     'iPhone と iPad では、どのブラウザも iOS 付属のエンジンで動きます。更新が必要なのは iOS で、16.4 以降にしてください。',
   'oldBrowser.missing.privateFiles': '不足：非公開ファイル領域（OPFS）',
   'oldBrowser.missing.fileAccess': '不足：データベースに必要なファイルアクセス（OPFS、同期）',
+  'oldBrowser.refused': 'ここでは Quilvane がデータを保存できません',
+  'oldBrowser.refused.detail':
+    'メッセージ、局、設定はブラウザーに保存します。プライベートウィンドウでは保存できないことが多いので、通常のウィンドウで開くか、このサイトにデータの保存を許可してください。',
   'crash.title': 'この画面は動作を停止しました',
   'crash.body':
     '何も失われていません — パケット、メッセージ、設定はすべてスマートフォンに残っています。詳細は保存され、次にアプリが接続したときに送信されます。',
@@ -310,6 +313,9 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'タップで管理',
   'layout.couldNotStart': '起動できませんでした',
   'layout.connecting': '接続中…',
+  'layout.starting': '局を起動しています',
+  'layout.starting.detail':
+    'いつもより時間がかかっています。このまま進まないときは、Quilvane を完全に閉じてから開き直してください。',
   'layout.migrating': 'データを更新しています',
   'layout.migrating.detail':
     'このスマートフォンのデータベースを最新版に更新しています。何も失われていません — 局、メッセージ、パケットログは、終わり次第元どおり表示されます。',

@@ -303,6 +303,9 @@ export const shell: MessageCatalog = {
     'Pada iPhone atau iPad, setiap pelayar menggunakan enjin yang datang bersama iOS, jadi iOS yang perlu dikemas kini, kepada 16.4 atau lebih baharu.',
   'oldBrowser.missing.privateFiles': 'Tiada di sini: storan fail peribadi (OPFS)',
   'oldBrowser.missing.fileAccess': 'Tiada di sini: akses fail yang diperlukan pangkalan data (OPFS, segerak)',
+  'oldBrowser.refused': 'Quilvane tidak dibenarkan menyimpan data di sini',
+  'oldBrowser.refused.detail':
+    'Ia menyimpan mesej, stesen dan tetapan anda dalam pelayar. Tetingkap peribadi selalunya tidak membenarkannya: buka dalam tetingkap biasa, atau benarkan laman ini menyimpan data.',
   'crash.title': 'Skrin ini berhenti berfungsi',
   'crash.body':
     'Tiada apa-apa yang hilang — paket, mesej dan tetapan anda masih ada pada telefon. Butirannya telah disimpan, dan dihantar apabila apl bersambung semula.',
@@ -316,6 +319,9 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'ketik untuk mengurus',
   'layout.couldNotStart': 'Tidak dapat bermula',
   'layout.connecting': 'menyambung…',
+  'layout.starting': 'Stesen sedang dimulakan',
+  'layout.starting.detail':
+    'Ini mengambil masa lebih lama daripada biasa. Jika berterusan, tutup Quilvane sepenuhnya dan buka semula.',
   'layout.migrating': 'Mengemas kini data anda',
   'layout.migrating.detail':
     'Pangkalan data telefon ini sedang dinaikkan ke versi terbaharu. Tiada apa-apa yang hilang — stesen, mesej dan log paket anda kembali sebaik sahaja ini selesai.',

@@ -302,6 +302,9 @@ export const shell: MessageCatalog = {
     'No iPhone e no iPad, todo navegador usa o motor que vem com o iOS. Por isso é o iOS que precisa ser atualizado, para 16.4 ou mais recente.',
   'oldBrowser.missing.privateFiles': 'Falta aqui: armazenamento privado de arquivos (OPFS)',
   'oldBrowser.missing.fileAccess': 'Falta aqui: o acesso a arquivos de que o banco de dados precisa (OPFS, síncrono)',
+  'oldBrowser.refused': 'O Quilvane não pode guardar dados aqui',
+  'oldBrowser.refused.detail':
+    'Ele guarda suas mensagens, estações e configurações no navegador. Janelas anônimas muitas vezes não permitem isso: abra em uma janela comum ou permita que este site armazene dados.',
   'crash.title': 'Esta tela parou de funcionar',
   'crash.body':
     'Nada se perdeu — seus pacotes, mensagens e configurações continuam no celular. Os detalhes foram salvos e serão enviados na próxima vez que o app tiver conexão.',
@@ -315,6 +318,9 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'toque para gerenciar',
   'layout.couldNotStart': 'Não foi possível iniciar',
   'layout.connecting': 'conectando…',
+  'layout.starting': 'A estação está iniciando',
+  'layout.starting.detail':
+    'Está demorando mais que o normal. Se continuar assim, feche o Quilvane por completo e abra de novo.',
   'layout.migrating': 'Atualizando seus dados',
   'layout.migrating.detail':
     'Atualizando o banco de dados deste celular para a versão mais nova. Nada se perdeu — suas estações, mensagens e o registro de pacotes voltam assim que isto terminar.',

@@ -300,6 +300,9 @@ export const shell: MessageCatalog = {
     'iPhone ve iPad’de bütün tarayıcılar iOS ile gelen motoru kullanır; bu yüzden güncellenmesi gereken iOS’tur: 16.4 veya üstü.',
   'oldBrowser.missing.privateFiles': 'Burada eksik: özel dosya depolama (OPFS)',
   'oldBrowser.missing.fileAccess': 'Burada eksik: veritabanının gerektirdiği dosya erişimi (OPFS, eşzamanlı)',
+  'oldBrowser.refused': 'Quilvane burada veri saklayamıyor',
+  'oldBrowser.refused.detail':
+    'İletilerinizi, istasyonları ve ayarları tarayıcıda saklar. Gizli pencereler buna çoğu zaman izin vermez: normal bir pencerede açın ya da bu siteye veri saklama izni verin.',
   'crash.title': 'Bu ekran çalışmayı durdurdu',
   'crash.body':
     'Hiçbir şey kaybolmadı — paketleriniz, mesajlarınız ve ayarlarınız hâlâ telefonda. Ayrıntılar kaydedildi ve uygulama yeniden bağlandığında gönderilecek.',
@@ -313,6 +316,9 @@ export const shell: MessageCatalog = {
   'emergencyBanner.hint': 'yönetmek için dokunun',
   'layout.couldNotStart': 'Başlatılamadı',
   'layout.connecting': 'bağlanıyor…',
+  'layout.starting': 'İstasyon başlıyor',
+  'layout.starting.detail':
+    'Bu, her zamankinden uzun sürüyor. Böyle devam ederse Quilvane’i tamamen kapatıp yeniden açın.',
   'layout.migrating': 'Verileriniz güncelleniyor',
   'layout.migrating.detail':
     'Bu telefonun veritabanı en yeni sürüme geçiriliyor. Hiçbir şey kaybolmadı — istasyonlarınız, mesajlarınız ve paket günlüğünüz işlem biter bitmez geri gelir.',

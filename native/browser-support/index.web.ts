@@ -5,10 +5,12 @@ const page: BrowserCheck = {
   async checkBrowser() {
     // The desktop host keeps the data itself.
     if (isDesktop()) return { state: 'fine' };
+    const storage = navigator.storage as Partial<StorageManager> | undefined;
+    if (!storage?.getDirectory) return { state: 'too-old', missing: 'private-files' };
     try {
-      await navigator.storage.getDirectory();
+      await storage.getDirectory();
     } catch {
-      return { state: 'too-old', missing: 'private-files' };
+      return { state: 'refused' };
     }
     return (await workersOpenFiles()) ? { state: 'fine' } : { state: 'too-old', missing: 'file-access' };
   },

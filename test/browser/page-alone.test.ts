@@ -72,12 +72,19 @@ test.concurrent('one tab has the station; another one can take it over', async (
   await button(tabs[0], 'Use here').waitFor();
 });
 
-test.concurrent('a browser that can’t keep the station’s data is told so; one that can’t load its fonts shows it all the same', async () => {
-  const [old, plain] = [await browser.newPage(), await browser.newPage()];
+test.concurrent('what keeps a page from its station is told; without its fonts it goes on', async () => {
+  const pages = await Promise.all(Array.from({ length: 4 }, () => browser.newPage()));
+  const [old, inPrivate, cut, plain] = pages as [Page, Page, Page, Page];
   await old.addInitScript(() => Object.assign(StorageManager.prototype, { getDirectory: undefined }));
+  await inPrivate.addInitScript(() => {
+    Object.assign(StorageManager.prototype, { getDirectory: () => Promise.reject(new Error('not here')) });
+  });
+  await cut.route('**/worker-*.js', (script) => script.abort());
   await plain.route('**/*.ttf', (font) => font.abort());
-  await Promise.all([old, plain].map((page) => page.goto(address())));
+  await Promise.all(pages.map((page) => page.goto(address())));
   await old.getByRole('heading', { name: /too old/ }).waitFor();
+  await inPrivate.getByRole('heading', { name: /may not keep data/ }).waitFor();
+  await cut.getByText('The station is starting').waitFor();
   await plain.getByRole('button', { name: 'Get started' }).waitFor();
 });
 
