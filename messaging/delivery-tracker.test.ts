@@ -64,6 +64,17 @@ test('a station that keeps starting again sends one copy ahead of time, and no m
   expect(copies).toEqual([0, 11, 33, 99]);
 });
 
+test('a restart after the last copy leaves the other station its time to answer', () => {
+  const { time, tracker } = trackerWith();
+  tracker.adopt({ ...newRecord(MESSAGE, START), state: 'transmitted', attempts: 6, lastSentAt: START });
+  time.sleep(629_000);
+  tracker.dueForRetry();
+  expect(tracker.get('m')!.state).toBe('transmitted');
+  time.sleep(1000);
+  tracker.dueForRetry();
+  expect(tracker.get('m')!.state).toBe('failed');
+});
+
 const COPY = ':N1PEER   :Hello{AB';
 test.each([
   ['a repeated copy', `N0CALL-7>APRS,N2DIGI*,WIDE2-1:${COPY}`, 'digipeated'],

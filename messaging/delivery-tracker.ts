@@ -125,14 +125,15 @@ export class DeliveryTracker {
   /**
    * Follows a message that has a past, of which only the time of its first copy is noted. Unless it is over, the next one
    * is due at once, but never more than one ahead of time: a computer that keeps starting again would use up all attempts
-   * within a minute.
+   * within a minute. After the last one, the answer may still come for as long as ever.
    */
   adopt(message: TrackedMessage): TrackedMessage {
     const { state, attempts, cancelledAt, lastSentAt } = message;
     const uptime = this.timing.uptime();
     const copiedAt = lastSentAt === null ? null : uptime - ageOf(lastSentAt, this.timing.now());
     let dueAt = copiedAt ?? uptime;
-    for (let copy = 1; copy < attempts; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
+    const waits = attempts >= this.maxAttemptsFor(message) ? attempts : attempts - 1;
+    for (let copy = 1; copy <= waits; copy++) dueAt += this.retryDelay(this.placeInStage(copy));
     const isOver = isResolved(state) || cancelledAt !== null;
     const record = { ...message, nextRetryAt: isOver ? null : Math.max(dueAt, uptime), copiedAt };
     this.records.set(record.id, record);

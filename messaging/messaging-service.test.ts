@@ -277,7 +277,7 @@ test('after a restart goes on with what was not finished, and lets go of what th
   await left('sent bulletin', 'BLN2', 'to all before', null, 1);
   await left('deleted', 'N1PEER', 'deleted', '04', 1);
 
-  time.sleep(600_000);
+  time.sleep(700_000);
 
   expect(await messaging.start()).toEqual({ restored: 5 });
   await messaging.duringRestore(() => store.messages.deleteMessage('deleted'));
