@@ -13,7 +13,7 @@ import { autoLogin, wasAnswerWrong } from './login-answer';
 import { SavedPassword } from './saved-password';
 import { isRunning } from './winlink-job';
 import type { WinlinkRun } from './winlink-service';
-import type { WinlinkLogin } from './winlink-state';
+import type { LoginChallenge, WinlinkLogin } from './winlink-state';
 
 interface TypedPassword {
   readonly password: string;
@@ -22,8 +22,8 @@ interface TypedPassword {
 }
 
 /** Winlink asks every few hours, and only whoever has just sent it something. */
-const MOST_ANSWERS = 3;
-const ANSWERS_WITHIN_MS = 7_200_000;
+const MOST_SENT = 4;
+const SENT_WITHIN_MS = 7_200_000;
 const CALLED_WITHIN_MS = 600_000;
 
 /** Keeps the station logged in at Winlink, with the password that the user has saved. */
@@ -35,8 +35,8 @@ export class LoginKeeper {
   private login: WinlinkLogin = { kind: 'unknown' };
   private typed: TypedPassword | null = null;
   private answered: { readonly key: string; readonly at: number } | null = null;
-  /** When it answered lately, by the uptime. */
-  private answersSent: readonly number[] = [];
+  /** When it sent something by itself lately, by the uptime. */
+  private sentLately: readonly number[] = [];
   /** The login after which a command was sent again. */
   private resentFor: number | null = null;
   private isSending = false;
@@ -118,7 +118,7 @@ export class LoginKeeper {
   private answer(login: WinlinkLogin, messages: readonly Message[]): void {
     const saved = this.saved.for(this.callsign);
     const { answered } = this;
-    if (!saved || saved.refused || !this.isExpected(login, messages)) return;
+    if (!saved || saved.refused || (login.kind === 'challenged' && !this.isExpected(login, messages))) return;
     const last = answered && { key: answered.key, wasWrong: wasAnswerWrong(messages, answered.at) };
     const decision = autoLogin(login, saved.password, last, this.engine.random);
     if (decision.kind === 'refused') {
@@ -127,19 +127,20 @@ export class LoginKeeper {
       this.show();
     } else if (decision.kind === 'answer') {
       this.answered = { key: decision.key, at: this.engine.now() };
-      this.answersSent = [...this.answersSent, this.engine.timing.uptime()];
       this.send('winlink.autoLogin', (address) => this.sendAnswer(address, decision.response));
     }
   }
 
   /** Anybody can ask in the name of Winlink, and would have the whole password after a few answers. */
-  private isExpected(login: WinlinkLogin, messages: readonly Message[]): boolean {
-    if (login.kind !== 'challenged') return true;
-    const uptime = this.engine.timing.uptime();
-    this.answersSent = this.answersSent.filter((at) => uptime - at < ANSWERS_WITHIN_MS);
+  private isExpected({ at }: LoginChallenge, messages: readonly Message[]): boolean {
     const lastSent = messages.findLast(({ direction }) => direction === 'out');
-    const hasCalled = lastSent !== undefined && ageOf(lastSent.createdAt, login.at) < CALLED_WITHIN_MS;
-    return hasCalled && this.answersSent.length < MOST_ANSWERS;
+    return lastSent !== undefined && ageOf(lastSent.createdAt, at) < CALLED_WITHIN_MS && this.maySend();
+  }
+
+  private maySend(): boolean {
+    const uptime = this.engine.timing.uptime();
+    this.sentLately = this.sentLately.filter((at) => uptime - at < SENT_WITHIN_MS);
+    return this.sentLately.length < MOST_SENT;
   }
 
   private async sendAnswer(address: string, response: string): Promise<void> {
@@ -153,7 +154,7 @@ export class LoginKeeper {
   private sendHeldBack(login: WinlinkLogin): void {
     if (login.kind !== 'in' || !login.resend || isRunning(this.run.get().job)) return;
     const { at, resend } = login;
-    if (at === this.resentFor || !isSentAgain(resend, at, this.run.get().idleSince)) return;
+    if (at === this.resentFor || !isSentAgain(resend, at, this.run.get().idleSince) || !this.maySend()) return;
     this.resentFor = at;
     this.send('winlink.resend', (address) => this.engine.modules.sending.send(address, resend.text));
   }
@@ -162,6 +163,7 @@ export class LoginKeeper {
     const address = this.bot.address();
     if (address === null) return;
     this.isSending = true;
+    this.sentLately = [...this.sentLately, this.engine.timing.uptime()];
     this.engine.detach(place, async () => {
       try {
         await task(address);

@@ -39,6 +39,8 @@ test('a login in the middle begins the job anew, and waiting for it takes any ti
   expect(after(waiting, botTalk(...talk), 90 * MINUTE)).toBe(waiting);
   const again = after(waiting, botTalk(...talk, '>abcdef', 'Hello N1CALL. Login valid for ~2 hours'));
   expect(again).toMatchObject({ status: 'running', index: 0, sentAt: null });
+  const fourth = after({ ...again, restarts: 3 }, botTalk(...talk));
+  expect(fourth.failure).toEqual({ kind: 'refused', line: 'Login [425]:' });
 });
 
 test('an answer goes no further when its number has come to mean the mail of another', () => {

@@ -17,6 +17,8 @@ export interface WinlinkJob {
   /** "login" while the bot wants to know the user first. */
   readonly status: 'running' | 'login' | 'done' | 'failed';
   readonly failure: JobFailure | null;
+  /** How often it began anew after a login. */
+  readonly restarts: number;
   readonly startedAt: number;
 }
 
@@ -32,6 +34,8 @@ type JobFailure =
   | { readonly kind: 'refused'; readonly line: string };
 
 export const STEP_TIMEOUT_MS = 300_000;
+/** Somebody who asks for logins in the name of Winlink would have the mail begin again and again. */
+const MOST_RESTARTS = 3;
 const FINISH = '/EX';
 
 // The list of those whose mail from the internet Winlink lets through is changed by mail to Winlink itself.
@@ -73,7 +77,7 @@ export function acceptListJob(command: string, action: AcceptListAction, value: 
 
 function newJob(kind: WinlinkJob['kind'], to: string, steps: readonly JobStep[], startedAt: number): WinlinkJob {
   const id = `${kind}:${startedAt}`;
-  return { id, kind, to, steps, index: 0, sentAt: null, status: 'running', failure: null, startedAt };
+  return { id, kind, to, steps, index: 0, sentAt: null, status: 'running', failure: null, restarts: 0, startedAt };
 }
 
 function withLines(command: string, lines: readonly string[]): readonly JobStep[] {
@@ -119,10 +123,14 @@ export function advanceJob(job: WinlinkJob, messages: readonly Message[], now: n
 
 function afterReply(job: WinlinkJob, step: JobStep, line: string): WinlinkJob {
   const reply = readReply(line);
-  if (reply.kind === 'challenge') return job.status === 'login' ? job : { ...job, status: 'login' };
+  if (reply.kind === 'challenge') {
+    if (job.status === 'login') return job;
+    return job.restarts < MOST_RESTARTS ? { ...job, status: 'login' } : failedJob(job, { kind: 'refused', line });
+  }
   if (job.status === 'login') {
     // The bot has kept nothing of what came before.
-    return reply.kind === 'hello' ? { ...job, status: 'running', index: 0, sentAt: null } : job;
+    if (reply.kind !== 'hello') return job;
+    return { ...job, status: 'running', index: 0, sentAt: null, restarts: job.restarts + 1 };
   }
   if (REFUSALS.some((refusal) => refusal.test(line))) return failedJob(job, { kind: 'refused', line });
   if (step.until === 'opened' && OPENED.test(line)) {

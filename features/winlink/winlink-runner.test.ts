@@ -123,8 +123,12 @@ test('whoever speaks in the name of Winlink does not get to know the password', 
   for (let digit = 1; digit <= 5; digit++) await ask(digit);
   expect(commands(station)).toEqual([]);
   await send('L');
-  for (let digit = 1; digit <= 9; digit++) await ask(digit);
-  expect(new Set(commands(station)).size).toBe(4);
+  for (let digit = 1; digit <= 9; digit++) {
+    await ask(digit);
+    bots.say('WLNK-1', 'Q0OWN', 'Hello Q0OWN. Login valid for ~2 hours');
+  }
+  const answers = new Set(commands(station).filter((command) => command !== 'L'));
+  expect(answers.size).toBeLessThan(4);
 });
 
 test('a wrong password is tried once, and not again after a restart', async () => {
