@@ -15,6 +15,7 @@ export interface KissServerLink {
 export type KissServerLinks = ReadonlyMap<string, KissServerLink>;
 
 export interface LinkFrameEvent {
+  /** By the uptime. */
   readonly at: number;
   readonly ours: string;
   readonly theirs: string;

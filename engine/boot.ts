@@ -200,7 +200,7 @@ async function buildBeacons(engine: Holdings, store: AprsStore): Promise<void> {
     onRepeats: (packetRepeats) => engine.publish({ packetRepeats }),
     persist: (lastRepeats) =>
       engine.detach('composer.persist', () => store.settings.setJson(COMPOSER_REPEATS_KEY, lastRepeats, engine.now())),
-    now: () => engine.now(),
+    timing: engine.timing,
   });
   await restoreRepeats(composedPackets, store);
   engine.composedPackets = composedPackets;

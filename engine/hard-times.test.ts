@@ -22,6 +22,7 @@ test.each([
   await until(() => sent('on my way') === 1 && sent(':ack7') === 1);
 
   time.setClock(jump);
+  await time.advance(10_000);
   await station.hearOnAir(question);
   await until(() => sent(':ack7') === 2);
   await time.advance(MINUTE);

@@ -184,7 +184,7 @@ export interface ReceiveHealthModule {
   reportLink(id: string, link: AprsIsTransport, state: TransportState, error: Error | null): void;
   check(): void;
   /** The station hears. */
-  noteHeard(at: number): void;
+  noteHeard(): void;
   /** Called at boot: files the time that the station was off, and notes that it lives. */
   resume(): Promise<void>;
   /** The next gap came about behind the screen. */
@@ -234,7 +234,7 @@ export interface LeaseWiringModule extends EngineModule {
 /** messages/sending.ts */
 export interface SendingModule extends EngineModule, SendingOperations {
   /** The service of this thread was asked something and may still answer. */
-  expectsReply(threadId: string, now: number): boolean;
+  expectsReply(threadId: string): boolean;
   /** A station was heard that a failed message waits for. */
   resumeWatch(messageId: string, heard: HeardCopy): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */

@@ -3,6 +3,7 @@ import type { ListedNetReminder } from '../features/nets/reminder-times';
 import { APRS_THURSDAY_GROUP } from '../features/nets/thursday-net';
 import { noteApp } from '../foundation/app-log';
 import { createApplyQueue } from '../foundation/apply-queue';
+import { isYoungerThan } from '../foundation/stored-time';
 import type { Holdings } from './holdings';
 
 const DIRECTORY_FRESH_MS = 3_600_000;
@@ -50,7 +51,7 @@ export class NetReminders {
   private async directory(): Promise<NetsDirectory | null> {
     const { nets } = this.engine.features;
     const kept = await nets.cachedNets();
-    if (kept && this.engine.now() - kept.fetchedAt <= DIRECTORY_FRESH_MS) return kept;
+    if (kept && isYoungerThan(DIRECTORY_FRESH_MS, kept.fetchedAt, this.engine.now())) return kept;
     const { installIdentity } = this.engine;
     const refreshed = await nets.refreshNets(async () =>
       installIdentity?.registered ? installIdentity.authHeaders() : null,

@@ -68,7 +68,7 @@ export class Traffic {
     const now = this.engine.now();
     noteLink(meta.transportId, 'rx', frame.raw, now, meta.isLocalRF);
     noteRadioFrame(meta.transportId);
-    if (!meta.fromCapture) this.engine.modules.receiveHealth.noteHeard(now);
+    if (!meta.fromCapture) this.engine.modules.receiveHealth.noteHeard();
   }
 
   private countHeard(frame: Frame, { isLocalRF, receivedAt }: FrameMeta): void {

@@ -1,5 +1,6 @@
 import { appFront } from '../native/app-front';
 import { experimentConsentAllows, onForgetExperiments, readEngagement, writeEngagement } from './experiments';
+import { uptime } from './uptime';
 
 /** Whoever has looked at the app for so long after the first run has taken to it. */
 export const ENGAGED_MS = 180_000;
@@ -30,7 +31,7 @@ export function engagementTick(setupDone: boolean): void {
   }
   const before = readCounted();
   if (before.engaged) return;
-  const now = Date.now();
+  const now = uptime();
   if (!setupDone || !appFront.isInFront()) {
     counted = { ...before, tickedAt: now };
     return;

@@ -118,10 +118,10 @@ test('the first run waits only a moment for a back-end that says nothing', async
 });
 
 test('three minutes in front of the app after the first run are engagement, also over a restart', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   const tick = (app: Awaited<ReturnType<typeof start>>, count: number, seconds = 5) => {
     for (let i = 0; i < count; i++) {
-      vi.setSystemTime(Date.now() + seconds * 1000);
+      vi.advanceTimersByTime(seconds * 1000);
       app.engagementTick(true);
     }
   };

@@ -9,6 +9,7 @@ import { appDistribution, type Distribution } from './distribution';
 import { isRecord } from './json';
 import { noteAlertAnswer } from './service-alerts';
 import { loadState, saveState } from './state-file';
+import { uptime } from './uptime';
 
 /** Features that the back-end can switch, and what holds until it has answered once. */
 export const FLAG_DEFAULTS = {
@@ -131,7 +132,7 @@ export function startFeatureFlagChecks(): () => void {
   void checkFeatureFlags();
   const timer = setInterval(checkFeatureFlags, CHECK_EVERY_MS);
   const unwatch = appFront.watch((inFront) => {
-    if (inFront && Date.now() - lastCheckAt >= CHECK_AGAIN_IN_FRONT_MS) void checkFeatureFlags();
+    if (inFront && uptime() - lastCheckAt >= CHECK_AGAIN_IN_FRONT_MS) void checkFeatureFlags();
   });
   return () => {
     clearInterval(timer);
@@ -150,7 +151,7 @@ export function checkFeatureFlags(): Promise<boolean> {
 }
 
 async function check(): Promise<boolean> {
-  lastCheckAt = Date.now();
+  lastCheckAt = uptime();
   const { platform, build, version } = FLAG_CLIENT;
   const query = new URLSearchParams({ platform, build, ...(version === null ? {} : { version }) });
   const headers = authHeaders?.() ?? {};

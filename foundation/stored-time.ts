@@ -1,7 +1,14 @@
-/**
- * How long ago a stored time was. One that is still to come was stored while the clock was wrong, and counts as just
- * now.
- */
+// Stored times may come from a clock that was wrong, and lie in the future.
+
+/** How long ago that was; what is still to come counts as just now. */
 export function ageOf(storedAt: number, now: number): number {
   return Math.max(0, now - storedAt);
+}
+
+/**
+ * Whether what was fetched or checked then still holds. A time that lies further ahead than that is no reason to wait
+ * for it.
+ */
+export function isYoungerThan(ageMs: number, storedAt: number | null, now: number): boolean {
+  return storedAt !== null && Math.abs(now - storedAt) < ageMs;
 }

@@ -28,7 +28,7 @@ export function createUptime({ now, awake, machine }: UptimeClocks): () => numbe
       const slept = machine && startedAt !== null ? machine() - startedAt - counted : asleep + leap;
       if (slept - asleep > JUMP_MS) asleep = slept;
     }
-    return counted + asleep;
+    return Math.floor(counted + asleep);
   };
 }
 

@@ -1,5 +1,6 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
+import { uptime } from '../foundation/uptime';
 import { smallFiles } from '../native/files';
 import { accountOf, tellsAccounts } from './account-of';
 
@@ -41,7 +42,7 @@ export class Access {
    */
   addressForOnce(): string {
     if (tellsAccounts()) {
-      this.invitedUntil = Date.now() + INVITATION_MS;
+      this.invitedUntil = uptime() + INVITATION_MS;
       return `http://127.0.0.1:${this.port}/`;
     }
     const token = newSecret();
@@ -91,7 +92,7 @@ export class Access {
   /** Takes up the invitation. Only a page that no other page has led to may do so. */
   isInvited({ method, url, headers, socket }: IncomingMessage): boolean {
     const isOpened = method === 'GET' && url === '/' && (headers['sec-fetch-site'] ?? 'none') === 'none';
-    if (!isOpened || Date.now() > this.invitedUntil || accountOf(socket) !== process.getuid?.()) return false;
+    if (!isOpened || uptime() > this.invitedUntil || accountOf(socket) !== process.getuid?.()) return false;
     this.invitedUntil = 0;
     return true;
   }

@@ -5,7 +5,7 @@ import { DEFAULT_DEVICE } from './sound-card';
 import type { WayOut } from './sound-channels';
 
 test('progress follows the clock, since the sound is asked for ahead of its time', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance', 'setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const emit = vi.fn();
   const sender = new CwSender(emit);

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { uptime } from '../foundation/uptime';
 import type { MorseKeyer } from '../modem/morse-keyer';
 import type { AudioModemEvents } from '../native/link-modules/api';
 import type { EmitEvent } from './command';
@@ -40,9 +41,9 @@ export class CwSender {
   private async play(text: string, keyer: MorseKeyer, way: WayOut, signal: AbortSignal): Promise<Outcome> {
     let beganAt = Number.POSITIVE_INFINITY;
     // The player asks for much of the sound ahead of its time, so the clock tells how far it is.
-    const positionNow = () => keyer.positionAt((Date.now() - beganAt) / 1000);
+    const positionNow = () => keyer.positionAt((uptime() - beganAt) / 1000);
     function* sound() {
-      beganAt = Date.now();
+      beganAt = uptime();
       yield* keyer.sound(SAMPLE_RATE);
     }
     let told = 0;

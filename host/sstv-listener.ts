@@ -1,3 +1,4 @@
+import { uptime } from '../foundation/uptime';
 import { MEMORY_RATE } from '../modem/sound-memory';
 import type { RgbPicture } from '../modem/sstv-colour';
 import { type FinishedPicture, SstvDecoder, type StartedPicture } from '../modem/sstv-decoder';
@@ -87,9 +88,9 @@ export class SstvListener {
   }
 
   private preview(linesDone: number, picture: RgbPicture): void {
-    if (this.isPreviewing || Date.now() - this.previewedAt < PREVIEW_EVERY_MS) return;
+    if (this.isPreviewing || uptime() - this.previewedAt < PREVIEW_EVERY_MS) return;
     this.isPreviewing = true;
-    this.previewedAt = Date.now();
+    this.previewedAt = uptime();
     const { name } = this;
     const encoding = encodePng(picture);
     this.tell(async () => {

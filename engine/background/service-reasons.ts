@@ -38,7 +38,7 @@ export class ServiceReasons {
   /** Null unless the last start has succeeded. */
   private applied: BackgroundLinkOptions | null = null;
   private logged: string | null = null;
-  private healedAt = 0;
+  private healedAt = Number.NEGATIVE_INFINITY;
   private readonly apply = coalesceTurn(() => this.applyReasons());
 
   constructor(bridge: ServiceBridge) {
@@ -73,7 +73,7 @@ export class ServiceReasons {
 
   /** A service that is down is started again by the next change; this one only lacks the GPS. */
   async heal(now: number): Promise<void> {
-    if (this.state() !== 'no-gps' || Math.abs(now - this.healedAt) < SERVICE_HEAL_GAP_MS) return;
+    if (this.state() !== 'no-gps' || now - this.healedAt < SERVICE_HEAL_GAP_MS) return;
     this.healedAt = now;
     this.forceNext = true;
     await this.apply();

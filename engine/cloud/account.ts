@@ -1,6 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import { t } from '../../foundation/language';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { asError } from '../../links/as-error';
 import { appFacts } from '../../native/app-facts';
 import type { HistoryState } from '../app-engine';
@@ -158,7 +159,7 @@ export class Account implements AccountModule {
   /** Screens check as well, and note what they were told. */
   private wasCheckedLately(): boolean {
     const { account } = this.engine.modules.installAccount;
-    return Math.abs(this.engine.now() - Math.max(this.checkedAt, account.checkedAt)) < CHECK_IN_FRONT_MS;
+    return isYoungerThan(CHECK_IN_FRONT_MS, Math.max(this.checkedAt, account.checkedAt), this.engine.now());
   }
 
   private async checkAgain(): Promise<void> {

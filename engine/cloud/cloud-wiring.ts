@@ -33,7 +33,7 @@ export class CloudWiring implements CloudWiringModule {
   constructor(engine: Holdings) {
     this.engine = engine;
     this.arrivals = new Arrivals(engine);
-    this.log = new SyncLog(() => engine.now());
+    this.log = new SyncLog(() => engine.uptime());
   }
 
   start(): void {

@@ -46,7 +46,7 @@ export class InstallAccount implements InstallAccountModule {
   async installAuth(): Promise<AuthHeaders | null> {
     const { installIdentity: install } = this.engine;
     if (!install) return null;
-    const sinceFailure = Math.abs(this.engine.now() - this.checkFailedAt);
+    const sinceFailure = this.engine.uptime() - this.checkFailedAt;
     if (install.registered && sinceFailure >= CHECK_AGAIN_MS) await this.check(install);
     if (!install.registered && !(await this.register(install))) return null;
     return install.authHeaders();
@@ -72,6 +72,6 @@ export class InstallAccount implements InstallAccountModule {
     this.checking ??= install.verify();
     if (await this.checking) return;
     this.checking = null;
-    this.checkFailedAt = this.engine.now();
+    this.checkFailedAt = this.engine.uptime();
   }
 }

@@ -92,7 +92,7 @@ export class LeaseWiring implements LeaseWiringModule {
       hasRf: () => engine.hub.hasRfPath(),
       emergency: () => engine.config.emergencyActive,
       setSlot: (slot) => this.setSlot(slot),
-      now: () => engine.now(),
+      timing: engine.timing,
       onStatus: (status) => this.follow(status),
       onBeaconRequested: () => engine.detach('lease.beacon', () => this.answerBeaconRequest()),
       report: () => this.report(),

@@ -40,7 +40,7 @@ export function exchangeRecords(
     },
     choices: () => settings.choices(),
     historyDays: () => settings.historyDays(),
-    now: () => engine.now(),
+    timing: engine.timing,
     onApplied(arrived) {
       const { messaging } = engine;
       modules.views.refresh();

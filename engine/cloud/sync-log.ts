@@ -16,11 +16,11 @@ const OUTCOMES = new Map([
 
 /** Logs how the exchange with the back-end goes. Only changes are worth a line: a device may be offline for days. */
 export class SyncLog {
-  private readonly now: () => number;
+  private readonly uptime: () => number;
   private readonly said = new Map<string, Said>();
 
-  constructor(now: () => number) {
-    this.now = now;
+  constructor(uptime: () => number) {
+    this.uptime = uptime;
   }
 
   /** The outcome is a status, or what went wrong in words. */
@@ -43,11 +43,11 @@ export class SyncLog {
   private say(subject: string, text: string): { readonly isNew: boolean; readonly before?: Said } {
     const before = this.said.get(subject);
     const isNew = text !== before?.text;
-    if (isNew) this.said.set(subject, { text, since: this.now() });
+    if (isNew) this.said.set(subject, { text, since: this.uptime() });
     return { isNew, before };
   }
 
   private ago({ text, since }: Said): string {
-    return `${spanText(this.now() - since)} of "${text}"`;
+    return `${spanText(this.uptime() - since)} of "${text}"`;
   }
 }

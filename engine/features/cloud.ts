@@ -1,5 +1,5 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
-import type { Timing } from '../../foundation/timing';
+import type { Clocks, Timing } from '../../foundation/timing';
 import type { AwaitingAck, HistoryEntry, MissedMessage, ServerAck } from '../../messaging/messaging-types';
 import type {
   HeardElsewhere,
@@ -122,7 +122,7 @@ export interface RecordSyncerDeps {
   readonly round: (options: RecordRoundOptions) => Promise<SyncRoundResult>;
   readonly choices: () => Promise<SyncChoices>;
   readonly historyDays: () => Promise<number | null>;
-  readonly now: () => number;
+  readonly timing: Clocks;
   readonly onApplied: (arrived: readonly string[]) => void;
   readonly onHeardElsewhere: (heard: readonly HeardElsewhere[]) => void;
   readonly onStats: (count: number) => void;
@@ -252,7 +252,7 @@ export interface StationLeaseDeps {
   readonly hasRf: () => boolean;
   readonly emergency: () => boolean;
   readonly setSlot: (slot: number | null) => Promise<void>;
-  readonly now: () => number;
+  readonly timing: Clocks;
   readonly onStatus: (status: LeaseStatus) => void;
   readonly onBeaconRequested: () => void;
   readonly report: () => StationReport | null;

@@ -1,6 +1,7 @@
 import type { AppConfig } from '../../config/app-config';
 import type { ComposeIssue, PacketDraft } from '../../features/composer/compose-packet';
 import { t } from '../../foundation/language';
+import type { Clocks } from '../../foundation/timing';
 import type { TransportHub } from '../../links/transport-hub';
 
 export type ComposedSendResult =
@@ -32,7 +33,7 @@ export interface ComposedPacketsDeps {
   readonly tocall: string;
   readonly onRepeats: (repeats: ReadonlyMap<string, RepeatStatus>) => void;
   readonly persist: (lastRepeats: LastRepeats) => void;
-  readonly now?: () => number;
+  readonly timing: Clocks;
 }
 
 /** Sends what the user composed, once or again and again. */

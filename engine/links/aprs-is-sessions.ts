@@ -40,7 +40,7 @@ export class AprsIsSessions {
 
   follow(id: string, link: AprsIsTransport, state: TransportState, error: Error | null): void {
     if (state === 'connected') {
-      this.logins.set(id, { link, since: this.engine.now() });
+      this.logins.set(id, { link, since: this.engine.uptime() });
       this.engine.after(LOGIN_REPORT_MS, () => this.reportLogins());
     } else if (state === 'closed') {
       this.logins.delete(id);
@@ -53,7 +53,7 @@ export class AprsIsSessions {
   }
 
   reportLogins(): void {
-    const now = this.engine.now();
+    const now = this.engine.uptime();
     for (const [id, { link, since }] of this.logins) {
       const isLoggedIn = link.loginState === 'verified' || link.loginState === 'unverified' || link.serverName !== null;
       const isAnswerDue = isLoggedIn || now - since >= LOGIN_ANSWER_MS;

@@ -24,7 +24,7 @@ export class ServerFilter implements ServerFilterModule {
   private readonly engine: Holdings;
   private suffix: string | null = null;
   private numbered = false;
-  private repickedAt = 0;
+  private repickedAt = Number.NEGATIVE_INFINITY;
 
   constructor(engine: Holdings) {
     this.engine = engine;
@@ -91,9 +91,9 @@ export class ServerFilter implements ServerFilterModule {
     if (this.suffix === null) return;
     const { login } = loginNameFor(this.suffix, callsign, this.engine.random, this.numbered);
     if (used.trim().toUpperCase() !== login.toUpperCase()) return;
-    if (Math.abs(this.engine.now() - this.repickedAt) < LOGIN_REPICK_AFTER_MS) return;
+    if (this.engine.uptime() - this.repickedAt < LOGIN_REPICK_AFTER_MS) return;
 
-    this.repickedAt = this.engine.now();
+    this.repickedAt = this.engine.uptime();
     const choice = anotherLoginName(this.suffix, callsign, this.engine.random, this.numbered);
     await this.keepSuffix(choice);
     noteApp('aprs-is', `picked a new login name, ${choice.login}: the server kept ending sessions under ${used}`);

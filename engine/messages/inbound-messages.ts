@@ -64,7 +64,7 @@ export class InboundMessages {
     const { services, reports } = features;
     const qrx = registry.get(QRX_SERVICE);
     if (!qrx || threadId !== `service:${qrx.callsign}`) return false;
-    const now = this.engine.now();
+    const now = this.engine.uptime();
     const pull = { enabled: config.qrxAutoPull, text, lastPullAt: this.qrxPulledAt, now };
     if (!services.shouldAutoPull(pull) || lease?.current.kind === 'elsewhere') return false;
     const command = services.findCommand(qrx, QRX_FETCH_COMMAND);
@@ -99,7 +99,7 @@ export class InboundMessages {
     const { features, modules, front } = this.engine;
     const { parseOpComplete, parsePositionRequest } = features.onTheAir;
     if (receivedVia === 'server' && front.isInFront() && !announce) return true;
-    if (!modules.sending.expectsReply(message.threadId, this.engine.now())) return false;
+    if (!modules.sending.expectsReply(message.threadId)) return false;
     return parseOpComplete(message.text) === null && parsePositionRequest(message.text) === null;
   }
 

@@ -157,8 +157,8 @@ export class Sending implements SendingModule {
 
   // For the other modules
 
-  expectsReply(threadId: string, now: number): boolean {
-    return this.serviceReplies.isExpected(threadId, now);
+  expectsReply(threadId: string): boolean {
+    return this.serviceReplies.isExpected(threadId);
   }
 
   async longMessageOption(to: string, text: string, label: string): Promise<{ readonly maxText?: number }> {

@@ -17,8 +17,8 @@ export class ServiceReplies {
     this.engine = engine;
   }
 
-  isExpected(threadId: string, now: number): boolean {
-    return (this.expected.get(threadId) ?? 0) > now;
+  isExpected(threadId: string): boolean {
+    return (this.expected.get(threadId) ?? 0) > this.engine.uptime();
   }
 
   noteSent(to: string, text: string): void {
@@ -36,6 +36,6 @@ export class ServiceReplies {
     if (replies.length === 0) return;
     const longest = Math.max(...replies.map(({ typicalReplySeconds }) => typicalReplySeconds ?? USUAL_REPLY_SECONDS));
     const seconds = Math.min(Math.max(2 * longest, SHORTEST_WAIT_SECONDS), LONGEST_WAIT_SECONDS);
-    this.expected.set(`service:${serviceThreadName(address)}`, this.engine.now() + seconds * 1000);
+    this.expected.set(`service:${serviceThreadName(address)}`, this.engine.uptime() + seconds * 1000);
   }
 }

@@ -2,7 +2,7 @@ import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
 import { t } from '../../foundation/language';
 import { TaskQueue } from '../../foundation/task-queue';
-import type { Timing } from '../../foundation/timing';
+import type { Clocks } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { carModule } from '../../native/car';
@@ -40,7 +40,7 @@ type MessageNotices = Pick<
 >;
 
 /** Tells of messages. */
-export function messageNotices(poster: Poster, timing: Pick<Timing, 'now'>): MessageNotices {
+export function messageNotices(poster: Poster, timing: Clocks): MessageNotices {
   const { presented } = poster.backend;
   const shown = new ShownMessages(presented, timing);
   // The notification of the first part is there before a later one looks for it, or whoever has read the thread.
@@ -121,10 +121,10 @@ function carMessage({ own, peer, createdAt }: Message, from: string, text: strin
 /** Which messages have a notification on show. Where nobody tells, one counts as shown for half an hour. */
 class ShownMessages {
   private readonly presented: PresentedNotifications | null;
-  private readonly timing: Pick<Timing, 'now'>;
+  private readonly timing: Clocks;
   private readonly shownAt = new Map<string, number>();
 
-  constructor(presented: PresentedNotifications | null, timing: Pick<Timing, 'now'>) {
+  constructor(presented: PresentedNotifications | null, timing: Clocks) {
     this.presented = presented;
     this.timing = timing;
   }
@@ -132,7 +132,7 @@ class ShownMessages {
   async stillShown(identifier: string): Promise<boolean> {
     if (!this.presented) {
       const shownAt = this.shownAt.get(identifier);
-      return shownAt !== undefined && this.timing.now() - shownAt < SHOWN_MEMORY_MS;
+      return shownAt !== undefined && this.timing.uptime() - shownAt < SHOWN_MEMORY_MS;
     }
     try {
       return (await this.presented.list()).some((notification) => notification.identifier === identifier);
@@ -143,7 +143,7 @@ class ShownMessages {
 
   remember(identifier: string): void {
     if (this.presented) return;
-    this.shownAt.set(identifier, this.timing.now());
+    this.shownAt.set(identifier, this.timing.uptime());
     for (const oldest of [...this.shownAt.keys()].slice(0, -SHOWN_MEMORY_LIMIT)) this.shownAt.delete(oldest);
   }
 }

@@ -1,4 +1,4 @@
-import { systemTiming, type Timing } from '../../foundation/timing';
+import { type Clocks, systemTiming } from '../../foundation/timing';
 import { answers } from './answers';
 import { NO_NOTIFICATIONS, type Notifications } from './api';
 import type { NotificationBackend } from './back-end';
@@ -8,10 +8,7 @@ import { Poster } from './poster';
 import { reminders } from './reminders';
 
 /** The notifications of one platform; without a platform that has any, nobody is told of anything. */
-export function createNotifications(
-  backend: NotificationBackend | null,
-  timing: Pick<Timing, 'now'> = systemTiming,
-): Notifications {
+export function createNotifications(backend: NotificationBackend | null, timing: Clocks = systemTiming): Notifications {
   if (!backend) return NO_NOTIFICATIONS;
   const poster = new Poster(backend);
   const allowed = async (ask: () => Promise<boolean>) => {

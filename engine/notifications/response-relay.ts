@@ -36,7 +36,7 @@ export function createResponseRelay(timing: Timing): ResponseRelay {
       const { response, since } = held;
       if (isTaken(response)) {
         held = null;
-      } else if (timing.now() - since >= RELAY_HOLD_MS) {
+      } else if (timing.uptime() - since >= RELAY_HOLD_MS) {
         held = null;
         noteApp('notify', `a notification ${describeClick(response)} went unanswered: the app was not ready in time`);
       } else {
@@ -54,7 +54,7 @@ export function createResponseRelay(timing: Timing): ResponseRelay {
     },
     deliver(response) {
       if (isTaken(response)) return;
-      held = { response, since: timing.now() };
+      held = { response, since: timing.uptime() };
       retryLater();
     },
   };

@@ -64,7 +64,7 @@ test('a fixed station beacons at its interval with no window open, until it is s
 
   // Somebody sets the clock right.
   station.time.setClock(-86_400_000);
-  expect(await sentIn(615)).toHaveLength(2);
+  expect(await sentIn(615)).toHaveLength(1);
 
   await station.app.stopBeaconing();
   expect(await sentIn(3600)).toEqual([]);

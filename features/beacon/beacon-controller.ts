@@ -251,15 +251,13 @@ export class BeaconController implements EngineBeacons {
   }
 
   private isDue(profile: BeaconProfile, point: BeaconPoint): boolean {
-    const { lastBeaconAt, lastCourse } = this.stateFor(profile.id);
-    if (lastBeaconAt === null) return true;
-    const now = this.deps.timing.now();
-    // A clock that was set back by a day must not silence the station for one.
-    const passedMs = Math.abs(now - lastBeaconAt);
-    if (passedMs < SHORTEST_GAP_MS) return false;
-    if (profile.rateMode === 'fixed') return passedMs >= profile.intervalSeconds * 1000;
+    const { sentAt, lastCourse } = this.stateFor(profile.id);
+    if (sentAt === null) return true;
+    const now = this.deps.timing.uptime();
+    if (now - sentAt < SHORTEST_GAP_MS) return false;
+    if (profile.rateMode === 'fixed') return now - sentAt >= profile.intervalSeconds * 1000;
     const observed = { speedKnots: point.speedKnots, course: courseAt(point, profile), now };
-    return shouldBeacon({ lastBeaconAt: now - passedMs, lastCourse }, observed, profile.smart).shouldBeacon;
+    return shouldBeacon({ lastBeaconAt: sentAt, lastCourse }, observed, profile.smart).shouldBeacon;
   }
 
   private async sendByHand(profiles: readonly BeaconProfile[], options: BeaconNowOptions): Promise<string | null> {
@@ -303,6 +301,7 @@ export class BeaconController implements EngineBeacons {
     const { hub, timing } = this.deps;
     const { id, kind, source } = profile;
     const now = timing.now();
+    const sentAt = timing.uptime();
     const frame = beaconFrame(profile, station, point, now);
     const { route, channelIds } = linksFor(profile, byHand);
     const outcome = await sendVia(hub, frame, route, channelIds);
@@ -312,6 +311,7 @@ export class BeaconController implements EngineBeacons {
       error: null,
       count: count + 1,
       lastBeaconAt: now,
+      sentAt,
       lastCourse: courseAt(point, profile) ?? lastCourse,
     });
     this.lastError = null;
@@ -349,7 +349,7 @@ export class BeaconController implements EngineBeacons {
   private status(): RunningBeacon {
     const { gps, emergency } = this;
     return runningStatus({
-      now: this.deps.timing.now(),
+      uptime: this.deps.timing.uptime(),
       config: this.deps.config(),
       stateFor: (id) => this.stateFor(id),
       emergency: emergency.state,

@@ -1,6 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
+import { ageOf } from '../../foundation/stored-time';
 import type { Timing } from '../../foundation/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
 import { isGuess } from '../location/guessed-fix';
@@ -49,6 +50,8 @@ const CLOSE_METRES = 100;
 export class BeaconGps {
   lastFix: LocationFix | null = null;
   lastSpeedKnots = 0;
+  /** When the last fix was found, by the uptime. */
+  private lastFixAt = 0;
   /** The newest fix that is too rough for a beacon. A call for help is better sent from there than not at all. */
   private guess: LocationFix | null = null;
   private readonly location: BeaconLocation;
@@ -134,7 +137,7 @@ export class BeaconGps {
     }
     this.noteQuietGps(null);
     this.lastSpeedKnots = speedFor(this.lastFix, fix);
-    this.lastFix = fix;
+    this.keep(fix);
     return pointOf(fix, this.lastSpeedKnots);
   }
 
@@ -146,28 +149,27 @@ export class BeaconGps {
   /** For a beacon that is due: as fresh a point as can be had, or null while a moving station can't be placed. */
   async pointFor(rate: { readonly lowSpeedKnots: number; readonly intervalSeconds: number }) {
     if (!this.lastFix) return null;
-    if (this.age(this.lastFix) <= FIX_STALE_AFTER_MS) return this.lastPoint();
+    if (this.lastFixAge() <= FIX_STALE_AFTER_MS) return this.lastPoint();
     const fresh = this.gpsBlocked ? null : await this.refreshFix();
     if (fresh || !this.lastFix) return fresh;
     const verdict = staleFixVerdict({
-      now: this.timing.now(),
-      fixAt: this.lastFix.timestamp,
+      ageMs: this.lastFixAge(),
       lastSpeedKnots: this.lastSpeedKnots,
       staleAfterMs: FIX_STALE_AFTER_MS,
       ...rate,
     });
     if (verdict === 'fresh') return this.lastPoint();
-    this.noteQuietGps(verdict, this.age(this.lastFix));
+    this.noteQuietGps(verdict, this.lastFixAge());
     return verdict === 'hold' ? asStopped(this.lastFix) : null;
   }
 
   /** For a beacon that somebody asks for. */
   async manualFix(): Promise<ManualFixResult> {
     const { lastFix } = this;
-    if (lastFix && this.age(lastFix) <= MANUAL_FIX_FRESH_MS) return { ok: true, at: pointOf(lastFix) };
+    if (lastFix && this.lastFixAge() <= MANUAL_FIX_FRESH_MS) return { ok: true, at: pointOf(lastFix) };
     const allowed = await this.isAllowed(false);
     const fix = allowed ? await this.request() : null;
-    if (fix && !isGuess(fix.coords.accuracy)) this.lastFix = fix;
+    if (fix && !isGuess(fix.coords.accuracy)) this.keep(fix);
     if (this.lastFix) return { ok: true, at: pointOf(this.lastFix) };
     return { ok: false, problem: t(allowed ? 'beacon.error.noFix' : 'beacon.error.locationPermission') };
   }
@@ -183,7 +185,7 @@ export class BeaconGps {
 
   private async emergencyPoint(forced: boolean): Promise<BeaconPoint | null> {
     const freshMs = forced ? MANUAL_FIX_FRESH_MS : FIX_STALE_AFTER_MS;
-    if (this.lastFix && this.age(this.lastFix) <= freshMs) return this.lastPoint();
+    if (this.lastFix && this.lastFixAge() <= freshMs) return this.lastPoint();
     const fresh = this.gpsBlocked ? null : await this.refreshFix();
     return fresh ?? (this.lastFix && asStopped(this.lastFix));
   }
@@ -207,8 +209,13 @@ export class BeaconGps {
     return fix;
   }
 
-  private age({ timestamp }: LocationFix): number {
-    return Math.abs(this.timing.now() - timestamp);
+  private keep(fix: LocationFix): void {
+    this.lastFix = fix;
+    this.lastFixAt = this.timing.uptime() - ageOf(fix.timestamp, this.timing.now());
+  }
+
+  private lastFixAge(): number {
+    return this.timing.uptime() - this.lastFixAt;
   }
 
   private syncFixSource(): void {
@@ -230,8 +237,7 @@ export class BeaconGps {
 }
 
 interface StaleFix {
-  readonly now: number;
-  readonly fixAt: number;
+  readonly ageMs: number;
   readonly lastSpeedKnots: number;
   /** Up to this speed the station counts as parked. */
   readonly lowSpeedKnots: number;
@@ -244,7 +250,7 @@ interface StaleFix {
  * is sent as stopped for one more interval; after that it would mislead whoever looks for it.
  */
 export function staleFixVerdict(stale: StaleFix): 'fresh' | 'hold' | 'blind' {
-  const ageMs = Math.abs(stale.now - stale.fixAt);
+  const { ageMs } = stale;
   if (ageMs <= stale.staleAfterMs) return 'fresh';
   if (stale.lastSpeedKnots <= stale.lowSpeedKnots) return 'hold';
   const graceMs = Math.max(STALE_HOLD_MIN_MS, stale.intervalSeconds * 1000);

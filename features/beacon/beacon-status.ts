@@ -8,15 +8,17 @@ import { type BeaconDecision, beaconInterval } from './smart-beaconing';
 
 /** What is remembered of a profile while the station beacons. */
 export interface BeaconRunState extends BeaconDecision {
+  /** When the last one went out, by the uptime. */
+  readonly sentAt: number | null;
   readonly count: number;
   /** Why the last one didn't go out. */
   readonly error: string | null;
 }
 
-export const UNSENT: BeaconRunState = { lastBeaconAt: null, lastCourse: null, count: 0, error: null };
+export const UNSENT: BeaconRunState = { lastBeaconAt: null, sentAt: null, lastCourse: null, count: 0, error: null };
 
 interface BeaconHistory {
-  readonly now: number;
+  readonly uptime: number;
   readonly config: AppConfig;
   readonly stateFor: (profileId: string) => BeaconRunState;
   readonly emergency: EmergencyBeaconState;
@@ -28,7 +30,7 @@ interface BeaconHistory {
 }
 
 export function runningStatus(history: BeaconHistory): RunningBeacon {
-  const { now, config, stateFor, emergency, at, speedKnots, lastSent, error } = history;
+  const { uptime, config, stateFor, emergency, at, speedKnots, lastSent, error } = history;
   const { beacons, emergencyActive } = config;
   const { count: beaconCount, ...called } = emergency;
   const enabled = activeBeaconProfiles(beacons);
@@ -40,7 +42,7 @@ export function runningStatus(history: BeaconHistory): RunningBeacon {
   });
   const sentAt = profiles.flatMap(({ lastBeaconAt }) => lastBeaconAt ?? []);
   const [next = { intervalSeconds: 0, secondsUntilDue: 0 }] = enabled
-    .map((profile) => dueIn(profile, stateFor(profile.id), speedKnots, now))
+    .map((profile) => dueIn(profile, stateFor(profile.id), speedKnots, uptime))
     .sort((one, other) => one.secondsUntilDue - other.secondsUntilDue);
   return {
     kind: 'running',
@@ -72,8 +74,8 @@ export function intervalInForce({ rateMode, intervalSeconds, smart }: BeaconProf
   return rateMode === 'fixed' ? intervalSeconds : beaconInterval(speedKnots, smart);
 }
 
-function dueIn(profile: BeaconProfile, { lastBeaconAt }: BeaconRunState, speedKnots: number, now: number) {
+function dueIn(profile: BeaconProfile, { sentAt }: BeaconRunState, speedKnots: number, uptime: number) {
   const intervalSeconds = intervalInForce(profile, speedKnots);
-  const passed = lastBeaconAt === null ? intervalSeconds : Math.abs(now - lastBeaconAt) / 1000;
+  const passed = sentAt === null ? intervalSeconds : (uptime - sentAt) / 1000;
   return { intervalSeconds, secondsUntilDue: Math.max(0, intervalSeconds - passed) };
 }

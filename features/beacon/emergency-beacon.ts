@@ -33,6 +33,8 @@ export class EmergencyBeacon {
   /** When the emergency began that is being stood down. It identifies it: a newer one goes on. */
   private stoodDownFrom: number | null = null;
   private standingDown: Promise<void> | null = null;
+  /** When the last one went out, by the uptime. */
+  private sentAt = Number.NEGATIVE_INFINITY;
 
   constructor(deps: EmergencyBeaconDeps) {
     this.deps = deps;
@@ -55,14 +57,12 @@ export class EmergencyBeacon {
     if (this.state.count > count) return true;
     const sender = this.sender();
     if (!sender) return this.fail(t('beacon.error.setCallsignFirst'));
-    const { lastBeaconAt } = this.state;
-    const now = this.deps.timing.now();
-    // A clock that was set back must not silence it.
-    const isTooSoon = lastBeaconAt !== null && Math.abs(now - lastBeaconAt) < EMERGENCY_MIN_SECONDS * 1000;
+    const { timing } = this.deps;
+    const isTooSoon = timing.uptime() - this.sentAt < EMERGENCY_MIN_SECONDS * 1000;
     if (isTooSoon && !forced) return false;
     let wasSent = false;
     await this.emergencySending.run('beacon', async () => {
-      wasSent = await this.transmitEmergency(sender, now, forced).catch((error) => this.fail(asError(error).message));
+      wasSent = await this.transmitEmergency(sender, forced).catch((error) => this.fail(asError(error).message));
     });
     return wasSent;
   }
@@ -82,12 +82,15 @@ export class EmergencyBeacon {
 
   clear(): void {
     this.state = NOTHING_SENT;
+    this.sentAt = Number.NEGATIVE_INFINITY;
     this.stoodDownFrom = null;
     this.standingDown = null;
   }
 
-  private async transmitEmergency(sender: EmergencySender, now: number, forced: boolean): Promise<boolean> {
-    const { gps, hub, config, onSent } = this.deps;
+  private async transmitEmergency(sender: EmergencySender, forced: boolean): Promise<boolean> {
+    const { gps, hub, config, timing, onSent } = this.deps;
+    const now = timing.now();
+    const sentAt = timing.uptime();
     const point = await gps.emergencyFix(forced);
     if (!this.emergencyOn) {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
@@ -104,6 +107,7 @@ export class EmergencyBeacon {
       error: null,
       withinMetres: point.withinMetres ?? null,
     };
+    this.sentAt = sentAt;
     onSent(sender, point, outcome);
     return true;
   }

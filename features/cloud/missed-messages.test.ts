@@ -210,7 +210,7 @@ test('the back-end is asked for answers to the newest messages, and not while it
   expect(questions()).toHaveLength(3);
 });
 
-test('once the clock was set back by an hour, nothing waits for that hour', async () => {
+test('a clock that is set neither hurries nor holds up what is asked for', async () => {
   const awaited = [{ id: 'm', from: 'Q0OWN', to: 'Q1ABC', messageId: '1', createdAt: time.now() }];
   await missed.register(['Q0OWN'], []);
   const askEverything = async () => {
@@ -223,7 +223,10 @@ test('once the clock was set back by an hour, nothing waits for that hour', asyn
   await missed.catchUp({ force: true });
   await askEverything();
   expect(await askEverything()).toEqual([]);
-  time.setClock(-3_600_000);
+  time.setClock(3_600_000);
+  expect(await askEverything()).toEqual([]);
+  time.setClock(-7_200_000);
+  await time.advance(600_000);
   expect(await askEverything()).toEqual([MISSED, '/api/watch/listening', '/api/watch/acks']);
 });
 

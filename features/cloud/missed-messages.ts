@@ -75,10 +75,10 @@ export class MissedMessages {
     if (!this.deps.enabled()) return 0;
     if (this.running) return this.running;
     if (!force && this.since(this.lastRunAt) < CATCH_UP_MIN_GAP_MS) return 0;
-    this.lastRunAt = this.now();
+    this.lastRunAt = this.uptime();
     this.running = this.fetchPages(announce)
       .catch((error: unknown) => {
-        this.lastFailedAt = this.now();
+        this.lastFailedAt = this.uptime();
         throw error;
       })
       .finally(() => {
@@ -101,7 +101,7 @@ export class MissedMessages {
   /** Says whether this device hears by itself, in which case its messages needn't be pushed to it. */
   async setListening(listening: boolean, { refreshMs, lifeSeconds }: ListeningPlan): Promise<void> {
     if (!this.isWatching() || this.sendingListening) return;
-    const at = this.now();
+    const at = this.uptime();
     const { reported } = this;
     const isSame = reported?.listening === listening && reported.lifeSeconds === lifeSeconds;
     if (isSame && this.since(reported.at) < refreshMs) return;
@@ -126,7 +126,7 @@ export class MissedMessages {
     if (this.since(this.acksAskedAt) < ACK_CHECK_EVERY_MS || this.since(this.acksFailedAt) < ACK_RETRY_MS) return [];
 
     this.askingAcks = true;
-    this.acksAskedAt = this.now();
+    this.acksAskedAt = this.uptime();
     const newest = awaited.toSorted((a, b) => b.createdAt - a.createdAt).slice(0, MAX_ACK_ASKS);
     const messages = newest.map(({ from, to, messageId, createdAt }) => ({
       from,
@@ -136,7 +136,7 @@ export class MissedMessages {
     }));
     const acks = parseAcksAnswer(await fetchAsInstall(this.deps, '/api/watch/acks', { json: { messages } }));
     this.askingAcks = false;
-    if (!acks) this.acksFailedAt = this.now();
+    if (!acks) this.acksFailedAt = this.uptime();
     return (acks ?? []).map((ack) => (ack.at === null ? ack : { ...ack, at: this.onThisClock(ack.at) }));
   }
 
@@ -151,7 +151,7 @@ export class MissedMessages {
       const answer = parseMissedAnswer(await fetchAsInstall(this.deps, path));
       if (!answer) {
         this.lastRunAt = Number.NEGATIVE_INFINITY;
-        this.lastFailedAt = this.now();
+        this.lastFailedAt = this.uptime();
         return filed;
       }
       if (answer === 'not-watching') {
@@ -171,7 +171,7 @@ export class MissedMessages {
       await saveCursor(until);
       since = until;
     }
-    this.lastOkAt = this.now();
+    this.lastOkAt = this.uptime();
     return filed;
   }
 
@@ -205,9 +205,12 @@ export class MissedMessages {
     return this.deps.enabled() && this.toldCalls !== null && this.toldCalls !== NO_CALLS;
   }
 
-  /** Also counts the time as over when somebody has set the clock back. */
   private since(time: number): number {
-    return Math.abs(this.now() - time);
+    return this.uptime() - time;
+  }
+
+  private uptime(): number {
+    return this.deps.timing.uptime();
   }
 
   private now(): number {

@@ -26,7 +26,7 @@ beforeEach(() => {
     },
     choices: async () => choices,
     historyDays: async () => 30,
-    now: () => now,
+    timing: { now: () => now, uptime: () => now },
     onApplied: tells('applied'),
     onHeardElsewhere: tells('heard'),
     onStats: tells('stats'),

@@ -99,9 +99,9 @@ export class RecordSyncer {
     const days = await this.deps.historyDays();
     const receives = (collection: string) => choiceFor(choices, collection).receive;
     for (let round = 1; round <= MAX_ROUNDS; round++) {
-      const now = this.deps.now();
+      const now = this.deps.timing.now();
       const isCountDue = kind === 'full' && this.since(this.coverageAt) >= COVERAGE_EVERY_MS;
-      if (isCountDue) this.coverageAt = now;
+      if (isCountDue) this.coverageAt = this.deps.timing.uptime();
       const result = await this.deps
         .round({
           sends: (collection) => sendsCollection(choices, collection),
@@ -114,7 +114,7 @@ export class RecordSyncer {
         // Whoever runs the round has told the log.
         .catch((): SyncRoundResult => ({ status: 'error', applied: false, more: false }));
       this.tell(result);
-      this.refusedAt = result.status === 'ok' ? Number.NEGATIVE_INFINITY : this.deps.now();
+      this.refusedAt = result.status === 'ok' ? Number.NEGATIVE_INFINITY : this.deps.timing.uptime();
       if (result.status !== 'ok') return result.status;
       if (kind === 'full' && round === 1) this.deps.onSynced({ messages: receives('messages') });
       if (!result.more) break;
@@ -131,8 +131,7 @@ export class RecordSyncer {
     if (statsPieces !== undefined) deps.onStats(statsPieces);
   }
 
-  /** Also counts the time as over when somebody has set the clock back. */
   private since(time: number): number {
-    return Math.abs(this.deps.now() - time);
+    return this.deps.timing.uptime() - time;
   }
 }

@@ -30,7 +30,7 @@ beforeEach(() => {
     hasRf: () => true,
     emergency: () => device.emergency,
     setSlot: async (slot) => void slots.push(slot),
-    now: () => device.now,
+    timing: { now: () => device.now, uptime: () => device.now },
     onStatus: ({ kind }) => statuses.push(kind),
     onBeaconRequested: () => beaconRequests++,
     report: () => {

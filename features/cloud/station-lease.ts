@@ -89,7 +89,9 @@ export class StationLease {
   private status = FREE;
   /** Ends with the check or take-over under way, however that ends. */
   private running: Promise<void> | null = null;
-  private checkedAt = 0;
+  /** Both by the uptime: the last check, and the last time that another device was known to be on the air. */
+  private checkedAt = Number.NEGATIVE_INFINITY;
+  private confirmedAt = Number.NEGATIVE_INFINITY;
   private keptInEmergency = false;
 
   constructor(deps: LeaseDeps) {
@@ -106,7 +108,7 @@ export class StationLease {
   }
 
   async refreshIfDue(): Promise<void> {
-    if (Math.abs(this.deps.now() - this.checkedAt) >= LEASE_CHECK_MS) await this.refresh();
+    if (this.deps.timing.uptime() - this.checkedAt >= LEASE_CHECK_MS) await this.refresh();
   }
 
   async takeOver(): Promise<boolean> {
@@ -169,8 +171,8 @@ export class StationLease {
   }
 
   private async check(): Promise<void> {
-    const { api, station: stationNow, canTransmit, emergency, hasRf, now } = this.deps;
-    this.checkedAt = now();
+    const { api, station: stationNow, canTransmit, emergency, hasRf, timing } = this.deps;
+    this.checkedAt = timing.uptime();
     const station = stationNow();
     if (station === null) return this.become(FREE);
     if (this.status.kind !== 'free' && this.status.station !== station) this.become(FREE);
@@ -187,10 +189,10 @@ export class StationLease {
   }
 
   private async follow(answer: LeaseAnswer, station: string): Promise<void> {
-    const { setSlot, onBeaconRequested, emergency, now } = this.deps;
+    const { setSlot, onBeaconRequested, emergency, timing } = this.deps;
     if (answer.status === 'error') {
-      const { status } = this;
-      if (status.kind === 'elsewhere' && Math.abs(now() - status.confirmedAt) >= LEASE_TTL_MS) this.become(FREE);
+      const isOver = timing.uptime() - this.confirmedAt >= LEASE_TTL_MS;
+      if (this.status.kind === 'elsewhere' && isOver) this.become(FREE);
       return;
     }
     await setSlot(answer.status === 'ok' ? answer.slot : null);
@@ -206,11 +208,13 @@ export class StationLease {
   }
 
   private elsewhere(station: string, { holderName, holderSeenAt, holderHasRf, report }: LeaseNews): LeaseStatus {
+    const { timing } = this.deps;
+    this.confirmedAt = timing.uptime();
     return {
       kind: 'elsewhere',
       station,
       holderName: holderName ?? '',
-      confirmedAt: this.deps.now(),
+      confirmedAt: timing.now(),
       seenAt: holderSeenAt,
       holderHasRf,
       report,

@@ -103,7 +103,9 @@ test('a repeat is built anew each time, keeps its pace through a restart, and en
   await again.advance(15_000);
   await until(() => next.radio.packets.length === 2);
   again.setClock(-24 * 60 * MINUTE);
-  await again.advance(15_000);
+  await again.advance(9 * MINUTE);
+  expect(next.radio.packets).toHaveLength(2);
+  await again.advance(MINUTE);
   await until(() => next.radio.packets.length === 3);
 });
 

@@ -3,11 +3,11 @@ import type {
   ComposedPacketsDeps,
   ComposedPacketsRuntime,
   ComposedSendResult,
-  LastRepeats,
   RepeatStatus,
 } from '../../engine/features/composed-packets';
 import { isRecord } from '../../foundation/json';
 import { t } from '../../foundation/language';
+import { ageOf } from '../../foundation/stored-time';
 import { transmitRefusal } from '../../links/guarded-hub';
 import type { TransportFailure } from '../../links/transport-hub';
 import { nameFailures } from '../beacon/beacon-sending';
@@ -18,11 +18,12 @@ import { dueRepeats, payloadToSend, RF_SEND_GAP_MS, repeatDueAt, type SavedPacke
 export class ComposedPackets implements ComposedPacketsRuntime {
   private readonly deps: ComposedPacketsDeps;
   /** When each saved packet was last repeated; a new map whenever that changes. */
-  private lastSent: ReadonlyMap<string, number> = new Map();
+  private lastSent: ReadonlyMap<string, SentRepeat> = new Map();
   private readonly errors = new Map<string, string>();
   /** What was repeating at the last look. Without one, the times from before the start count. */
   private repeating: ReadonlySet<string> | null = null;
-  private lastRfSendAt: number | null = null;
+  /** By the uptime. */
+  private lastRfSendAt = Number.NEGATIVE_INFINITY;
   private ticking = false;
 
   constructor(deps: ComposedPacketsDeps) {
@@ -30,14 +31,17 @@ export class ComposedPackets implements ComposedPacketsRuntime {
   }
 
   restore(lastRepeats: unknown): void {
+    const { timing } = this.deps;
     const stored = Object.entries(isRecord(lastRepeats) ? lastRepeats : {});
-    this.lastSent = new Map(stored.filter((entry): entry is [string, number] => Number.isFinite(entry[1])));
+    const times = stored.filter((entry): entry is [string, number] => Number.isFinite(entry[1]));
+    const sentAgo = (at: number) => ({ at, uptime: timing.uptime() - ageOf(at, timing.now()) });
+    this.lastSent = new Map(times.map(([id, at]) => [id, sentAgo(at)]));
     this.emit();
   }
 
   /** The checks run at every send, against the callsign that the station has by then. */
   async send(packet: PacketDraft, manual: boolean): Promise<ComposedSendResult> {
-    const { hub, config, tocall } = this.deps;
+    const { hub, config, tocall, timing } = this.deps;
     const { path, payload, source, sendVia } = packet;
     const station = config();
     const { frame, issues } = composePacket({ source, path, payload }, { stationCallsign: station.callsign, tocall });
@@ -45,16 +49,17 @@ export class ComposedPackets implements ComposedPacketsRuntime {
     const heldReason = hub.transmitHeld ?? transmitRefusal(station, frame);
     if (heldReason !== null) return { kind: 'not-sent', reason: heldReason };
 
-    const at = this.now();
-    const until = manual ? this.rfReadyAt(at) : null;
-    if (until !== null && hub.hasRfPath(sendVia)) return { kind: 'wait', until };
+    const at = timing.now();
+    const sentAt = timing.uptime();
+    const wait = this.lastRfSendAt + RF_SEND_GAP_MS - sentAt;
+    if (manual && wait > 0 && hub.hasRfPath(sendVia)) return { kind: 'wait', until: at + wait };
 
     const { accepted, failed } = await hub.send(frame, 'all', sendVia, { pathAsWritten: true });
     if (accepted.length === 0) {
       return { kind: 'not-sent', reason: this.whyNotSent(failed, sendVia, frameBlocksInternet(frame)) };
     }
     const isByRadio = accepted.some((id) => hub.get(id)?.capabilities.isLocalRF);
-    if (manual && isByRadio) this.lastRfSendAt = at;
+    if (manual && isByRadio) this.lastRfSendAt = sentAt;
     return {
       kind: 'sent',
       at,
@@ -70,11 +75,14 @@ export class ComposedPackets implements ComposedPacketsRuntime {
     this.ticking = true;
     try {
       const before = this.lastSent;
-      const now = this.now();
+      const uptime = this.deps.timing.uptime();
       const { savedPackets } = this.deps.config();
-      this.follow(savedPackets, now);
-      for (const packet of dueRepeats(savedPackets, this.lastSent, now)) await this.repeat(packet, now);
-      if (this.lastSent !== before) this.deps.persist(Object.fromEntries(this.lastSent) as LastRepeats);
+      this.follow(savedPackets);
+      const lastAt = new Map([...this.lastSent].map(([id, sent]) => [id, sent.uptime]));
+      for (const packet of dueRepeats(savedPackets, lastAt, uptime)) await this.repeat(packet, uptime);
+      if (this.lastSent !== before) {
+        this.deps.persist(Object.fromEntries([...this.lastSent].map(([id, { at }]) => [id, at])));
+      }
       this.emit();
     } finally {
       this.ticking = false;
@@ -86,7 +94,7 @@ export class ComposedPackets implements ComposedPacketsRuntime {
   }
 
   private statusFor(packet: SavedPacket): RepeatStatus {
-    const lastAt = this.lastSent.get(packet.id);
+    const lastAt = this.lastSent.get(packet.id)?.at;
     return {
       lastSentAt: lastAt ?? null,
       nextAt: packet.repeat ? repeatDueAt(packet, lastAt) : null,
@@ -98,37 +106,27 @@ export class ComposedPackets implements ComposedPacketsRuntime {
     this.deps.onRepeats(this.statuses());
   }
 
-  /**
-   * A packet that has just been switched on is due at once; one that is gone is forgotten. So is a time that is still to
-   * come: the clock was set back, and the packet would stay silent until it has caught up.
-   */
-  private follow(packets: readonly SavedPacket[], now: number): void {
+  /** A packet that has just been switched on is due at once; one that is gone is forgotten. */
+  private follow(packets: readonly SavedPacket[]): void {
     const repeating = new Set(packets.filter(({ repeat }) => repeat).map(({ id }) => id));
     const saved = new Set(packets.map(({ id }) => id));
     const wasOn = this.repeating ?? repeating;
-    const isKept = ([id, at]: [string, number]) => saved.has(id) && (!repeating.has(id) || wasOn.has(id)) && at <= now;
-    const kept = [...this.lastSent].filter(isKept);
+    const kept = [...this.lastSent].filter(([id]) => saved.has(id) && (!repeating.has(id) || wasOn.has(id)));
     if (kept.length < this.lastSent.size) this.lastSent = new Map(kept);
     for (const id of this.errors.keys()) if (!repeating.has(id)) this.errors.delete(id);
     this.repeating = repeating;
   }
 
-  private async repeat(packet: SavedPacket, now: number): Promise<void> {
+  private async repeat(packet: SavedPacket, uptime: number): Promise<void> {
     const { id } = packet;
-    const payload = payloadToSend(packet, now);
+    const payload = payloadToSend(packet, this.deps.timing.now());
     const result = payload === null ? null : await this.send({ ...packet, payload }, false);
     if (result?.kind === 'sent') {
-      this.lastSent = new Map([...this.lastSent, [id, result.at]]);
+      this.lastSent = new Map([...this.lastSent, [id, { at: result.at, uptime }]]);
       this.errors.delete(id);
     } else {
       this.errors.set(id, result?.kind === 'not-sent' ? result.reason : t('composer.repeat.invalid'));
     }
-  }
-
-  /** When the next packet may go out by radio, if that isn't yet. */
-  private rfReadyAt(now: number): number | null {
-    const last = this.lastRfSendAt;
-    return last !== null && Math.abs(now - last) < RF_SEND_GAP_MS ? last + RF_SEND_GAP_MS : null;
   }
 
   private whyNotSent(
@@ -142,8 +140,10 @@ export class ComposedPackets implements ComposedPacketsRuntime {
     if (isKeptOffInternet) return t('composer.notSent.offInternet');
     return t(channels.length > 0 ? 'composer.notSent.channelsDown' : 'composer.notSent.nothingConnected');
   }
+}
 
-  private now(): number {
-    return this.deps.now?.() ?? Date.now();
-  }
+/** The time of day is kept through a restart, the uptime gives the pace. */
+interface SentRepeat {
+  readonly at: number;
+  readonly uptime: number;
 }

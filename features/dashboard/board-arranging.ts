@@ -51,7 +51,7 @@ export class BoardArranging {
   private asked: readonly DashboardTile[] | null = null;
   private grid: Grid = { columns: 2, columnWidth: 0, rowHeight: 0 };
   private resizedFrom: readonly DashboardTile[] = [];
-  private releasedAt = 0;
+  private releasedAt = Number.NEGATIVE_INFINITY;
 
   constructor(stored: readonly DashboardTile[], deps: BoardArrangingDeps) {
     this.stored = stored;
@@ -155,7 +155,7 @@ export class BoardArranging {
 
   /** Whether something was let go so recently that a tap may still be its release. */
   get hasJustReleased(): boolean {
-    return Math.abs(this.deps.now() - this.releasedAt) < RELEASE_MS;
+    return this.deps.now() - this.releasedAt < RELEASE_MS;
   }
 
   private get layout(): BoardLayout {

@@ -3,6 +3,7 @@ import { type TrafficSummary, trackTrafficSummary } from '../../foundation/analy
 import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
 import { loadState, saveState } from '../../foundation/state-file';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { type BeaconFix, beaconLegMeters, haversineMeters } from '../../storage/distances';
 
 const FILE = 'traffic-meter.json';
@@ -119,7 +120,7 @@ export class TrafficMeter implements EngineMeter {
       if (this.today.day < day && this.report(this.today)) this.reportedAt = now;
       this.today = newDay(day);
       this.save();
-    } else if (!this.reportHourly() && now - this.savedAt >= SAVE_MS) {
+    } else if (!this.reportHourly() && !isYoungerThan(SAVE_MS, this.savedAt, now)) {
       this.save();
     }
   }
@@ -140,7 +141,7 @@ export class TrafficMeter implements EngineMeter {
   /** Answers whether an hour was over. What has been summed up is counted no more. */
   private reportHourly(): boolean {
     const now = this.deps.now();
-    if (now - this.reportedAt < SUMMARY_MS) return false;
+    if (isYoungerThan(SUMMARY_MS, this.reportedAt, now)) return false;
     this.reportedAt = now;
     if (this.report(this.today)) this.today = newDay(this.today.day);
     this.save();

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackDashboardTile } from '../../foundation/analytics';
+import { uptime } from '../../foundation/uptime';
 import { screenReader } from '../../native/screen-reader';
 import { BoardArranging } from './board-arranging';
 import { type DashboardTile, dashboardTiles } from './placement';
@@ -12,7 +13,7 @@ export function useBoardArranging(stored: readonly DashboardTile[]): BoardArrang
   const [arranging] = useState(
     () =>
       new BoardArranging(stored, {
-        now: Date.now,
+        now: uptime,
         track: trackDashboardTile,
         announce: screenReader.announce,
         save: (board) =>

@@ -74,8 +74,6 @@ test('a held repeat is given up on the channel where another digipeater was hear
   ]);
   queue.hold(held(['a']));
   expect([queue.due(35_001), queue.size]).toEqual([[], 0]);
-  queue.hold(held(['a']));
-  expect([queue.due(-3_600_000), queue.size]).toEqual([[], 0]);
 });
 
 test('a list of sources tells what it can not read, and drops what a pattern covers', () => {

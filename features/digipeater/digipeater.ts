@@ -107,7 +107,7 @@ export class Digipeater implements DigipeaterRuntime {
 
   flush(): void {
     const held = this.queue.size;
-    for (const repeat of this.queue.due(this.now())) detached('digipeater.held', this.transmit(repeat));
+    for (const repeat of this.queue.due(this.deps.timing.uptime())) detached('digipeater.held', this.transmit(repeat));
     this.scheduleFlush();
     // Not all that was held goes out, and then no event tells of it.
     if (this.queue.size !== held) this.changed();
@@ -132,7 +132,7 @@ export class Digipeater implements DigipeaterRuntime {
       receivedAt,
       frame: repeated,
       toChannelIds: digiOutChannelIds(match.rule, transportId),
-      dueAt: this.now() + viscousMs,
+      dueAt: this.deps.timing.uptime() + viscousMs,
     };
     if (viscousMs === 0) {
       detached('digipeater.repeat', this.transmit(repeat));
@@ -149,12 +149,13 @@ export class Digipeater implements DigipeaterRuntime {
   private async transmitOn(channelId: string, { original, receivedAt, frame }: HeldRepeat): Promise<void> {
     const { duty, deps } = this;
     const at = this.now();
+    const sentAt = deps.timing.uptime();
     const radio = duty && transmittable(deps.hub, channelId);
     const limiter = this.limiterFor(channelId);
-    if (!radio || limiter.check(frame, at) !== null) return;
-    limiter.record(frame, at);
+    if (!radio || limiter.check(frame, sentAt) !== null) return;
+    limiter.record(frame, sentAt);
     if (!(await isTaken(radio.send(frame)))) {
-      limiter.takeBack(frame, at);
+      limiter.takeBack(frame, sentAt);
       return;
     }
 
@@ -181,7 +182,7 @@ export class Digipeater implements DigipeaterRuntime {
       this.timer = null;
       this.flush();
     };
-    const handle = this.deps.timing.setTimeout(ring, Math.max(0, dueAt - this.now()));
+    const handle = this.deps.timing.setTimeout(ring, Math.max(0, dueAt - this.deps.timing.uptime()));
     this.timer = { handle, dueAt };
   }
 

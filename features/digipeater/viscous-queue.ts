@@ -1,4 +1,3 @@
-import { MAX_VISCOUS_MS } from '../../config/digipeater-settings';
 import { type Callsign, callsignEquals, type Frame } from '../../core';
 import { usedHops } from './digi-rules';
 
@@ -11,6 +10,7 @@ export interface HeldRepeat {
   /** As it is to be transmitted. */
   readonly frame: Frame;
   readonly toChannelIds: readonly string[];
+  /** By the uptime. */
   readonly dueAt: number;
 }
 
@@ -66,10 +66,9 @@ export class ViscousQueue {
 
   /** Takes out what is due, and gives what isn't too late. */
   due(now: number, lateness = MAX_HOLD_LATENESS_MS): readonly HeldRepeat[] {
-    // What nobody would hold for so long waits for a time from before the clock was set back.
-    const due = [...this.pending].filter(([, { dueAt }]) => dueAt <= now || dueAt > now + MAX_VISCOUS_MS);
+    const due = [...this.pending].filter(([, { dueAt }]) => dueAt <= now);
     for (const [sequence] of due) this.pending.delete(sequence);
-    return due.map(([, held]) => held).filter(({ dueAt }) => Math.abs(now - dueAt) <= lateness);
+    return due.map(([, held]) => held).filter(({ dueAt }) => now - dueAt <= lateness);
   }
 
   nextDueAt(): number | null {

@@ -93,5 +93,4 @@ test('a transmitter sends each packet once a minute, and few in all', () => {
   ]);
   limiter.record(three!, 61_000);
   expect([limiter.check(four!, 299_999), limiter.check(four!, 300_000)]).toEqual(['rate-five-minutes', null]);
-  expect(limiter.check(three!, -3_600_000)).toBeNull();
 });

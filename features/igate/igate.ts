@@ -61,7 +61,7 @@ export class Igate implements IgateRuntime {
   }
 
   get state(): IgateState {
-    return { counters: { ...this.counters, heard: this.heard.size(this.now()) }, events: this.events };
+    return { counters: { ...this.counters, heard: this.heard.size(this.uptime()) }, events: this.events };
   }
 
   start(settings: RuntimeOptions<IgateSettings>): void {
@@ -110,8 +110,8 @@ export class Igate implements IgateRuntime {
   private hearCopy(frame: Frame, { transportId, isLocalRF, fromCapture, sentByUs }: FrameMeta): void {
     if (fromCapture || sentByUs) return;
     if (this.gate && callsignEquals(frame.source, this.gate.callsign)) return;
-    if (isLocalRF) this.heard.hear(frame, this.now(), transportId);
-    else this.heard.hearInternet(frame, this.now());
+    if (isLocalRF) this.heard.hear(frame, this.uptime(), transportId);
+    else this.heard.hearInternet(frame, this.uptime());
   }
 
   private async gateUp(frame: Frame, meta: FrameMeta): Promise<void> {
@@ -138,18 +138,19 @@ export class Igate implements IgateRuntime {
     if (!gate?.settings.toRf) return;
     const { callsign: gateCallsign, settings, roster } = gate;
     const at = this.now();
+    const uptime = this.uptime();
     const packet = parsePacket(frame, at);
     const message = packet.message ? factsOf(packet.message) : null;
-    const context = { gateCallsign, routing, heard, now: at, settings: { ...settings, roster } };
+    const context = { gateCallsign, routing, heard, now: uptime, settings: { ...settings, roster } };
     if (policyAllowsToRf(frame, message, packet.position !== undefined, context) !== null) return;
 
     const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathFor(settings) });
     const addressee = message?.isDirected ? parseCallsign(message.addressee) : null;
     const radio = addressee ? this.replyTransportFor(addressee, gate) : this.rosterTransport(gate);
-    if (!radio || limiter.check(carried, at) !== null) return;
-    limiter.record(carried, at);
+    if (!radio || limiter.check(carried, uptime) !== null) return;
+    limiter.record(carried, uptime);
     if (!(await isTaken(radio.send(carried)))) {
-      limiter.takeBack(carried, at);
+      limiter.takeBack(carried, uptime);
       return;
     }
 
@@ -173,7 +174,7 @@ export class Igate implements IgateRuntime {
 
   /** The radio by which a station can be answered. */
   private replyTransportFor(callsign: Callsign, { settings: { rfChannelId } }: Gate): Transport | null {
-    for (const id of this.heard.transportsThatHeard(callsign, this.now())) {
+    for (const id of this.heard.transportsThatHeard(callsign, this.uptime())) {
       const radio = rfChannelId === '' || rfChannelId === id ? transmittable(this.deps.hub, id) : null;
       if (radio) return radio;
     }
@@ -192,6 +193,10 @@ export class Igate implements IgateRuntime {
 
   private now(): number {
     return this.deps.timing.now();
+  }
+
+  private uptime(): number {
+    return this.deps.timing.uptime();
   }
 }
 

@@ -19,8 +19,7 @@ const FIVE_MINUTES_MS = 300_000;
 
 /**
  * Keeps a transmitter from filling the channel. Whoever sends checks first and records at once: several frames may be on
- * their way to the radio together. One that it doesn't take is taken back. What comes from the future was sent before
- * the clock was set back, and counts no longer.
+ * their way to the radio together. One that it doesn't take is taken back.
  */
 export class TxLimiter {
   private readonly limits: TxLimits;
@@ -39,8 +38,8 @@ export class TxLimiter {
 
   check(frame: Frame, now: number): TxRefusal | null {
     const lastAt = this.recent.get(dedupKey(frame));
-    if (lastAt !== undefined && Math.abs(now - lastAt) <= this.limits.dedupeMs) return 'duplicate';
-    const sentWithin = (ms: number) => this.sent.filter((at) => Math.abs(now - at) < ms).length;
+    if (lastAt !== undefined && now - lastAt <= this.limits.dedupeMs) return 'duplicate';
+    const sentWithin = (ms: number) => this.sent.filter((at) => now - at < ms).length;
     if (sentWithin(MINUTE_MS) >= this.limits.perMinute) return 'rate-minute';
     if (sentWithin(FIVE_MINUTES_MS) >= this.limits.perFiveMinutes) return 'rate-five-minutes';
     return null;
@@ -64,8 +63,8 @@ export class TxLimiter {
   }
 
   prune(now: number): void {
-    this.sent = this.sent.filter((at) => Math.abs(now - at) < FIVE_MINUTES_MS);
-    for (const [key, at] of this.recent) if (Math.abs(now - at) > this.limits.dedupeMs) this.recent.delete(key);
+    this.sent = this.sent.filter((at) => now - at < FIVE_MINUTES_MS);
+    for (const [key, at] of this.recent) if (now - at > this.limits.dedupeMs) this.recent.delete(key);
     for (const key of this.recent.keys()) {
       if (this.recent.size <= this.limits.historySize) break;
       this.recent.delete(key);

@@ -1,3 +1,4 @@
+import { isYoungerThan } from '../../foundation/stored-time';
 import type { Snapshot } from '../../seam/service';
 import type { IssTle } from './orbit';
 
@@ -28,9 +29,4 @@ export function issTleCooldownUntil(fetchedAt: number | null, now: number): numb
   return fetchedAt !== null && isYoungerThan(ISS_TLE_MANUAL_COOLDOWN_MS, fetchedAt, now)
     ? fetchedAt + ISS_TLE_MANUAL_COOLDOWN_MS
     : null;
-}
-
-/** What lies further ahead than behind comes from a clock that was wrong, and would else stay young for years. */
-export function isYoungerThan(age: number, at: number | null, now: number): boolean {
-  return at !== null && Math.abs(now - at) < age;
 }

@@ -1,11 +1,12 @@
 import { isRecord } from '../../foundation/json';
 import { t } from '../../foundation/language';
 import { loadState, saveState } from '../../foundation/state-file';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { isFiniteNumber } from '../../foundation/stored-values';
 import { within } from '../../foundation/within';
 import { Published } from '../../seam/service';
 import { ISS_TLE_URL, type IssTle, parseTle } from './orbit';
-import { type IssService, type IssTleState, issTleCooldownUntil, isYoungerThan, NO_TLE } from './orbit-service';
+import { type IssService, type IssTleState, issTleCooldownUntil, NO_TLE } from './orbit-service';
 
 export const ISS_TLE_REFRESH_MS = 43_200_000;
 /** A service that can't be reached is left alone for so long, unless the operator asks. */

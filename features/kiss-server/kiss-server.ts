@@ -1,4 +1,4 @@
-import type { LinkFrameEvent } from '../../config/kiss-server-links';
+import type { KissServerLink, LinkFrameEvent } from '../../config/kiss-server-links';
 import {
   EMPTY_KISS_SERVER_COUNTERS,
   KISS_SERVER_REFUSAL_LOG,
@@ -88,7 +88,7 @@ export class KissServer implements KissServerRuntime {
       }),
       counters: this.counters,
       events: this.events,
-      links: this.sessions.current(this.now()),
+      links: this.sessions.current(this.deps.timing.uptime()).map((link) => this.asShown(link)),
     };
   }
 
@@ -150,7 +150,7 @@ export class KissServer implements KissServerRuntime {
     this.passBytes(frame.bytes);
     const [ours, theirs] = [nameOf(frame.destination), nameOf(frame.source)];
     if (!this.sessions.get(ours, theirs) && !this.hasProgramFor(ours)) return;
-    this.track({ at: this.now(), ours, theirs, type: frame.type, heardOn: meta.transportId });
+    this.track({ at: this.deps.timing.uptime(), ours, theirs, type: frame.type, heardOn: meta.transportId });
   }
 
   private pass(frame: Frame, meta: FrameMeta): void {
@@ -274,7 +274,8 @@ export class KissServer implements KissServerRuntime {
     const names = this.channelNames(outcome.via.map(({ id }) => id));
     program.noteOnce('sent-link', `is using connected-mode packet as ${ours}: its first frame went out on ${names}`);
     // Some programs leave before their last frame is out, and nobody would end a session that begins then.
-    if (this.programs.has(program.client.id)) this.track({ at, ours, theirs, type: frame.type, heardOn: null });
+    if (!this.programs.has(program.client.id)) return;
+    this.track({ at: this.deps.timing.uptime(), ours, theirs, type: frame.type, heardOn: null });
   }
 
   /** Sends on all these links at once; those that don't take the frame are left out. */
@@ -400,6 +401,13 @@ export class KissServer implements KissServerRuntime {
       this.repaintTimer = null;
       this.changed();
     }, REPAINT_MS);
+  }
+
+  /** Sessions are followed by the uptime; screens show the time of day, to the second. */
+  private asShown(link: KissServerLink): KissServerLink {
+    const { timing } = this.deps;
+    const timeOf = (at: number) => Math.round((timing.now() - timing.uptime() + at) / 1000) * 1000;
+    return { ...link, since: timeOf(link.since), lastAt: timeOf(link.lastAt) };
   }
 
   private changed(): void {

@@ -61,7 +61,7 @@ export class DesktopGpsReceiver implements GpsReceiver {
   /** Where gpsd runs, for a receiver in the network. */
   private gpsd: GpsdAddress | null = null;
   private reader: GpsReader = new NmeaReader();
-  private latest: { readonly fix: ReceiverFix; readonly receivedAt: number } | null = null;
+  private latest: { readonly fix: ReceiverFix; readonly place: LocationFix; readonly heardAt: number } | null = null;
   private notes = new Map<GpsdNote['kind'], string>();
 
   private line: Line | null = null;
@@ -123,7 +123,7 @@ export class DesktopGpsReceiver implements GpsReceiver {
   }
 
   latestFix(): LocationFix | null {
-    return this.latest && gpsLocationObject(this.latest.fix, this.latest.receivedAt);
+    return this.latest?.place ?? null;
   }
 
   freshFix(): LocationFix | null {
@@ -183,7 +183,7 @@ export class DesktopGpsReceiver implements GpsReceiver {
   }
 
   private opened(line: Line): void {
-    const now = this.deps.timing.now();
+    const now = this.deps.timing.uptime();
     line.openedAt = now;
     line.askedAt = now;
     this.lookLater(line, now);
@@ -191,7 +191,7 @@ export class DesktopGpsReceiver implements GpsReceiver {
   }
 
   private take(line: Line, bytes: Uint8Array): void {
-    const now = this.deps.timing.now();
+    const now = this.deps.timing.uptime();
     for (const { fromReceiver, fix, note } of this.reader.read(bytes, now)) {
       line.spokenAt = now;
       this.attempts = 0;
@@ -205,8 +205,9 @@ export class DesktopGpsReceiver implements GpsReceiver {
         this.deps.note(note.text);
       }
       if (fix) {
-        this.latest = { fix, receivedAt: now };
-        this.fixListeners.tell(gpsLocationObject(fix, now));
+        const place = gpsLocationObject(fix, this.deps.timing.now());
+        this.latest = { fix, place, heardAt: now };
+        this.fixListeners.tell(place);
       }
     }
     this.publish();
@@ -247,9 +248,8 @@ export class DesktopGpsReceiver implements GpsReceiver {
 
   /** Silence makes no event of its own. */
   private look(line: Line, openedAt: number): void {
-    const now = this.deps.timing.now();
-    // Somebody may have set the clock back.
-    const silence = Math.abs(now - (line.spokenAt ?? openedAt));
+    const now = this.deps.timing.uptime();
+    const silence = now - (line.spokenAt ?? openedAt);
     if (this.gpsd && silence >= NET_GONE_MS) {
       const wasThere = line.spokenAt !== null;
       const never = 'connected, but it did not answer as gpsd does';
@@ -281,16 +281,14 @@ export class DesktopGpsReceiver implements GpsReceiver {
 
   private isFresh(): boolean {
     return (
-      this.reader.hasFix &&
-      this.latest !== null &&
-      Math.abs(this.deps.timing.now() - this.latest.receivedAt) <= FIX_FRESH_MS
+      this.reader.hasFix && this.latest !== null && this.deps.timing.uptime() - this.latest.heardAt <= FIX_FRESH_MS
     );
   }
 
   private publish(): void {
     const { setting, baud, line } = this;
     const status = this.status();
-    this.log.follow(status, { setting, baud, hasSpoken: line?.heardAt != null }, this.deps.timing.now());
+    this.log.follow(status, { setting, baud, hasSpoken: line?.heardAt != null }, this.deps.timing.uptime());
     this.snapshot.set({ setting, status });
   }
 
@@ -302,7 +300,7 @@ export class DesktopGpsReceiver implements GpsReceiver {
     if (!line || line.openedAt === null || line.heardAt === null) {
       return { kind: this.isSilent(line) ? 'no-data' : 'connecting', port };
     }
-    if (Math.abs(this.deps.timing.now() - line.heardAt) > NO_DATA_MS) return { kind: 'no-data', port };
+    if (this.deps.timing.uptime() - line.heardAt > NO_DATA_MS) return { kind: 'no-data', port };
     if (!latest || !this.isFresh()) return { kind: 'no-fix', port, satellites: this.reader.satellites };
     const { satellites, hdop, fixMode, accuracyM, accuracyMeasured } = latest.fix;
     const metres = accuracyM === null ? null : Math.max(1, Math.round(accuracyM));
@@ -316,6 +314,6 @@ export class DesktopGpsReceiver implements GpsReceiver {
     if (!line || line.openedAt === null) return false;
     // Whoever answers nothing at all may be no gpsd: that shows when the connection is given up.
     const isThere = !this.gpsd || line.spokenAt !== null;
-    return isThere && Math.abs(this.deps.timing.now() - line.openedAt) >= NO_DATA_MS;
+    return isThere && this.deps.timing.uptime() - line.openedAt >= NO_DATA_MS;
   }
 }

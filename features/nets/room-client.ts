@@ -1,6 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import { askBackEnd, type BackEndAnswer, type InstallAuth } from '../../foundation/back-end';
 import { serverClockAhead } from '../../foundation/server-clock';
+import { uptime } from '../../foundation/uptime';
 import {
   type ReadPage,
   type RoomHistory,
@@ -37,8 +38,8 @@ export async function refreshRoomHistory(
   checkedInAt: number | null,
 ): Promise<RoomHistory | null> {
   const room = roomOf(group);
-  const now = Date.now();
-  if (room.history && Math.abs(now - room.refreshedAt) < REFRESH_REST_MS) return room.history;
+  const now = uptime();
+  if (room.history && now - room.refreshedAt < REFRESH_REST_MS) return room.history;
   room.refreshedAt = now;
   let problem = '';
   const readPage: ReadPage = async (before) => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { uptime } from '../../foundation/uptime';
 import { appFront } from '../../native/app-front';
 
 const POLL_TICK_MS = 15_000;
@@ -15,9 +16,8 @@ export function useForegroundPoll(run: () => void, interval: () => number, scree
     if (!screenInFront) return;
     let lastRun = Number.NEGATIVE_INFINITY;
     const runIfDue = () => {
-      const now = Date.now();
-      // A clock that was set back must not keep everything waiting until it has caught up.
-      if (!appFront.isInFront() || Math.abs(now - lastRun) < latestInterval.current()) return;
+      const now = uptime();
+      if (!appFront.isInFront() || now - lastRun < latestInterval.current()) return;
       lastRun = now;
       run();
     };

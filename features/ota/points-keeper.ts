@@ -1,5 +1,6 @@
 import { isRecord } from '../../foundation/json';
 import { loadState, saveState } from '../../foundation/state-file';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { isFiniteNumber } from '../../foundation/stored-values';
 import { TaskQueue } from '../../foundation/task-queue';
 import { addDays, dayStart, localDay } from '../../storage/local-days';
@@ -61,9 +62,9 @@ function keptFor(call: string): OtaKeptPoints | null {
 
 export function planOtaPoints(kept: OtaKeptPoints | null, since: number, now: number): OtaPointsPlan {
   const isWhole = kept?.log.complete && kept.log.countriesComplete && kept.log.since <= since;
-  if (!kept || !isWhole || Math.abs(now - kept.fullAt) >= OTA_POINTS_FULL_EVERY_MS)
+  if (!kept || !isWhole || !isYoungerThan(OTA_POINTS_FULL_EVERY_MS, kept.fullAt, now))
     return { kind: 'fetch', since, full: true };
-  if (Math.abs(now - kept.readAt) < OTA_POINTS_MAX_AGE_MS) return { kind: 'keep' };
+  if (isYoungerThan(OTA_POINTS_MAX_AGE_MS, kept.readAt, now)) return { kind: 'keep' };
   const newest = dayStart(addDays(localDay(kept.readAt), -OTA_POINTS_OVERLAP_DAYS));
   return { kind: 'fetch', since: Math.max(since, newest), full: false };
 }

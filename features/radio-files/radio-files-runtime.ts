@@ -69,9 +69,8 @@ export class RadioFiles {
   private readonly linkReports = new Map<string, { readonly bps: number; readonly at: number }>();
   private subscriptions: readonly Unsubscribe[] = [];
   private timer: TimerHandle | null = null;
-  /** What `now` answered last, and how far that is ahead of the device's clock. */
-  private latest = Number.NEGATIVE_INFINITY;
-  private ahead = 0;
+  /** When the uptime began, by the clock of that moment. */
+  private readonly epoch: number;
   private holdsClock = false;
   /** The radios that are taking frames right now. */
   private readonly sending = new Set<string>();
@@ -81,6 +80,7 @@ export class RadioFiles {
   constructor(deps: RadioFilesDeps) {
     this.deps = deps;
     this.timing = deps.timing ?? systemTiming;
+    this.epoch = this.timing.now() - this.timing.uptime();
     this.sender = new FrameSender(deps);
     this.pauses = new TransferPauses(deps);
     this.keeper = new PartialKeeper(deps);
@@ -355,12 +355,9 @@ export class RadioFiles {
     this.deps.onLinkMeasured?.(channelId, baud);
   }
 
-  /** Never goes back. Where the device's clock was set back, everything would wait until it has caught up. */
+  /** The time of day as it would be if nobody had set the clock since the station began. */
   private now(): number {
-    const now = this.timing.now();
-    this.ahead = Math.max(this.ahead, this.latest - now);
-    this.latest = now + this.ahead;
-    return this.latest;
+    return this.epoch + this.timing.uptime();
   }
 
   private wake(): void {

@@ -16,6 +16,7 @@ import {
 } from '../../core';
 import type { DeviceIdFeature, DeviceIdService, DeviceIdStatus, MicEDeviceMatch } from '../../engine/features/stations';
 import { t } from '../../foundation/language';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { within } from '../../foundation/within';
 import { QUILVANE_MICE_SUFFIXES } from '../../messaging/mic-e-suffix';
 import type { SettingsStore } from '../../storage';
@@ -61,9 +62,8 @@ export class DeviceIds implements DeviceIdService {
     }
   }
 
-  /** A list that comes from the future was fetched while the clock was wrong. */
   isStale(now: number): boolean {
-    return !this.current || this.fetchedAt === null || Math.abs(now - this.fetchedAt) >= DEVICE_ID_MAX_AGE_MS;
+    return !this.current || !isYoungerThan(DEVICE_ID_MAX_AGE_MS, this.fetchedAt, now);
   }
 
   async update(url: string, now: number): Promise<string | null> {

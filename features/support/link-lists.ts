@@ -3,6 +3,7 @@ import { askBackEnd } from '../../foundation/back-end';
 import { type CommonQuestion, commonQuestions } from '../../foundation/common-questions';
 import { type ForumLinks, forumLinks } from '../../foundation/forum-links';
 import { isRecord } from '../../foundation/json';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { trimmedText } from '../../foundation/stored-values';
 import type { SettingsStore } from '../../storage';
 import { type LookupSite, lookupSites } from '../stations/external-lookups';
@@ -37,7 +38,7 @@ abstract class ServedLinkList implements LinkList {
   }
 
   isStale(now: number): boolean {
-    return this.fetchedAt === null || now - this.fetchedAt >= MAX_AGE_MS;
+    return !isYoungerThan(MAX_AGE_MS, this.fetchedAt, now);
   }
 
   async update(now: number): Promise<boolean> {

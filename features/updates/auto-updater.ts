@@ -49,7 +49,7 @@ export class AutoUpdater {
   constructor(deps: AutoUpdaterDeps) {
     this.deps = deps;
     this.covers = this.covering;
-    this.activeSince = deps.timing.now();
+    this.activeSince = deps.timing.uptime();
     this.wasBehind = deps.front.isBehind();
   }
 
@@ -64,7 +64,7 @@ export class AutoUpdater {
   }
 
   touched(): void {
-    this.lastTouchAt = this.deps.timing.now();
+    this.lastTouchAt = this.deps.timing.uptime();
   }
 
   keyboardChanged(visible: boolean): void {
@@ -78,10 +78,10 @@ export class AutoUpdater {
       this.wasBehind ||= front.isBehind();
       return;
     }
-    this.activeSince = timing.now();
+    this.activeSince = timing.uptime();
     if (!this.wasBehind) return;
     this.wasBehind = false;
-    this.returnedAt = timing.now();
+    this.returnedAt = timing.uptime();
     detached('updates.decide', this.decide());
     detached('updates.check', this.checkIfDue());
   }
@@ -165,7 +165,7 @@ export class AutoUpdater {
       updatePending: this.isWaiting,
       serverAllows: autoRestartUpdatesAllowed(),
       foreground: front.isInFront(),
-      moment: quietMoment({ now: timing.now(), returnedAt, activeSince, lastTouchAt, keyboardVisible }),
+      moment: quietMoment({ now: timing.uptime(), returnedAt, activeSince, lastTouchAt, keyboardVisible }),
     };
   }
 }

@@ -1,3 +1,4 @@
+import { isYoungerThan } from '../../foundation/stored-time';
 import type { OutboundHold } from '../../messaging/outbound-hold';
 
 const UPDATE_CHECK_INTERVAL_MS = 3_600_000;
@@ -85,7 +86,7 @@ export function shouldCheckForUpdate(state: {
   readonly busy: boolean;
 }): boolean {
   const { now, lastCheckedAt, busy } = state;
-  return !busy && (lastCheckedAt === null || now - lastCheckedAt >= UPDATE_CHECK_INTERVAL_MS);
+  return !busy && !isYoungerThan(UPDATE_CHECK_INTERVAL_MS, lastCheckedAt, now);
 }
 
 /**

@@ -1,5 +1,6 @@
 import { isRecord, parseJson } from '../../foundation/json';
 import { logStamp } from '../../foundation/persistent-log';
+import { isYoungerThan } from '../../foundation/stored-time';
 import type { TimerHandle, Timing } from '../../foundation/timing';
 import { Published, type Snapshot } from '../../seam/service';
 import type { ReloadGuards } from './desktop-bundler';
@@ -59,7 +60,7 @@ export class WebUpdater {
     const { timing, scripts } = this.deps;
     this.noteReload();
     if (bundlesOf(scripts()).length === 0) return;
-    this.lastCheckAt = timing.now();
+    this.lastCheckAt = timing.uptime();
     this.plan(FIRST_CHECK_MS);
   }
 
@@ -74,7 +75,7 @@ export class WebUpdater {
   visibilityChanged(): void {
     if (this.lastCheckAt === null) return;
     if (this.published.get().stage === 'ready') this.settle();
-    else if (!this.deps.hidden() && this.deps.timing.now() - this.lastCheckAt >= FORWARD_CHECK_AFTER_MS) {
+    else if (!this.deps.hidden() && this.deps.timing.uptime() - this.lastCheckAt >= FORWARD_CHECK_AFTER_MS) {
       void this.checkNow();
     }
   }
@@ -88,7 +89,7 @@ export class WebUpdater {
 
   private async check(): Promise<void> {
     const { timing, note } = this.deps;
-    this.lastCheckAt = timing.now();
+    this.lastCheckAt = timing.uptime();
     const newer = await this.look().catch(() => null);
     if (!newer) return this.plan(CHECK_EVERY_MS);
     note(`a newer bundle is on the site (running ${shortHash(newer.running)}, site ${shortHash(newer.found)})`);
@@ -129,7 +130,7 @@ export class WebUpdater {
       return true;
     }
     const at = timing.now();
-    if (last && at - last.at < RELOAD_AGAIN_AFTER_MS) {
+    if (last && isYoungerThan(RELOAD_AGAIN_AFTER_MS, last.at, at)) {
       this.noteHold(`not reloading on its own yet, this page reloaded for an update at ${logStamp(last.at)}`);
       return false;
     }

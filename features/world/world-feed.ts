@@ -1,6 +1,7 @@
 import type { WorldCacheApi } from '../../engine/app-engine';
 import { noteApp } from '../../foundation/app-log';
 import { parseJson } from '../../foundation/json';
+import { isYoungerThan } from '../../foundation/stored-time';
 import { Published } from '../../seam/service';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import {
@@ -20,7 +21,7 @@ import type { WorldAnswer, WorldClient } from './world-client';
 import { LIVE_POINTS_STALE_MS } from './world-live';
 import { WorldMemory } from './world-memory';
 import { worldName } from './world-names';
-import { DETAILS_STALE_MS, isFresh, staleMsFor, tileId } from './world-tiles';
+import { DETAILS_STALE_MS, staleMsFor, tileId } from './world-tiles';
 
 export const WORLD_FETCH_WORKERS = 4;
 export const WORLD_BUMP_MIN_MS = 80;
@@ -153,7 +154,7 @@ export class LiveWorldFeed {
     const wanted = addresses.filter((address) => {
       if (this.inFlight.has(tileId(address))) return false;
       const staleMs = Math.max(staleMsFor(address.z), live ? LIVE_POINTS_STALE_MS : 0);
-      return force || !isFresh(this.memory.get(address)?.fetchedAt, start, staleMs);
+      return force || !isYoungerThan(staleMs, this.memory.get(address)?.fetchedAt ?? null, start);
     });
     if (wanted.length === 0) return;
 
@@ -244,7 +245,7 @@ export class LiveWorldFeed {
   private async newest<Value>({ kept, read, ask, touch, put }: KeptAnswer<Value>): Promise<Dated<Value> | null> {
     const value = kept?.text ? read(parseJson(kept.text)) : null;
     const known = kept && value !== null ? { value, fetchedAt: kept.fetchedAt ?? 0 } : null;
-    if (known && isFresh(known.fetchedAt, Date.now(), DETAILS_STALE_MS)) return known;
+    if (known && isYoungerThan(DETAILS_STALE_MS, known.fetchedAt, Date.now())) return known;
 
     const answer = this.noted(await ask(known && kept ? kept.etag : null));
     const now = Date.now();

@@ -65,10 +65,6 @@ export function staleMsFor(level: number): number {
   return level >= WORLD_CLOSE_TILE_ZOOM ? POINTS_STALE_MS : WIDE_POINTS_STALE_MS;
 }
 
-export function isFresh(fetchedAt: number | null | undefined, now: number, staleMs: number): boolean {
-  return fetchedAt !== null && fetchedAt !== undefined && now - fetchedAt < staleMs;
-}
-
 // ---- What a view of the map needs.
 
 export const MAX_TILES_PER_VIEW = 36;

@@ -137,14 +137,14 @@ let roundStartedAt = 0;
  */
 async function letOthersIn(): Promise<void> {
   if (!round) {
-    roundStartedAt = Date.now();
+    roundStartedAt = performance.now();
     round = new Promise((resolve) => {
       setImmediate(() => {
         round = null;
         resolve();
       });
     });
-  } else if (Date.now() - roundStartedAt > LONGEST_RUN_MS) {
+  } else if (performance.now() - roundStartedAt > LONGEST_RUN_MS) {
     await round;
   }
 }

@@ -75,7 +75,8 @@ export class ApkOffers {
       if (this.lastAskAt === null) this.askAlone();
     }, LAUNCH_DELAY_MS);
     const endWatching = front.watch((inFront) => {
-      if (inFront && timing.now() - (this.lastAskAt ?? 0) >= FOREGROUND_CHECK_MS) this.askAlone();
+      if (inFront && timing.uptime() - (this.lastAskAt ?? Number.NEGATIVE_INFINITY) >= FOREGROUND_CHECK_MS)
+        this.askAlone();
     });
     return () => {
       timing.clearTimeout(first);
@@ -108,7 +109,7 @@ export class ApkOffers {
     const { build, published } = this;
     const { timing } = this.deps;
     if (!build) return false;
-    this.lastAskAt = timing.now();
+    this.lastAskAt = timing.uptime();
     try {
       const release = await newestFor(build);
       this.noteChange(release, build);
