@@ -16,6 +16,7 @@ import type {
   BackupImportResult,
   BackupSections,
   BlockedStation,
+  ConversationPart,
   CoverageCell,
   CoverageQuery,
   DeliveryState,
@@ -34,6 +35,7 @@ import type {
   Station,
   StatsStore,
   StoredPacket,
+  Stretch,
   TelemetryDefinitionSet,
   Thread,
   ThreadKind,
@@ -239,6 +241,7 @@ export type EmailRecord = Omit<EmailRow, 'own'> & { readonly direction: 'in' | '
 export interface ThreadOperations {
   /** The newest 200, or all that came since then when they are more; the oldest of them first. */
   messagesFor(threadId: string, since?: number): Promise<readonly Message[]>;
+  messagesWithin(threadId: string, stretch: Stretch): Promise<ConversationPart>;
   messageById(id: string): Promise<Message | null>;
   searchMessages(query: string): Promise<readonly Message[]>;
   searchGrouped(query: string): Promise<readonly SearchHit[]>;

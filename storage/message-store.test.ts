@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
 import type { AprsStore } from './aprs-store';
 import type { OutboundRecord } from './message-outbound';
-import type { MessageStore } from './message-store';
+import type { MessageStore, Stretch } from './message-store';
 import { openTestStore, received } from './test-store';
 import { wireTextFor } from './thread-ids';
 
@@ -207,6 +207,14 @@ test('reads a thread page by page and finds words in any of them', async () => {
   expect(newest.map((message) => message.text)).toEqual(['four', 'five']);
   const older = await messages.listMessages('direct:Q0ABC', { before: newest[0]!.createdAt, limit: 2 });
   expect(older.map((message) => message.text)).toEqual(['two', 'three 100%']);
+
+  const [second, third] = older.map((message) => message.createdAt) as [number, number];
+  const read = async (stretch: Stretch) => {
+    const part = await messages.listStretch('direct:Q0ABC', stretch);
+    return [part.hasOlder && '…', ...part.messages.map(({ text }) => text), part.hasNewer && '…'].filter(Boolean);
+  };
+  expect(await read({ from: third, to: third, older: 1, newer: 1 })).toEqual(['…', 'two', 'three 100%', 'four', '…']);
+  expect(await read({ from: second, to: null, older: 9 })).toEqual(['one', 'two', 'three 100%', 'four', 'five']);
 
   await messages.setThreadArchived('direct:Q0ABC', true, NOW);
   expect(await messages.searchMessagesGrouped(' 0% ')).toMatchObject([

@@ -1,9 +1,26 @@
 import { type Message, messageOf, selectThreads, type Thread, threadOf } from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
-import { escapeLike, numberOf, queryOne } from './sql-values';
+import { escapeLike, numberOf, numberOrNull, queryOne } from './sql-values';
 import { ThreadRepairs } from './thread-repairs';
 
 const MESSAGES_PER_STEP = 10_000;
+
+/** Which messages of a conversation to read: those of a span of time, and some beside it. */
+export interface Stretch {
+  readonly from: number;
+  /** Null goes on to the newest. */
+  readonly to: number | null;
+  /** How many more from before it, and from after it. */
+  readonly older?: number;
+  readonly newer?: number;
+}
+
+export interface ConversationPart {
+  /** Oldest first. */
+  readonly messages: readonly Message[];
+  readonly hasOlder: boolean;
+  readonly hasNewer: boolean;
+}
 
 export interface SearchHit {
   readonly message: Message;
@@ -53,6 +70,35 @@ export class MessageStore extends ThreadRepairs {
       [threadId, before, limit, threadId, since],
     );
     return newest.reverse();
+  }
+
+  /** Reads anywhere in a thread, in a time that doesn't depend on how long it is. */
+  async listStretch(threadId: string, { from, to, older = 0, newer = 0 }: Stretch): Promise<ConversationPart> {
+    const end = to ?? Number.MAX_SAFE_INTEGER;
+    const edges = await queryOne(
+      this.database,
+      `SELECT
+        (SELECT min(created_at) FROM messages WHERE thread_id = ?) AS oldest,
+        (SELECT max(created_at) FROM messages WHERE thread_id = ?) AS newest,
+        (SELECT min(created_at) FROM (
+          SELECT created_at FROM messages WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC LIMIT ?
+        )) AS first,
+        (SELECT max(created_at) FROM (
+          SELECT created_at FROM messages WHERE thread_id = ? AND created_at > ? ORDER BY created_at LIMIT ?
+        )) AS last`,
+      [threadId, threadId, threadId, from, older, threadId, end, newer],
+    );
+    const first = numberOrNull(edges?.first) ?? from;
+    const last = numberOrNull(edges?.last) ?? end;
+    return {
+      messages: await this.messages('WHERE thread_id = ? AND created_at BETWEEN ? AND ? ORDER BY created_at, rowid', [
+        threadId,
+        first,
+        last,
+      ]),
+      hasOlder: numberOf(edges?.oldest) < first,
+      hasNewer: numberOf(edges?.newest) > last,
+    };
   }
 
   /** The parts of one long message. */

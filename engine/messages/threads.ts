@@ -5,9 +5,11 @@ import {
   type AprsStore,
   appMailThread,
   appThreadId,
+  type ConversationPart,
   type DeliveryState,
   type Message,
   type SearchHit,
+  type Stretch,
   type Thread,
 } from '../../storage';
 import type { AppMailAttachment, EmailRecord, ThreadOperations } from '../app-engine';
@@ -38,6 +40,10 @@ export class Threads implements ThreadsModule {
 
   async messagesFor(threadId: string, since?: number): Promise<readonly Message[]> {
     return this.messages.listMessages(threadId, { since });
+  }
+
+  async messagesWithin(threadId: string, stretch: Stretch): Promise<ConversationPart> {
+    return (await this.messages?.listStretch(threadId, stretch)) ?? { messages: [], hasOlder: false, hasNewer: false };
   }
 
   async messageById(id: string): Promise<Message | null> {

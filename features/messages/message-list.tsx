@@ -11,6 +11,7 @@ import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { keepUnchanged } from '../../seam/keep-unchanged';
 import { useSnapshotPart } from '../../seam/use-snapshot';
+import type { Message } from '../../storage';
 import { fonts, IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
 import { OTA_SERVICE } from '../ota/use-ota-bot';
 import { BeaconFloat } from './beacon-float';
@@ -23,6 +24,7 @@ import { ThreadFileCard } from './thread-file-card';
 import { type PlacedFiles, placeFiles, type ThreadFile, threadFilesFor } from './thread-files';
 import { conversationName } from './thread-names';
 import type { ConversationState } from './use-conversation';
+import { useReading } from './use-reading';
 
 /** More than any window shows. */
 export const ROWS_AT_ONCE = 40;
@@ -46,25 +48,23 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const [openedAt] = useState(Date.now);
   const [following, setFollowing] = useState(true);
   const complete = useCompletedLater(state.messages !== null);
-  const { conversation, messages, addressee } = state;
-  const rows = useRows(state);
+  const { conversation, addressee } = state;
+  const reading = useReading(conversation.id, state.messages, highlight);
+  const { messages } = reading;
+  const rows = useRows(state, messages);
   const { above, below } = usePlacedFiles(conversation, rows);
   const [corner, setCorner] = useState(0);
   const beacons = useIsWithOnTheAirBot(conversation);
   const taken = beacons && corner > 0;
-  const target = useRef<View>(null);
   const isHighlighted = (row: ConversationRow) => itemMessages(row.item).some(({ id }) => id === highlight);
-  const highlightedRow = rows.find(isHighlighted)?.id;
-  const drawn = complete || highlightedRow ? rows : rows.slice(-ROWS_AT_ONCE);
+  const isLedTo = rows.some(isHighlighted);
+  const target = useLedTo(isLedTo ? highlight : null, scroll);
+  const drawn = complete || isLedTo ? rows : rows.slice(-ROWS_AT_ONCE);
 
-  useLayoutEffect(() => {
-    if (!highlightedRow) return;
-    const show = () => target.current && scroll.current?.show(target.current);
-    show();
-    // Once more when everything has its final height.
-    const frame = requestAnimationFrame(show);
-    return () => cancelAnimationFrame(frame);
-  }, [highlightedRow, scroll]);
+  function follow(atEnd: boolean) {
+    setFollowing(atEnd);
+    reading.follow(atEnd);
+  }
 
   return (
     <View style={styles.area}>
@@ -73,7 +73,9 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
         label={conversationName(conversation)}
         contentStyle={[styles.content, taken && { paddingBottom: corner }]}
         smooth={motion}
-        onFollowing={setFollowing}
+        onFollowing={follow}
+        onNearStart={reading.readOlder}
+        onNearEdge={reading.hasNewer ? reading.readNewer : undefined}
       >
         {messages?.length === 0 && (
           <NewConversationNote
@@ -94,7 +96,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
             </View>
           );
         })}
-        {messages && <Files files={below} />}
+        {messages && !reading.hasNewer && <Files files={below} />}
       </FollowingScroll>
       {!following && rows.length > 0 && (
         <Touchable
@@ -110,6 +112,25 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
       {beacons && <BeaconFloat onCorner={setCorner} />}
     </View>
   );
+}
+
+/** Brings the message that a conversation was opened at into sight, once. Answers what its row is to hold. */
+export function useLedTo(
+  messageId: string | null,
+  scroll: React.RefObject<FollowingScrollHandle | null>,
+): React.RefObject<View | null> {
+  const target = useRef<View>(null);
+  const shown = useRef<string | null>(null);
+  useLayoutEffect(() => {
+    if (messageId === null || messageId === shown.current) return;
+    shown.current = messageId;
+    const show = () => target.current && scroll.current?.show(target.current);
+    show();
+    // Once more when everything has its final height.
+    const frame = requestAnimationFrame(show);
+    return () => cancelAnimationFrame(frame);
+  }, [messageId, scroll]);
+  return target;
 }
 
 /** That bot has to see where the station is, which takes a beacon and no message. */
@@ -129,7 +150,10 @@ export function useCompletedLater(begun: boolean): boolean {
 }
 
 /** What hasn't changed stays the same row, so that only new messages are drawn. */
-function useRows({ conversation, messages, unread, targets }: ConversationState): readonly ConversationRow[] {
+function useRows(
+  { conversation, unread, targets }: ConversationState,
+  messages: readonly Message[] | null,
+): readonly ConversationRow[] {
   const joinParts = useEngineValue(({ config }) => config.joinMessageParts);
   const joinsAddresses = targets !== null;
   const last = useRef<readonly ConversationRow[]>([]);

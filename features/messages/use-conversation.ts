@@ -18,7 +18,7 @@ import { type PacketChat, usePacketChat } from './use-packet-chat';
 /** What the messages and the composer of a conversation share. */
 export interface ConversationState {
   readonly conversation: Conversation;
-  /** Oldest first; null until they have been read once. */
+  /** The newest, oldest first; null until they have been read once. */
   readonly messages: readonly Message[] | null;
   readonly unread: UnreadMark | null;
   readonly reload: () => void;

@@ -21,9 +21,10 @@ import { Bubble } from '../messages/bubble';
 import { useHeldMenu } from '../messages/held-menu';
 import { LinkedText } from '../messages/linked-text';
 import { MessageBubble } from '../messages/message-bubble';
-import { Divider, ROWS_AT_ONCE, useCompletedLater } from '../messages/message-list';
+import { Divider, ROWS_AT_ONCE, useCompletedLater, useLedTo } from '../messages/message-list';
 import { copyAction } from '../messages/message-menu';
 import type { ConversationState } from '../messages/use-conversation';
+import { type Reading, useReading } from '../messages/use-reading';
 import { mergeRoom, type RoomEntry } from './room-history';
 import { type RoomRow, type RoomRows, roomRows } from './room-rows';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';
@@ -39,19 +40,30 @@ interface RoomFeedProps {
   readonly checkedInAt: number | null;
   readonly now: number;
   readonly scroll: RefObject<FollowingScrollHandle | null>;
+  /** The id of a message to show in place of the newest one. */
+  readonly highlight: string | null;
   readonly onOpenDetail: (messageId: string) => void;
 }
 
 /** The posts of a room, read from the end. */
 export function RoomFeed(props: RoomFeedProps) {
-  const { group, label, state, earlier, checkedInAt, now, scroll, onOpenDetail } = props;
+  const { group, label, state, earlier, checkedInAt, now, scroll, highlight, onOpenDetail } = props;
   const styles = useStyles();
   const t = useT();
   const motion = useMotion();
   const [following, setFollowing] = useState(true);
-  const { rows, endsEarlier } = useRows(props);
+  const reading = useReading(state.conversation.id, state.messages, highlight);
+  const { rows, endsEarlier } = useRows(props, reading);
   const complete = useCompletedLater(state.messages !== null);
-  const drawn = complete ? rows : rows.slice(-ROWS_AT_ONCE);
+  const isLedTo = (row: RoomRow) => row.entry.kind === 'local' && row.entry.message.id === highlight;
+  const ledTo = rows.some(isLedTo) ? highlight : null;
+  const target = useLedTo(ledTo, scroll);
+  const drawn = complete || ledTo !== null ? rows : rows.slice(-ROWS_AT_ONCE);
+
+  function follow(atEnd: boolean) {
+    setFollowing(atEnd);
+    reading.follow(atEnd);
+  }
   const line = <Divider>{t(checkedInAt === null ? 'net.earlier.lineOut' : 'net.earlier.line')}</Divider>;
   return (
     <View style={styles.area}>
@@ -60,15 +72,18 @@ export function RoomFeed(props: RoomFeedProps) {
         label={label}
         contentStyle={styles.content}
         smooth={motion}
-        onFollowing={setFollowing}
-        onNearStart={earlier.state === 'idle' ? earlier.loadOlder : undefined}
+        onFollowing={follow}
+        onNearStart={reading.hasOlder ? reading.readOlder : earlier.state === 'idle' ? earlier.loadOlder : undefined}
+        onNearEdge={reading.hasNewer ? reading.readNewer : undefined}
       >
-        <Beginning earlier={earlier} hasEarlier={rows.some(({ entry }) => entry.kind === 'earlier')} />
-        {state.messages !== null && rows.length === 0 && <Nothing group={group} now={now} />}
+        {!reading.hasOlder && (
+          <Beginning earlier={earlier} hasEarlier={rows.some(({ entry }) => entry.kind === 'earlier')} />
+        )}
+        {reading.messages !== null && rows.length === 0 && <Nothing group={group} now={now} />}
         {drawn.map((row) => (
-          <View key={row.key}>
+          <View key={row.key} ref={isLedTo(row) ? target : undefined}>
             {row.endsEarlier && line}
-            <Row row={row} onOpenDetail={onOpenDetail} />
+            <Row row={row} highlighted={isLedTo(row)} onOpenDetail={onOpenDetail} />
           </View>
         ))}
         {endsEarlier && line}
@@ -84,16 +99,24 @@ export function RoomFeed(props: RoomFeedProps) {
 }
 
 /** What hasn't changed stays the same row, so that only new posts are drawn. */
-function useRows({ state: { messages, unread }, earlier: { history }, checkedInAt, now }: RoomFeedProps): RoomRows {
+function useRows(
+  { state: { unread }, earlier: { history }, checkedInAt, now }: RoomFeedProps,
+  reading: Reading,
+): RoomRows {
+  const { messages, hasOlder, hasNewer } = reading;
   const config = useEngineValue(({ config }) => config);
   const { blocked } = useBlocked();
   const entries = useMemo(() => {
     const blockedCalls = new Set(blocked.map(({ callsign }) => callsign.toUpperCase()));
-    return mergeRoom(messages ?? [], history, {
+    const entries = mergeRoom(messages ?? [], history, {
       isOwn: (callsign) => isOwnIdentity(config, callsign),
       isBlocked: (callsign) => blockedCalls.has(callsign.toUpperCase()),
     });
-  }, [messages, history, config, blocked]);
+    // Beyond the station's own messages that are here, the back-end's would stand there with gaps between them.
+    const first = entries.findIndex(({ kind }) => kind === 'local');
+    const last = entries.findLastIndex(({ kind }) => kind === 'local');
+    return entries.slice(hasOlder ? first : 0, hasNewer ? last + 1 : undefined);
+  }, [messages, hasOlder, hasNewer, history, config, blocked]);
   const last = useRef<RoomRows | null>(null);
   last.current = keepUnchanged(last.current, roomRows(entries, { checkedInAt, unread, now })) as RoomRows;
   return last.current;
@@ -124,10 +147,12 @@ function Nothing({ group, now }: { readonly group: string; readonly now: number 
 
 interface RowProps {
   readonly row: RoomRow;
+  readonly highlighted: boolean;
   readonly onOpenDetail: (messageId: string) => void;
 }
 
-const Row = memo(function Row({ row: { entry, day, unread, isNamed, wasMissed }, onOpenDetail }: RowProps) {
+const Row = memo(function Row({ row, highlighted, onOpenDetail }: RowProps) {
+  const { entry, day, unread, isNamed, wasMissed } = row;
   const t = useT();
   return (
     <>
@@ -140,6 +165,7 @@ const Row = memo(function Row({ row: { entry, day, unread, isNamed, wasMissed },
           message={entry.message}
           sender={isNamed && entry.message.direction === 'in' ? entry.message.peer : null}
           routeLabel={isNamed && entry.message.direction === 'out' ? t('net.you') : null}
+          highlighted={highlighted}
           onOpenDetail={onOpenDetail}
         />
       )}

@@ -32,8 +32,9 @@ export function NetScreen() {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
-  const group = routeParam(useLocalSearchParams().group).toUpperCase();
-  if (group !== '') return <Room key={group} group={group} />;
+  const params = useLocalSearchParams();
+  const group = routeParam(params.group).toUpperCase();
+  if (group !== '') return <Room key={group} group={group} highlight={routeParam(params.highlight) || null} />;
   return (
     <View style={shared.screen}>
       <NetsHeader title={t('net.title')} />
@@ -42,7 +43,7 @@ export function NetScreen() {
   );
 }
 
-function Room({ group }: { readonly group: string }) {
+function Room({ group, highlight }: { readonly group: string; readonly highlight: string | null }) {
   const shared = useShared();
   const styles = useStyles();
   const t = useT();
@@ -65,9 +66,7 @@ function Room({ group }: { readonly group: string }) {
   const posts = state.messages ?? [];
   const facts = roomFacts(group, service, posts, { callsign, now });
   const heard = heardOperators(posts, facts.status.checkedInAt);
-  const earlier = useRoomHistory(group, { isRead: state.messages !== null, checkedInAt: facts.checkedInAt }, () =>
-    scroll.current?.keepPlace(),
-  );
+  const earlier = useRoomHistory(group, { isRead: state.messages !== null, checkedInAt: facts.checkedInAt });
   const commands = useRoomCommands(group, heard, state.reload);
   const name = netName(group, services, thread);
   const ownService = serviceIdForGroup(services, group);
@@ -94,6 +93,7 @@ function Room({ group }: { readonly group: string }) {
           checkedInAt={facts.checkedInAt}
           now={now}
           scroll={scroll}
+          highlight={highlight}
           onOpenDetail={openDetail}
         />
         <RosterBar heard={heard} now={now} />

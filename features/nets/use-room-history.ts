@@ -22,7 +22,6 @@ export interface EarlierPosts {
 export function useRoomHistory(
   group: string,
   room: { readonly isRead: boolean; readonly checkedInAt: number | null },
-  beforeOlder: () => void,
 ): EarlierPosts {
   const auth = useEngineValue((engine) => engine.installAuth);
   const ready = useEngineValue((engine) => engine.ready);
@@ -30,11 +29,11 @@ export function useRoomHistory(
   const [history, setHistory] = useState(() => heldRoomHistory(group));
   const [state, setState] = useState<EarlierPosts['state']>('idle');
   const loadedByItself = useRef(0);
-  const latest = useRef({ checkedInAt: room.checkedInAt, beforeOlder });
-  latest.current = { checkedInAt: room.checkedInAt, beforeOlder };
+  const checkedInAt = useRef(room.checkedInAt);
+  checkedInAt.current = room.checkedInAt;
 
   const refresh = useCallback(() => {
-    const asked = refreshRoomHistory(auth, group, latest.current.checkedInAt);
+    const asked = refreshRoomHistory(auth, group, checkedInAt.current);
     detached(
       'net.history',
       asked.then((read) => read && setHistory(read)),
@@ -45,7 +44,6 @@ export function useRoomHistory(
   const loadOlder = useCallback(() => {
     setState('loading');
     const keep = (read: RoomHistory | null) => {
-      latest.current.beforeOlder();
       if (read) setHistory(read);
       setState(read ? 'idle' : 'failed');
     };

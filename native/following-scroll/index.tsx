@@ -5,11 +5,12 @@ import {
   type NativeSyntheticEvent,
   ScrollView,
   StyleSheet,
-  View,
+  type View,
 } from 'react-native';
 import { type FollowingScrollComponent, NEAR_END, NEAR_START, ROOM_ABOVE } from './api';
 
 const SCROLL_EVENTS_MS = 64;
+const KEEP_PLACE = { minIndexForVisible: 1 };
 
 export const FollowingScroll: FollowingScrollComponent = ({
   ref,
@@ -19,15 +20,15 @@ export const FollowingScroll: FollowingScrollComponent = ({
   nearEnd = NEAR_END,
   onFollowing,
   onNearStart,
+  onNearEdge,
   children,
 }) => {
   const scroll = useRef<ScrollView>(null);
-  const content = useRef<View>(null);
+  const content = useRef<View>(null!);
   const following = useRef(true);
   const offset = useRef(0);
   const viewHeight = useRef(0);
   const contentHeight = useRef(0);
-  const keepsPlace = useRef(false);
 
   function follow(now: boolean) {
     if (now === following.current) return;
@@ -42,25 +43,21 @@ export const FollowingScroll: FollowingScrollComponent = ({
     },
     show(view: View) {
       follow(false);
-      if (!content.current) return;
       view.measureLayout(content.current, (_x, y) => {
         scroll.current?.scrollTo({ y: Math.max(0, y - ROOM_ABOVE), animated: false });
       });
-    },
-    keepPlace() {
-      keepsPlace.current = true;
     },
   }));
 
   function track({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
     const fromEnd = contentSize.height - layoutMeasurement.height - contentOffset.y;
+    const goesUp = contentOffset.y < offset.current;
     // On its way down to a new end the list is far from it for a while.
-    if (fromEnd <= nearEnd) follow(true);
-    else if (contentOffset.y < offset.current) {
-      follow(false);
-      if (contentOffset.y <= NEAR_START) onNearStart?.();
-    }
+    if (fromEnd <= nearEnd && !onNearEdge) follow(true);
+    else if (goesUp) follow(false);
+    if (!following.current && goesUp && contentOffset.y <= NEAR_START) onNearStart?.();
+    if (!following.current && !goesUp && fromEnd <= NEAR_START) onNearEdge?.();
     offset.current = contentOffset.y;
   }
 
@@ -72,28 +69,24 @@ export const FollowingScroll: FollowingScrollComponent = ({
   function fitContent(_width: number, height: number) {
     const added = height - contentHeight.current;
     contentHeight.current = height;
-    if (added > 0 && keepsPlace.current) {
-      keepsPlace.current = false;
-      if (!following.current) scroll.current?.scrollTo({ y: offset.current + added, animated: false });
-    }
     if (following.current) scroll.current?.scrollToEnd({ animated: smooth && added < viewHeight.current });
   }
 
   return (
     <ScrollView
       ref={scroll}
+      innerViewRef={content}
       nestedScrollEnabled
       aria-label={label}
-      contentContainerStyle={styles.content}
+      contentContainerStyle={[styles.content, contentStyle]}
+      maintainVisibleContentPosition={KEEP_PLACE}
       keyboardShouldPersistTaps="handled"
       scrollEventThrottle={SCROLL_EVENTS_MS}
       onScroll={track}
       onLayout={fitView}
       onContentSizeChange={fitContent}
     >
-      <View ref={content} style={contentStyle}>
-        {children}
-      </View>
+      {children}
     </ScrollView>
   );
 };

@@ -20,6 +20,8 @@ const SCROLLER: CSSProperties = {
   overflowX: 'hidden',
   overflowY: 'auto',
   overscrollBehavior: 'contain',
+  // The follower does that itself: browsers don't at the very top, and some never do.
+  overflowAnchor: 'none',
   // On most computers' screens, browsers draw what isn't opaque anew for every step of its scrolling.
   background: 'var(--page-background)',
 };
@@ -39,10 +41,12 @@ export const FollowingScroll: FollowingScrollComponent = (props) => {
     return () => started.stop();
   }, []);
 
+  // What came and what went may be of one height, which no observer of sizes tells.
+  useLayoutEffect(() => follower.current?.keepPlace());
+
   useImperativeHandle(ref, () => ({
     followEnd: () => follower.current?.followEnd(),
     show: (view) => follower.current?.show(view),
-    keepPlace: () => follower.current?.keepPlace(),
   }));
 
   return (
@@ -56,12 +60,13 @@ export const FollowingScroll: FollowingScrollComponent = (props) => {
 };
 
 interface Reader {
-  readonly current: Pick<FollowingScrollProps, 'smooth' | 'nearEnd' | 'onFollowing' | 'onNearStart'>;
+  readonly current: Pick<FollowingScrollProps, 'smooth' | 'nearEnd' | 'onFollowing' | 'onNearStart' | 'onNearEdge'>;
 }
 
 /** Sizes are told between layout and paint, so the end never leaves its place for a frame. */
 class Follower implements FollowingScrollHandle {
   private readonly scroller: HTMLElement;
+  private readonly content: HTMLElement;
   private readonly reader: Reader;
   private readonly sizes: ResizeObserver;
   /** Null until there is more than its window shows: what it opens with may take a while to come. */
@@ -69,11 +74,12 @@ class Follower implements FollowingScrollHandle {
   private following = true;
   private top = 0;
   private contentHeight = 0;
-  /** How far above the end the reader was when something was about to be added above him. */
-  private keptFromEnd: number | null = null;
+  /** The first thing in sight, and where it is; null while the end is in sight. */
+  private place: { readonly element: Element; readonly top: number } | null = null;
 
   constructor(scroller: HTMLElement, content: HTMLElement, reader: Reader) {
     this.scroller = scroller;
+    this.content = content;
     this.reader = reader;
     scroller.addEventListener('scroll', this.track, { passive: true });
     this.sizes = new ResizeObserver(this.keepEnd);
@@ -94,42 +100,55 @@ class Follower implements FollowingScrollHandle {
 
   show(view: View): void {
     this.follow(false);
-    const { top } = (view as unknown as HTMLElement).getBoundingClientRect();
-    this.scroller.scrollTop += top - this.scroller.getBoundingClientRect().top - ROOM_ABOVE;
-  }
-
-  keepPlace(): void {
-    this.keptFromEnd = this.scroller.scrollHeight - this.scroller.scrollTop;
+    this.scroller.scrollTop += this.topOf(view as unknown as HTMLElement) - ROOM_ABOVE;
+    this.notePlace();
   }
 
   private readonly track = () => {
     const { scrollTop, scrollHeight, clientHeight } = this.scroller;
-    const { nearEnd = NEAR_END } = this.reader.current;
+    const { nearEnd = NEAR_END, onNearStart, onNearEdge } = this.reader.current;
+    const fromEnd = scrollHeight - clientHeight - scrollTop;
     // On its way down to a new end the list is far from it for a while.
-    if (scrollHeight - clientHeight - scrollTop <= nearEnd) this.follow(true);
-    else if (scrollTop < this.top) {
-      this.follow(false);
-      if (scrollTop <= NEAR_START) this.reader.current.onNearStart?.();
-    }
+    if (fromEnd <= nearEnd && !onNearEdge) this.follow(true);
+    else if (scrollTop < this.top) this.follow(false);
+    if (!this.following && scrollTop < this.top && scrollTop <= NEAR_START) onNearStart?.();
+    if (!this.following && scrollTop > this.top && fromEnd <= NEAR_START) onNearEdge?.();
     this.top = scrollTop;
+    this.notePlace();
   };
 
   private readonly keepEnd = () => {
     const { scrollHeight, clientHeight, scrollTop } = this.scroller;
     const isLonger = scrollHeight > this.contentHeight;
     this.contentHeight = scrollHeight;
-    if (isLonger && this.keptFromEnd !== null) {
-      if (!this.following) this.scroller.scrollTop = scrollHeight - this.keptFromEnd;
-      this.keptFromEnd = null;
-    }
     const now = performance.now();
     if (scrollHeight > clientHeight) this.filledAt ??= now;
+    this.keepPlace();
     if (!this.following) return;
     const isNear = scrollHeight - scrollTop < 2 * clientHeight;
     const isSettled = this.filledAt !== null && now - this.filledAt > SETTLES_MS;
     const glides = isLonger && isNear && isSettled && this.reader.current.smooth;
     this.toEnd(glides ? 'smooth' : 'instant');
   };
+
+  /** For who reads further up. */
+  keepPlace(): void {
+    const moved = this.place?.element.isConnected ? this.topOf(this.place.element) - this.place.top : 0;
+    // Any step of our own ends one that the browser is taking.
+    if (moved !== 0) this.scroller.scrollTop += moved;
+    this.notePlace();
+  }
+
+  private notePlace(): void {
+    const [, ...rows] = this.following ? [] : this.content.children;
+    const element = rows.find((row) => this.topOf(row) + row.clientHeight > 0);
+    this.place = element ? { element, top: this.topOf(element) } : null;
+  }
+
+  /** Below the upper edge of the window. */
+  private topOf(element: Element): number {
+    return element.getBoundingClientRect().top - this.scroller.getBoundingClientRect().top;
+  }
 
   private toEnd(behavior: ScrollBehavior): void {
     this.scroller.scrollTo({ top: this.scroller.scrollHeight, behavior });

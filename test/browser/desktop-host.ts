@@ -18,13 +18,14 @@ export class DesktopHost {
   /** The address that lets a browser in. */
   address = '';
 
-  /** Spares the station its first run, and the news since: it starts with these settings. */
-  async configure(settings: Partial<AppConfig>): Promise<void> {
+  /** Spares the station its first run, and the news since: it starts with these settings, and what `fill` has stored. */
+  async configure(settings: Partial<AppConfig>, fill?: (store: AprsStore) => Promise<void>): Promise<void> {
     process.env.QUILVANE_DATA = this.data;
     const { openDatabase } = await import('../../storage/database');
     const store = new AprsStore(await openDatabase(), { identities: [] });
     await store.open();
     await saveConfig(store.settings, { ...DEFAULT_CONFIG, onboardingCompleted: true, ...settings });
+    await fill?.(store);
     await store.close();
     const { whatsNewService } = await import('../../features/whats-new/seen-entries');
     await whatsNewService.markSeen(WHATS_NEW.map(({ id }) => id));

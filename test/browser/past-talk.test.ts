@@ -1,0 +1,61 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { parseCallsign, parseLine } from '../../core';
+import type { AprsStore } from '../../storage';
+import { complaintsOf, openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+
+const host = new DesktopHost();
+let browser: Browser;
+let page: Page;
+let complaints: readonly string[];
+
+beforeAll(async () => {
+  await host.configure({ callsign: 'N1CALL-9', beaconNoticeDismissed: true }, fill);
+  [browser] = await Promise.all([openBrowser(), host.start()]);
+  page = await browser.newPage({ viewport: { width: 390, height: 800 } });
+  complaints = complaintsOf(page);
+});
+afterAll(async () => {
+  await browser.close();
+  await host.stop();
+  expect(complaints).toEqual([]);
+});
+
+/** What one station reported for days, and after it a word from each of many. */
+async function fill(store: AprsStore): Promise<void> {
+  const start = Date.now() - 3 * 86_400_000;
+  for (let i = 1; i <= 700; i++) await hear(store, 'N2CALL', `Report ${i} from the shelter`, start + i * 60_000);
+  for (let i = 1; i <= 250; i++) await hear(store, `N3C${i}`, `Station ${i} is on`, start + (1000 + i) * 60_000);
+}
+
+async function hear(store: AprsStore, from: string, text: string, receivedAt: number): Promise<void> {
+  const packet = parseLine(`${from}>APRS,TCPIP*::N1CALL-9 :${text}`, receivedAt)!;
+  await store.messages.recordInbound(packet, { receivedAt }, parseCallsign('N1CALL-9')!, null);
+}
+
+test('scrolling up leads to the first message, and nothing jumps', async () => {
+  await host.open(page, '/thread/direct%3AN2CALL');
+  const report = (number: number) => page.getByText(`Report ${number} from`);
+  await report(501).waitFor({ state: 'attached' });
+  await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
+
+  // To the very top of what is there, where browsers by themselves keep nobody's place.
+  await page.getByRole('feed').hover();
+  await page.mouse.wheel(0, -100_000);
+  await report(450).waitFor({ state: 'attached' });
+  expect(await isInSight(page, 'Report 502 from')).toBe(true);
+
+  while (!(await report(1).count())) await page.mouse.wheel(0, -100_000);
+  await page.mouse.wheel(0, -100_000);
+  await expect.poll(() => isInSight(page, 'Report 1 from')).toBe(true);
+  await page.getByRole('button', { name: 'Jump to most recent message' }).click();
+  await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
+});
+
+function isInSight(shown: Page, text: string): Promise<boolean> {
+  return shown.getByText(text).evaluate((element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return top >= 0 && bottom <= innerHeight;
+  });
+}
