@@ -1,4 +1,4 @@
-import type { Channel } from './channel';
+import { type Channel, sendsTncConfig } from './channel';
 import { kissPortFor } from './kiss-port';
 import { type UsbDtrChoices, usbDtrFor } from './usb-devices';
 
@@ -19,7 +19,8 @@ export function channelBuildSignature(channel: Channel, context: ChannelBuildCon
 
 function buildSettings(channel: Channel, context: ChannelBuildContext): readonly unknown[] {
   const kissPort = kissPortFor(channel);
-  const { sendTncConfig, txDelay } = channel;
+  const { txDelay } = channel;
+  const sendTncConfig = sendsTncConfig(channel);
   switch (channel.type) {
     case 'aprs-is': {
       const { callsign, extraIdentities = [], aprsIsLogin = callsign } = context;

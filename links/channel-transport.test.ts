@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { KissCommand } from '../core';
 import { createApplyQueue } from '../foundation/apply-queue';
 import { readLinkJournal } from '../foundation/link-journal';
 import { tcpCommands } from '../host/commands/tcp';
@@ -63,7 +64,6 @@ describe('on the desktop', () => {
     const links = await startLinks(internet(), radio());
     await vi.waitFor(() => expect(links[0]).toMatchObject({ loginState: 'verified' }));
     expect(server.logins.at(-1)).toMatchObject({ name: 'N1CALL-KQ', filter: 'b/N1CALL* f/N1CALL-9/150 g/N1CALL-9' });
-    await vi.waitFor(() => expect([...tnc.parameters]).toEqual(Object.entries([40, 63, 10, 0, 0]).map(parameter)));
 
     tnc.hear(HEARD);
     await vi.waitFor(() => expect(heard).toEqual([HEARD]));
@@ -86,6 +86,20 @@ describe('on the desktop', () => {
     await expect((links[1] as KissTransport).sendLinkFrame(new Uint8Array(16))).rejects.toThrow(refusal);
     expect([server.packets.length, tnc.packets.length]).toEqual([1, 1]);
   });
+
+  test.each([
+    [false, []],
+    [true, [[KissCommand.TxDelay, 40]]],
+  ])(
+    'a TNC that others share keeps its timing, but for what the user has sent to it: %s',
+    async (asked, parameters) => {
+      const before = tnc.packets.length;
+      await startLinks({ ...radio(), tcpSendTncConfig: asked });
+      await vi.waitFor(async () => expect((await hub.send(frameOf(SENT))).accepted).toEqual(['tnc']));
+      await vi.waitFor(() => expect(tnc.packets.length).toBeGreaterThan(before));
+      expect([...tnc.parameters]).toEqual(parameters);
+    },
+  );
 
   test('half a line waits for its end; ten megabytes without one are dropped and noted once', async () => {
     const [link] = await startLinks(internet());
@@ -174,8 +188,3 @@ test.each<[ChannelType, Partial<Channel>, tries: number]>([
   expect(Math.abs(open.mock.calls.length - tries)).toBeLessThanOrEqual(1);
   await link?.close();
 });
-
-/** KISS commands of the parameters are counted from 1. */
-function parameter([place, value]: [string, number]): [number, number] {
-  return [Number(place) + 1, value];
-}

@@ -9,7 +9,7 @@ import { withBenshiControl } from './benshi-link';
 import { advertisedCompany, looksLikeTidradio } from './ble';
 import { looksLikeRadtel } from './ble-services';
 import type { StreamNote } from './byte-stream';
-import { type Channel, chosenSerialDevice, resolveChannelFilter } from './channel';
+import { type Channel, chosenSerialDevice, resolveChannelFilter, sendsTncConfig } from './channel';
 import { kissPortFor } from './kiss-port';
 import { DEFAULT_TNC_CONFIG, KissTransport, type KissTransportOptions, type TncConfig } from './kiss-transport';
 import { withLinkFacts } from './radio-identity';
@@ -132,12 +132,14 @@ function audioLink(channel: Channel, hfAllowed: boolean, { audioModem }: StreamF
 
 /** What every link to a TNC has. The device's name tells whether the TNC knows the state of its battery. */
 function tncOptions(channel: Channel, deviceName = ''): KissTransportOptions {
-  const { sendTncConfig, txDelay } = channel;
-  const tncConfig: TncConfig | undefined = sendTncConfig ? { ...DEFAULT_TNC_CONFIG, txDelay } : undefined;
+  const { txDelay } = channel;
+  const isSent = sendsTncConfig(channel);
+  // Of a TNC that others share, nothing is changed but what the user has set.
+  const tncConfig: TncConfig = channel.type === 'network' ? { txDelay } : { ...DEFAULT_TNC_CONFIG, txDelay };
   return {
     ...journalled(channel),
-    tncConfig,
-    askBattery: sendTncConfig && looksLikeMobilinkd(deviceName),
+    ...(isSent && { tncConfig }),
+    askBattery: isSent && looksLikeMobilinkd(deviceName),
     port: kissPortFor(channel),
   };
 }

@@ -58,6 +58,8 @@ export interface Channel {
   readonly tcpHost: string;
   readonly tcpPort: number;
   readonly tcpProtocol: 'kiss' | 'text';
+  /** The same as `sendTncConfig` for a TNC in the network: others may share it, so it keeps its own unless asked. */
+  readonly tcpSendTncConfig: boolean;
 
   readonly usbVendorId: number;
   readonly usbProductId: number;
@@ -162,6 +164,7 @@ export function defaultChannel(type: ChannelType, overrides: Partial<Channel> = 
     tcpHost: '',
     tcpPort: DEFAULT_KISS_TCP_PORT,
     tcpProtocol: 'kiss',
+    tcpSendTncConfig: false,
     usbVendorId: 0,
     usbProductId: 0,
     usbPort: '',
@@ -236,6 +239,10 @@ export function channelTypeChoicesFor(
 
 export function channelById(channels: readonly Channel[], id: string): Channel | null {
   return channels.find((channel) => channel.id === id) ?? null;
+}
+
+export function sendsTncConfig({ type, sendTncConfig, tcpSendTncConfig }: Channel): boolean {
+  return type === 'network' ? tcpSendTncConfig : sendTncConfig;
 }
 
 export function hasRadioChannel(channels: readonly Channel[]): boolean {

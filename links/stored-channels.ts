@@ -69,6 +69,7 @@ export function normalizeChannel(value: unknown): Channel | null {
     tcpHost: textOr(value.tcpHost, ''),
     tcpPort: ipPort(value.tcpPort, usual.tcpPort),
     tcpProtocol: oneOf(value.tcpProtocol, ['text'], usual.tcpProtocol),
+    tcpSendTncConfig: value.tcpSendTncConfig === true,
     usbVendorId: numberOr(value.usbVendorId, 0),
     usbProductId: numberOr(value.usbProductId, 0),
     usbPort: textOr(value.usbPort, ''),

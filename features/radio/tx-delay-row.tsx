@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { sendsTncConfig } from '../../links/channel';
 import { describeTxDelay, TX_DELAY_CHOICES } from '../../links/tx-delay';
 import { ChipChoice, FieldHeading, GroupBody, makeStyles, ToggleRow, useShared, useTheme } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
@@ -15,8 +16,11 @@ export function TxDelayRow({ channel, update, isModem = false }: TxDelayRowProps
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { sendTncConfig, txDelay } = channel;
-  const inUse = isModem || sendTncConfig;
+  const { txDelay } = channel;
+  const isSent = sendsTncConfig(channel);
+  const isShared = channel.type === 'network';
+  const inUse = isModem || isSent;
+  const onText = isShared ? 'channel.tncConfig.onShared' : 'channel.tncConfig.on';
   const help = t('channel.txDelay.help');
   return (
     <>
@@ -24,10 +28,10 @@ export function TxDelayRow({ channel, update, isModem = false }: TxDelayRowProps
         <>
           <ToggleRow
             title={t('channel.tncConfig')}
-            detail={t(sendTncConfig ? 'channel.tncConfig.on' : 'channel.tncConfig.offShort')}
+            detail={t(isSent ? onText : 'channel.tncConfig.offShort')}
             info={{ placement: 'channel.tncConfig', text: t('channel.tncConfig.off') }}
-            value={sendTncConfig}
-            onChange={(on) => update({ sendTncConfig: on })}
+            value={isSent}
+            onChange={(on) => update(isShared ? { tcpSendTncConfig: on } : { sendTncConfig: on })}
           />
           <View style={shared.groupDivider} />
         </>

@@ -1,6 +1,6 @@
 import type { LinkStatusRow } from '../../engine/app-engine';
 import { audioDeviceInEnglish, describeFx25InEnglish, describeModemModeInEnglish } from '../../links/audio-channel';
-import type { Channel } from '../../links/channel';
+import { type Channel, sendsTncConfig } from '../../links/channel';
 import { describeChannelPath } from '../../links/channel-path';
 import { takesNoParameters } from '../../links/channel-transport';
 import { carriesKissPort, kissPortFor } from '../../links/kiss-port';
@@ -111,9 +111,10 @@ function soundDevices(channel: Channel): string {
   return `Sound devices: listening on ${device(input, channel.audioInputDeviceName)}, transmitting on ${device(output, channel.audioOutputDeviceName)}`;
 }
 
-function tncLine({ type, bleName, sendTncConfig, txDelay }: Channel): string {
+function tncLine(channel: Channel): string {
+  const { type, bleName, txDelay } = channel;
   const refuses = type === 'ble' && takesNoParameters(bleName);
-  const sent = !sendTncConfig ? 'not sent' : refuses ? 'not sent to this device' : 'sent';
+  const sent = !sendsTncConfig(channel) ? 'not sent' : refuses ? 'not sent to this device' : 'sent';
   return `TNC parameters: ${sent}, transmit delay ${txDelay * 10} ms (KISS TXDELAY ${txDelay})`;
 }
 

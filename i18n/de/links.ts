@@ -70,6 +70,8 @@ export const links: MessageCatalog = {
     'Quilvane hört bei diesem Funkgerät nur zu. Es zeigt die Pakete, die das Funkgerät hört, und sendet ihm nichts, denn mit der Firmware von Radtel sendet das Funkgerät nicht, was eine App ihm über Bluetooth schickt. Baken und Nachrichten gehen über Ihre anderen Kanäle.',
   'channel.tncConfig': 'TNC-Parameter senden',
   'channel.tncConfig.on': 'Sendeverzögerung und Zeiten werden beim Verbindungsaufbau gesendet.',
+  'channel.tncConfig.onShared':
+    'Die Sendeverzögerung wird beim Verbindungsaufbau gesendet. Sie gilt dann für alle, die diesen TNC benutzen.',
   'channel.tncConfig.off':
     'Beim Verbindungsaufbau wird nichts gesendet. Nehmen Sie das, wenn die Verbindung steht, aber nie etwas auf Sendung geht. Manche Bridges und Software-TNCs geben nichts mehr weiter, sobald sie diese Werte bekommen.',
   'channel.tncConfig.offShort': 'Beim Verbindungsaufbau wird nichts gesendet.',

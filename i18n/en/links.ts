@@ -68,6 +68,8 @@ export const links = {
     'Quilvane only listens to this radio. It shows the packets the radio hears and sends it nothing, because on Radtel’s own firmware the radio does not transmit what an app sends it over Bluetooth. Beacons and messages go out on your other channels.',
   'channel.tncConfig': 'Send TNC parameters',
   'channel.tncConfig.on': 'Transmit delay and timing are sent when the link connects.',
+  'channel.tncConfig.onShared':
+    'The transmit delay is sent when the link connects. It then holds for everyone who uses this TNC.',
   'channel.tncConfig.off':
     'Nothing is sent when the link connects. Use this if the link connects but never transmits. Some bridges and software TNCs stop passing traffic once they receive these.',
   'channel.tncConfig.offShort': 'Nothing is sent when the link connects.',

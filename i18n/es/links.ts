@@ -69,6 +69,8 @@ export const links: MessageCatalog = {
     'Quilvane solo escucha esta radio. Muestra los paquetes que oye y no le envía nada, porque con el firmware original de Radtel la radio no transmite lo que una app le envía por Bluetooth. Las balizas y los mensajes salen por sus otros canales.',
   'channel.tncConfig': 'Enviar parámetros del TNC',
   'channel.tncConfig.on': 'El retardo y los tiempos de transmisión se envían al conectar el enlace.',
+  'channel.tncConfig.onShared':
+    'El retardo de transmisión se envía al conectar el enlace. Vale entonces para todos los que usan este TNC.',
   'channel.tncConfig.off':
     'No se envía nada al conectar el enlace. Úselo si el enlace conecta pero nunca transmite. Algunos puentes y TNC por software dejan de pasar tráfico en cuanto los reciben.',
   'channel.tncConfig.offShort': 'No se envía nada al conectar el enlace.',

@@ -69,6 +69,8 @@ export const links: MessageCatalog = {
     'Quilvane ne fait qu’écouter cette radio. Il montre les trames qu’elle entend et ne lui envoie rien : avec le firmware d’origine de Radtel, la radio n’émet pas ce qu’une application lui envoie par Bluetooth. Balises et messages partent par vos autres canaux.',
   'channel.tncConfig': 'Envoyer les paramètres du TNC',
   'channel.tncConfig.on': 'Le délai d’émission et les temporisations sont envoyés à la connexion.',
+  'channel.tncConfig.onShared':
+    'Le délai d’émission est envoyé à la connexion. Il vaut alors pour tous ceux qui utilisent ce TNC.',
   'channel.tncConfig.off':
     'Rien n’est envoyé à la connexion. À utiliser si la liaison se connecte mais n’émet jamais. Certains ponts et TNC logiciels ne laissent plus rien passer après les avoir reçus.',
   'channel.tncConfig.offShort': 'Rien n’est envoyé à la connexion.',

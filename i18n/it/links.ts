@@ -69,6 +69,8 @@ export const links: MessageCatalog = {
     'Quilvane ascolta soltanto questa radio. Mostra i pacchetti che la radio sente e non le invia nulla, perché con il firmware di Radtel la radio non trasmette ciò che un’app le invia via Bluetooth. Beacon e messaggi partono sugli altri canali.',
   'channel.tncConfig': 'Invia i parametri del TNC',
   'channel.tncConfig.on': 'Ritardo di trasmissione e tempi vengono inviati all’apertura del collegamento.',
+  'channel.tncConfig.onShared':
+    'Il ritardo di trasmissione viene inviato all’apertura del collegamento. Vale poi per tutti quelli che usano questo TNC.',
   'channel.tncConfig.off':
     'All’apertura del collegamento non si invia nulla. Lo usi se il collegamento si apre ma non trasmette mai. Alcuni bridge e TNC software non passano più traffico dopo averli ricevuti.',
   'channel.tncConfig.offShort': 'All’apertura del collegamento non si invia nulla.',

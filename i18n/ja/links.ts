@@ -70,6 +70,7 @@ export const links: MessageCatalog = {
     'Quilvane はこの無線機を受信にだけ使います。受信したパケットを表示し、何も送りません。Radtel 純正のファームウェアでは、アプリが Bluetooth で送ったものを無線機が送信しないためです。ビーコンとメッセージは他のチャンネルで送ります。',
   'channel.tncConfig': 'TNC パラメーターを送る',
   'channel.tncConfig.on': '接続時に送信ディレイとタイミングを送ります。',
+  'channel.tncConfig.onShared': '接続時に送信ディレイを送ります。この TNC を使う全員に適用されます。',
   'channel.tncConfig.off':
     '接続時に何も送りません。接続はできるのに送信しない場合に使います。これを受け取ると通信を通さなくなるブリッジやソフトウェア TNC があります。',
   'channel.tncConfig.offShort': '接続時に何も送りません。',

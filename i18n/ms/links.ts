@@ -69,6 +69,8 @@ export const links: MessageCatalog = {
     'Quilvane hanya mendengar radio ini. Ia menunjukkan paket yang didengar radio dan tidak menghantar apa-apa kepadanya, kerana dengan perisian tegar Radtel sendiri, radio tidak memancarkan apa yang dihantar apl melalui Bluetooth. Beacon dan mesej keluar pada saluran anda yang lain.',
   'channel.tncConfig': 'Hantar parameter TNC',
   'channel.tncConfig.on': 'Lengah pancaran dan pemasaan dihantar apabila sambungan dibuat.',
+  'channel.tncConfig.onShared':
+    'Lengah pancaran dihantar apabila sambungan dibuat. Ia kemudian terpakai kepada semua yang menggunakan TNC ini.',
   'channel.tncConfig.off':
     'Tiada apa-apa dihantar apabila sambungan dibuat. Gunakan ini jika sambungan berjaya tetapi tidak pernah memancar. Sesetengah jambatan dan TNC perisian berhenti meneruskan trafik sebaik sahaja menerimanya.',
   'channel.tncConfig.offShort': 'Tiada apa-apa dihantar apabila sambungan dibuat.',

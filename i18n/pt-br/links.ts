@@ -69,6 +69,8 @@ export const links: MessageCatalog = {
     'O Quilvane só escuta este rádio. Ele mostra os pacotes que o rádio ouve e não envia nada, porque com o firmware original da Radtel o rádio não transmite o que um app envia por Bluetooth. Balizas e mensagens saem pelos seus outros canais.',
   'channel.tncConfig': 'Enviar parâmetros do TNC',
   'channel.tncConfig.on': 'O atraso de transmissão e os tempos são enviados quando a conexão é feita.',
+  'channel.tncConfig.onShared':
+    'O atraso de transmissão é enviado quando a conexão é feita. Ele passa a valer para todos que usam este TNC.',
   'channel.tncConfig.off':
     'Nada é enviado quando a conexão é feita. Use isto se a conexão funciona mas nunca transmite. Algumas pontes e TNCs por software param de passar tráfego ao receber os parâmetros.',
   'channel.tncConfig.offShort': 'Nada é enviado quando a conexão é feita.',

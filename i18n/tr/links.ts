@@ -70,6 +70,8 @@ export const links: MessageCatalog = {
     'Quilvane bu telsizi yalnızca dinler. Telsizin duyduğu paketleri gösterir ve ona hiçbir şey göndermez; çünkü Radtel’in kendi yazılımında telsiz, uygulamanın Bluetooth’tan gönderdiğini yayınlamaz. Beaconlar ve mesajlar diğer kanallarınızdan gider.',
   'channel.tncConfig': 'TNC parametrelerini gönder',
   'channel.tncConfig.on': 'Bağlantı kurulunca gönderme gecikmesi ve zamanlama gönderilir.',
+  'channel.tncConfig.onShared':
+    'Bağlantı kurulunca gönderme gecikmesi gönderilir. Bu TNC’yi kullanan herkes için geçerli olur.',
   'channel.tncConfig.off':
     'Bağlantı kurulunca hiçbir şey gönderilmez. Bağlantı kuruluyor ama yayın yapılmıyorsa bunu kullanın. Bazı köprüler ve yazılım TNC’leri bunları alınca trafiği aktarmayı keser.',
   'channel.tncConfig.offShort': 'Bağlantı kurulunca hiçbir şey gönderilmez.',
