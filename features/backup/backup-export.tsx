@@ -93,7 +93,7 @@ export function BackupExport({ busy, run }: OneAction<BackupAction>) {
       ))}
       <GroupBody>
         <WideButton
-          label={t('backup.save')}
+          label={t('backup.saveToFolder')}
           busy={busy === 'save'}
           disabled={busy !== null || isNothingChosen}
           onPress={() => start('save', save)}

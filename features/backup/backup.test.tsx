@@ -50,7 +50,7 @@ test('what one station saves is there in another that restores it, which saves i
   await act(() => old.hearOnline('Q1ABC-7>APRS,TCPIP*,qAC,T2FAKE::Q0OWN-7  :Still there?{1'));
   await act(() => old.app.block('Q9BAD'));
   await press('switch', 'Blocked callsigns');
-  await press('button', 'SAVE AS A FILE');
+  await press('button', 'SAVE TO A FOLDER');
   await shown(/^Radio · [\d.]+ KB$/);
   const [name = ''] = outside.files.keys();
   expect(name).toMatch(/^quilvane-Q0OWN-7-[\d-]{10}\.json$/);
@@ -89,10 +89,10 @@ test('a file that is no backup is refused, and one with faults says what will be
 test('nothing is written without a section or a folder', async () => {
   await openPage({});
   outside.hasFolder = false;
-  await press('button', 'SAVE AS A FILE');
+  await press('button', 'SAVE TO A FOLDER');
   outside.hasFolder = true;
   for (const section of screen.getAllByRole('switch')) await act(async () => fireEvent.click(section));
-  await press('button', 'SAVE AS A FILE');
+  await press('button', 'SAVE TO A FOLDER');
   expect(outside.files.size).toBe(0);
 });
 

@@ -50,7 +50,7 @@ test('the log is saved, cleared at the second press, and filed again from its fi
     </EngineContext>,
   );
   await shown(/^2 packets/);
-  await press('SAVE CAPTURE AS A FILE');
+  await press('SAVE CAPTURE TO A FOLDER');
   await shown('2 packets to Radio');
   const [name = ''] = outside.files.keys();
   expect(name).toMatch(/^quilvane-packets-Q0OWN-7-.*\.ndjson$/);

@@ -146,7 +146,7 @@ function Export({ callsign, points }: ExportProps) {
       />
       <View style={shared.block}>
         <WideButton
-          label={t('backup.save')}
+          label={t('backup.saveToFolder')}
           busy={busy === 'save'}
           disabled={disabled}
           onPress={() => start('save', save)}

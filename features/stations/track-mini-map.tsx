@@ -22,10 +22,7 @@ interface TrackMiniMapProps {
   readonly height?: number;
 }
 
-/** Of a track, it shows every turn. */
 const CLOSEST_ZOOM = 15;
-/** Where a station stands is told by the towns around it. */
-const TOWNS_ZOOM = 9;
 const TRACK_MINI_LAST_SOURCE = 'track-mini-last';
 
 /** Where a station has been, and a dot where it is now. */
@@ -36,7 +33,7 @@ export function TrackMiniMap({ callsign, points, onOpen, onTouchActive, height }
     <FittedMap
       places={points}
       fitKey={trackExtentKey(points)}
-      maxZoom={hasMoved(points) ? CLOSEST_ZOOM : TOWNS_ZOOM}
+      maxZoom={CLOSEST_ZOOM}
       overlays={useOverlays(callsign, points)}
       label={callsign}
       name="trackMiniMap"
@@ -95,20 +92,6 @@ function trackMiniLayers(scheme: Scheme, colors: ColorRoles & StateColors): Trac
 
 /** Changes when a track reaches somewhere new, by about a kilometre. */
 function trackExtentKey(points: readonly TrackPoint[]): string {
-  return points.length === 0
-    ? ''
-    : extentOf(points)
-        .map((degrees) => degrees.toFixed(2))
-        .join();
-}
-
-/** A receiver that stands still wanders by some metres. */
-function hasMoved(points: readonly TrackPoint[]): boolean {
-  const [south, west, north, east] = extentOf(points);
-  return Math.max(north - south, east - west) > 0.001;
-}
-
-function extentOf(points: readonly TrackPoint[]): readonly [south: number, west: number, north: number, east: number] {
   let [south, west, north, east] = [90, 180, -90, -180];
   for (const { latitude, longitude } of points) {
     south = Math.min(south, latitude);
@@ -116,5 +99,5 @@ function extentOf(points: readonly TrackPoint[]): readonly [south: number, west:
     north = Math.max(north, latitude);
     east = Math.max(east, longitude);
   }
-  return [south, west, north, east];
+  return points.length === 0 ? '' : [south, west, north, east].map((degrees) => degrees.toFixed(2)).join();
 }

@@ -742,7 +742,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues.detail':
     'Die App nutzt stattdessen das eingebaute Verzeichnis. Importieren Sie eine berichtigte Datei oder setzen Sie es zurück.',
   'serviceFile.export': 'Exportieren',
-  'serviceFile.save': 'ALS DATEI SPEICHERN',
+  'serviceFile.save': 'IN ORDNER SPEICHERN',
   'serviceFile.share': 'AN ANDERE APP SENDEN',
   'serviceFile.shareTitle': 'Quilvane-Dienstverzeichnis speichern',
   'serviceFile.export.note':

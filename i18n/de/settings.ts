@@ -528,7 +528,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'Ihre Abdeckungskarte',
   'backup.coverage.detail':
     'Von wo aus Sie einen Digipeater erreicht haben. Die Abdeckung anderer Stationen wird nicht gespeichert — sie füllt sich wieder aus dem laufenden Verkehr.',
-  'backup.save': 'ALS DATEI SPEICHERN',
+  'backup.saveToFolder': 'IN ORDNER SPEICHERN',
   'backup.sendToApp': 'AN ANDERE APP SENDEN',
   'backup.shareTitle': 'Quilvane-Backup speichern',
   'backup.plainJson':

@@ -486,7 +486,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Noch nichts aufgezeichnet.',
   'packetLog.packets': '{count} Pakete{span}',
   'packetLog.asFile': 'Als Datei etwa {size}',
-  'packetLog.save': 'AUFZEICHNUNG ALS DATEI SPEICHERN',
+  'packetLog.save': 'AUFZEICHNUNG IN ORDNER SPEICHERN',
   'packetLog.export.note':
     'Jedes Paket, wie es empfangen wurde, ein JSON-Objekt je Zeile. Nicht Teil des Backups — das sind die Rohdaten, und sie sind groß.',
   'packetLog.wrote': '{name} geschrieben',

@@ -720,7 +720,7 @@ export const services = {
   'serviceFile.issues': 'Your imported services could not be loaded',
   'serviceFile.issues.detail': 'The app is running the built-in directory instead. Import a corrected file, or reset.',
   'serviceFile.export': 'Export',
-  'serviceFile.save': 'SAVE AS A FILE',
+  'serviceFile.save': 'SAVE TO A FOLDER',
   'serviceFile.share': 'SEND TO ANOTHER APP',
   'serviceFile.shareTitle': 'Save Quilvane service directory',
   'serviceFile.export.note':

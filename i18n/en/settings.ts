@@ -510,7 +510,7 @@ export const settings = {
   'backup.coverage': 'Your coverage map',
   'backup.coverage.detail':
     'Where you have reached a digipeater. Other stations’ coverage is not saved — it fills in again from live traffic.',
-  'backup.save': 'SAVE AS A FILE',
+  'backup.saveToFolder': 'SAVE TO A FOLDER',
   'backup.sendToApp': 'SEND TO ANOTHER APP',
   'backup.shareTitle': 'Save Quilvane backup',
   'backup.plainJson':

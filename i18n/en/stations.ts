@@ -479,7 +479,7 @@ export const stations = {
   'packetLog.nothingRecorded': 'Nothing recorded yet.',
   'packetLog.packets': '{count} packets{span}',
   'packetLog.asFile': 'About {size} as a file',
-  'packetLog.save': 'SAVE CAPTURE AS A FILE',
+  'packetLog.save': 'SAVE CAPTURE TO A FOLDER',
   'packetLog.export.note':
     'Every packet as received, one JSON object per line. Not part of Backup — this is the raw feed, and it is large.',
   'packetLog.wrote': 'Wrote {name}',

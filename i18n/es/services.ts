@@ -722,7 +722,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues': 'Sus servicios importados no se pudieron cargar',
   'serviceFile.issues.detail': 'La app usa el directorio incluido. Importe un archivo corregido, o restablézcalo.',
   'serviceFile.export': 'Exportar',
-  'serviceFile.save': 'GUARDAR COMO ARCHIVO',
+  'serviceFile.save': 'GUARDAR EN UNA CARPETA',
   'serviceFile.share': 'ENVIAR A OTRA APP',
   'serviceFile.shareTitle': 'Guardar directorio de servicios de Quilvane',
   'serviceFile.export.note':

@@ -519,7 +519,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'Su mapa de cobertura',
   'backup.coverage.detail':
     'Dónde ha llegado a un digipeater. La cobertura de otras estaciones no se guarda — se vuelve a llenar con el tráfico en directo.',
-  'backup.save': 'GUARDAR COMO ARCHIVO',
+  'backup.saveToFolder': 'GUARDAR EN UNA CARPETA',
   'backup.sendToApp': 'ENVIAR A OTRA APP',
   'backup.shareTitle': 'Guardar copia de seguridad de Quilvane',
   'backup.plainJson':

@@ -489,7 +489,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Aún no hay nada registrado.',
   'packetLog.packets': '{count} paquetes{span}',
   'packetLog.asFile': 'Unos {size} como archivo',
-  'packetLog.save': 'GUARDAR CAPTURA COMO ARCHIVO',
+  'packetLog.save': 'GUARDAR CAPTURA EN UNA CARPETA',
   'packetLog.export.note':
     'Cada paquete tal como se recibió, un objeto JSON por línea. No forma parte de la copia de seguridad — es el flujo en bruto, y es grande.',
   'packetLog.wrote': '{name} escrito',

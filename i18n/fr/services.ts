@@ -739,7 +739,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues.detail':
     'L’application utilise l’annuaire intégré. Importez un fichier corrigé, ou réinitialisez.',
   'serviceFile.export': 'Exporter',
-  'serviceFile.save': 'ENREGISTRER DANS UN FICHIER',
+  'serviceFile.save': 'ENREGISTRER DANS UN DOSSIER',
   'serviceFile.share': 'ENVOYER À UNE AUTRE APPLICATION',
   'serviceFile.shareTitle': 'Enregistrer l’annuaire des services Quilvane',
   'serviceFile.export.note':

@@ -529,7 +529,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'Votre carte de couverture',
   'backup.coverage.detail':
     'Les endroits d’où vous avez atteint un digipeater. La couverture des autres stations n’est pas sauvegardée — elle se reforme avec le trafic.',
-  'backup.save': 'ENREGISTRER DANS UN FICHIER',
+  'backup.saveToFolder': 'ENREGISTRER DANS UN DOSSIER',
   'backup.sendToApp': 'ENVOYER À UNE AUTRE APPLICATION',
   'backup.shareTitle': 'Enregistrer la sauvegarde Quilvane',
   'backup.plainJson':

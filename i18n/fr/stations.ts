@@ -488,7 +488,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Rien d’enregistré pour l’instant.',
   'packetLog.packets': '{count} trames{span}',
   'packetLog.asFile': 'Environ {size} en fichier',
-  'packetLog.save': 'ENREGISTRER LA CAPTURE DANS UN FICHIER',
+  'packetLog.save': 'ENREGISTRER LA CAPTURE DANS UN DOSSIER',
   'packetLog.export.note':
     'Toutes les trames telles que reçues, un objet JSON par ligne. Ne fait pas partie de la sauvegarde — c’est le flux brut, et il est volumineux.',
   'packetLog.wrote': '{name} écrit',

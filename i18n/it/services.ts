@@ -740,7 +740,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues': 'Non si sono potuti caricare i servizi importati',
   'serviceFile.issues.detail': 'L’app usa l’elenco integrato. Importi un file corretto, o ripristini.',
   'serviceFile.export': 'Esporta',
-  'serviceFile.save': 'SALVA COME FILE',
+  'serviceFile.save': 'SALVA IN UNA CARTELLA',
   'serviceFile.share': 'INVIA A UN’ALTRA APP',
   'serviceFile.shareTitle': 'Salva l’elenco dei servizi di Quilvane',
   'serviceFile.export.note':

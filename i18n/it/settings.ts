@@ -526,7 +526,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'La Sua mappa di copertura',
   'backup.coverage.detail':
     'Dove ha raggiunto un digipeater. La copertura delle altre stazioni non viene salvata — si riforma dal traffico in arrivo.',
-  'backup.save': 'SALVA COME FILE',
+  'backup.saveToFolder': 'SALVA IN UNA CARTELLA',
   'backup.sendToApp': 'INVIA A UN’ALTRA APP',
   'backup.shareTitle': 'Salva il backup di Quilvane',
   'backup.plainJson':

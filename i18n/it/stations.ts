@@ -486,7 +486,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Ancora niente registrato.',
   'packetLog.packets': '{count} pacchetti{span}',
   'packetLog.asFile': 'Circa {size} come file',
-  'packetLog.save': 'SALVA CATTURA COME FILE',
+  'packetLog.save': 'SALVA CATTURA IN UNA CARTELLA',
   'packetLog.export.note':
     'Ogni pacchetto come ricevuto, un oggetto JSON per riga. Non fa parte di Backup — sono i dati grezzi, e sono tanti.',
   'packetLog.wrote': 'Scritto {name}',

@@ -721,7 +721,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues.detail':
     'アプリは内蔵の一覧を使っています。直したファイルを読み込むか、初期状態に戻してください。',
   'serviceFile.export': '書き出す',
-  'serviceFile.save': 'ファイルに保存',
+  'serviceFile.save': 'フォルダーに保存',
   'serviceFile.share': '別のアプリに送る',
   'serviceFile.shareTitle': 'Quilvane のサービス一覧を保存',
   'serviceFile.export.note': '読み込み済みのサービスも含む一覧全体です。このアプリを使う誰とでも共有できます。',

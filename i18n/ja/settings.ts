@@ -510,7 +510,7 @@ export const settings: MessageCatalog = {
   'backup.blocked.detail': 'ブロック一覧とそのメモ',
   'backup.coverage': 'ご自分のカバレッジ地図',
   'backup.coverage.detail': 'デジピーターに届いた場所。他局のカバレッジは保存しません — 受信するうちにまた埋まります。',
-  'backup.save': 'ファイルに保存',
+  'backup.saveToFolder': 'フォルダーに保存',
   'backup.sendToApp': '別のアプリに送る',
   'backup.shareTitle': 'Quilvane のバックアップを保存',
   'backup.plainJson':

@@ -475,7 +475,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'まだ何も記録していません。',
   'packetLog.packets': 'パケット {count} 件{span}',
   'packetLog.asFile': 'ファイルにすると約 {size}',
-  'packetLog.save': '記録をファイルに保存',
+  'packetLog.save': '記録をフォルダーに保存',
   'packetLog.export.note':
     '受信したままの全パケットを、1 行に 1 つの JSON で保存します。バックアップには含まれません — 生データで、サイズが大きくなります。',
   'packetLog.wrote': '{name} を書き込みました',

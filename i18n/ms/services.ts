@@ -744,7 +744,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues.detail':
     'Apl kini menggunakan direktori terbina dalam. Import fail yang dibetulkan, atau set semula.',
   'serviceFile.export': 'Eksport',
-  'serviceFile.save': 'SIMPAN SEBAGAI FAIL',
+  'serviceFile.save': 'SIMPAN KE FOLDER',
   'serviceFile.share': 'HANTAR KE APL LAIN',
   'serviceFile.shareTitle': 'Simpan direktori perkhidmatan Quilvane',
   'serviceFile.export.note':

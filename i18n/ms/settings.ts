@@ -519,7 +519,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'Peta liputan anda',
   'backup.coverage.detail':
     'Tempat anda mencapai digipeater. Liputan stesen lain tidak disimpan — ia terisi semula daripada trafik langsung.',
-  'backup.save': 'SIMPAN SEBAGAI FAIL',
+  'backup.saveToFolder': 'SIMPAN KE FOLDER',
   'backup.sendToApp': 'HANTAR KE APL LAIN',
   'backup.shareTitle': 'Simpan sandaran Quilvane',
   'backup.plainJson':

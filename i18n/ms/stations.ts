@@ -489,7 +489,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Belum ada yang direkodkan.',
   'packetLog.packets': '{count} paket{span}',
   'packetLog.asFile': 'Kira-kira {size} sebagai fail',
-  'packetLog.save': 'SIMPAN TANGKAPAN SEBAGAI FAIL',
+  'packetLog.save': 'SIMPAN TANGKAPAN KE FOLDER',
   'packetLog.export.note':
     'Setiap paket seperti diterima, satu objek JSON setiap baris. Bukan sebahagian daripada Sandaran — ini semua data mentah, dan failnya besar.',
   'packetLog.wrote': '{name} ditulis',

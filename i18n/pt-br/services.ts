@@ -726,7 +726,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues': 'Seus serviços importados não puderam ser carregados',
   'serviceFile.issues.detail': 'O app está usando o diretório original. Importe um arquivo corrigido ou restaure.',
   'serviceFile.export': 'Exportar',
-  'serviceFile.save': 'SALVAR COMO ARQUIVO',
+  'serviceFile.save': 'SALVAR EM UMA PASTA',
   'serviceFile.share': 'ENVIAR A OUTRO APP',
   'serviceFile.shareTitle': 'Salvar diretório de serviços do Quilvane',
   'serviceFile.export.note':

@@ -520,7 +520,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'Seu mapa de cobertura',
   'backup.coverage.detail':
     'Onde você alcançou um digipeater. A cobertura de outras estações não é salva — ela se refaz com o tráfego ao vivo.',
-  'backup.save': 'SALVAR COMO ARQUIVO',
+  'backup.saveToFolder': 'SALVAR EM UMA PASTA',
   'backup.sendToApp': 'ENVIAR A OUTRO APP',
   'backup.shareTitle': 'Salvar backup do Quilvane',
   'backup.plainJson':

@@ -483,7 +483,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Nada registrado ainda.',
   'packetLog.packets': '{count} pacotes{span}',
   'packetLog.asFile': 'Cerca de {size} como arquivo',
-  'packetLog.save': 'SALVAR CAPTURA COMO ARQUIVO',
+  'packetLog.save': 'SALVAR CAPTURA EM UMA PASTA',
   'packetLog.export.note':
     'Todos os pacotes como recebidos, um objeto JSON por linha. Não faz parte do Backup — é o tráfego bruto, e é grande.',
   'packetLog.wrote': '{name} gravado',

@@ -731,7 +731,7 @@ export const services: MessageCatalog = {
   'serviceFile.issues.detail':
     'Uygulama bunun yerine yerleşik dizini kullanıyor. Düzeltilmiş bir dosya içe aktarın veya sıfırlayın.',
   'serviceFile.export': 'Dışa aktar',
-  'serviceFile.save': 'DOSYAYA KAYDET',
+  'serviceFile.save': 'KLASÖRE KAYDET',
   'serviceFile.share': 'BAŞKA UYGULAMAYA GÖNDER',
   'serviceFile.shareTitle': 'Quilvane servis dizinini kaydet',
   'serviceFile.export.note':

@@ -519,7 +519,7 @@ export const settings: MessageCatalog = {
   'backup.coverage': 'Kapsama haritanız',
   'backup.coverage.detail':
     'Digipeaterlara ulaştığınız yerler. Diğer istasyonların kapsaması kaydedilmez — canlı trafikten yeniden dolar.',
-  'backup.save': 'DOSYAYA KAYDET',
+  'backup.saveToFolder': 'KLASÖRE KAYDET',
   'backup.sendToApp': 'BAŞKA UYGULAMAYA GÖNDER',
   'backup.shareTitle': 'Quilvane yedeğini kaydet',
   'backup.plainJson':

@@ -476,7 +476,7 @@ export const stations: MessageCatalog = {
   'packetLog.nothingRecorded': 'Henüz kayıt yok.',
   'packetLog.packets': '{count} paket{span}',
   'packetLog.asFile': 'Dosya olarak yaklaşık {size}',
-  'packetLog.save': 'KAYDI DOSYAYA KAYDET',
+  'packetLog.save': 'KAYDI KLASÖRE KAYDET',
   'packetLog.export.note':
     'Alındığı gibi her paket, satır başına bir JSON nesnesi. Yedeklemeye dahil değildir — bu ham akıştır ve büyüktür.',
   'packetLog.wrote': '{name} yazıldı',
