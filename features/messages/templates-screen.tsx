@@ -10,6 +10,7 @@ import {
   regroupTemplate,
 } from '../../config/message-templates';
 import { useEngineValue } from '../../engine/use-engine';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -86,7 +87,7 @@ export function MessageTemplatesScreen() {
     <SettingsPage title={t('templatesEdit.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent} keyboardShouldPersistTaps="handled">
         <Text style={[type.secondary, styles.intro]}>
-          {t(mouseFirst() ? 'templatesEdit.intro.mouse' : 'templatesEdit.intro')}
+          {t(`templatesEdit.intro${mouseFirst() ? '.mouse' : ''}${HAS_BACK_END ? '' : '.alone'}`)}
         </Text>
         {sections.map((section) => (
           <Section

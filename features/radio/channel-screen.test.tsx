@@ -63,7 +63,7 @@ test('a channel that is on says whether it is connected, and what keeps it from 
   await station.showLinks([linkRow({ id: channel.id, state: 'error', error: 'nothing listens at tnc.local:8001' })]);
   screen.getByText('ERROR · nothing listens at tnc.local:8001');
   await station.showLinks([linkRow({ id: channel.id, state: 'connected', error: null })]);
-  screen.getByText('CONNECTED');
+  screen.getByText('This channel is part of the transport set · CONNECTED');
 });
 
 test.each([

@@ -38,7 +38,7 @@ import { CHANNEL_EDITORS } from './channel-editors';
 import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
 import { LinkDiagnosticsSection } from './link-diagnostics-section';
-import { linkStateLine } from './link-state';
+import { isUp, linkStateLine } from './link-state';
 import { toggleChannel } from './toggle-channel';
 import { useLink } from './use-link';
 
@@ -94,6 +94,7 @@ function OnOff({ channel, writer }: ChannelProps) {
 
   function detail(): string {
     if (problem !== null) return problem;
+    if (channel.enabled && link && isUp(link)) return `${t('channel.inSet')} · ${linkStateLine(link)}`;
     if (channel.enabled) return link ? linkStateLine(link) : t('transport.state.connecting');
     if (displaced === undefined) return t('channel.offDetail');
     return t('channel.displaces', { other: displaced, type: t(`channel.type.${channel.type}`) });

@@ -1,6 +1,7 @@
 import { Fragment } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { useT } from '../../foundation/i18n-provider';
 import { deviceLanguage, LANGUAGE_CODES, LANGUAGE_NAMES, languageName } from '../../foundation/language';
 import { IconCheck, onComputer, SettingsGroup, SettingsPage, Touchable, useShared, useTheme } from '../../ui';
@@ -16,7 +17,7 @@ export function LanguageScreen() {
   return (
     <SettingsPage title={t('settings.language.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        <SettingsGroup detail={t('settings.language.note')}>
+        <SettingsGroup detail={t(HAS_BACK_END ? 'settings.language.note' : 'settings.language.note.alone')}>
           <View role="radiogroup" aria-label={t('settings.language.title')}>
             <LanguageRow
               title={t('settings.language.system')}

@@ -23,6 +23,7 @@ export const links: MessageCatalog = {
   'channel.goneOnly':
     'Keinen der hierfür gewählten Kanäle gibt es noch, daher wird nichts gesendet. Wählen Sie einen anderen.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
+  'channel.inSet': 'Dieser Kanal ist in Betrieb',
   'channel.offDetail': 'Aus · nicht verbunden, hier wird nicht gesendet',
   'channel.name': 'Name',
   'channel.name.help':

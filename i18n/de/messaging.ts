@@ -503,8 +503,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Brauche Hilfe an meiner Bakenposition. Nicht lebensbedrohlich',
   'templatesEdit.title': 'Nachrichtenvorlagen',
   'templatesEdit.intro':
+    'Tippen Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen. Mit „Einstellungen abgleichen“ haben Ihre anderen Geräte dieselbe Liste.',
+  'templatesEdit.intro.alone':
     'Tippen Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen.',
   'templatesEdit.intro.mouse':
+    'Klicken Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen. Mit „Einstellungen abgleichen“ haben Ihre anderen Geräte dieselbe Liste.',
+  'templatesEdit.intro.mouse.alone':
     'Klicken Sie auf eine Vorlage, um sie zu ändern, zu verschieben oder zu löschen, und auf „Bearbeiten“ neben einer Gruppe, um die Gruppe umzubenennen, zu verschieben oder zu löschen.',
   'templatesEdit.label': 'Name',
   'templatesEdit.text': 'Nachricht',

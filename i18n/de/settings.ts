@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Folgt Ihrem Telefon, das gerade auf {language} steht',
   'settings.language.systemDetail.computer': 'Folgt Ihrem Computer, der gerade auf {language} steht',
   'settings.language.note':
+    'Begriffe aus APRS bleiben englisch, und was über Funk kommt, erscheint wie gesendet. Diese Übersetzungen hat noch kein Muttersprachler geprüft — liest sich ein Wort falsch, sagen Sie es uns unter „Feedback“.',
+  'settings.language.note.alone':
     'Begriffe aus APRS bleiben englisch, und was über Funk kommt, erscheint wie gesendet. Diese Übersetzungen hat noch kein Muttersprachler geprüft.',
   'settings.title': 'Einstellungen',
   'settings.radioRow': 'Funk und Baken',

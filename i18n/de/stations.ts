@@ -657,8 +657,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import.exists': 'Schon gespeichert als {name}.',
   'offlineMaps.import.intro':
     'Eine Kartendatei ist eine PMTiles-Datei im Kachelschema v4; die einer Stadt braucht etwa 50 MB, die eines Bundeslands etwa 500 MB. Das freie Werkzeug „pmtiles“ schneidet sie aus der Weltkarte, mit diesem Befehl für den Ausschnitt, den die Karte gerade zeigt:',
-  'offlineMaps.import.invalid':
-    '{name} ist keine brauchbare Kartendatei. Es muss eine PMTiles-Datei im Kachelschema v4 sein.',
+  'offlineMaps.import.invalid': '{name} ist keine brauchbare Kartendatei.',
   'offlineMaps.import.failed': 'Die Datei ließ sich nicht kopieren: {detail}',
   'offlineMaps.delete': 'LÖSCHEN',
   'offlineMaps.delete.confirm': 'BESTÄTIGEN',

@@ -21,6 +21,7 @@ export const links = {
   'channel.missing.body': 'This channel no longer exists.',
   'channel.goneOnly': 'None of the channels chosen for this exists any more, so nothing goes out. Choose another one.',
   'channel.displaces': 'Switching on turns off {other}: one {type} link at a time',
+  'channel.inSet': 'This channel is part of the transport set',
   'channel.offDetail': 'Off · not connected, not transmitted on',
   'channel.name': 'Name',
   'channel.name.help':

@@ -485,8 +485,12 @@ export const messaging = {
   'templates.text.assistance': 'Need assistance at my beaconed position. Not life threatening',
   'templatesEdit.title': 'Message templates',
   'templatesEdit.intro':
+    'Tap a template to change, move or delete it, and Edit beside a group to rename, move or delete the group. With Settings sync, your other devices have the same list.',
+  'templatesEdit.intro.alone':
     'Tap a template to change, move or delete it, and Edit beside a group to rename, move or delete the group.',
   'templatesEdit.intro.mouse':
+    'Click a template to change, move or delete it, and Edit beside a group to rename, move or delete the group. With Settings sync, your other devices have the same list.',
+  'templatesEdit.intro.mouse.alone':
     'Click a template to change, move or delete it, and Edit beside a group to rename, move or delete the group.',
   'templatesEdit.label': 'Name',
   'templatesEdit.text': 'Message',

@@ -7,6 +7,8 @@ export const settings = {
   'settings.language.systemDetail': 'Following your phone, which is {language} right now',
   'settings.language.systemDetail.computer': 'Following your computer, which is {language} right now',
   'settings.language.note':
+    'APRS terms stay in English, and anything received over the air is shown as sent. No native speaker has checked these translations yet — if a word reads wrong, tell us from Feedback.',
+  'settings.language.note.alone':
     'APRS terms stay in English, and anything received over the air is shown as sent. No native speaker has checked these translations yet.',
   'settings.title': 'Settings',
   'settings.radioRow': 'Radio and beacons',

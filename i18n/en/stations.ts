@@ -643,7 +643,7 @@ export const stations = {
   'offlineMaps.import.exists': 'Already stored as {name}.',
   'offlineMaps.import.intro':
     'A map file is a PMTiles file in the tile schema v4; that of a city takes some 50 MB, that of a state some 500 MB. The free tool “pmtiles” cuts one out of the map of the world, with this command for the area that the map shows now:',
-  'offlineMaps.import.invalid': '{name} is not a usable map file. It has to be a PMTiles file in the tile schema v4.',
+  'offlineMaps.import.invalid': '{name} is not a usable map file.',
   'offlineMaps.import.failed': 'Could not copy the file: {detail}',
   'offlineMaps.delete': 'DELETE',
   'offlineMaps.delete.confirm': 'CONFIRM',

@@ -22,6 +22,7 @@ export const links: MessageCatalog = {
   'channel.missing.body': 'Este canal ya no existe.',
   'channel.goneOnly': 'Ya no existe ninguno de los canales elegidos para esto, así que no sale nada. Elija otro.',
   'channel.displaces': 'Al activarlo se desactiva {other}: solo un enlace {type} a la vez',
+  'channel.inSet': 'Este canal está en servicio',
   'channel.offDetail': 'No · sin conectar, por aquí no se transmite',
   'channel.name': 'Nombre',
   'channel.name.help':

@@ -491,8 +491,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Necesito ayuda en la posicion de mi baliza. Sin riesgo vital',
   'templatesEdit.title': 'Plantillas de mensajes',
   'templatesEdit.intro':
+    'Toque una plantilla para cambiarla, moverla o eliminarla, y Editar junto a un grupo para renombrar, mover o eliminar el grupo. Con la sincronización de ajustes, sus otros dispositivos tienen la misma lista.',
+  'templatesEdit.intro.alone':
     'Toque una plantilla para cambiarla, moverla o eliminarla, y Editar junto a un grupo para renombrar, mover o eliminar el grupo.',
   'templatesEdit.intro.mouse':
+    'Haga clic en una plantilla para cambiarla, moverla o eliminarla, y en Editar junto a un grupo para renombrar, mover o eliminar el grupo. Con la sincronización de ajustes, sus otros dispositivos tienen la misma lista.',
+  'templatesEdit.intro.mouse.alone':
     'Haga clic en una plantilla para cambiarla, moverla o eliminarla, y en Editar junto a un grupo para renombrar, mover o eliminar el grupo.',
   'templatesEdit.label': 'Nombre',
   'templatesEdit.text': 'Mensaje',

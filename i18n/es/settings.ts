@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Como su teléfono, que ahora está en {language}',
   'settings.language.systemDetail.computer': 'Como su ordenador, que ahora está en {language}',
   'settings.language.note':
+    'Los términos de APRS siguen en inglés, y lo que se recibe por el aire se muestra tal como se envió. Ningún hablante nativo ha revisado aún estas traducciones — si una palabra suena mal, díganoslo en Comentarios.',
+  'settings.language.note.alone':
     'Los términos de APRS siguen en inglés, y lo que se recibe por el aire se muestra tal como se envió. Ningún hablante nativo ha revisado aún estas traducciones.',
   'settings.title': 'Ajustes',
   'settings.radioRow': 'Radio y balizas',

@@ -22,6 +22,7 @@ export const links: MessageCatalog = {
   'channel.missing.body': 'Ce canal n’existe plus.',
   'channel.goneOnly': 'Aucun des canaux choisis pour ceci n’existe plus : rien ne part. Choisissez-en un autre.',
   'channel.displaces': 'L’activer désactive {other} : une seule liaison {type} à la fois',
+  'channel.inSet': 'Ce canal fait partie des liaisons',
   'channel.offDetail': 'Désactivé · non connecté, aucune émission',
   'channel.name': 'Nom',
   'channel.name.help':

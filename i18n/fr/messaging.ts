@@ -495,8 +495,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': "Besoin d'aide a la position de ma balise. Pas de danger vital",
   'templatesEdit.title': 'Modèles de message',
   'templatesEdit.intro':
+    'Touchez un modèle pour le modifier, le déplacer ou le supprimer, et Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe. Avec la synchronisation des réglages, vos autres appareils ont la même liste.',
+  'templatesEdit.intro.alone':
     'Touchez un modèle pour le modifier, le déplacer ou le supprimer, et Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe.',
   'templatesEdit.intro.mouse':
+    'Cliquez sur un modèle pour le modifier, le déplacer ou le supprimer, et sur Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe. Avec la synchronisation des réglages, vos autres appareils ont la même liste.',
+  'templatesEdit.intro.mouse.alone':
     'Cliquez sur un modèle pour le modifier, le déplacer ou le supprimer, et sur Modifier à côté d’un groupe pour renommer, déplacer ou supprimer le groupe.',
   'templatesEdit.label': 'Nom',
   'templatesEdit.text': 'Message',

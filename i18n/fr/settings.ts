@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Suit votre téléphone, actuellement en {language}',
   'settings.language.systemDetail.computer': 'Suit votre ordinateur, actuellement en {language}',
   'settings.language.note':
+    'Les termes APRS restent en anglais, et ce qui est reçu sur l’air s’affiche tel quel. Aucun francophone n’a encore relu cette traduction — si un mot sonne faux, dites-le-nous dans Votre avis.',
+  'settings.language.note.alone':
     'Les termes APRS restent en anglais, et ce qui est reçu sur l’air s’affiche tel quel. Aucun francophone n’a encore relu cette traduction.',
   'settings.title': 'Réglages',
   'settings.radioRow': 'Radio et balises',

@@ -657,8 +657,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import.exists': 'Déjà enregistrée sous {name}.',
   'offlineMaps.import.intro':
     'Un fichier de carte est un fichier PMTiles au schéma de tuiles v4 ; celui d’une ville prend environ 50 Mo, celui d’une région environ 500 Mo. L’outil gratuit « pmtiles » le découpe dans la carte du monde, avec cette commande pour la zone que la carte montre en ce moment :',
-  'offlineMaps.import.invalid':
-    '{name} n’est pas un fichier de carte utilisable. Il faut un fichier PMTiles au schéma de tuiles v4.',
+  'offlineMaps.import.invalid': '{name} n’est pas un fichier de carte utilisable.',
   'offlineMaps.import.failed': 'Le fichier n’a pas pu être copié : {detail}',
   'offlineMaps.delete': 'SUPPRIMER',
   'offlineMaps.delete.confirm': 'CONFIRMER',

@@ -22,6 +22,7 @@ export const links: MessageCatalog = {
   'channel.missing.body': 'Questo canale non esiste più.',
   'channel.goneOnly': 'Nessuno dei canali scelti per questo esiste più, quindi non parte nulla. Ne scelga un altro.',
   'channel.displaces': 'Attivandolo si spegne {other}: un solo collegamento {type} alla volta',
+  'channel.inSet': 'Questo canale fa parte dei collegamenti in uso',
   'channel.offDetail': 'Spento · non collegato, non vi si trasmette',
   'channel.name': 'Nome',
   'channel.name.help':

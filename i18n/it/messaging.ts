@@ -500,8 +500,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Serve aiuto alla posizione del mio beacon. Nessun pericolo di vita',
   'templatesEdit.title': 'Modelli di messaggio',
   'templatesEdit.intro':
+    'Tocchi un modello per cambiarlo, spostarlo o eliminarlo, e Modifica accanto a un gruppo per rinominarlo, spostarlo o eliminarlo. Con la sincronizzazione delle impostazioni, gli altri Suoi dispositivi hanno lo stesso elenco.',
+  'templatesEdit.intro.alone':
     'Tocchi un modello per cambiarlo, spostarlo o eliminarlo, e Modifica accanto a un gruppo per rinominarlo, spostarlo o eliminarlo.',
   'templatesEdit.intro.mouse':
+    'Faccia clic su un modello per cambiarlo, spostarlo o eliminarlo, e su Modifica accanto a un gruppo per rinominarlo, spostarlo o eliminarlo. Con la sincronizzazione delle impostazioni, gli altri Suoi dispositivi hanno lo stesso elenco.',
+  'templatesEdit.intro.mouse.alone':
     'Faccia clic su un modello per cambiarlo, spostarlo o eliminarlo, e su Modifica accanto a un gruppo per rinominarlo, spostarlo o eliminarlo.',
   'templatesEdit.label': 'Nome',
   'templatesEdit.text': 'Messaggio',

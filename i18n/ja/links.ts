@@ -23,6 +23,7 @@ export const links: MessageCatalog = {
   'channel.goneOnly':
     'ここで使うように選んだチャンネルはもう残っていないため、何も送信されません。別のチャンネルを選んでください。',
   'channel.displaces': 'オンにすると {other} がオフになります：{type} の接続は一度に 1 つです',
+  'channel.inSet': 'このチャンネルを使用中です',
   'channel.offDetail': 'オフ · 接続も送信もしません',
   'channel.name': '名前',
   'channel.name.help':

@@ -484,8 +484,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Beacon no ichi de enjo ga hitsuyou. Inochi no kiken wa nashi',
   'templatesEdit.title': 'メッセージの定型文',
   'templatesEdit.intro':
+    '定型文をタップすると変更・移動・削除ができ、グループの横の「編集」でグループ名の変更・移動・削除ができます。「設定の同期」を使うと、他のデバイスも同じ一覧になります。',
+  'templatesEdit.intro.alone':
     '定型文をタップすると変更・移動・削除ができ、グループの横の「編集」でグループ名の変更・移動・削除ができます。',
   'templatesEdit.intro.mouse':
+    '定型文をクリックすると変更・移動・削除ができ、グループの横の「編集」でグループ名の変更・移動・削除ができます。「設定の同期」を使うと、他のデバイスも同じ一覧になります。',
+  'templatesEdit.intro.mouse.alone':
     '定型文をクリックすると変更・移動・削除ができ、グループの横の「編集」でグループ名の変更・移動・削除ができます。',
   'templatesEdit.label': '名前',
   'templatesEdit.text': 'メッセージ',

@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'スマートフォンの設定に従います。現在は {language} です',
   'settings.language.systemDetail.computer': 'コンピューターの設定に従います。現在は {language} です',
   'settings.language.note':
+    'APRS の用語は英語のままで、電波で受信したものは送られたとおりに表示します。この翻訳はまだネイティブチェックを受けていません — おかしな表現があれば「ご意見」からお知らせください。',
+  'settings.language.note.alone':
     'APRS の用語は英語のままで、電波で受信したものは送られたとおりに表示します。この翻訳はまだネイティブチェックを受けていません。',
   'settings.title': '設定',
   'settings.radioRow': '無線とビーコン',

@@ -639,8 +639,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import.exists': 'すでに {name} として保存されています。',
   'offlineMaps.import.intro':
     '地図ファイルは、タイルスキーマ v4 の PMTiles ファイルです。都市ひとつで約 50 MB、州ひとつで約 500 MB になります。無料のツール「pmtiles」で世界地図から切り出せます。いま地図に表示している範囲のコマンドは次のとおりです。',
-  'offlineMaps.import.invalid':
-    '{name} は使える地図ファイルではありません。タイルスキーマ v4 の PMTiles ファイルが必要です。',
+  'offlineMaps.import.invalid': '{name} は使える地図ファイルではありません。',
   'offlineMaps.import.failed': 'ファイルをコピーできませんでした：{detail}',
   'offlineMaps.delete': '削除',
   'offlineMaps.delete.confirm': '確認',

@@ -22,6 +22,7 @@ export const links: MessageCatalog = {
   'channel.missing.body': 'Saluran ini tidak lagi wujud.',
   'channel.goneOnly': 'Tiada lagi saluran yang dipilih untuk ini, jadi tiada apa-apa yang keluar. Pilih saluran lain.',
   'channel.displaces': 'Menghidupkannya mematikan {other}: satu sambungan {type} pada satu masa',
+  'channel.inSet': 'Saluran ini sebahagian daripada set sambungan',
   'channel.offDetail': 'Mati · tidak bersambung, tidak digunakan untuk memancar',
   'channel.name': 'Nama',
   'channel.name.help':

@@ -500,8 +500,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Perlu bantuan di kedudukan beacon saya. Tidak mengancam nyawa',
   'templatesEdit.title': 'Templat mesej',
   'templatesEdit.intro':
+    'Ketik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu. Dengan Penyegerakan tetapan, peranti anda yang lain mempunyai senarai yang sama.',
+  'templatesEdit.intro.alone':
     'Ketik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu.',
   'templatesEdit.intro.mouse':
+    'Klik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu. Dengan Penyegerakan tetapan, peranti anda yang lain mempunyai senarai yang sama.',
+  'templatesEdit.intro.mouse.alone':
     'Klik templat untuk menukar, mengalih atau memadamnya, dan Edit di sebelah kumpulan untuk menamakan semula, mengalih atau memadam kumpulan itu.',
   'templatesEdit.label': 'Nama',
   'templatesEdit.text': 'Mesej',

@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Mengikut telefon anda, yang kini {language}',
   'settings.language.systemDetail.computer': 'Mengikut komputer anda, yang kini {language}',
   'settings.language.note':
+    'Istilah APRS kekal dalam bahasa Inggeris, dan apa yang diterima melalui udara ditunjukkan seperti dihantar. Terjemahan ini belum disemak oleh penutur asli — jika ada perkataan yang janggal, beritahu kami melalui Maklum balas.',
+  'settings.language.note.alone':
     'Istilah APRS kekal dalam bahasa Inggeris, dan apa yang diterima melalui udara ditunjukkan seperti dihantar. Terjemahan ini belum disemak oleh penutur asli.',
   'settings.title': 'Tetapan',
   'settings.radioRow': 'Radio dan beacon',

@@ -656,8 +656,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import.exists': 'Sudah disimpan sebagai {name}.',
   'offlineMaps.import.intro':
     'Fail peta ialah fail PMTiles dalam skema jubin v4; fail sebuah bandar mengambil kira-kira 50 MB, fail sebuah negeri kira-kira 500 MB. Alat percuma “pmtiles” memotongnya daripada peta dunia, dengan arahan ini untuk kawasan yang dipaparkan peta sekarang:',
-  'offlineMaps.import.invalid':
-    '{name} bukan fail peta yang boleh digunakan. Ia mesti fail PMTiles dalam skema jubin v4.',
+  'offlineMaps.import.invalid': '{name} bukan fail peta yang boleh digunakan.',
   'offlineMaps.import.failed': 'Fail tidak dapat disalin: {detail}',
   'offlineMaps.delete': 'PADAM',
   'offlineMaps.delete.confirm': 'SAHKAN',

@@ -22,6 +22,7 @@ export const links: MessageCatalog = {
   'channel.missing.body': 'Este canal não existe mais.',
   'channel.goneOnly': 'Nenhum dos canais escolhidos para isto existe mais, então nada é transmitido. Escolha outro.',
   'channel.displaces': 'Ativar este canal desativa {other}: só uma conexão {type} por vez',
+  'channel.inSet': 'Este canal está em uso',
   'channel.offDetail': 'Desativado · sem conexão, sem transmitir',
   'channel.name': 'Nome',
   'channel.name.help':

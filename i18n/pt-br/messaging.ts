@@ -492,8 +492,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Preciso de ajuda na posicao da minha baliza. Sem risco de vida',
   'templatesEdit.title': 'Modelos de mensagem',
   'templatesEdit.intro':
+    'Toque em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo. Com a Sincronização, seus outros dispositivos têm a mesma lista.',
+  'templatesEdit.intro.alone':
     'Toque em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo.',
   'templatesEdit.intro.mouse':
+    'Clique em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo. Com a Sincronização, seus outros dispositivos têm a mesma lista.',
+  'templatesEdit.intro.mouse.alone':
     'Clique em um modelo para mudá-lo, movê-lo ou excluí-lo, e em Editar ao lado de um grupo para renomear, mover ou excluir o grupo.',
   'templatesEdit.label': 'Nome',
   'templatesEdit.text': 'Mensagem',

@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Como no seu celular, agora em {language}',
   'settings.language.systemDetail.computer': 'Como no seu computador, agora em {language}',
   'settings.language.note':
+    'Os termos do APRS ficam em inglês, e tudo que é recebido pelo ar aparece como foi enviado. Nenhum falante nativo revisou estas traduções ainda — se uma palavra soar errada, avise pelo Feedback.',
+  'settings.language.note.alone':
     'Os termos do APRS ficam em inglês, e tudo que é recebido pelo ar aparece como foi enviado. Nenhum falante nativo revisou estas traduções ainda.',
   'settings.title': 'Configurações',
   'settings.radioRow': 'Rádio e balizas',

@@ -650,8 +650,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import.exists': 'Já guardado como {name}.',
   'offlineMaps.import.intro':
     'Um arquivo de mapa é um arquivo PMTiles no esquema de blocos v4; o de uma cidade ocupa cerca de 50 MB, o de um estado cerca de 500 MB. A ferramenta gratuita “pmtiles” o recorta do mapa do mundo, com este comando para a área que o mapa mostra agora:',
-  'offlineMaps.import.invalid':
-    '{name} não é um arquivo de mapa válido. Precisa ser um arquivo PMTiles no esquema de blocos v4.',
+  'offlineMaps.import.invalid': '{name} não é um arquivo de mapa válido.',
   'offlineMaps.import.failed': 'Não foi possível copiar o arquivo: {detail}',
   'offlineMaps.delete': 'EXCLUIR',
   'offlineMaps.delete.confirm': 'CONFIRMAR',

@@ -23,6 +23,7 @@ export const links: MessageCatalog = {
   'channel.goneOnly':
     'Bunun için seçilen kanalların hiçbiri artık yok; bu yüzden hiçbir şey gönderilmiyor. Başka bir kanal seçin.',
   'channel.displaces': 'Açılınca {other} kapanır: aynı anda tek {type} bağlantısı',
+  'channel.inSet': 'Bu kanal bağlantılar arasında',
   'channel.offDetail': 'Kapalı · bağlı değil, üzerinden yayın yapılmıyor',
   'channel.name': 'Ad',
   'channel.name.help':

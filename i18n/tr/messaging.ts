@@ -489,8 +489,12 @@ export const messaging: MessageCatalog = {
   'templates.text.assistance': 'Beacon konumumda yardim gerekiyor. Hayati tehlike yok',
   'templatesEdit.title': 'Mesaj şablonları',
   'templatesEdit.intro':
+    'Değiştirmek, taşımak veya silmek için bir şablona; grubu yeniden adlandırmak, taşımak veya silmek için yanındaki Düzenle’ye dokunun. Ayar eşitlemesiyle diğer cihazlarınızda da aynı liste olur.',
+  'templatesEdit.intro.alone':
     'Değiştirmek, taşımak veya silmek için bir şablona; grubu yeniden adlandırmak, taşımak veya silmek için yanındaki Düzenle’ye dokunun.',
   'templatesEdit.intro.mouse':
+    'Değiştirmek, taşımak veya silmek için bir şablona; grubu yeniden adlandırmak, taşımak veya silmek için yanındaki Düzenle’ye tıklayın. Ayar eşitlemesiyle diğer cihazlarınızda da aynı liste olur.',
+  'templatesEdit.intro.mouse.alone':
     'Değiştirmek, taşımak veya silmek için bir şablona; grubu yeniden adlandırmak, taşımak veya silmek için yanındaki Düzenle’ye tıklayın.',
   'templatesEdit.label': 'Ad',
   'templatesEdit.text': 'Mesaj',

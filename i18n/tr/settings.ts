@@ -8,6 +8,8 @@ export const settings: MessageCatalog = {
   'settings.language.systemDetail': 'Telefonunuza uyuyor, şu anda {language}',
   'settings.language.systemDetail.computer': 'Bilgisayarınıza uyuyor, şu anda {language}',
   'settings.language.note':
+    'APRS terimleri İngilizce kalır, havadan alınanlar gönderildiği gibi gösterilir. Bu çevirileri henüz anadili Türkçe olan biri gözden geçirmedi — yanlış gelen bir sözcük varsa Geri bildirim’den yazın.',
+  'settings.language.note.alone':
     'APRS terimleri İngilizce kalır, havadan alınanlar gönderildiği gibi gösterilir. Bu çevirileri henüz anadili Türkçe olan biri gözden geçirmedi.',
   'settings.title': 'Ayarlar',
   'settings.radioRow': 'Telsiz ve beaconlar',

@@ -641,8 +641,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import.exists': 'Zaten {name} olarak saklanıyor.',
   'offlineMaps.import.intro':
     'Harita dosyası, v4 karo şemasında bir PMTiles dosyasıdır; bir şehrinki yaklaşık 50 MB, bir eyaletinki yaklaşık 500 MB yer kaplar. Ücretsiz “pmtiles” aracı, haritanın şu anda gösterdiği alanı dünya haritasından bu komutla keser:',
-  'offlineMaps.import.invalid':
-    '{name} kullanılabilir bir harita dosyası değil. v4 karo şemasında bir PMTiles dosyası olmalı.',
+  'offlineMaps.import.invalid': '{name} kullanılabilir bir harita dosyası değil.',
   'offlineMaps.import.failed': 'Dosya kopyalanamadı: {detail}',
   'offlineMaps.delete': 'SİL',
   'offlineMaps.delete.confirm': 'ONAYLA',
