@@ -49,11 +49,14 @@ export function patchedConfig(config: AppConfig, patch: ConfigPatch): AppConfig 
 
 /** The ids of all channels that settings name, also of those that are gone. */
 export function namedChannelIds(config: AppConfig): readonly string[] {
-  const { beacons, savedPackets, messageSendVia, messageGroups, kissServer } = config;
+  const { beacons, savedPackets, messageSendVia, messageGroups, kissServer, digipeater, igate } = config;
   return [
     ...[...beacons, ...savedPackets, ...messageGroups].flatMap(({ sendVia }) => sendVia),
     ...messageSendVia,
     ...kissServer.channels,
+    ...digipeater.rules.flatMap(({ fromChannelIds, toChannelIds }) => [...fromChannelIds, ...toChannelIds]),
+    igate.isChannelId,
+    igate.rfChannelId,
   ];
 }
 

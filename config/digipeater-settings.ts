@@ -135,6 +135,8 @@ export interface DigiCounters {
   readonly repeated: number;
   /** Held packets that another digipeater repeated first. */
   readonly covered: number;
+  /** Packets that were left out to keep the channel free for others. */
+  readonly limited: number;
   /** Packets held now. */
   readonly holding: number;
   /** 0 while it doesn't run. */
@@ -151,7 +153,14 @@ export interface DigipeaterEvent {
   readonly packetId: number | null;
 }
 
-export const EMPTY_DIGI_COUNTERS: DigiCounters = { repeated: 0, covered: 0, holding: 0, startedAt: 0, last: null };
+export const EMPTY_DIGI_COUNTERS: DigiCounters = {
+  repeated: 0,
+  covered: 0,
+  limited: 0,
+  holding: 0,
+  startedAt: 0,
+  last: null,
+};
 
 export function digiRfChannels(channels: readonly Channel[]): readonly Channel[] {
   return digiAllRfChannels(channels).filter(({ enabled }) => enabled);

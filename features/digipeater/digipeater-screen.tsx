@@ -17,6 +17,7 @@ import { StationLines } from '../igate/station-lines';
 import { onOrOff } from '../settings/save-setting';
 import { useCoverageAside } from './coverage-aside';
 import { DigiRules } from './digi-rule-list';
+import { DIGI_TX_LIMIT_PER_FIVE_MINUTES, DIGI_TX_LIMIT_PER_MINUTE } from './digi-rules';
 
 /** Sets up what the station repeats by radio, and shows what it does. */
 export function DigipeaterScreen() {
@@ -50,6 +51,11 @@ function Status() {
     return holding > 0 ? t('digipeater.status.holding', { count: holding }) : t('digipeater.status.live');
   }
 
+  const limited = t('digipeater.limited', {
+    count: counters.limited,
+    minute: DIGI_TX_LIMIT_PER_MINUTE,
+    five: DIGI_TX_LIMIT_PER_FIVE_MINUTES,
+  });
   return (
     <GatewayStatus
       title={t('digipeater.status')}
@@ -61,6 +67,7 @@ function Status() {
         count: counters[name],
       }))}
       explained={t('digipeater.counters.covered.detail')}
+      leftOut={counters.limited > 0 ? limited : null}
     />
   );
 }

@@ -58,5 +58,6 @@ test('a packet is repeated once and for whom the operator says, and no burst fil
   for (let n = 0; n < 25; n++) radio.hear(`Q2DEF-7>APRS,WIDE1-1:>no. ${n}`);
   await until(() => station.app.digipeater.events.length === 20 && radio.packets.length > 19);
   await station.shown();
-  expect([radio.packets.length, station.app.digipeater.counters.repeated]).toEqual([20, 20]);
+  expect(radio.packets).toHaveLength(20);
+  expect(station.app.digipeater.counters).toMatchObject({ repeated: 20, limited: 6 });
 });

@@ -94,7 +94,7 @@ export class Digipeater implements DigipeaterRuntime {
     const { duty, queue } = this;
     if (!duty || !meta.isLocalRF || meta.sentByUs) return;
     if (!queue.witnessRepeat(dedupKey(frame), frame, duty.callsign, meta.transportId)) return;
-    this.counters = { ...this.counters, covered: this.counters.covered + 1 };
+    this.count('covered');
     this.record({
       at: this.now(),
       kind: 'covered',
@@ -151,8 +151,15 @@ export class Digipeater implements DigipeaterRuntime {
     const at = this.now();
     const sentAt = deps.timing.uptime();
     const radio = duty && transmittable(deps.hub, channelId);
+    if (!radio) return;
     const limiter = this.limiterFor(channelId);
-    if (!radio || limiter.check(frame, sentAt) !== null) return;
+    const refusal = limiter.check(frame, sentAt);
+    if (refusal !== null) {
+      if (refusal === 'duplicate') return;
+      this.count('limited');
+      this.changed();
+      return;
+    }
     limiter.record(frame, sentAt);
     if (!(await isTaken(radio.send(frame)))) {
       limiter.takeBack(frame, sentAt);
@@ -160,7 +167,7 @@ export class Digipeater implements DigipeaterRuntime {
     }
 
     deps.meterDigipeat();
-    this.counters = { ...this.counters, repeated: this.counters.repeated + 1 };
+    this.count('repeated');
     const packetId = await deps.noteHandled(original, 'digi', receivedAt);
     deps.noteRepeated(frame, formatCallsign(duty.callsign), at, packetId);
     this.record({ at, kind: 'repeated', summary: frame.raw, channelId, packetId });
@@ -194,6 +201,10 @@ export class Digipeater implements DigipeaterRuntime {
   private dropHeld(): void {
     this.cancelTimer();
     this.queue.clear();
+  }
+
+  private count(name: 'repeated' | 'covered' | 'limited'): void {
+    this.counters = { ...this.counters, [name]: this.counters[name] + 1 };
   }
 
   private record(event: DigipeaterEvent): void {

@@ -33,10 +33,12 @@ interface GatewayStatusProps extends CounterTilesProps {
   readonly isRunning: boolean;
   /** What the least obvious of the numbers means. */
   readonly explained: string;
+  /** How many packets it has passed over, and why. */
+  readonly leftOut?: string | null;
 }
 
 /** Whether a gateway works, and what it has done since it began. */
-export function GatewayStatus({ title, status, blocker, isRunning, tiles, explained }: GatewayStatusProps) {
+export function GatewayStatus({ title, status, blocker, isRunning, tiles, explained, leftOut }: GatewayStatusProps) {
   const styles = useStyles();
   const { type } = useTheme();
   return (
@@ -50,6 +52,7 @@ export function GatewayStatus({ title, status, blocker, isRunning, tiles, explai
         <GroupBody>
           <CounterTiles tiles={tiles} />
           <Text style={type.caption}>{explained}</Text>
+          {leftOut && <Text style={styles.blocker}>{leftOut}</Text>}
         </GroupBody>
       )}
     </SettingsGroup>

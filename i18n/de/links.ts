@@ -485,6 +485,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Von anderen übernommen',
   'digipeater.counters.covered.detail':
     'Pakete, die Sie zurückgehalten haben und die ein anderer Digipeater zuerst wiederholte, sodass Ihrer nicht senden musste.',
+  'digipeater.limited': {
+    one: '{count} Paket wurde nicht wiederholt: Höchstens {minute} gehen in einer Minute hinaus und {five} in fünf Minuten, damit der Kanal für andere frei bleibt.',
+    other:
+      '{count} Pakete wurden nicht wiederholt: Höchstens {minute} gehen in einer Minute hinaus und {five} in fünf Minuten, damit der Kanal für andere frei bleibt.',
+  },
   'digipeater.counters.holding': 'Zurückgehalten',
   'digipeater.activity': 'Aktivität',
   'digipeater.activity.empty': 'Noch nichts.',

@@ -459,6 +459,11 @@ export const links = {
   'digipeater.counters.covered': 'Covered by others',
   'digipeater.counters.covered.detail':
     'Packets you held that another digipeater repeated first, so yours stayed off the air.',
+  'digipeater.limited': {
+    one: '{count} packet was not repeated: at most {minute} go out in a minute, and {five} in five minutes, so that the channel stays free for others.',
+    other:
+      '{count} packets were not repeated: at most {minute} go out in a minute, and {five} in five minutes, so that the channel stays free for others.',
+  },
   'digipeater.counters.holding': 'Holding',
   'digipeater.activity': 'Activity',
   'digipeater.activity.empty': 'Nothing yet.',

@@ -472,6 +472,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Cubiertos por otros',
   'digipeater.counters.covered.detail':
     'Paquetes retenidos que otro digipeater repitió antes, así que el suyo no salió al aire.',
+  'digipeater.limited': {
+    one: 'No se repitió {count} paquete: salen como máximo {minute} en un minuto y {five} en cinco, para que el canal quede libre para los demás.',
+    other:
+      'No se repitieron {count} paquetes: salen como máximo {minute} en un minuto y {five} en cinco, para que el canal quede libre para los demás.',
+  },
   'digipeater.counters.holding': 'En espera',
   'digipeater.activity': 'Actividad',
   'digipeater.activity.empty': 'Nada todavía.',

@@ -477,6 +477,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Prises par d’autres',
   'digipeater.counters.covered.detail':
     'Les trames que vous reteniez et qu’un autre digipeater a répétées avant : la vôtre n’est pas partie.',
+  'digipeater.limited': {
+    one: '{count} trame n’a pas été répétée : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+    other:
+      '{count} trames n’ont pas été répétées : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+  },
   'digipeater.counters.holding': 'En attente',
   'digipeater.activity': 'Activité',
   'digipeater.activity.empty': 'Rien pour l’instant.',

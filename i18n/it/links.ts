@@ -476,6 +476,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Coperti da altri',
   'digipeater.counters.covered.detail':
     'Pacchetti trattenuti che un altro digipeater ha ripetuto per primo, quindi il Suo non è andato in aria.',
+  'digipeater.limited': {
+    one: '{count} pacchetto non è stato ripetuto: ne partono al massimo {minute} in un minuto e {five} in cinque, perché il canale resti libero per gli altri.',
+    other:
+      '{count} pacchetti non sono stati ripetuti: ne partono al massimo {minute} in un minuto e {five} in cinque, perché il canale resti libero per gli altri.',
+  },
   'digipeater.counters.holding': 'In attesa',
   'digipeater.activity': 'Attività',
   'digipeater.activity.empty': 'Ancora niente.',

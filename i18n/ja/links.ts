@@ -467,6 +467,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.repeated': '中継',
   'digipeater.counters.covered': '他局が中継',
   'digipeater.counters.covered.detail': '保留中に別のデジピーターが先に中継し、送信しなかったパケット。',
+  'digipeater.limited': {
+    one: '他局のためにチャンネルを空けておくよう、{count} 件を中継しませんでした。中継は 1分間に {minute} 件、5分間に {five} 件までです。',
+    other:
+      '他局のためにチャンネルを空けておくよう、{count} 件を中継しませんでした。中継は 1分間に {minute} 件、5分間に {five} 件までです。',
+  },
   'digipeater.counters.holding': '保留中',
   'digipeater.activity': '動作の記録',
   'digipeater.activity.empty': 'まだ何もありません。',

@@ -469,6 +469,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Diulang oleh yang lain',
   'digipeater.counters.covered.detail':
     'Paket yang anda tahan tetapi diulang digipeater lain dahulu, jadi anda tidak memancarkannya.',
+  'digipeater.limited': {
+    one: '{count} paket tidak diulang: paling banyak {minute} keluar dalam seminit dan {five} dalam lima minit, supaya saluran kekal lapang untuk orang lain.',
+    other:
+      '{count} paket tidak diulang: paling banyak {minute} keluar dalam seminit dan {five} dalam lima minit, supaya saluran kekal lapang untuk orang lain.',
+  },
   'digipeater.counters.holding': 'Ditahan',
   'digipeater.activity': 'Aktiviti',
   'digipeater.activity.empty': 'Belum ada apa-apa.',

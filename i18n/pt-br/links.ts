@@ -467,6 +467,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Atendidos por outros',
   'digipeater.counters.covered.detail':
     'Pacotes que você segurou e outro digipeater repetiu antes, então o seu ficou fora do ar.',
+  'digipeater.limited': {
+    one: '{count} pacote não foi repetido: saem no máximo {minute} por minuto e {five} em cinco minutos, para o canal ficar livre para os outros.',
+    other:
+      '{count} pacotes não foram repetidos: saem no máximo {minute} por minuto e {five} em cinco minutos, para o canal ficar livre para os outros.',
+  },
   'digipeater.counters.holding': 'Segurando',
   'digipeater.activity': 'Atividade',
   'digipeater.activity.empty': 'Nada ainda.',

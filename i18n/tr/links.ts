@@ -470,6 +470,11 @@ export const links: MessageCatalog = {
   'digipeater.counters.covered': 'Başkaları tekrarladı',
   'digipeater.counters.covered.detail':
     'Beklettiğiniz, başka bir digipeater’ın önce tekrarladığı paketler; sizinki havaya çıkmadı.',
+  'digipeater.limited': {
+    one: '{count} paket tekrarlanmadı: kanal başkalarına açık kalsın diye bir dakikada en çok {minute}, beş dakikada en çok {five} paket gider.',
+    other:
+      '{count} paket tekrarlanmadı: kanal başkalarına açık kalsın diye bir dakikada en çok {minute}, beş dakikada en çok {five} paket gider.',
+  },
   'digipeater.counters.holding': 'Bekletilen',
   'digipeater.activity': 'Etkinlik',
   'digipeater.activity.empty': 'Henüz bir şey yok.',
