@@ -72,8 +72,13 @@ const OS_NAMES = new Map([
   ['macos', 'macOS'],
 ]);
 
+/** "macOS" for "macos"; null for what is no system of a computer. */
+export function computerOsName(os: string): string | null {
+  return OS_NAMES.get(os) ?? null;
+}
+
 export function desktopOsName(): string | null {
-  return OS_NAMES.get(desktopOs() ?? '') ?? null;
+  return computerOsName(desktopOs() ?? '');
 }
 
 /** The id of the downloaded bundle that the host runs, or null when it runs its own. */

@@ -12,6 +12,7 @@ import { FakeCloud } from '../../test/fake-cloud';
 import { frameOf } from '../../test/frame-of';
 import { RecordServer } from '../../test/record-server';
 import { type BeaconControllerDeps, noBeacons } from '../features/beaconing';
+import type { AccountAnswer } from '../features/cloud';
 import { NO_NOTIFICATIONS } from '../notifications/api';
 
 const settings = vi.hoisted(() => ({ API_BASE_URL: '' }));
@@ -115,6 +116,20 @@ test('the other devices learn how the one on the air is doing, and can ask it to
   await createLeaseApi(backEnd.newInstall()).post('Q0OWN', 'beacon');
   await expect.poll(report).toMatchObject({ asked: { at: time.now(), problem: 'No fix' } });
   expect(beaconRoutes).toEqual([{ route: 'rf' }]);
+});
+
+test('a device that signs out is no longer held back by the others of the account', async () => {
+  await start();
+  await until(() => logged('sync').includes('live line: open'));
+  await createLeaseApi(backEnd.newInstall()).post('Q0OWN', 'take');
+  const { lease } = station.engine.holdings;
+  await until(() => lease?.current.kind === 'elsewhere');
+  await station.app.noteAccount({ status: 'signed-in' } as AccountAnswer);
+  await lease?.refresh();
+
+  for (const install of backEnd.installs) install.account = null;
+  await station.app.noteAccount({ status: 'signed-out' });
+  await until(() => lease?.current.kind === 'free');
 });
 
 const HEARD = 'Q1ABC>APRS,TCPIP*::Q0OWN    :welcome{1';

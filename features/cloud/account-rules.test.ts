@@ -49,6 +49,7 @@ test.each([
   [' Shack ', 'linux', null, 'Shack'],
   ['  ', 'Android ', ' ', 'Android'],
   [null, 'ios', ' 1.2 ', 'iOS · 1.2'],
+  [null, 'linux', '1.2', 'Linux · 1.2'],
   [null, 'toaster', '1.2', null],
 ])('the device "%s" on %s %s is called %s', (name, platform, version, label) => {
   expect(deviceLabelFor(name, platform, version)).toBe(label);

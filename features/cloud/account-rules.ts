@@ -1,4 +1,5 @@
 import type { Account, AccountAnswer, AccountDevice } from '../../engine/features/cloud';
+import { computerOsName } from '../../foundation/desktop';
 import { t } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
 import type { SignInRefusal } from './account-answers';
@@ -108,7 +109,8 @@ const PLATFORMS = new Map([
 export function deviceLabelFor(name: string | null, platform: string, appVersion: string | null): string | null {
   const given = name?.trim();
   if (given) return given;
-  const word = PLATFORMS.get(platform.trim().toLowerCase());
+  const system = platform.trim().toLowerCase();
+  const word = PLATFORMS.get(system) ?? computerOsName(system);
   const version = appVersion?.trim();
   return word && version ? `${word} · ${version}` : (word ?? null);
 }

@@ -1,4 +1,5 @@
 import type { AccountDevice } from '../../engine/features/cloud';
+import { computerOsName } from '../../foundation/desktop';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 
@@ -9,7 +10,8 @@ const PLATFORM_WORDS: ReadonlyMap<string, MessageKey> = new Map([
 ]);
 
 export function platformWord({ platform }: Pick<AccountDevice, 'platform'>, t: Translate): string {
-  return t(PLATFORM_WORDS.get(platform.toLowerCase()) ?? 'devices.platform.other');
+  const system = platform.toLowerCase();
+  return computerOsName(system) ?? t(PLATFORM_WORDS.get(system) ?? 'devices.platform.other');
 }
 
 export function deviceLabel(device: AccountDevice, t: Translate): string {

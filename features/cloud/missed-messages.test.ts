@@ -146,6 +146,25 @@ test('the back-end is told only what is new about the calls to watch', async () 
   ]);
 });
 
+test('a back-end that lost what to listen for is told again at once, and one that gave no answer a minute later', async () => {
+  await missed.register(['Q0OWN'], ['N:QTH']);
+  await missed.catchUp({ force: true });
+  for (const status of [200, 503]) {
+    cloud.requests.length = 0;
+    cloud.reply(MISSED, { body: { status: 'not-watching' } });
+    cloud.reply(WATCH, { status, body: {} });
+    await time.advance(180_000);
+    await missed.catchUpIfStale(180_000);
+    expect(cloud.to(WATCH).map(({ body }) => body)).toEqual([{ calls: ['Q0OWN'], quiet: ['N:QTH'] }]);
+  }
+  await time.advance(59_999);
+  await missed.catchUpIfStale(180_000);
+  expect(cloud.to(WATCH)).toHaveLength(1);
+  await time.advance(1);
+  await missed.catchUpIfStale(180_000);
+  expect(cloud.to(WATCH)).toHaveLength(2);
+});
+
 test('a report that this device listens is repeated before it runs out, and while it isn’t believed', async () => {
   const reports = () => cloud.to('/api/watch/listening').map(({ body }) => body);
   await missed.setListening(true, BEHIND);

@@ -31,9 +31,12 @@ interface ListeningReport {
 /** The back-end listens on the internet for messages to the station, and keeps those that come while it is away. */
 export class MissedMessages {
   private readonly deps: MissedMessagesDeps;
+  /** What the back-end is to listen for. */
+  private wanted: { readonly calls: readonly string[]; readonly quiet: readonly string[] } | null = null;
   /** What is registered, as JSON: the calls with the quiet list, and the calls alone. */
   private told: string | null = null;
   private toldCalls: string | null = null;
+  private registrationFailedAt: number | null = null;
   private reported: ListeningReport | null = null;
   private sendingListening = false;
   private haves: string[] = [];
@@ -54,11 +57,16 @@ export class MissedMessages {
 
   /** Says what to listen for; false when that failed. */
   async register(calls: readonly string[], quiet: readonly string[]): Promise<boolean> {
+    this.wanted = { calls, quiet };
+    this.registrationFailedAt = null;
     const told = JSON.stringify([calls, quiet]);
     if (told === this.told) return true;
     const watches = calls.length > 0;
     const request = watches ? { json: { calls, quiet } } : ({ method: 'DELETE' } as const);
-    if ((await fetchAsInstall(this.deps, '/api/watch', request)) === undefined) return false;
+    if ((await fetchAsInstall(this.deps, '/api/watch', request)) === undefined) {
+      this.registrationFailedAt = this.now();
+      return false;
+    }
 
     if (!watches) await this.deps.saveCursor(null);
     const toldCalls = JSON.stringify(calls);
@@ -88,6 +96,9 @@ export class MissedMessages {
   }
 
   async catchUpIfStale(ms: number): Promise<number> {
+    const failedAt = this.registrationFailedAt;
+    // A computer that starts before its internet does, and without a window, has no other occasion.
+    if (failedAt !== null && this.since(failedAt) >= CATCH_UP_RETRY_MS) await this.registerAgain();
     if (this.since(this.lastOkAt) < ms || this.since(this.lastFailedAt) < CATCH_UP_RETRY_MS) return 0;
     return this.catchUp();
   }
@@ -140,6 +151,10 @@ export class MissedMessages {
     return (acks ?? []).map((ack) => (ack.at === null ? ack : { ...ack, at: this.onThisClock(ack.at) }));
   }
 
+  private async registerAgain(): Promise<void> {
+    if (this.wanted) await this.register(this.wanted.calls, this.wanted.quiet);
+  }
+
   private async fetchPages(announce: boolean): Promise<number> {
     const { loadCursor, saveCursor, file } = this.deps;
     const cursor = await loadCursor();
@@ -155,8 +170,11 @@ export class MissedMessages {
         return filed;
       }
       if (answer === 'not-watching') {
-        // It has lost what it was told, and is told again.
-        if (this.isWatching()) this.told = null;
+        // It has lost what it was told.
+        if (this.isWatching()) {
+          this.told = null;
+          await this.registerAgain();
+        }
         break;
       }
 
