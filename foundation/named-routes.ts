@@ -13,6 +13,7 @@ const STEPS = {
   showcase: { number: 13, title: 'What you can do' },
   radio: { number: 14, title: 'Your radio' },
   identity: { number: 5, title: 'Station identity' },
+  position: { number: 16, title: 'Position' },
   internet: { number: 15, title: 'Internet' },
   permissions: { number: 7, title: 'Permissions' },
   battery: { number: 9, title: 'Battery' },

@@ -39,15 +39,15 @@ async function type(name: string, text: string): Promise<string> {
 test.each<[field: string, typed: string, shown: string, kept: Partial<BeaconProfile>]>([
   ['Beacon name', '  ', 'Car', { name: 'Car' }],
   ['Callsign', ' n1call-9', 'N1CALL-9', { callsign: 'N1CALL-9' }],
-  ['Latitude', '38.25N', '38.25', { fixedLatitude: 38.25 }],
-  ['Longitude', '', '', { fixedLongitude: null }],
+  ['Position', 'S 38.25 E 8,5', '-38.25000, 8.50000', { fixedLatitude: -38.25, fixedLongitude: 8.5 }],
+  ['Position', '', '', { fixedLatitude: null, fixedLongitude: null }],
   ['Custom interval, seconds', '5', '10', { intervalSeconds: 10 }],
   ['Custom interval, seconds', 'soon', '600', { intervalSeconds: 600 }],
   ['Voice frequency', '146,520', '146.520', { frequency: '146.520' }],
   ['PHG (fixed antenna)', '5a32', '532', { phg: '532' }],
   ['Digipeater path', 'wide1-1,wide2-1', 'WIDE1-1, WIDE2-1', { path: ['WIDE1-1', 'WIDE2-1'] }],
 ])('%s, typed as "%s"', async (field, typed, shown, kept) => {
-  const station = open({ source: 'fixed', rateMode: 'fixed', fixedLongitude: 8 });
+  const station = open({ source: 'fixed', rateMode: 'fixed', fixedLatitude: 50, fixedLongitude: 8 });
   expect(await type(field, typed)).toBe(shown);
   expect(edited(station)).toMatchObject(kept);
 });
@@ -62,14 +62,14 @@ test('a path says which of its hops no radio sends, and when it is too long for 
   expect(screen.queryByText(/^A path can|can send\.$/)).toBeNull();
 });
 
-test('a coordinate that is none stays to be mended, until another one comes from elsewhere', async () => {
-  const station = open({ source: 'fixed', fixedLatitude: 38 });
-  expect(await type('Latitude', '-33.9S')).toBe('-33.9S');
+test('a place that is none stays to be mended, until another one comes from elsewhere', async () => {
+  const station = open({ source: 'fixed', fixedLatitude: 38, fixedLongitude: 8 });
+  expect(await type('Position', '93.9, 8')).toBe('93.9, 8');
   screen.getByText(/^A latitude from -90 to 90/);
   expect(station.saves()).toBe(0);
   await press(/^USE /);
   expect(edited(station)).toMatchObject({ fixedLatitude: 47.05, fixedLongitude: 8.3 });
-  expect(box('Latitude').value).toBe('47.05');
+  expect(box('Position').value).toBe('47.05000, 8.30000');
   expect(screen.queryByText(/^A latitude from/)).toBeNull();
 });
 

@@ -1,17 +1,18 @@
 import type { Callsign } from '../../core';
 import type { GeoPoint } from '../../engine/features/location';
 import type { Station } from '../../storage';
+import type { MapFitView } from './fit-view';
 import { type LngLat, quickDistanceMetres } from './map-geometry';
 import { lngLatOf } from './shown-stations';
 
 interface InitialView {
   readonly centre: LngLat;
   readonly zoom: number;
-  /** How good a place to start from it is: the station's own, somewhere near it, or none at all. */
-  readonly rank: 'own' | 'near' | 'none';
+  /** How good a place to start from it is: the station's own, where most are heard, its country, or none at all. */
+  readonly rank: 'own' | 'near' | 'country' | 'none';
 }
 
-const RANKS = ['none', 'near', 'own'] as const;
+const RANKS = ['none', 'country', 'near', 'own'] as const;
 
 /** A town, unless there is nobody to be seen in it. */
 const ZOOM = { town: 11, region: 9 } as const;
@@ -19,7 +20,15 @@ const ZOOM = { town: 11, region: 9 } as const;
 /** The middle of the country that most stations are in. */
 const NOWHERE: InitialView = { centre: [-98.5, 39.8], zoom: 4, rank: 'none' };
 
-export function initialView(own: GeoPoint | null, stations: readonly Station[], identity: Callsign): InitialView {
+interface Surroundings {
+  readonly own: GeoPoint | null;
+  readonly stations: readonly Station[];
+  readonly identity: Callsign;
+  /** The user's, once it is known. */
+  readonly country: MapFitView | null;
+}
+
+export function initialView({ own, stations, identity, country }: Surroundings): InitialView {
   const isOwn = ({ callsign }: Station) => callsign.split('-')[0] === identity.call;
   const ownPlace = own ?? stations.find(isOwn);
   const centre = ownPlace ? lngLatOf(ownPlace) : null;
@@ -28,8 +37,9 @@ export function initialView(own: GeoPoint | null, stations: readonly Station[], 
     const isTownEmpty = others.length > 0 && !others.some((station) => isClose(station, centre));
     return { centre, zoom: isTownEmpty ? ZOOM.region : ZOOM.town, rank: 'own' };
   }
-  const near = firstPlace(stations);
-  return near ? { centre: near, zoom: ZOOM.region, rank: 'near' } : NOWHERE;
+  const crowd = crowdedPlace(stations);
+  if (crowd) return { centre: crowd, zoom: ZOOM.region, rank: 'near' };
+  return country ? { centre: country.center, zoom: country.zoom, rank: 'country' } : NOWHERE;
 }
 
 /** Whether a phone has both on its screen while it shows no more than a town. */
@@ -42,10 +52,23 @@ export function isBetterView(view: InitialView, other: InitialView): boolean {
   return RANKS.indexOf(view.rank) > RANKS.indexOf(other.rank);
 }
 
-function firstPlace(stations: readonly Station[]): LngLat | null {
+/** In degrees: about what the map shows of a region. */
+const CROWD = 2;
+
+/** Where most stations are. A single one may be a ship, or have told a place where it isn't. */
+function crowdedPlace(stations: readonly Station[]): LngLat | null {
+  const cells = new Map<string, LngLat[]>();
+  let crowd: readonly LngLat[] = [];
   for (const station of stations) {
     const place = lngLatOf(station);
-    if (place) return place;
+    if (!place) continue;
+    const cell = place.map((degrees) => Math.floor(degrees / CROWD)).join();
+    const there = cells.get(cell) ?? [];
+    there.push(place);
+    cells.set(cell, there);
+    if (there.length > crowd.length) crowd = there;
   }
-  return null;
+  if (crowd.length < 2) return null;
+  const middle = (axis: 0 | 1) => crowd.reduce((sum, place) => sum + place[axis], 0) / crowd.length;
+  return [middle(0), middle(1)];
 }

@@ -53,11 +53,17 @@ test('a dragged panel stays on the map', () => {
 test('the map begins around the station, further out where its neighbours are', () => {
   const self = { call: 'N1CALL', ssid: 0 };
   const own = station('N1CALL-9', 50, 8);
-  const start = (...others: readonly Station[]) => initialView(null, [...others, own], self);
+  const nowhere = { own: null, identity: self, country: { center: [10, 51], zoom: 5 } } as const;
+  const start = (...others: readonly Station[]) => initialView({ ...nowhere, stations: [...others, own] });
   expect(start()).toMatchObject({ centre: [8, 50], zoom: 11 });
   expect(start(station('NEAR', 50.03, 8), station('FAR'))).toMatchObject({ centre: [8, 50], zoom: 11 });
   expect(start(station('FAR', 50.3, 8))).toMatchObject({ centre: [8, 50], zoom: 9 });
-  expect(initialView(null, [station('FAR')], self)).toMatchObject({ centre: [16, 48], zoom: 9 });
+
+  // Without it, where most stations are, and not where a ship is.
+  const heard = [station('SHIP', -40, -30), station('NEAR', 50.2, 8.2), station('NEXT', 50.4, 8.4)];
+  const crowd = initialView({ ...nowhere, stations: heard });
+  expect(crowd.centre.map((degrees) => degrees.toFixed(1))).toEqual(['8.3', '50.3']);
+  expect(initialView({ ...nowhere, stations: heard.slice(0, 1) })).toMatchObject({ centre: [10, 51], zoom: 5 });
 });
 
 test('while only the radio counts, stations stand where they are, with a line from where the radio heard them', () => {

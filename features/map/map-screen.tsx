@@ -14,6 +14,7 @@ import { ambiguityBox } from '../beacon/ambiguity';
 import { useIssTle } from '../iss/use-iss-tle';
 import { useBeaconHeld } from '../radio/beacon-now';
 import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
+import { useCountryView } from './country-view';
 import { selfOnMap } from './digi-path';
 import { initialView, isBetterView } from './initial-view';
 import { type MapArea, MapAreaContext } from './map-area';
@@ -33,6 +34,7 @@ import {
 import { MapSheets } from './map-sheets';
 import { PANEL_INSET, PANEL_WIDTH } from './panel-offset';
 import { PeopleChip } from './people-chip';
+import { PlaceUnknownBar } from './place-unknown-bar';
 import { lngLatOf, shownOnMap } from './shown-stations';
 import { StationList } from './station-list';
 import { TRAIL_FALLBACK_WINDOW_MS } from './trails';
@@ -135,7 +137,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
           following={following}
           source={own.source}
         />
-        {people && <PeopleChip focus={people} />}
+        {people ? <PeopleChip focus={people} /> : <PlaceUnknownBar />}
         <View style={styles.map} onLayout={onLayout}>
           <MapCanvas
             {...settings}
@@ -254,10 +256,12 @@ function useInitialView(stations: readonly Station[]) {
   const { location } = useStation();
   const place = useSnapshot(location.place);
   const identity = useEngineValue((engine) => engine.identity);
-  const [view, setView] = useState(() => initialView(knownPlace(place), stations, identity));
+  const country = useCountryView();
+  const start = () => initialView({ own: knownPlace(place), stations, identity, country });
+  const [view, setView] = useState(start);
   const [isKept, setKept] = useState(false);
   if (!isKept && view.rank !== 'own') {
-    const now = initialView(knownPlace(place), stations, identity);
+    const now = start();
     if (isBetterView(now, view)) setView(now);
   }
   const keepView = useCallback(() => setKept(true), []);

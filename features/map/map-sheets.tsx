@@ -4,6 +4,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { newBeaconProfileAt } from '../beacon/beacon-profile';
+import { useSetPosition } from '../location/set-position';
 import type { LngLat } from './map-geometry';
 import { type MapChange, type MapState, select, selectPoint, setSheet } from './map-selection';
 import { ObjectSheet } from './object-sheet';
@@ -27,6 +28,7 @@ interface MapSheetsProps {
 export function MapSheets({ state, change, station, object, routes, coverage }: MapSheetsProps) {
   const t = useT();
   const createAt = useCreateAt();
+  const setPosition = useSetPosition();
   const { selection, sheet, showPoint } = state;
   const controls = {
     height: sheet,
@@ -60,7 +62,8 @@ export function MapSheets({ state, change, station, object, routes, coverage }: 
       at={at}
       onPick={(kind) => {
         change(select(null));
-        detached('map.addBeacon', createAt(at, kind));
+        if (kind === 'station') detached('place.set', setPosition({ latitude: at[1], longitude: at[0] }));
+        else detached('map.addBeacon', createAt(at, kind));
       }}
       onClose={controls.onClose}
     />

@@ -9,7 +9,7 @@ import { SheetGrip, SheetSurface } from './sheet-frame';
 
 interface PlaceSheetProps {
   readonly at: LngLat;
-  readonly onPick: (kind: 'position' | 'object') => void;
+  readonly onPick: (kind: 'station' | 'position' | 'object') => void;
   readonly onClose: () => void;
 }
 
@@ -41,6 +41,11 @@ export function PlaceSheet({ at: [longitude, latitude], onPick, onClose }: Place
         </View>
         <CloseButton onPress={onClose} />
       </View>
+      <PlaceAction
+        title={t('map.place.station')}
+        detail={t('map.place.stationDetail')}
+        onPress={() => onPick('station')}
+      />
       <PlaceAction
         title={t('map.place.beacon')}
         detail={t('map.place.beaconDetail')}

@@ -3,6 +3,8 @@ import { Text, View } from 'react-native';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import type { ThreadKind } from '../../storage';
 import { makeStyles, Touchable, useShared } from '../../ui';
+import { useIsPlaceMissed } from '../location/nothing-heard';
+import { SetPositionButton } from '../location/set-position';
 import type { ThreadKindOption } from './thread-kinds';
 
 interface EmptyStateProps {
@@ -17,11 +19,12 @@ export function EmptyState(props: EmptyStateProps) {
   const styles = useStyles();
   const shared = useShared();
   const router = useRouter();
-  const { title, body, button } = emptyTexts(props, useT());
+  const { title, body, button, isQuiet = false } = emptyTexts(props, useT());
+  const isPlaceMissed = useIsPlaceMissed() && isQuiet;
   return (
     <View style={styles.empty}>
       <Text style={styles.title}>{title}</Text>
-      {body && <Text style={styles.body}>{body}</Text>}
+      {isPlaceMissed ? <PlaceMissed /> : body && <Text style={styles.body}>{body}</Text>}
       {button && (
         <Touchable role="button" style={[shared.smallButton, styles.button]} onPress={() => router.push(button.href)}>
           <Text style={shared.smallButtonText}>{button.label}</Text>
@@ -31,8 +34,21 @@ export function EmptyState(props: EmptyStateProps) {
   );
 }
 
+function PlaceMissed() {
+  const styles = useStyles();
+  const t = useT();
+  return (
+    <>
+      <Text style={styles.body}>{t('place.unknown')}</Text>
+      <SetPositionButton />
+    </>
+  );
+}
+
 interface EmptyTexts {
   readonly title: string;
+  /** No filter hides anything: nothing has come in. */
+  readonly isQuiet?: boolean;
   readonly body?: string;
   readonly button?: { readonly label: string; readonly href: Href } | false;
 }
@@ -60,6 +76,7 @@ function emptyTexts({ options, kinds, filter }: EmptyStateProps, t: Translate): 
     };
   }
   return {
+    isQuiet: true,
     title: t('messages.empty.quiet.title'),
     body: t('messages.empty.quiet.body'),
     button: { label: t('messages.sendFirst'), href: '/compose' },

@@ -1,5 +1,6 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
-import { isPrimaryBeacon } from '../beacon/beacon-profile';
+import type { LatLon } from '../../foundation/great-circle';
+import { isPrimaryBeacon, withStationFixedAt } from '../beacon/beacon-profile';
 
 /** What somebody may have to go on the air with, in the order in which it is offered. */
 export const RADIO_CHOICES = ['handheld', 'tnc', 'none'] as const;
@@ -20,6 +21,8 @@ export interface OnboardingAnswers {
   /** The user holds a licence, and the callsign. */
   readonly agreed: boolean;
   readonly beaconing: boolean;
+  /** Where the station stands; null where its operator left that open. */
+  readonly place: LatLon | null;
   readonly aprsIs: boolean;
   /** Brings in the messages of the last days. */
   readonly history: boolean | null;
@@ -47,15 +50,16 @@ export function finishPatch(
   { beacons, channels }: Pick<AppConfig, 'beacons' | 'channels'>,
   now: number,
 ): ConfigPatch {
-  const { callsign, symbol, beaconing, aprsIs } = answers;
+  const { callsign, symbol, beaconing, place, aprsIs } = answers;
   const look = { symbolTable: symbol.table, symbolCode: symbol.code };
+  const dressed = beacons.map((beacon) => (isPrimaryBeacon(beacon) ? { ...beacon, ...look } : beacon));
   return {
     callsign: callsign.trim(),
     ...usageConsent(answers),
     onboardingCompleted: true,
     licenseAgreedAt: Math.floor(now / 1000),
     beaconing,
-    beacons: beacons.map((beacon) => (isPrimaryBeacon(beacon) ? { ...beacon, ...look } : beacon)),
+    beacons: place ? withStationFixedAt(dressed, place) : dressed,
     ...(!aprsIs && {
       channels: channels.map((channel) => (channel.type === 'aprs-is' ? { ...channel, enabled: false } : channel)),
     }),

@@ -11,6 +11,7 @@ export function firstAnswers(): OnboardingAnswers {
     symbol: HOUSE,
     agreed: false,
     beaconing: true,
+    place: null,
     aprsIs: true,
     history: STATION_FEATURES.cloud ? true : null,
     usageData: analyticsIsConfigured() ? analyticsDefaultsToOn() : null,

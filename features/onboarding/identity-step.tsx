@@ -15,7 +15,7 @@ import {
 } from '../../ui';
 import type { OnboardingAnswers, StationSymbol } from './answers';
 import { Check } from './choices';
-import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
+import { StepBody, StepCount, StepFrame, StepTitle } from './step-kit';
 
 interface IdentityStepProps extends Pick<OnboardingAnswers, 'callsign' | 'symbol' | 'agreed' | 'beaconing'> {
   /** In capitals, as it was typed so far. */
@@ -32,7 +32,7 @@ export function IdentityStep(props: IdentityStepProps) {
   const t = useT();
   return (
     <StepFrame>
-      <Eyebrow>{t('onboarding.step', { n: 1, total: 3 })}</Eyebrow>
+      <StepCount step="identity" />
       <StepTitle>{t('onboarding.identity.title')}</StepTitle>
       <StepBody>{t('onboarding.identity.body')}</StepBody>
 

@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { OnboardingAnswers } from './answers';
 import { SwitchRow } from './choices';
-import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
+import { StepBody, StepCount, StepFrame, StepTitle } from './step-kit';
 
 interface InternetStepProps extends Pick<OnboardingAnswers, 'aprsIs' | 'history'> {
   readonly onAprsIs: (aprsIs: boolean) => void;
@@ -13,7 +13,7 @@ export function InternetStep({ aprsIs, history, onAprsIs, onHistory }: InternetS
   const t = useT();
   return (
     <StepFrame>
-      <Eyebrow>{t('onboarding.step', { n: 2, total: 3 })}</Eyebrow>
+      <StepCount step="internet" />
       <StepTitle>{t('onboarding.internet.title')}</StepTitle>
       {history !== null && <StepBody>{t('onboarding.internet.body')}</StepBody>}
       <View style={{ gap: 12 }}>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import { appPermissions } from '../../native/app-permissions/index.web';
-import { newBeaconProfile, withPrimaryBeacon } from '../beacon/beacon-profile';
+import { newBeaconProfile, stationFixedPosition, withPrimaryBeacon } from '../beacon/beacon-profile';
 import { finishPatch, type OnboardingAnswers } from './answers';
 import { cardRow } from './card-row';
 import { playJourney } from './packet-journey';
@@ -17,19 +17,21 @@ const ANSWERS: OnboardingAnswers = {
   symbol: { table: '\\', code: 'k' },
   agreed: true,
   beaconing: true,
+  place: { latitude: 50.1041666, longitude: 8.7083333 },
   aprsIs: true,
   history: true,
   usageData: true,
   radio: null,
 };
 
-test('the symbol goes to the station’s own beacon; without APRS-IS none of its channels stays on', () => {
+test('the symbol and the place go to the station’s own beacon; without APRS-IS none of its channels stays on', () => {
   const own = withPrimaryBeacon([], DEFAULT_CONFIG);
   const config = { ...DEFAULT_CONFIG, beacons: [...own, newBeaconProfile(own)] };
   const patch = finishPatch(ANSWERS, config, 1_700_000_000_999);
   expect(patch).toMatchObject({ callsign: 'N1CALL-9', licenseAgreedAt: 1_700_000_000, analyticsConsent: 'granted' });
   expect(patch.beacons?.map(({ symbolTable, symbolCode }) => symbolTable + symbolCode)).toEqual(['\\k', '/-']);
   expect(patch).not.toHaveProperty('channels');
+  expect(stationFixedPosition(patch.beacons ?? [])).toEqual({ latitude: 50.10417, longitude: 8.70833 });
 
   const declined = finishPatch({ ...ANSWERS, aprsIs: false }, config, 0);
   expect(declined.channels?.map(({ enabled }) => enabled)).toEqual([false]);

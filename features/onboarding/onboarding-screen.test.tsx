@@ -42,6 +42,7 @@ test('the station is set up once, however often the last button is pressed', asy
   await goToIdentity();
   await identify('n1call-9');
   await press('button', 'Agree and continue');
+  await press('button', 'Not now');
   await press('button', 'Continue');
   events.length = 0;
   await act(async () => {
@@ -77,7 +78,7 @@ test('what can’t be saved is not called done, and can be tried again', async (
   });
   await goToIdentity();
   await identify('N1CALL');
-  for (const name of ['Agree and continue', 'Continue', 'Done']) await press('button', name);
+  for (const name of ['Agree and continue', 'Not now', 'Continue', 'Done']) await press('button', name);
   expect(visits).toEqual([]);
   expect(events).not.toContain('completed');
   full = false;
@@ -100,7 +101,7 @@ test('a callsign that doesn’t look like one has to be confirmed; a placeholder
   control('textbox', 'Your callsign');
   await press('button', 'Agree and continue');
   await press('button', 'Use it anyway');
-  control('heading', 'Internet');
+  control('heading', 'Where is your station?');
 });
 
 test('the way back leads from step to step, and on the first one out of the app', async () => {
@@ -137,7 +138,7 @@ test('whoever only looks at it again changes nothing and is not counted', async 
   const station = showConfigured(<OnboardingScreen />, { callsign: 'N1CALL-9' });
   await goToIdentity();
   await press('checkbox', /^I hold/);
-  for (const name of ['Agree and continue', 'Continue', 'Done']) await press('button', name);
+  for (const name of ['Agree and continue', 'Not now', 'Continue', 'Done']) await press('button', name);
   expect(station.saves()).toBe(0);
   expect(events).toEqual([]);
   expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);

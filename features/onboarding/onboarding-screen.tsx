@@ -11,6 +11,7 @@ import { IdentityStep } from './identity-step';
 import { InternetStep } from './internet-step';
 import { LostSettings } from './lost-settings';
 import { PermissionsStep } from './permissions-step';
+import { PositionStep } from './position-step';
 import { RadioStep } from './radio-step';
 import { ShowcaseStep } from './showcase-step';
 import { BackContext, COLUMN, DARK_BG, Pips, PrimaryButton } from './step-kit';
@@ -28,8 +29,9 @@ export function OnboardingScreen() {
   const insets = useSafeAreaInsets();
   const isPhone = useWindowDimensions().width <= COLUMN;
   const onboarding = useOnboarding();
-  const { step, index, isLast, preview, mayGoOn, goNext, stepBack } = onboarding;
+  const { step, index, isLast, answers, preview, mayGoOn, goNext, stepBack } = onboarding;
   const isIntro = INTRO.includes(step);
+  const isLeftOpen = step === 'position' && answers.place === null;
   const label = actionLabel(step, isLast, backgroundLink.isIgnoringBatteryOptimizations() === true);
   return (
     <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
@@ -43,7 +45,12 @@ export function OnboardingScreen() {
         </BackContext>
         <View style={styles.footer}>
           {isIntro && <Pips count={INTRO.length} index={index} />}
-          <PrimaryButton label={t(label)} disabled={!mayGoOn} onPress={goNext} />
+          <PrimaryButton
+            label={t(isLeftOpen ? 'onboarding.position.later' : label)}
+            quiet={isLeftOpen}
+            disabled={!mayGoOn}
+            onPress={goNext}
+          />
         </View>
       </View>
     </View>
@@ -70,6 +77,8 @@ function Step({ step, answers, answer }: Onboarding) {
           onBeaconing={(beaconing) => answer({ beaconing })}
         />
       );
+    case 'position':
+      return <PositionStep place={answers.place} onPlace={(place) => answer({ place })} />;
     case 'internet':
       return (
         <InternetStep

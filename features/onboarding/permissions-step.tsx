@@ -7,7 +7,7 @@ import { makeStyles, useTheme } from '../../ui';
 import type { OnboardingAnswers } from './answers';
 import { SwitchRow } from './choices';
 import { permissionRows, permissionsSentence } from './permission-rows';
-import { Eyebrow, StepBody, StepFrame, StepTitle } from './step-kit';
+import { StepBody, StepCount, StepFrame, StepTitle } from './step-kit';
 
 interface PermissionsStepProps extends Pick<OnboardingAnswers, 'usageData'> {
   readonly onUsageData: (usageData: boolean) => void;
@@ -24,7 +24,7 @@ export function PermissionsStep({ usageData, onUsageData, nearby }: PermissionsS
   const rows = permissionRows({ platform: appFacts.platform, desktop, nearby });
   return (
     <StepFrame>
-      <Eyebrow>{t('onboarding.step', { n: 3, total: 3 })}</Eyebrow>
+      <StepCount step="permissions" />
       <StepTitle>{t('onboarding.permissions.title')}</StepTitle>
       <StepBody>{t(permissionsSentence(rows.length, desktop))}</StepBody>
       <View role="list" style={styles.list}>

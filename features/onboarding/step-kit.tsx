@@ -1,7 +1,10 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { type LayoutChangeEvent, type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import type { OnboardingStep } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { appFacts } from '../../native/app-facts';
 import { fonts, IconBack, makeStyles, radius, space, Touchable, useAnnounce, useTheme } from '../../ui';
+import { stepCount } from './steps';
 
 // What the pages of the first run are made of. A dark page stays dark in every theme.
 
@@ -30,15 +33,18 @@ export function StepFrame({ dark = false, children, style, onLayout }: StepFrame
   );
 }
 
-interface StepTextProps {
-  readonly children: string;
-}
-
-/** A small line above the title. */
-export function Eyebrow({ children }: StepTextProps) {
+/** Above the title, how far along the questions are. */
+export function StepCount({ step }: { readonly step: OnboardingStep }) {
   const styles = useStyles();
   const { type } = useTheme();
-  return <Text style={[type.sectionLabel, styles.eyebrow]}>{children}</Text>;
+  const t = useT();
+  return (
+    <Text style={[type.sectionLabel, styles.eyebrow]}>{t('onboarding.step', stepCount(step, appFacts.platform))}</Text>
+  );
+}
+
+interface StepTextProps {
+  readonly children: string;
 }
 
 export function StepTitle({ children }: StepTextProps) {
@@ -73,16 +79,27 @@ interface StepButtonProps {
   readonly onPress: () => void;
 }
 
-export function PrimaryButton({ label, onPress, disabled = false }: StepButtonProps & { readonly disabled?: boolean }) {
+interface PrimaryButtonProps extends StepButtonProps {
+  readonly disabled?: boolean;
+  /** It leads on without what the step is about. */
+  readonly quiet?: boolean;
+}
+
+export function PrimaryButton({ label, onPress, disabled = false, quiet = false }: PrimaryButtonProps) {
   const styles = useStyles();
   return (
     <Touchable
       role="button"
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.primary, disabled && styles.disabled, pressed && !disabled && styles.pressed]}
+      style={({ pressed }) => [
+        styles.primary,
+        quiet && styles.quiet,
+        disabled && styles.disabled,
+        pressed && !disabled && styles.pressed,
+      ]}
     >
-      <Text style={[styles.primaryLabel, disabled && styles.disabledLabel]}>{label}</Text>
+      <Text style={[styles.primaryLabel, quiet && styles.quietLabel, disabled && styles.disabledLabel]}>{label}</Text>
     </Touchable>
   );
 }
@@ -131,11 +148,15 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
   body: { marginBottom: space[4] },
   primary: {
     alignItems: 'center',
-    paddingVertical: 16,
+    paddingVertical: 15,
     borderRadius: radius.control,
+    borderWidth: 1,
+    borderColor: 'transparent',
     backgroundColor: colors.brand500,
     ...shadowSm,
   },
+  quiet: { borderColor: colors.border, backgroundColor: colors.bg },
+  quietLabel: { color: colors.text },
   primaryLabel: { fontFamily: fonts.headingSemi, fontSize: 15, color: colors.onBrand },
   disabled: { backgroundColor: colors.neutral300 },
   disabledLabel: { color: colors.neutral700 },

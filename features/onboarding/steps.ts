@@ -2,9 +2,22 @@ import { ONBOARDING_STEPS, type OnboardingStep } from '../../foundation/analytic
 import type { MessageKey } from '../../i18n/catalog';
 import type { AppFacts } from '../../native/app-facts/api';
 
-/** Only Android puts apps to sleep. */
+/** Only Android puts apps to sleep, and only phones know where they are. */
 export function stepsFor(platform: AppFacts['platform']): readonly OnboardingStep[] {
-  return ONBOARDING_STEPS.filter((step) => step !== 'battery' || platform === 'android');
+  return ONBOARDING_STEPS.filter(
+    (step) => (step !== 'battery' || platform === 'android') && (step !== 'position' || platform === 'web'),
+  );
+}
+
+/** These count themselves: they are what has to be done. */
+const ASKING: readonly OnboardingStep[] = ['identity', 'position', 'internet', 'permissions'];
+
+export function stepCount(
+  step: OnboardingStep,
+  platform: AppFacts['platform'],
+): { readonly n: number; readonly total: number } {
+  const asking = stepsFor(platform).filter((one) => ASKING.includes(one));
+  return { n: asking.indexOf(step) + 1, total: asking.length };
 }
 
 const LABELS: Readonly<Record<OnboardingStep, MessageKey>> = {
@@ -13,6 +26,7 @@ const LABELS: Readonly<Record<OnboardingStep, MessageKey>> = {
   showcase: 'common.next',
   radio: 'onboarding.action.setUpStation',
   identity: 'onboarding.action.agreeContinue',
+  position: 'common.continue',
   internet: 'common.continue',
   permissions: 'common.continue',
   battery: 'onboarding.action.allowThisAndFinish',

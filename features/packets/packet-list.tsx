@@ -2,7 +2,7 @@ import type { Href } from 'expo-router';
 import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useEngineValue } from '../../engine/use-engine';
+import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { dateShort, upperCase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { hasRadioChannel } from '../../links/channel';
@@ -24,6 +24,7 @@ import {
   useScreenFocused,
   useShortWindow,
 } from '../../ui';
+import { NothingHeard } from '../location/nothing-heard';
 import { GapRow } from './gap-row';
 import { type ListItem, QUICK_FILTERS, type QuickFilter, quickFilterChoice } from './listed-packets';
 import { ComposeButton, ExportButton, PacketsHeader, QuickFilterChips } from './packet-list-tools';
@@ -337,6 +338,8 @@ function Footer({
   const styles = useStyles();
   const t = useT();
   const limit = String(WINDOW_ROWS);
+  const hasHeard = useStationsValue(({ stations }) => stations.length > 0);
+  if (empty && !hasHeard) return <NothingHeard />;
   if (empty) {
     return (
       <Text style={styles.empty}>{isFull ? t('packets.emptyTruncated', { limit }) : t('packets.emptyFiltered')}</Text>

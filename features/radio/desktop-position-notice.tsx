@@ -80,7 +80,9 @@ export function PositionActions() {
       <ReceiverButton />
       <SmallButton
         label={t('gps.action.fixed')}
-        onPress={() => router.push({ pathname: '/radio/beacon/[id]', params: { id: PRIMARY_BEACON_ID } })}
+        onPress={() =>
+          router.push({ pathname: '/radio/beacon/[id]', params: { id: PRIMARY_BEACON_ID, position: 'fixed' } })
+        }
       />
     </View>
   );

@@ -1,3 +1,4 @@
+import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
 import { FilterBuilder, ownTraffic } from '../../links/aprs-is-filter';
 import { readStoredDecimal } from '../beacon/typed-numbers';
@@ -39,16 +40,19 @@ export function buildFilter(model: IsFilterModel, callsign: string, identities: 
   const filter = new FilterBuilder();
   const { calls, addressees } = ownTraffic(callsign, identities);
   if (model.ownTraffic && hasCall(callsign)) filter.budlist(...calls).group(...addressees);
-  const latitude = readStoredDecimal(model.pointLat);
-  const longitude = readStoredDecimal(model.pointLon);
+  const point = pointOf(model);
   if (model.rangeMode === 'me') filter.myRange(model.rangeKm);
-  if (model.rangeMode === 'point' && Number.isFinite(latitude) && Number.isFinite(longitude)) {
-    filter.range(latitude, longitude, model.rangeKm);
-  }
+  if (model.rangeMode === 'point' && point) filter.range(point.latitude, point.longitude, model.rangeKm);
   return filter
     .budlist(...listed(model.watch))
     .prefix(...listed(model.prefixes))
     .build();
+}
+
+/** Null while a coordinate is missing. */
+export function pointOf({ pointLat, pointLon }: IsFilterModel): LatLon | null {
+  const [latitude, longitude] = [readStoredDecimal(pointLat), readStoredDecimal(pointLon)];
+  return Number.isFinite(latitude) && Number.isFinite(longitude) ? { latitude, longitude } : null;
 }
 
 function hasCall(callsign: string): boolean {

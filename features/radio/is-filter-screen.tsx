@@ -23,6 +23,7 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
+import { PlaceField } from '../location/place-field';
 import { useChannelWriter } from './channel-editor';
 import { useFlash } from './flash';
 import {
@@ -31,6 +32,7 @@ import {
   filterWarnings,
   type IsFilterModel,
   parseFilter,
+  pointOf,
   tidyFilter,
 } from './is-filter-model';
 
@@ -193,18 +195,13 @@ function Builder({ model, callsign, replacesSaved, onChange }: BuilderProps) {
           />
           {rangeMode === 'me' && <Text style={type.caption}>{t('isFilter.range.meNote')}</Text>}
           {rangeMode === 'point' && (
-            <View style={styles.point}>
-              <Coordinate
-                label={t('isFilter.latitude')}
-                value={model.pointLat}
-                onChange={(pointLat) => onChange({ pointLat })}
-              />
-              <Coordinate
-                label={t('isFilter.longitude')}
-                value={model.pointLon}
-                onChange={(pointLon) => onChange({ pointLon })}
-              />
-            </View>
+            <PlaceField
+              label={t('isFilter.range.point')}
+              place={pointOf(model)}
+              onPlace={(place) =>
+                onChange({ pointLat: String(place?.latitude ?? ''), pointLon: String(place?.longitude ?? '') })
+              }
+            />
           )}
           {rangeMode !== 'none' && <Radius km={model.rangeKm} onChange={(rangeKm) => onChange({ rangeKm })} />}
         </GroupBody>
@@ -236,27 +233,6 @@ function Builder({ model, callsign, replacesSaved, onChange }: BuilderProps) {
         </GroupBody>
       </SettingsGroup>
     </>
-  );
-}
-
-interface CoordinateProps {
-  readonly label: string;
-  readonly value: string;
-  readonly onChange: (text: string) => void;
-}
-
-function Coordinate({ label, value, onChange }: CoordinateProps) {
-  const shared = useShared();
-  const styles = useStyles();
-  return (
-    <TextInput
-      aria-label={label}
-      placeholder={label}
-      value={value}
-      keyboardType="numbers-and-punctuation"
-      style={[shared.input, styles.coordinate]}
-      onChangeText={onChange}
-    />
   );
 }
 
@@ -387,8 +363,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
     borderRadius: radius.control,
     backgroundColor: colors.brand100,
   },
-  point: { flexDirection: 'row', gap: 8 },
-  coordinate: { flex: 1, minWidth: 0 },
   customKm: { width: 96, height: 32 },
   advanced: { height: 96, paddingVertical: 10, textAlignVertical: 'top' },
   term: { flexDirection: 'row', gap: 12 },

@@ -29,6 +29,7 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
+import { NothingHeard } from '../location/nothing-heard';
 import { HeaderTools } from '../packets/header-tools';
 import { isWorldObject, worldName } from '../world/world-names';
 import { EntryRow } from './entry-row';
@@ -152,9 +153,8 @@ function StationList({ pane = false, selected, open }: StationListProps) {
             onScroll={({ fromStart }: ScrollPosition) => setAtTop(fromStart <= AT_TOP)}
             footer={
               <>
-                {entries.length === 0 && (
-                  <Text style={styles.empty}>{t(heard === 0 ? 'stations.emptyNone' : 'stations.emptyFiltered')}</Text>
-                )}
+                {entries.length === 0 &&
+                  (heard === 0 ? <NothingHeard /> : <Text style={styles.empty}>{t('stations.emptyFiltered')}</Text>)}
                 {foundElsewhere.length > 0 && <SectionHeading label={t('stations.world.found')} />}
                 {foundElsewhere.map((entry) => (
                   <Fragment key={entry.key}>{renderRow(entry)}</Fragment>

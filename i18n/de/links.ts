@@ -696,8 +696,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'KEINE',
   'isFilter.range.meNote':
     'Nimmt die Position aus der letzten Bake, die der Server von Ihnen gehört hat. Bis zu Ihrer ersten Bake passt hier nichts.',
-  'isFilter.latitude': 'Breite',
-  'isFilter.longitude': 'Länge',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Eigene',
   'isFilter.watch': 'Beobachtete Rufzeichen',

@@ -222,6 +222,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'Karte, Nachrichten, Dienste und Netze gehen alle über das Internet. Ein Funkgerät können Sie später unter „Funk“ hinzufügen.',
   'onboarding.step': 'Schritt {n} von {total}',
+  'onboarding.position.body':
+    'Geben Sie einen Ort ein oder wählen Sie ihn auf der Karte. Ihre Baken zeigen ihn allen, ein Punkt in der Nähe Ihrer Wohnung genügt also.',
+  'onboarding.position.later': 'Jetzt nicht',
+  'onboarding.backup': 'Ich habe eine Sicherung',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Zwei Dinge, die die App über das Internet tut. Beide liegen bei Ihnen.',
   'onboarding.internet.aprsIs': 'Mit APRS-IS verbinden',

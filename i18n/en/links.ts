@@ -667,8 +667,6 @@ export const links = {
   'isFilter.range.none': 'NONE',
   'isFilter.range.meNote':
     'Uses the position the server last heard you beacon from. Until you have beaconed at least once, this matches nothing.',
-  'isFilter.latitude': 'Latitude',
-  'isFilter.longitude': 'Longitude',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Custom',
   'isFilter.watch': 'Watch callsigns',

@@ -23,14 +23,19 @@ export const position = {
   'beacon.section.position': 'Position',
   'beacon.chip.gps': 'GPS',
   'beacon.chip.fixed': 'FIXED LOCATION',
-  'beacon.latitude': 'Latitude',
-  'beacon.longitude': 'Longitude',
   'beacon.locating': 'LOCATING…',
   'beacon.useCurrent': 'USE CURRENT LOCATION',
   'beacon.useComputer': 'USE THIS COMPUTER’S LOCATION',
   'beacon.locate.failed': 'No position came back. Type the coordinates instead.',
   'beacon.locate.guess':
     'This location is only a guess, within {distance}. That is too rough for a beacon. Type the coordinates instead.',
+  'place.placeholder': 'Town, JO40ic or 50.11, 8.68',
+  'place.noTown': 'No town is known by that name. Try a larger one nearby.',
+  'place.unreadable': 'Type a town, a locator such as JO40ic, or a latitude and longitude such as 50.11, 8.68.',
+  'place.map': 'Map to pick the place on',
+  'place.set': 'SET POSITION',
+  'place.set.title': 'Where is your station?',
+  'place.unknown': 'Set your position to see stations near you',
   'beacon.gps.desktop':
     'This computer has no GPS receiver set up, so the position comes from {os} location, which may not know where you are. On a computer that stays in one place, a fixed location is usually the better choice.',
   'beacon.gps.browser':

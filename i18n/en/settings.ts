@@ -217,6 +217,10 @@ export const settings = {
   'onboarding.radio.noneNote':
     'The map, messages, services, and nets all work over the internet. Add a radio later from the Radio screen.',
   'onboarding.step': 'Step {n} of {total}',
+  'onboarding.position.body':
+    'Type a place or pick it on the map. Your beacons show it to everybody, so a spot near your home will do.',
+  'onboarding.position.later': 'Not now',
+  'onboarding.backup': 'I have a backup',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Two things the app does over the internet. Both are up to you.',
   'onboarding.internet.aprsIs': 'Connect to APRS-IS',

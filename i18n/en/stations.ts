@@ -202,7 +202,7 @@ export const stations = {
   'map.place.beaconDetail': 'A position report from this fixed point — a shack, a summit, a site.',
   'map.place.object': 'Place an object',
   'map.place.objectDetail': 'A named thing at this point — an aid station, a net, an incident.',
-  'map.place.station': 'Station',
+  'map.place.station': 'This is where my station is',
   'map.place.stationDetail':
     'Your station beacon uses this fixed point instead of GPS. Whether it is on does not change.',
   'map.row.placedBy': 'Placed by',
@@ -709,6 +709,7 @@ export const stations = {
   'world.page.caption': 'Global · reported {age}',
   'world.page.caption.unknown': 'Global',
   'stations.searchPlaceholder': 'Callsign, text, device, 146.52…',
+  'stations.emptySoFar': 'Nothing heard yet.',
   'stations.emptyNone': 'Nothing heard yet. Connect a radio or APRS-IS.',
   'stations.emptyFiltered': 'Nothing matches this filter.',
   'stations.unknownDevice': 'unknown device',

@@ -679,8 +679,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'NINGUNO',
   'isFilter.range.meNote':
     'Usa la posición de la última baliza suya que oyó el servidor. Hasta que haya enviado al menos una, no coincide con nada.',
-  'isFilter.latitude': 'Latitud',
-  'isFilter.longitude': 'Longitud',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Otro',
   'isFilter.watch': 'Indicativos vigilados',

@@ -222,6 +222,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'El mapa, los mensajes, los servicios y las redes funcionan por internet. Añada una radio más adelante en la pantalla Radio.',
   'onboarding.step': 'Paso {n} de {total}',
+  'onboarding.position.body':
+    'Escriba un lugar o elíjalo en el mapa. Sus balizas lo muestran a todos, así que basta un punto cerca de su casa.',
+  'onboarding.position.later': 'Ahora no',
+  'onboarding.backup': 'Tengo una copia de seguridad',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Dos cosas que la app hace por internet. Ambas las decide usted.',
   'onboarding.internet.aprsIs': 'Conectar a APRS-IS',

@@ -207,7 +207,7 @@ export const stations: MessageCatalog = {
   'map.place.beaconDetail': 'Un informe de posición desde este punto fijo — un cuarto de radio, una cumbre, un puesto.',
   'map.place.object': 'Colocar un objeto',
   'map.place.objectDetail': 'Algo con nombre en este punto — un puesto de socorro, una red, un incidente.',
-  'map.place.station': 'Estación',
+  'map.place.station': 'Aquí está mi estación',
   'map.place.stationDetail':
     'La baliza de su estación usa este punto fijo en lugar del GPS. No cambia si está activada o no.',
   'map.row.placedBy': 'Colocado por',
@@ -726,6 +726,7 @@ export const stations: MessageCatalog = {
   'world.page.caption': 'Global · comunicada {age}',
   'world.page.caption.unknown': 'Global',
   'stations.searchPlaceholder': 'Indicativo, texto, 145.50…',
+  'stations.emptySoFar': 'Aún no se ha oído nada.',
   'stations.emptyNone': 'Aún no se ha oído nada. Conecte una radio o APRS-IS.',
   'stations.emptyFiltered': 'Nada coincide con este filtro.',
   'stations.unknownDevice': 'dispositivo desconocido',

@@ -688,8 +688,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'AUCUN',
   'isFilter.range.meNote':
     'Utilise la position de votre dernière balise entendue par le serveur. Tant que vous n’en avez émis aucune, rien ne correspond.',
-  'isFilter.latitude': 'Latitude',
-  'isFilter.longitude': 'Longitude',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Autre',
   'isFilter.watch': 'Indicatifs à suivre',

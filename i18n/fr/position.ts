@@ -25,12 +25,18 @@ export const position: MessageCatalog = {
   'beacon.section.position': 'Position',
   'beacon.chip.gps': 'GPS',
   'beacon.chip.fixed': 'POSITION FIXE',
-  'beacon.latitude': 'Latitude',
-  'beacon.longitude': 'Longitude',
   'beacon.locating': 'LOCALISATION…',
   'beacon.useCurrent': 'UTILISER LA POSITION ACTUELLE',
   'beacon.useComputer': 'UTILISER LA POSITION DE CET ORDINATEUR',
   'beacon.locate.failed': 'Aucune position obtenue. Saisissez les coordonnées.',
+  'place.placeholder': 'Ville, JO40ic ou 50.11, 8.68',
+  'place.noTown': 'Aucune ville de ce nom n’est connue. Essayez-en une plus grande à proximité.',
+  'place.unreadable':
+    'Saisissez une ville, un locator comme JO40ic, ou une latitude et une longitude comme 50.11, 8.68.',
+  'place.map': 'Carte pour choisir l’endroit',
+  'place.set': 'INDIQUER LA POSITION',
+  'place.set.title': 'Où se trouve votre station ?',
+  'place.unknown': 'Indiquez votre position pour voir les stations proches de vous',
   'beacon.locate.guess':
     'Cette position n’est qu’une estimation, à {distance} près. C’est trop imprécis pour une balise. Saisissez les coordonnées.',
   'beacon.gps.desktop':

@@ -223,6 +223,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'La carte, les messages, les services et les réseaux marchent tous par internet. Ajoutez une radio plus tard sur l’écran Radio.',
   'onboarding.step': 'Étape {n} sur {total}',
+  'onboarding.position.body':
+    'Saisissez un lieu ou choisissez-le sur la carte. Vos balises le montrent à tout le monde : un point près de chez vous suffit.',
+  'onboarding.position.later': 'Pas maintenant',
+  'onboarding.backup': 'J’ai une sauvegarde',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Deux choses que l’application fait par internet. À vous de choisir.',
   'onboarding.internet.aprsIs': 'Se connecter à APRS-IS',

@@ -208,7 +208,7 @@ export const stations: MessageCatalog = {
   'map.place.beaconDetail': 'Un rapport de position depuis ce point fixe — un shack, un sommet, un site.',
   'map.place.object': 'Placer un objet',
   'map.place.objectDetail': 'Un repère nommé à cet endroit — un poste de secours, un réseau, un incident.',
-  'map.place.station': 'Station',
+  'map.place.station': 'Ma station est ici',
   'map.place.stationDetail':
     'La balise de votre station utilise ce point fixe au lieu du GPS. Elle reste activée ou désactivée comme avant.',
   'map.row.placedBy': 'Placé par',
@@ -727,6 +727,7 @@ export const stations: MessageCatalog = {
   'world.page.caption': 'Monde · signalée {age}',
   'world.page.caption.unknown': 'Monde',
   'stations.searchPlaceholder': 'Indicatif, texte, 146.52…',
+  'stations.emptySoFar': 'Rien d’entendu pour l’instant.',
   'stations.emptyNone': 'Rien d’entendu pour l’instant. Connectez une radio ou APRS-IS.',
   'stations.emptyFiltered': 'Rien ne correspond à ce filtre.',
   'stations.unknownDevice': 'appareil inconnu',

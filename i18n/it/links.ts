@@ -686,8 +686,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'NESSUNO',
   'isFilter.range.meNote':
     'Usa la posizione dell’ultimo beacon che il server ha sentito da Lei. Finché non ne ha inviato almeno uno, non corrisponde a nulla.',
-  'isFilter.latitude': 'Latitudine',
-  'isFilter.longitude': 'Longitudine',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Altro',
   'isFilter.watch': 'Segui nominativi',

@@ -222,6 +222,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'Mappa, messaggi, servizi e net funzionano tutti via internet. Aggiunga una radio più tardi dalla schermata Radio.',
   'onboarding.step': 'Passaggio {n} di {total}',
+  'onboarding.position.body':
+    'Scriva un luogo o lo scelga sulla mappa. I Suoi beacon lo mostrano a tutti, quindi basta un punto vicino a casa.',
+  'onboarding.position.later': 'Non ora',
+  'onboarding.backup': 'Ho un backup',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Due cose che l’app fa via internet. Decide Lei per entrambe.',
   'onboarding.internet.aprsIs': 'Collegati ad APRS-IS',

@@ -207,7 +207,7 @@ export const stations: MessageCatalog = {
   'map.place.beaconDetail': 'Un rapporto di posizione da questo punto fisso — una stazione, una vetta, un sito.',
   'map.place.object': 'Metti un oggetto',
   'map.place.objectDetail': 'Qualcosa con un nome in questo punto — un posto di soccorso, una net, un incidente.',
-  'map.place.station': 'Stazione',
+  'map.place.station': 'La mia stazione è qui',
   'map.place.stationDetail':
     'Il beacon di stazione usa questo punto fisso invece del GPS. Resta attivo o spento com’è.',
   'map.row.placedBy': 'Inserito da',
@@ -724,6 +724,7 @@ export const stations: MessageCatalog = {
   'world.page.caption': 'Mondo · riportata {age}',
   'world.page.caption.unknown': 'Mondo',
   'stations.searchPlaceholder': 'Nominativo, testo, 145.50…',
+  'stations.emptySoFar': 'Ancora niente sentito.',
   'stations.emptyNone': 'Ancora niente sentito. Colleghi una radio o APRS-IS.',
   'stations.emptyFiltered': 'Niente corrisponde a questo filtro.',
   'stations.unknownDevice': 'dispositivo sconosciuto',

@@ -671,8 +671,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'なし',
   'isFilter.range.meNote':
     'サーバーが最後に受信したビーコンの位置を使います。一度もビーコンを送っていなければ、何も一致しません。',
-  'isFilter.latitude': '緯度',
-  'isFilter.longitude': '経度',
   'isFilter.km': '{km} km',
   'isFilter.customKm': 'カスタム',
   'isFilter.watch': 'ワッチするコールサイン',

@@ -24,12 +24,18 @@ export const position: MessageCatalog = {
   'beacon.section.position': '位置',
   'beacon.chip.gps': 'GPS',
   'beacon.chip.fixed': '固定位置',
-  'beacon.latitude': '緯度',
-  'beacon.longitude': '経度',
   'beacon.locating': '測位中…',
   'beacon.useCurrent': '現在地を使う',
   'beacon.useComputer': 'このコンピューターの位置を使う',
   'beacon.locate.failed': '位置が得られませんでした。座標を入力してください。',
+  'place.placeholder': '市町村、PM95vq、35.68, 139.77',
+  'place.noTown': 'その名前の市町村は見つかりません。近くの大きな市町村で試してください。',
+  'place.unreadable':
+    '市町村名、PM95vq のようなグリッドロケーター、または 35.68, 139.77 のような緯度と経度を入力してください。',
+  'place.map': '場所を選ぶ地図',
+  'place.set': '位置を設定',
+  'place.set.title': '局はどこにありますか？',
+  'place.unknown': '位置を設定すると、近くの局が表示されます',
   'beacon.locate.guess':
     'この位置は推定で、誤差は {distance} 以内です。ビーコンに使うには粗すぎます。座標を入力してください。',
   'beacon.gps.desktop':

@@ -219,6 +219,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     '地図、メッセージ、サービス、ネットは、すべてインターネットで使えます。無線機はあとから「無線」画面で追加できます。',
   'onboarding.step': '手順 {n} / {total}',
+  'onboarding.position.body':
+    '場所を入力するか、地図で選んでください。ビーコンで誰にでも見えるので、自宅の近くの地点で十分です。',
+  'onboarding.position.later': 'あとで',
+  'onboarding.backup': 'バックアップがあります',
   'onboarding.internet.title': 'インターネット',
   'onboarding.internet.body': 'アプリがインターネットで行うことが 2 つあります。どちらも任意です。',
   'onboarding.internet.aprsIs': 'APRS-IS に接続',

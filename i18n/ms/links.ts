@@ -678,8 +678,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'TIADA',
   'isFilter.range.meNote':
     'Menggunakan kedudukan beacon anda yang terakhir didengar pelayan. Sehingga anda menghantar sekurang-kurangnya satu beacon, ini tidak sepadan dengan apa-apa.',
-  'isFilter.latitude': 'Latitud',
-  'isFilter.longitude': 'Longitud',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Tersuai',
   'isFilter.watch': 'Callsign diikuti',

@@ -221,6 +221,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'Peta, mesej, perkhidmatan dan net semuanya berfungsi melalui internet. Tambah radio kemudian dari skrin Radio.',
   'onboarding.step': 'Langkah {n} daripada {total}',
+  'onboarding.position.body':
+    'Taip nama tempat atau pilih pada peta. Suar anda menunjukkannya kepada semua orang, jadi satu titik berhampiran rumah anda sudah memadai.',
+  'onboarding.position.later': 'Bukan sekarang',
+  'onboarding.backup': 'Saya ada sandaran',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Dua perkara yang dilakukan apl melalui internet. Kedua-duanya terpulang kepada anda.',
   'onboarding.internet.aprsIs': 'Sambung ke APRS-IS',

@@ -207,7 +207,7 @@ export const stations: MessageCatalog = {
   'map.place.beaconDetail': 'Laporan kedudukan dari titik tetap ini — bilik radio, puncak, tapak.',
   'map.place.object': 'Letakkan objek',
   'map.place.objectDetail': 'Sesuatu yang bernama di titik ini — stesen bantuan, net, insiden.',
-  'map.place.station': 'Stesen',
+  'map.place.station': 'Stesen saya di sini',
   'map.place.stationDetail':
     'Beacon stesen anda menggunakan titik tetap ini dan bukannya GPS. Beacon itu kekal hidup atau mati seperti sekarang.',
   'map.row.placedBy': 'Diletakkan oleh',
@@ -724,6 +724,7 @@ export const stations: MessageCatalog = {
   'world.page.caption': 'Global · dilaporkan {age}',
   'world.page.caption.unknown': 'Global',
   'stations.searchPlaceholder': 'Callsign, teks, peranti, 146.52…',
+  'stations.emptySoFar': 'Belum ada apa-apa didengar.',
   'stations.emptyNone': 'Belum ada apa-apa didengar. Sambung radio atau APRS-IS.',
   'stations.emptyFiltered': 'Tiada yang sepadan dengan penapis ini.',
   'stations.unknownDevice': 'peranti tidak diketahui',

@@ -673,8 +673,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'NENHUM',
   'isFilter.range.meNote':
     'Usa a posição da última baliza sua que o servidor ouviu. Até você enviar pelo menos uma baliza, isto não traz nada.',
-  'isFilter.latitude': 'Latitude',
-  'isFilter.longitude': 'Longitude',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Outro',
   'isFilter.watch': 'Indicativos acompanhados',

@@ -222,6 +222,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'O mapa, as mensagens, os serviços e as redes funcionam pela internet. Adicione um rádio depois, na tela Rádio.',
   'onboarding.step': 'Etapa {n} de {total}',
+  'onboarding.position.body':
+    'Digite um lugar ou escolha-o no mapa. Seus beacons o mostram a todos, então um ponto perto da sua casa já basta.',
+  'onboarding.position.later': 'Agora não',
+  'onboarding.backup': 'Tenho um backup',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Duas coisas que o app faz pela internet. Você decide sobre as duas.',
   'onboarding.internet.aprsIs': 'Conectar ao APRS-IS',

@@ -205,7 +205,7 @@ export const stations: MessageCatalog = {
   'map.place.beaconDetail': 'Uma posição transmitida deste ponto fixo — uma estação em casa, um cume, um local.',
   'map.place.object': 'Colocar um objeto',
   'map.place.objectDetail': 'Algo com nome neste ponto — um posto de apoio, uma rede, um incidente.',
-  'map.place.station': 'Estação',
+  'map.place.station': 'Minha estação fica aqui',
   'map.place.stationDetail':
     'A baliza da sua estação usa este ponto fixo em vez do GPS. Não muda se ela está ativada ou não.',
   'map.row.placedBy': 'Colocado por',
@@ -718,6 +718,7 @@ export const stations: MessageCatalog = {
   'world.page.caption': 'Mundial · ouvida {age}',
   'world.page.caption.unknown': 'Mundial',
   'stations.searchPlaceholder': 'Indicativo, texto, 146.52…',
+  'stations.emptySoFar': 'Nada ouvido ainda.',
   'stations.emptyNone': 'Nada ouvido ainda. Conecte um rádio ou o APRS-IS.',
   'stations.emptyFiltered': 'Nada corresponde a este filtro.',
   'stations.unknownDevice': 'dispositivo desconhecido',

@@ -677,8 +677,6 @@ export const links: MessageCatalog = {
   'isFilter.range.none': 'YOK',
   'isFilter.range.meNote':
     'Sunucunun sizden son duyduğu beacon konumunu kullanır. En az bir beacon gönderene kadar hiçbir şeyle eşleşmez.',
-  'isFilter.latitude': 'Enlem',
-  'isFilter.longitude': 'Boylam',
   'isFilter.km': '{km} KM',
   'isFilter.customKm': 'Özel',
   'isFilter.watch': 'İzlenen çağrı işaretleri',

@@ -225,6 +225,10 @@ export const settings: MessageCatalog = {
   'onboarding.radio.noneNote':
     'Harita, mesajlar, servisler ve çevrimler internet üzerinden çalışır. Telsizi sonra Telsiz ekranından ekleyin.',
   'onboarding.step': 'Adım {n} / {total}',
+  'onboarding.position.body':
+    'Bir yer yazın veya haritada seçin. Beacon’larınız onu herkese gösterir; evinizin yakınında bir nokta yeterlidir.',
+  'onboarding.position.later': 'Şimdi değil',
+  'onboarding.backup': 'Bir yedeğim var',
   'onboarding.internet.title': 'İnternet',
   'onboarding.internet.body': 'Uygulamanın internet üzerinden yaptığı iki şey. İkisi de size kalmış.',
   'onboarding.internet.aprsIs': 'APRS-IS’e bağlan',

@@ -204,7 +204,7 @@ export const stations: MessageCatalog = {
   'map.place.beaconDetail': 'Bu sabit noktadan konum raporu — istasyon odası, zirve, saha.',
   'map.place.object': 'Nesne yerleştir',
   'map.place.objectDetail': 'Bu noktada adı olan bir şey — yardım noktası, çevrim, olay.',
-  'map.place.station': 'İstasyon',
+  'map.place.station': 'İstasyonum burada',
   'map.place.stationDetail':
     'İstasyon beacon’ınız GPS yerine bu sabit noktayı kullanır. Açık veya kapalı olması değişmez.',
   'map.row.placedBy': 'Yerleştiren',
@@ -707,6 +707,7 @@ export const stations: MessageCatalog = {
   'world.page.caption': 'Dünya · bildirildi: {age}',
   'world.page.caption.unknown': 'Dünya',
   'stations.searchPlaceholder': 'Çağrı işareti, metin, 146.52…',
+  'stations.emptySoFar': 'Henüz bir şey duyulmadı.',
   'stations.emptyNone': 'Henüz bir şey duyulmadı. Telsiz veya APRS-IS bağlayın.',
   'stations.emptyFiltered': 'Bu filtreyle eşleşen yok.',
   'stations.unknownDevice': 'bilinmeyen cihaz',

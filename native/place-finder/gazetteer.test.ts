@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { addressIn } from './gazetteer';
+import { townsNamed } from './town-search';
 
 const regions = JSON.parse(String(gunzipSync(readFileSync('public/places.bin'))));
 
@@ -15,4 +16,21 @@ test.each([
 ])('%s', (_, latitude, longitude, expected) => {
   const { city, region, country } = addressIn(regions, latitude, longitude) ?? {};
   expect([city, region, country].filter(Boolean).join(', ')).toBe(expected);
+});
+
+test.each([
+  ['Frankfurt', 'Frankfurt am Main', 50.1, 8.7],
+  ['münchen', 'Munich', 48.1, 11.6],
+  ['Wien', 'Vienna', 48.2, 16.4],
+  ['giessen', 'Gießen', 50.6, 8.7],
+  ['札幌', 'Sapporo', 43.1, 141.3],
+  ['Paris, Texas', 'Paris', 33.7, -95.6],
+  ['Lich', 'Lich', 50.5, 8.8],
+])('"%s" is found', (typed, town, latitude, longitude) => {
+  const [first] = townsNamed(regions, typed);
+  expect([first?.address.city ?? first?.address.region, first?.latitude, first?.longitude]).toEqual([
+    town,
+    expect.closeTo(latitude, 0),
+    expect.closeTo(longitude, 0),
+  ]);
 });

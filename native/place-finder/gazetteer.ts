@@ -1,10 +1,18 @@
+import type { RegionBounds } from '../map-regions/api';
 import type { PlaceAddress } from './api';
 
 /**
  * Country code, region, and the names of its towns with "|" between them, from south to north. Then for each town three
- * numbers, in thousandths of a degree: how far north and east of the last one it is, and how far it reaches.
+ * numbers, in thousandths of a degree: how far north and east of the last one it is, and how far it reaches. At last,
+ * for towns that other languages call by other names, which town it is and those names, again with "|" between them.
  */
-export type Region = readonly [country: string, region: string | null, towns: string, places: readonly number[]];
+export type Region = readonly [
+  country: string,
+  region: string | null,
+  towns: string,
+  places: readonly number[],
+  others: readonly (readonly [town: number, names: string])[],
+];
 
 const KM_PER_THOUSANDTH = 0.11132;
 /** A town gives its name to what lies around it. */
@@ -36,15 +44,46 @@ export function addressIn(regions: readonly Region[], latitude: number, longitud
     }
   }
   if (!found) return null;
-  const [country, region, towns] = found.region;
-  const town = towns.split('|')[found.town] ?? null;
   const isClose = nearest * KM_PER_THOUSANDTH <= TOWN_KM;
+  const address = addressOf(found.region, found.town);
+  return isClose ? address : { ...address, city: null };
+}
+
+/** Where one of a region's towns is. */
+export function addressOf([country, region, towns]: Region, index: number): PlaceAddress {
+  const town = towns.split('|')[index] ?? null;
   return {
     // Some cities are a region of their own.
-    city: isClose && town !== region ? town : null,
+    city: town === region ? null : town,
     subregion: null,
     region,
     // The other names are in English, or as the people there write them.
     country: new Intl.DisplayNames('en', { type: 'region' }).of(country) ?? null,
   };
+}
+
+/** Where nearly all towns of a country are: islands beyond an ocean are left out. */
+export function countryIn(regions: readonly Region[], code: string): RegionBounds | null {
+  const latitudes: number[] = [];
+  const longitudes: number[] = [];
+  for (const [country, , , places] of regions) {
+    if (country !== code) continue;
+    let [north, east] = [0, 0];
+    for (let at = 0; at < places.length; at += 3) {
+      north += places[at]!;
+      east += places[at + 1]!;
+      latitudes.push(north / 1000);
+      longitudes.push(east / 1000);
+    }
+  }
+  if (latitudes.length === 0) return null;
+  const [south, north] = mostOf(latitudes);
+  const [west, east] = mostOf(longitudes);
+  return [west, south, east, north];
+}
+
+function mostOf(degrees: number[]): readonly [from: number, to: number] {
+  degrees.sort((one, other) => one - other);
+  const few = Math.floor(degrees.length * 0.02);
+  return [degrees[few]!, degrees[degrees.length - 1 - few]!];
 }

@@ -34,9 +34,37 @@ test.concurrent.for([
   await setUpStation(page, hand);
 
   await expect.poll(() => internet.logins).toMatchObject([{ name: expect.stringMatching(/^N1CALL-/), verified: true }]);
+  // A beacon that comes before the link is tried again after 15 seconds.
+  const patience = { timeout: 20_000 };
+  await expect.poll(() => internet.packets.join(), patience).toMatch(/^N1CALL-9>[^:]*:=5006\.25N\/00842\.50E-/);
   internet.say('N2CALL>APRS,TCPIP*,qAC,T2FAKE::N1CALL-9 :73 from the hill{1');
   await page.getByText('73 from the hill').waitFor();
   await page.reload();
   await page.getByText('73 from the hill').waitFor();
   expect(complaints).toEqual([]);
+});
+
+test('whoever has left their place open is asked for it where it is missed, and the map goes there', async ({
+  expect,
+  onTestFinished,
+}) => {
+  const host = new DesktopHost();
+  await host.configure({ callsign: 'N1CALL-9' });
+  await host.start();
+  const page = await browser.newPage(WINDOW);
+  onTestFinished(async () => {
+    await page.context().close();
+    await host.stop();
+  });
+  await host.open(page, '/map');
+  const missed = page.getByText('Set your position to see stations near you');
+  await missed.waitFor();
+  await page.getByRole('button', { name: 'SET POSITION' }).click();
+  await page.getByRole('textbox', { name: 'Position' }).fill('münchen');
+  await page.getByRole('button', { name: /^Munich/ }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await missed.waitFor({ state: 'detached' });
+  await host.open(page, '/radio/beacon/primary');
+  const position = page.getByRole('textbox', { name: 'Position' });
+  expect(await position.inputValue()).toMatch(/^48\.1\d+, 11\.5\d+$/);
 });

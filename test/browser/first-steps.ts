@@ -29,7 +29,7 @@ export function towardsFakeServer({ port }: FakeAprsIs): Readonly<Record<string,
   return { FAKE_APRS_IS_PORT: String(port) };
 }
 
-/** Walks through the introduction as N1CALL-9, who has no radio yet. */
+/** Walks through the introduction as N1CALL-9 in Frankfurt, who has no radio yet. */
 export async function setUpStation(page: Page, hand: Hand): Promise<void> {
   const press = (role: 'button' | 'radio' | 'checkbox', name: string | RegExp) =>
     hand.press(page.getByRole(role, { name }));
@@ -43,6 +43,10 @@ export async function setUpStation(page: Page, hand: Hand): Promise<void> {
   await page.keyboard.type('n1call-9');
   await press('checkbox', /^I hold a current amateur radio license/);
   await press('button', 'Agree and continue');
+  await hand.reach(page.getByRole('textbox', { name: 'Position' }));
+  await page.keyboard.type('jo40ic');
+  await press('button', /^(Not now|Continue)$/);
+  await page.getByRole('heading', { name: 'Internet' }).waitFor();
   await press('button', 'Continue');
   await press('button', 'Done');
 }

@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
+import { useT } from '../../foundation/i18n-provider';
+import { makeStyles, onComputer, SmallButton, useTheme, useUnits } from '../../ui';
+import { findPlace } from '../beacon/find-place';
+import { isGuess } from './guessed-fix';
+import { PlaceField } from './place-field';
+import { PlaceMap } from './place-map';
+
+interface PlacePickerProps {
+  readonly place: LatLon | null;
+  /** Null when the field was emptied. */
+  readonly onPlace: (place: LatLon | null) => void;
+}
+
+/** Says where a station stands: typed, pressed on a map, or as this device knows it. */
+export function PlacePicker({ place, onPlace }: PlacePickerProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const units = useUnits();
+  const { location } = useStation();
+  const [isLocating, setLocating] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
+  const [guess, setGuess] = useState<LatLon | null>(null);
+
+  async function locate() {
+    setLocating(true);
+    setProblem(null);
+    const found = await findPlace(location);
+    setLocating(false);
+    if (!found) setProblem(t('beacon.locate.failed'));
+    else if (isGuess(found.accuracy)) {
+      const distance = units.distanceApprox((found.accuracy ?? 0) / 1000);
+      setProblem(t('beacon.locate.guess', { distance }));
+      setGuess(found);
+    } else onPlace(found);
+  }
+
+  function label() {
+    if (isLocating) return t('beacon.locating');
+    return t(onComputer() ? 'beacon.useComputer' : 'beacon.useCurrent');
+  }
+
+  return (
+    <View style={styles.picker}>
+      <PlaceField label={t('beacon.section.position')} place={place} onPlace={onPlace} />
+      <PlaceMap place={place} near={guess} onPlace={onPlace} />
+      <SmallButton label={label()} disabled={isLocating} ownLine onPress={() => detached('beacon.locate', locate())} />
+      <View aria-live="polite">{problem !== null && <Text style={type.caption}>{problem}</Text>}</View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({ picker: { gap: 10 } }));

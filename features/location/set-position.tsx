@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
+import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
+import { useT } from '../../foundation/i18n-provider';
+import { useSnapshot } from '../../seam/use-snapshot';
+import { makeStyles, Sheet, SmallButton, useTheme, WideButton } from '../../ui';
+import { withStationFixedAt } from '../beacon/beacon-profile';
+import { isGuess } from './guessed-fix';
+import { PlacePicker } from './place-picker';
+
+/** Whether neither a receiver nor a browser nor the operator has said where the station is. */
+export function useIsPlaceUnknown(): boolean {
+  const { measured, home } = useSnapshot(useStation().location.place);
+  return home === null && (measured === null || isGuess(measured.accuracy));
+}
+
+/** Where the operator says it stands, the station is from then on. */
+export function useSetPosition(): (place: LatLon) => Promise<void> {
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  return (place) => updateConfig(({ beacons }) => ({ beacons: withStationFixedAt(beacons, place) }));
+}
+
+/** Asks for the station's place, wherever it is missed. */
+export function SetPositionButton() {
+  const t = useT();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <SmallButton label={t('place.set')} onPress={() => setOpen(true)} />
+      <Sheet visible={isOpen} onClose={() => setOpen(false)} label={t('place.set.title')} keyboard>
+        <SetPosition onDone={() => setOpen(false)} />
+      </Sheet>
+    </>
+  );
+}
+
+function SetPosition({ onDone }: { readonly onDone: () => void }) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  const t = useT();
+  const setPosition = useSetPosition();
+  const [place, setPlace] = useState<LatLon | null>(null);
+
+  async function save(chosen: LatLon) {
+    await setPosition(chosen);
+    onDone();
+  }
+
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+      <Text role="heading" aria-level={2} style={type.navTitle}>
+        {t('place.set.title')}
+      </Text>
+      <PlacePicker place={place} onPlace={setPlace} />
+      <View>
+        <WideButton
+          tone="main"
+          label={t('common.save')}
+          disabled={place === null}
+          onPress={() => place && detached('place.set', save(place))}
+        />
+      </View>
+    </ScrollView>
+  );
+}
+
+const useStyles = makeStyles(() => ({ content: { gap: 12, paddingHorizontal: 18, paddingTop: 14, paddingBottom: 4 } }));

@@ -1,0 +1,31 @@
+import { Text, View } from 'react-native';
+import { useT } from '../../foundation/i18n-provider';
+import { makeStyles } from '../../ui';
+import { SetPositionButton, useIsPlaceUnknown } from '../location/set-position';
+
+/** Says why a map shows so little: most of what comes in is chosen by where the station is. */
+export function PlaceUnknownBar() {
+  const styles = useStyles();
+  const t = useT();
+  if (!useIsPlaceUnknown()) return null;
+  return (
+    <View style={styles.bar}>
+      <Text role="status" style={styles.text}>
+        {t('place.unknown')}
+      </Text>
+      <SetPositionButton />
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors, type }) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 18,
+    paddingVertical: 6,
+    backgroundColor: colors.brand100,
+  },
+  text: { ...type.secondary, flex: 1, color: colors.text },
+}));
