@@ -1,7 +1,7 @@
+import { TURNS_TEXT } from '../../foundation/plain-file-name';
+
 // What a stranger writes may turn the words around it, or hide among them. None of that reaches a screen.
 
-/** With one of these, "photo…gpj.exe" shows as a picture. */
-export const TURNS_TEXT = /[\u202A-\u202E\u2066-\u2069\u200E\u200F\u061C]/g;
 const UNSEEN =
   /\u034F|[\u200B\u2060\uFEFF\u00AD\u180E\u2061-\u2064\u206A-\u206F\uFFF9-\uFFFB\u{E0000}-\u{E007F}\p{Surrogate}]/gu;
 /** Also the fillers, letters that look like blanks. */

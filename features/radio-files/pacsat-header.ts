@@ -1,5 +1,5 @@
 import { latin1ToBytes, utf8Encode } from '../../core';
-import { TURNS_TEXT } from '../nets/shown-text';
+import { TURNS_TEXT } from '../../foundation/plain-file-name';
 import { asciiBytes, asciiText, concatBytes, readU16, readU32, writeU16, writeU32 } from './byte-fields';
 import { sha256 } from './sha256';
 
