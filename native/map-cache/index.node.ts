@@ -1,7 +1,8 @@
-import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, statfs, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { TaskQueue } from '../../foundation/task-queue';
 import { dataFolder } from '../data-folder';
+import { STORAGE_HEADROOM_BYTES } from '../map-regions/region-file';
 import { BYTES_PER_MB, type MapCache } from './api';
 
 /** The tiles that the host has fetched for its windows: a file on the disk for each, which says by its times of what age. */
@@ -12,8 +13,6 @@ export interface KeptTile {
   readonly fetchedAt: number;
 }
 
-/** A full disk takes a little more room than the tile that didn't fit. */
-const AFTER_FULL_DISK = 0.9;
 const LISTED_TOGETHER = 1000;
 
 /** The size of each file, the one first that was not looked at for longest. */
@@ -60,21 +59,27 @@ export function keepTile(name: string, bytes: Uint8Array): Promise<void> {
   return changes.run(async () => {
     await list();
     if (bytes.length > limit) return;
-    await eraseDownTo(limit - bytes.length);
+    await mkdir(folder(), { recursive: true, mode: 0o700 });
+    // The last room on a disk is for what the station hears: there, new tiles take the place of old ones.
+    const most = (await isNearlyFull()) ? Math.min(limit, held) : limit;
+    await eraseDownTo(most - bytes.length);
     const path = join(folder(), name);
     try {
-      await mkdir(folder(), { recursive: true, mode: 0o700 });
       await writeFile(`${path}.part`, bytes, { mode: 0o600 });
       await rename(`${path}.part`, path);
     } catch (error) {
       await rm(`${path}.part`, { force: true });
-      await eraseDownTo(held * AFTER_FULL_DISK);
       throw error;
     }
     held += bytes.length - (sizes.get(name) ?? 0);
     sizes.delete(name);
     sizes.set(name, bytes.length);
   });
+}
+
+async function isNearlyFull(): Promise<boolean> {
+  const { bavail, bsize } = await statfs(folder());
+  return bavail * bsize < STORAGE_HEADROOM_BYTES;
 }
 
 async function eraseDownTo(bytes: number): Promise<void> {
