@@ -52,7 +52,7 @@ export class Receiver {
   async handleFrames(copies: readonly HeardCopy[]): Promise<void> {
     for (let start = 0; start < copies.length; start += FILED_TOGETHER) {
       const heard = copies.slice(start, start + FILED_TOGETHER).map(({ frame, meta }) => {
-        return { frame, meta, packet: parsePacket(frame, meta.receivedAt) };
+        return { frame, meta, packet: parsePacket(frame, meta.receivedAt), live: !meta.fromCapture };
       });
       for (const { packet, meta } of heard) {
         if (meta.fromCapture) continue;

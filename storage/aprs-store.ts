@@ -62,6 +62,8 @@ interface AprsStoreOptions {
 export interface HeardPacket {
   readonly packet: Packet;
   readonly meta: CopyMeta;
+  /** It has just been heard, and is newer than all that is stored, whatever the clock says. */
+  readonly live?: boolean;
 }
 
 export interface IngestResult {
@@ -219,7 +221,7 @@ export class AprsStore {
     return this.db.transaction(async (transaction) => {
       const stores = this.within(transaction);
       const filed: IngestResult[] = [];
-      for (const { packet, meta } of heard) filed.push(await this.file(stores, packet, meta));
+      for (const { packet, meta, live } of heard) filed.push(await this.file(stores, packet, meta, live));
       return filed;
     });
   }
@@ -442,7 +444,7 @@ export class AprsStore {
     return exportPacketLog(this.db, write, options);
   }
 
-  private async file(stores: StoresWithin, packet: Packet, meta: CopyMeta): Promise<IngestResult> {
+  private async file(stores: StoresWithin, packet: Packet, meta: CopyMeta, live = false): Promise<IngestResult> {
     const packetId = await stores.packets.append(packet, meta);
     const { emergencyTransition } = await stores.stations.apply(packet, meta, packetId);
     await stores.objects.apply(packet, meta);
@@ -458,6 +460,7 @@ export class AprsStore {
     const inbound = await stores.messages.recordInbound(packet, meta, recipient.identity, packetId, {
       separateThread: recipient.extra,
       group: recipient.group,
+      live,
     });
     return inbound ? { ...filed, inbound } : filed;
   }

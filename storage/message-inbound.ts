@@ -19,6 +19,8 @@ export interface InboundOptions {
   /** It was addressed to an extra identity, whose conversations may be kept apart. */
   readonly separateThread?: boolean;
   readonly via?: MessageVia;
+  /** It has just been heard. */
+  readonly live?: boolean;
   /** File it as already read. */
   readonly readAt?: number;
 }
@@ -44,6 +46,8 @@ export class InboundMessages extends ThreadStore {
     const earlier = await this.findInboundDuplicate(source, own, message, text, receivedAt, thread.id);
     if (earlier) return { message: earlier, isNew: false };
 
+    const { live = false } = options;
+    const createdAt = live ? await this.liveTime(thread.id, receivedAt) : receivedAt;
     const id = makeMessageId(this.installId, receivedAt, source, message, packetId);
     await this.insertMessage({
       id,
@@ -56,16 +60,17 @@ export class InboundMessages extends ThreadStore {
       own_ssid: own.ssid,
       text,
       wire_id: message.messageId ?? null,
-      created_at: receivedAt,
+      created_at: createdAt,
       packet_id: packetId,
       tocall: formatCallsign(destination),
       via: options.via ?? null,
       read_at: options.readAt ?? null,
     });
     await this.noteActivity(thread.id, {
-      at: receivedAt,
+      at: createdAt,
       preview: text,
-      previewIfNewest: true,
+      previewIfNewest: !live,
+      live,
       unread: options.readAt === undefined,
     });
     return { message: await this.readBack(id, `inbound message ${id} vanished immediately after insert`), isNew: true };

@@ -322,14 +322,14 @@ export class MailMessages extends OutboundMessages {
     const known = await this.getMessage(line.id);
     if (known) return { message: known, isNew: false };
     await this.insertPacketRow(thread.id, 'in', line);
-    await this.noteActivity(thread.id, { at: line.at, preview: line.text, unread: true });
+    await this.noteActivity(thread.id, { at: line.at, preview: line.text, unread: true, live: true });
     return { message: await this.readBackLine(line), isNew: true };
   }
 
   async recordPacketOutbound(line: PacketLine): Promise<Message> {
     const thread = await this.ensurePacketThread(line.station, line.at);
     await this.insertPacketRow(thread.id, 'out', line);
-    await this.noteActivity(thread.id, { at: line.at, preview: line.text });
+    await this.noteActivity(thread.id, { at: line.at, preview: line.text, live: true });
     return this.readBackLine(line);
   }
 
@@ -374,7 +374,7 @@ export class MailMessages extends OutboundMessages {
         own_ssid: line.own.ssid,
         text: line.text,
         state: sent ? 'transmitted' : null,
-        created_at: line.at,
+        created_at: await this.liveTime(threadId, line.at),
         transmitted_at: sent ? line.at : null,
         read_at: sent ? line.at : null,
       },

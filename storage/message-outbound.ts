@@ -77,14 +77,15 @@ export class OutboundMessages extends InboundMessages {
   }
 
   async recordOutbound(record: OutboundRecord): Promise<Message> {
-    const { id, to, from, createdAt } = record;
+    const { id, to, from, text, separateThread = false } = record;
     const { thread, storedText, bulletin } = await this.outboundThread(
       to,
       from,
-      record.text,
-      createdAt,
-      record.separateThread === true,
+      text,
+      record.createdAt,
+      separateThread,
     );
+    const createdAt = await this.liveTime(thread.id, record.createdAt);
     if (bulletin && thread.muted) await this.setThreadMuted(thread.id, false);
     const columns = {
       id,
@@ -117,7 +118,7 @@ export class OutboundMessages extends InboundMessages {
       });
       if (request && request.threadId !== thread.id) await this.refreshThreadSummary(request.threadId);
     }
-    await this.noteActivity(thread.id, { at: createdAt, preview: storedText });
+    await this.noteActivity(thread.id, { at: createdAt, preview: storedText, live: true });
     return this.readBack(id, `outbound message ${id} vanished after insert`);
   }
 

@@ -87,6 +87,12 @@ const STATIONS_PER_STATEMENT = 400;
 const POINTS_PER_STEP = 50_000;
 const TRACK_POINTS_PER_STATION = 200;
 
+/**
+ * Whether a position of this time replaces the one that a station has. One that is newer than the last that was heard of
+ * the station comes from a clock that was ahead.
+ */
+const MOVES = '(last_position_at IS NULL OR last_position_at <= ? OR last_position_at > last_heard_at)';
+
 /** Every station heard, with its present position, and the track that its positions left. */
 export class StationStore {
   private readonly database: SqlDatabase;
@@ -350,7 +356,7 @@ export class StationStore {
     await this.database.execute(
       `UPDATE stations SET symbol_table = ?, symbol_code = ?, latitude = ?, longitude = ?, ambiguity = ?,
         course = ?, speed = ?, altitude = ?, comment = ?, mic_e_status = ?, is_weather = ?, last_position_at = ?
-       WHERE call = ? AND ssid = ? AND (last_position_at IS NULL OR last_position_at <= ? OR last_position_at > last_heard_at)`,
+       WHERE call = ? AND ssid = ? AND ${MOVES}`,
       [
         symbol.table,
         symbol.code,
@@ -395,10 +401,10 @@ export class StationStore {
   private async isNewEmergency(station: Callsign, at: number): Promise<boolean> {
     const row = await queryOne(
       this.database,
-      'SELECT mic_e_status, last_position_at FROM stations WHERE call = ? AND ssid = ?',
-      [station.call, station.ssid],
+      `SELECT mic_e_status FROM stations WHERE call = ? AND ssid = ? AND ${MOVES}`,
+      [station.call, station.ssid, at],
     );
-    return (numberOrNull(row?.last_position_at) ?? 0) <= at && row?.mic_e_status !== 'Emergency';
+    return row !== undefined && row.mic_e_status !== 'Emergency';
   }
 
   /** Hands on the stations in slices, as a table "wanted" that a statement can join. */

@@ -51,6 +51,8 @@ interface ThreadActivity {
   /** The preview only changes when the thread has nothing newer. */
   readonly previewIfNewest?: boolean;
   readonly unread?: boolean;
+  /** It happens now, so the thread becomes the newest of all, whatever times a wrong clock has left. */
+  readonly live?: boolean;
   /** New traffic brings an archived thread back, unless it is only a copy of what happened elsewhere. */
   readonly staysArchived?: boolean;
 }
@@ -344,15 +346,25 @@ export class ThreadStore {
     );
   }
 
+  /** When something that happens now happens, as the thread has it: after all that it holds already. */
+  protected async liveTime(threadId: string, at: number): Promise<number> {
+    const newest = await queryOne(this.database, 'SELECT max(created_at) AS at FROM messages WHERE thread_id = ?', [
+      threadId,
+    ]);
+    return Math.max(at, numberOf(newest?.at));
+  }
+
   protected async noteActivity(threadId: string, activity: ThreadActivity): Promise<void> {
-    const { at, preview, previewIfNewest = false, unread = false, staysArchived = false } = activity;
+    const { at, preview, previewIfNewest = false, unread = false, live = false, staysArchived = false } = activity;
     await this.database.execute(
       `UPDATE threads SET
-        last_activity_at = max(last_activity_at, ?),
+        last_activity_at = max(last_activity_at, ?, coalesce(
+          (SELECT max(last_activity_at) + 1 FROM threads others WHERE ? AND others.last_activity_at > ?), 0
+        )),
         last_message_text = CASE WHEN ? AND last_activity_at > ? THEN last_message_text ELSE ? END,
         unread_count = unread_count + ?
        WHERE id = ?`,
-      [at, toSqlBool(previewIfNewest), at, preview, toSqlBool(unread), threadId],
+      [at, toSqlBool(live), at, toSqlBool(previewIfNewest), at, preview, toSqlBool(unread), threadId],
     );
     if (staysArchived) return;
     // Only where it changes something: every write to this column counts as a change for the user's other devices.
