@@ -17,7 +17,7 @@ export function bareEngine(given: Partial<EngineSurroundings>): Engine {
     front: appFront,
     windowless: false,
     startAgain: async () => {},
-    buildTransport: () => null,
+    buildLink: () => null,
     ...given,
   });
 }

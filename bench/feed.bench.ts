@@ -111,7 +111,7 @@ async function startStation(port: number): Promise<Engine> {
   await saveConfig(store.settings, { ...DEFAULT_CONFIG, callsign: 'Q0OWN', channels, onboardingCompleted: true });
   await store.close();
   const engine = bareEngine({
-    buildTransport: ({ id }, { callsign }, _identities, login) =>
+    buildLink: ({ id }, { callsign, aprsIsLogin: login }) =>
       new AprsIsTransport(id, () => nodeLineStream(port), { callsign, login }),
     database: DATABASE,
   });

@@ -23,7 +23,7 @@ import type { WinlinkService } from '../features/winlink/winlink-service';
 import { startFeatureFlagChecks } from '../foundation/feature-flags';
 import { beginReporting, startReporting } from '../foundation/reporting';
 import { systemTiming } from '../foundation/timing';
-import { buildChannelTransport } from '../links/channel-transport';
+import { buildLink } from '../links/link-kinds';
 import { loadMailImage } from '../messaging/mail-images';
 import { appFront } from '../native/app-front';
 import { backgroundLink } from './background/background-link';
@@ -150,7 +150,7 @@ function surroundings(options: Pick<EngineSurroundings, 'windowless' | 'startAga
     notifications: lastingNotifications().notifications,
     background: backgroundLink,
     front: appFront,
-    buildTransport: buildChannelTransport,
+    buildLink,
     ...options,
   };
 }

@@ -1,3 +1,5 @@
+import type { Channel } from './channel';
+
 export const DEFAULT_FILTER_RANGE_KM = 150;
 
 /** Own positions in the range filter are rounded to this, so that small moves don't change the filter. */
@@ -117,4 +119,17 @@ export function ownFilterRange(
 function callPattern(callsign: string): string {
   const [call] = callsign.split('-', 1);
   return call ? `${call}*` : '';
+}
+
+/** The server filter of an APRS-IS channel: its own, or else one made for the station. */
+export function resolveChannelFilter(
+  channel: Channel,
+  callsign: string,
+  position?: { readonly latitude: number; readonly longitude: number } | null,
+  extraIdentities: readonly string[] = [],
+): string {
+  const own = channel.isFilter.trim();
+  if (own !== '') return own;
+  const { isRangeKm: rangeKm } = channel;
+  return defaultFilter(callsign, position ? { ...position, rangeKm } : null, extraIdentities);
 }

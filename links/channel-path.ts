@@ -1,7 +1,8 @@
 import { type Callsign, formatCallsign, isIssHop, parseRfCallsign } from '../core';
 import { type AudioModemMode, effectiveModemMode } from './audio-channel';
-import { type Channel, type ChannelPatch, type ChannelType, channelById, RADIO_CHANNEL_TYPES } from './channel';
+import { type Channel, type ChannelPatch, channelById, RADIO_CHANNEL_TYPES } from './channel';
 import { namesChannel } from './channel-ids';
+import { LINK_KINDS } from './link-kinds';
 
 /** The station's path, none, or one of the channel's own. */
 export const CHANNEL_PATH_MODES = ['station', 'none', 'custom'] as const;
@@ -96,15 +97,6 @@ const FIXED_LINKS = new Map([
   ['replay-file', { tag: 'FILE', name: 'Capture file' }],
 ]);
 
-const TYPE_TAGS: Readonly<Record<ChannelType, string>> = {
-  'aprs-is': 'IS',
-  bluetooth: 'BT',
-  ble: 'BLE',
-  usb: 'USB',
-  audio: 'AUD',
-  network: 'NET',
-};
-
 /** A few letters that stand for a link on a packet line. */
 export function channelTag(transportId: string): string {
   return FIXED_LINKS.get(transportId)?.tag ?? (shortened(transportId, 3) || '?');
@@ -115,7 +107,7 @@ export function channelTagFor(channels: readonly Channel[], transportId: string)
   const channel = channelById(channels, transportId);
   if (channel === null) return channelTag(transportId);
   const isOnlyOne = channels.filter(({ type }) => type === channel.type).length === 1;
-  return (!isOnlyOne && shortened(channel.name, CHANNEL_TAG_MAX)) || TYPE_TAGS[channel.type];
+  return (!isOnlyOne && shortened(channel.name, CHANNEL_TAG_MAX)) || LINK_KINDS[channel.type].tag;
 }
 
 /** The links a logged packet came or went by. */

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
+import { resolveChannelFilter } from './aprs-is-filter';
 import {
   addChannel,
   type Channel,
   channelProblem,
   defaultChannel,
   describeChannel,
-  resolveChannelFilter,
   setChannelEnabled,
   setChannelType,
 } from './channel';

@@ -1,6 +1,5 @@
-import { aprsIsCallsignProblem, placeholderBaseCall } from '../core';
 import { t } from '../foundation/language';
-import { DEFAULT_FILTER_RANGE_KM, defaultFilter } from './aprs-is-filter';
+import { DEFAULT_FILTER_RANGE_KM } from './aprs-is-filter';
 import { DEFAULT_APRS_IS_HOST, DEFAULT_APRS_IS_PORT } from './aprs-is-servers';
 import {
   AUDIO_DEVICE_SYSTEM_DEFAULT,
@@ -16,10 +15,11 @@ import {
   type PttLine,
   type PttMode,
 } from './audio-channel';
-import { DEFAULT_KISS_TCP_PORT, formatHostPort } from './host-port';
+import { DEFAULT_KISS_TCP_PORT } from './host-port';
 import { DEFAULT_KISS_PORT } from './kiss-port';
+import { LINK_KINDS } from './link-kinds';
 import { AUDIO_TX_DELAY, TNC_TX_DELAY } from './tx-delay';
-import { DEFAULT_USB_BAUD, type SerialDevice } from './usb-devices';
+import { DEFAULT_USB_BAUD } from './usb-devices';
 
 /**
  * One configured link. Every channel carries the fields of all types, so that one that is changed to another type and
@@ -131,19 +131,10 @@ export const LEGACY_CHANNEL_IDS: Readonly<Record<ChannelType, string>> = {
   network: 'kiss-tcp',
 };
 
-const TYPE_LABELS: Readonly<Record<ChannelType, string>> = {
-  'aprs-is': 'APRS-IS',
-  bluetooth: 'Bluetooth TNC',
-  ble: 'Bluetooth LE TNC',
-  usb: 'USB TNC',
-  audio: 'Audio modem',
-  network: 'Network TNC',
-};
-
 export function defaultChannel(type: ChannelType, overrides: Partial<Channel> = {}): Channel {
   return {
     id: LEGACY_CHANNEL_IDS[type],
-    name: TYPE_LABELS[type],
+    name: channelTypeLabel(type),
     type,
     enabled: false,
     isTransmit: true,
@@ -208,7 +199,7 @@ export function defaultChannels(host?: string): readonly Channel[] {
 }
 
 export function channelTypeLabel(type: ChannelType): string {
-  return TYPE_LABELS[type];
+  return LINK_KINDS[type].label;
 }
 
 /** Which links a browser can open differs from one to the next, so there the caller says. */
@@ -267,19 +258,6 @@ export function beaconLinkChoices(
   return channels.map(({ id, name }) => ({ id, label: name.toUpperCase() }));
 }
 
-/** The server filter of an APRS-IS channel: its own, or else one made for the station. */
-export function resolveChannelFilter(
-  channel: Channel,
-  callsign: string,
-  position?: { readonly latitude: number; readonly longitude: number } | null,
-  extraIdentities: readonly string[] = [],
-): string {
-  const own = channel.isFilter.trim();
-  if (own !== '') return own;
-  const { isRangeKm: rangeKm } = channel;
-  return defaultFilter(callsign, position ? { ...position, rangeKm } : null, extraIdentities);
-}
-
 /** The settings may go on naming a channel that was removed: a new one by its id would send what was meant for that. */
 function newChannelId(channels: readonly Channel[], named: readonly string[]): string {
   const taken = new Set([...channels.map(({ id }) => id), ...named]);
@@ -295,7 +273,8 @@ export function addChannel(
   named: readonly string[] = [],
 ): readonly Channel[] {
   const alike = channels.filter((channel) => channel.type === type).length;
-  const name = alike === 0 ? TYPE_LABELS[type] : `${TYPE_LABELS[type]} ${alike + 1}`;
+  const label = channelTypeLabel(type);
+  const name = alike === 0 ? label : `${label} ${alike + 1}`;
   return [...channels, defaultChannel(type, { id: newChannelId(channels, named), name })];
 }
 
@@ -322,7 +301,7 @@ export function setChannelEnabled(channels: readonly Channel[], id: string, enab
 export function setChannelType(channels: readonly Channel[], id: string, type: ChannelType): readonly Channel[] {
   const chosen = channelById(channels, id);
   if (chosen === null || chosen.type === type) return channels;
-  const name = chosen.name === TYPE_LABELS[chosen.type] ? TYPE_LABELS[type] : chosen.name;
+  const name = chosen.name === channelTypeLabel(chosen.type) ? channelTypeLabel(type) : chosen.name;
   return setChannelEnabled(patchChannel(channels, id, { type, name }), id, chosen.enabled);
 }
 
@@ -334,66 +313,16 @@ export function channelChange(
   return ({ channels }) => (channelById(channels, id) === null ? null : { channels: edit(channels) });
 }
 
-/** The device of a USB channel, or null when none was chosen. */
-export function chosenSerialDevice({ usbVendorId, usbProductId, usbPort }: Channel): SerialDevice | null {
-  if (usbPort !== '') return { vendorId: 0, productId: 0, port: usbPort };
-  return usbVendorId > 0 ? { vendorId: usbVendorId, productId: usbProductId } : null;
-}
-
 /** What keeps the channel from working, in the user's language. */
-export function channelProblem(channel: Channel, config: { readonly callsign: string }): string | null {
-  switch (channel.type) {
-    case 'aprs-is':
-      return callsignProblem(config.callsign);
-    case 'bluetooth':
-      return channel.btAddress === '' ? t('channel.problem.noDevicePaired') : null;
-    case 'ble':
-      return channel.bleAddress === '' ? t('channel.problem.noDeviceChosen') : null;
-    case 'usb':
-      return chosenSerialDevice(channel) ? null : t('channel.problem.noDeviceChosen');
-    case 'network':
-      return channel.tcpHost === '' ? t('channel.problem.noHostSet') : null;
-    case 'audio':
-      return null;
-  }
-}
-
-function callsignProblem(callsign: string): string | null {
-  switch (aprsIsCallsignProblem(callsign)) {
-    case 'empty':
-      return t('channel.problem.noCallsign');
-    case 'placeholder':
-      return t('channel.problem.placeholderCallsign', { call: placeholderBaseCall(callsign) });
-    case null:
-      return null;
-  }
+export function channelProblem(channel: Channel, station: { readonly callsign: string }): string | null {
+  return LINK_KINDS[channel.type].problem(channel, station);
 }
 
 export function describeChannel(channel: Channel): string {
   const line = t('channel.describe.line', {
     type: t(`channel.type.${channel.type}`),
-    detail: channelDetail(channel),
+    detail: LINK_KINDS[channel.type].detail(channel),
   });
   const mayListenOnly = channel.type === 'aprs-is' || channel.type === 'network';
   return mayListenOnly && !channel.isTransmit ? line + t('channel.describe.receiveOnly') : line;
-}
-
-function channelDetail(channel: Channel): string {
-  switch (channel.type) {
-    case 'aprs-is':
-      return `${channel.isHost}:${channel.isPort}`;
-    case 'bluetooth':
-      return channel.btAddress === '' ? t('channel.describe.noDevicePaired') : channel.btName || channel.btAddress;
-    case 'ble':
-      return channel.bleAddress === '' ? t('channel.describe.noDeviceChosen') : channel.bleName || channel.bleAddress;
-    case 'usb': {
-      if (!chosenSerialDevice(channel)) return t('channel.describe.noDeviceChosen');
-      const device = channel.usbName || t('channel.describe.selectedDevice');
-      return t('channel.describe.usb', { device, baud: channel.usbBaud });
-    }
-    case 'network':
-      return formatHostPort(channel.tcpHost, channel.tcpPort) || t('channel.describe.noHostSet');
-    case 'audio':
-      return t('channel.describe.audio', { ptt: t(`channel.describe.ptt.${channel.audioPttMode}`) });
-  }
 }

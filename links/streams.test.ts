@@ -7,8 +7,8 @@ import { lendHostCommands } from '../test/host-bridge';
 import { HAS_SOCAT } from '../test/serial-cable';
 import { SerialTnc } from '../test/serial-tnc';
 import { keepsTransportContract, QUICK_RECONNECT, tncOnBench } from '../test/transport-contract';
-import { buildChannelTransport } from './channel-transport';
 import { KissTransport } from './kiss-transport';
+import { buildLink } from './link-kinds';
 import { normalizeChannel } from './stored-channels';
 import { DESKTOP_STREAMS } from './stream-factories';
 import { createTcpByteStream } from './tcp';
@@ -66,14 +66,7 @@ describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
       ],
     };
     const channel = normalizeChannel({ id: 'tnc', type: 'usb', usbPort: port });
-    const link = buildChannelTransport(
-      channel!,
-      { callsign: 'N1CALL', usbDtrByDevice: {} },
-      [],
-      '',
-      false,
-      DESKTOP_STREAMS,
-    );
+    const link = buildLink(channel!, { callsign: 'N1CALL', usbDtrByDevice: {} }, DESKTOP_STREAMS);
     await link?.connect();
     await link?.send(frameOf('N1CALL>APRS:>here'));
     await vi.waitFor(() => expect(tnc.packets).toEqual(['N1CALL>APRS:>here']));

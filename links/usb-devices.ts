@@ -1,4 +1,5 @@
 import { getLanguage, translate } from '../foundation/language';
+import type { Channel } from './channel';
 
 /** Which USB device: the ids its maker gave it, the same for every device of one model. */
 export interface UsbIds {
@@ -93,4 +94,14 @@ export function looksLikeUsbTnc({ productName, manufacturerName }: NamedUsbDevic
 
 export function sameUsbDevice(one: SerialDevice, other: SerialDevice): boolean {
   return one.vendorId === other.vendorId && one.productId === other.productId && one.port === other.port;
+}
+
+/** The device of a USB channel, or null when none was chosen. */
+export function chosenSerialDevice({
+  usbVendorId,
+  usbProductId,
+  usbPort,
+}: Pick<Channel, 'usbVendorId' | 'usbProductId' | 'usbPort'>): SerialDevice | null {
+  if (usbPort !== '') return { vendorId: 0, productId: 0, port: usbPort };
+  return usbVendorId > 0 ? { vendorId: usbVendorId, productId: usbProductId } : null;
 }

@@ -84,7 +84,7 @@ export class DrivenStation {
       windowless: false,
       startAgain: async () => {},
       database: this.database,
-      buildTransport: ({ id, type }, { callsign }, _identities, login) =>
+      buildLink: ({ id, type }, { callsign, aprsIsLogin: login }) =>
         type === 'aprs-is'
           ? new AprsIsTransport(id, () => nodeLineStream(this.internet.port), { callsign, login, timing: this.time })
           : new KissTransport(id, () => nodeByteStream(this.radio.port), { isLocalRF: true, timing: this.time }),

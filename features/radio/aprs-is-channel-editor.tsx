@@ -4,13 +4,13 @@ import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { extraIdentityTexts } from '../../config/identities';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
+import { resolveChannelFilter } from '../../links/aprs-is-filter';
 import {
   APRS_IS_REGIONS,
   DEFAULT_APRS_IS_HOST,
   DEFAULT_APRS_IS_PORT,
   regionForHost,
 } from '../../links/aprs-is-servers';
-import { resolveChannelFilter } from '../../links/channel';
 import { formatHostPort } from '../../links/host-port';
 import type { Buddy } from '../../messaging/buddies';
 import {

@@ -16,7 +16,7 @@ async function connect(radio: FakeBenshiRadio) {
   station = await startDrivenStation({
     config: { channels: [HANDHELD] },
     surroundings: {
-      buildTransport: ({ id, btName }) =>
+      buildLink: ({ id, btName }) =>
         new KissTransport(id, () => withBenshiControl(id, btName, radio.stream()), { timing: station?.time }),
     },
   });

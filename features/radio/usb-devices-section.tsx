@@ -4,8 +4,9 @@ import { useStation } from '../../engine/use-station';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { type Channel, chosenSerialDevice } from '../../links/channel';
+import type { Channel } from '../../links/channel';
 import {
+  chosenSerialDevice,
   looksLikeUsbTnc,
   sameUsbDevice,
   usbAddress,

@@ -2,7 +2,7 @@ import type { LinkStatusRow } from '../../engine/app-engine';
 import { audioDeviceInEnglish, describeFx25InEnglish, describeModemModeInEnglish } from '../../links/audio-channel';
 import { type Channel, sendsTncConfig } from '../../links/channel';
 import { describeChannelPath } from '../../links/channel-path';
-import { takesNoParameters } from '../../links/channel-transport';
+import { takesNoParameters } from '../../links/kinds/ble';
 import { carriesKissPort, kissPortFor } from '../../links/kiss-port';
 import { foldRepeats } from './fold-repeats';
 import { onOff } from './settings-report';

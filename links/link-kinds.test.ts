@@ -10,10 +10,10 @@ import { lendHostCommands } from '../test/host-bridge';
 import type { AprsIsTransport } from './aprs-is';
 import { rebuildChannelTransports, restartStaleTransport } from './build-links';
 import { type Channel, type ChannelType, defaultChannel } from './channel';
-import { buildChannelTransport } from './channel-transport';
 import { connectionStream } from './connection-stream';
 import { GuardedHub, transmitRefusal } from './guarded-hub';
 import type { KissTransport } from './kiss-transport';
+import { buildLink, linkSignature } from './link-kinds';
 import { DESKTOP_STREAMS, type StreamFactories } from './stream-factories';
 import { provenanceLabel, type Transport } from './transport';
 
@@ -25,7 +25,7 @@ afterAll(lendHostCommands(tcpCommands));
 describe('on the desktop', () => {
   const server = new FakeAprsIs();
   const tnc = new FakeKissTnc();
-  const config = { callsign: 'N1CALL-9', usbDtrByDevice: {} };
+  const lent = { callsign: 'N1CALL-9', aprsIsLogin: 'N1CALL-KQ', usbDtrByDevice: {} };
   let station: { callsign: string };
   let hub: GuardedHub;
 
@@ -47,7 +47,7 @@ describe('on the desktop', () => {
       desired: new Map(channels.map(({ id }) => [id, 'as it is'])),
       build: (id) => {
         const channel = channels.find((one) => one.id === id);
-        return channel ? buildChannelTransport(channel, config, [], 'N1CALL-KQ', false, DESKTOP_STREAMS) : null;
+        return channel ? buildLink(channel, lent, DESKTOP_STREAMS) : null;
       },
       onDialSettled: () => {},
     });
@@ -136,9 +136,7 @@ test.each<[ChannelType, Partial<Channel>, string]>([
   ['usb', { usbVendorId: 0 }, 'N1CALL'],
 ])('a channel that lacks something has no link: %s %o of "%s"', (type, missing, callsign) => {
   const channel = defaultChannel(type, missing);
-  expect(
-    buildChannelTransport(channel, { callsign, usbDtrByDevice: {} }, [], undefined, false, DESKTOP_STREAMS),
-  ).toBeNull();
+  expect(buildLink(channel, { callsign, usbDtrByDevice: {} }, DESKTOP_STREAMS)).toBeNull();
 });
 
 const ALL_PARAMETERS = 5;
@@ -154,14 +152,7 @@ test.each<[name: string, writes: number]>([
   const connection = { write: async (bytes: Uint8Array) => void written.push(bytes), close() {} };
   const streams: StreamFactories = { ...DESKTOP_STREAMS, ble: () => connectionStream(async () => connection, '') };
   const channel = defaultChannel('ble', { bleAddress: 'AA', bleName });
-  const link = buildChannelTransport(
-    channel,
-    { callsign: 'N1CALL', usbDtrByDevice: {} },
-    [],
-    undefined,
-    false,
-    streams,
-  );
+  const link = buildLink(channel, { callsign: 'N1CALL', usbDtrByDevice: {} }, streams);
   await link?.connect();
   expect(written).toHaveLength(writes);
   await link?.close();
@@ -179,12 +170,38 @@ test.each<[ChannelType, Partial<Channel>, tries: number]>([
   });
   const stream = () => connectionStream(open, '');
   const streams: StreamFactories = { ...DESKTOP_STREAMS, tcp: stream, usbSerial: stream };
-  const config = { callsign: 'N1CALL', usbDtrByDevice: {} };
-  const link = buildChannelTransport(defaultChannel(type, address), config, [], undefined, false, streams);
+  const link = buildLink(defaultChannel(type, address), { callsign: 'N1CALL', usbDtrByDevice: {} }, streams);
   await link?.connect();
   await vi.advanceTimersByTimeAsync(60_000);
   open.mockClear();
   await vi.advanceTimersByTimeAsync(300_000);
   expect(Math.abs(open.mock.calls.length - tries)).toBeLessThanOrEqual(1);
   await link?.close();
+});
+
+test.each<[ChannelType, Partial<Channel>, isRebuilt: boolean]>([
+  ['network', { txDelay: 50, tcpSendTncConfig: true }, true],
+  ['network', { kissPort: 1 }, true],
+  ['network', { name: 'Shed' }, false],
+  ['network', { pathMode: 'none' }, false],
+  ['network', { customPath: ['WIDE1-1'] }, false],
+  ['aprs-is', { isFilter: 'm/10' }, true],
+  ['ble', { bleService: 'kiss' }, false],
+  ['audio', { audioPttMode: 'cm108', audioPttCm108Pin: 4 }, true],
+])('the running link of a channel of type %s is built anew for %o: %s', (type, patch, isRebuilt) => {
+  const station = { callsign: 'N1CALL', usbDtrByDevice: {} };
+  const before = linkSignature(defaultChannel(type), station);
+  expect(linkSignature(defaultChannel(type, patch), station) !== before).toBe(isRebuilt);
+});
+
+test('a link is built anew for the callsign on APRS-IS, the DTR choice of its USB device, and the modem for HF', () => {
+  const station = { callsign: 'N1CALL', usbDtrByDevice: {} };
+  const usb = defaultChannel('usb', { usbVendorId: 0x1209, usbProductId: 1 });
+  for (const [channel, change] of [
+    [defaultChannel('aprs-is'), { callsign: 'N1CALL-9' }],
+    [usb, { usbDtrByDevice: { '1209:0001': true } }],
+    [defaultChannel('audio', { audioModemMode: 'hf300' }), { hfAllowed: true }],
+  ] as const) {
+    expect(linkSignature(channel, { ...station, ...change })).not.toBe(linkSignature(channel, station));
+  }
 });

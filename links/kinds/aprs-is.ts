@@ -1,0 +1,52 @@
+import { aprsIsCallsignProblem, placeholderBaseCall } from '../../core';
+import { t } from '../../foundation/language';
+import { appFacts } from '../../native/app-facts';
+import { AprsIsTransport } from '../aprs-is';
+import { resolveChannelFilter } from '../aprs-is-filter';
+import { aprsIsSoftware } from '../aprs-is-login';
+import type { Channel } from '../channel';
+import type { StreamFactories } from '../stream-factories';
+import { createTcpLineStream } from '../tcp';
+import type { Transport } from '../transport';
+import { type LinkKind, type LinkStation, noteFor } from './link-kind';
+
+export const aprsIs: LinkKind<Settings> = {
+  label: 'APRS-IS',
+  tag: 'IS',
+  detail: ({ isHost, isPort }) => `${isHost}:${isPort}`,
+  problem: (_, { callsign }) => callsignProblem(callsign),
+  settings,
+  build,
+};
+
+type Settings = ReturnType<typeof settings>;
+
+function settings(channel: Channel, { callsign, extraIdentities = [], aprsIsLogin }: LinkStation) {
+  const { id, isHost: host, isPort: port, isTransmit: mayTransmit } = channel;
+  const filter = resolveChannelFilter(channel, callsign, null, extraIdentities);
+  return { id, address: { host, port }, callsign, login: aprsIsLogin ?? callsign, mayTransmit, filter };
+}
+
+function build(settings: Settings, { tcp }: StreamFactories): Transport | null {
+  const { id, address, callsign, login, mayTransmit, filter } = settings;
+  if (aprsIsCallsignProblem(callsign) !== null) return null;
+  return new AprsIsTransport(id, () => createTcpLineStream(tcp(address, 'APRS-IS'), noteFor(id)), {
+    callsign,
+    login,
+    // A client that shows the passcode of its callsign may send.
+    ...(!mayTransmit && { passcode: -1 }),
+    filter,
+    ...aprsIsSoftware(appFacts.appVersion ?? ''),
+  });
+}
+
+function callsignProblem(callsign: string): string | null {
+  switch (aprsIsCallsignProblem(callsign)) {
+    case 'empty':
+      return t('channel.problem.noCallsign');
+    case 'placeholder':
+      return t('channel.problem.placeholderCallsign', { call: placeholderBaseCall(callsign) });
+    case null:
+      return null;
+  }
+}

@@ -1,0 +1,67 @@
+import { t } from '../../foundation/language';
+import { effectiveModemMode, fx25CheckBytesFor, modemSlotTime } from '../audio-channel';
+import type { AudioModemOptions } from '../audio-modem';
+import type { Channel } from '../channel';
+import { DEFAULT_TNC_CONFIG, KissTransport } from '../kiss-transport';
+import type { StreamFactories } from '../stream-factories';
+import type { Transport } from '../transport';
+import { journalled, type LinkKind, type LinkStation, noteFor } from './link-kind';
+
+export const audio: LinkKind<Settings> = {
+  label: 'Audio modem',
+  tag: 'AUD',
+  detail: ({ audioPttMode }) => t('channel.describe.audio', { ptt: t(`channel.describe.ptt.${audioPttMode}`) }),
+  problem: () => null,
+  settings,
+  build,
+};
+
+type Settings = ReturnType<typeof settings>;
+
+function settings(channel: Channel, { hfAllowed = false }: LinkStation) {
+  const { id, txDelay } = channel;
+  return { id, txDelay, modem: modemOptions(channel, hfAllowed) };
+}
+
+function build({ id, txDelay, modem }: Settings, { audioModem }: StreamFactories): Transport | null {
+  if (!audioModem) return null;
+  return new KissTransport(id, () => audioModem(modem, noteFor(id)), {
+    ...journalled(id),
+    kind: 'audio',
+    tncConfig: { ...DEFAULT_TNC_CONFIG, txDelay, slotTime: modemSlotTime(modem.modemMode) },
+  });
+}
+
+function modemOptions(channel: Channel, hfAllowed: boolean) {
+  const isSerial = channel.audioPttMode === 'serial';
+  return {
+    inputSource: channel.audioInputSource,
+    outputStream: channel.audioOutput,
+    inputDeviceType: channel.audioInputDeviceType,
+    outputDeviceType: channel.audioOutputDeviceType,
+    pttVendorId: isSerial ? channel.audioPttVendorId : 0,
+    pttProductId: channel.audioPttProductId,
+    pttUseRts: channel.audioPttLine === 'rts',
+    cm108:
+      channel.audioPttMode === 'cm108'
+        ? {
+            pin: channel.audioPttCm108Pin,
+            vendorId: channel.audioPttCm108VendorId,
+            productId: channel.audioPttCm108ProductId,
+            name: channel.audioPttCm108Name,
+            path: channel.audioPttCm108Path,
+          }
+        : null,
+    maximumEffort: channel.audioDecodeEffort === 'maximum',
+    modemMode: effectiveModemMode(channel.audioModemMode, hfAllowed),
+    fx25CheckBytes: fx25CheckBytesFor(channel.audioFx25, channel.audioFx25CheckBytes),
+    desktop: {
+      inputId: channel.audioInputDeviceId,
+      inputName: channel.audioInputDeviceName,
+      outputId: channel.audioOutputDeviceId,
+      outputName: channel.audioOutputDeviceName,
+      pttMode: channel.audioPttMode,
+      pttPort: isSerial ? channel.audioPttPort : '',
+    },
+  } satisfies AudioModemOptions;
+}
