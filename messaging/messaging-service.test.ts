@@ -155,6 +155,16 @@ test('a message is filed once and every copy of it acknowledged, but not twice w
   expect(await store.messages.listMessages('direct:N1PEER')).toHaveLength(1);
 });
 
+test('a radio that hangs while it takes an acknowledgement holds up no packet of another link', async () => {
+  const { hear, links, eventsOf } = await newStation();
+  await links.is.close();
+  links.tnc.send = () => new Promise(() => {});
+  await hear('tnc', 'N1PEER>APRS::N0CALL   :Hello{7');
+  await links.is.connect();
+  await hear('is', 'N2PEER>APRS,TCPIP*::N0CALL   :And me');
+  expect(eventsOf('inbound').map(({ message }) => message.text)).toEqual(['Hello', 'And me']);
+});
+
 test.each<[string, string, boolean, Partial<FrameMeta>?]>([
   ['a message to another callsign of the station, under that one', 'N9ALSO-3 :Hello{7', true],
   ['no message to a callsign that stays silent', 'N9QUIET  :Hello{7', false],

@@ -9,6 +9,8 @@ import {
   parseLine,
   parsePacket,
 } from '../core';
+import { detached } from '../foundation/detached';
+import { TaskQueue } from '../foundation/task-queue';
 import { dedupKey, type FrameMeta, type Provenance } from '../links/transport';
 import type { HeardCopy } from '../links/transport-hub';
 import {
@@ -41,6 +43,8 @@ export class Receiver {
   private readonly onDirectedQuery: (query: DirectedQuery) => unknown;
   /** The messages acknowledged lately, by what makes two copies the same packet. */
   private readonly answered = new Map<string, AnsweredMessage>();
+  /** Apart from the write queue: a radio that hangs holds up its own acknowledgements, and not the filing of packets. */
+  private readonly answering = new TaskQueue();
 
   constructor(context: MessagingContext, witness: Witness, onDirectedQuery: (query: DirectedQuery) => unknown) {
     this.context = context;
@@ -93,7 +97,7 @@ export class Receiver {
     if (!isToAcknowledge && !fromCapture) this.answered.delete(dedupKey(frame));
     if (!inbound) return;
     const { message, isNew } = inbound;
-    if (isToAcknowledge) await this.answer(this.remember(frame, packet, message.own), meta);
+    if (isToAcknowledge) this.answerSoon(this.remember(frame, packet, message.own), meta);
     if (isNew && !fromCapture && message.text.startsWith('?')) {
       void this.handOver({ text: message.text, from: packet.frame.source, own: message.own, route: headerOf(frame) });
     }
@@ -116,7 +120,7 @@ export class Receiver {
     }
     // Whoever repeats a message has not heard its acknowledgement.
     const answered = isOwn ? undefined : this.answered.get(dedupKey(frame));
-    if (answered) await this.answer(answered, meta);
+    if (answered) this.answerSoon(answered, meta);
   }
 
   /**
@@ -150,7 +154,7 @@ export class Receiver {
       const isAwaited = !item.acked && now - item.receivedAt < SERVER_ACK_WINDOW_MS && newKeys.has(key);
       if (isAwaited && copy === lastCopies.get(key) && shouldAcknowledge(packet.message, message)) {
         if (acknowledgeFor(this.context.config(), message.own)) {
-          await this.acknowledge(packet, message.own, 'internet');
+          this.soon(() => this.acknowledge(packet, message.own, 'internet'));
         }
       }
       if (isNew) {
@@ -211,6 +215,14 @@ export class Receiver {
     const entry = { packet, own, seenAt, ackedAt: before.ackedAt, heldBack: before.heldBack };
     this.answered.set(key, entry);
     return entry;
+  }
+
+  private answerSoon(entry: AnsweredMessage, meta: FrameMeta): void {
+    this.soon(() => this.answer(entry, meta));
+  }
+
+  private soon(answer: () => Promise<unknown>): void {
+    detached('messaging.acknowledge', this.answering.run(answer));
   }
 
   private async answer(entry: AnsweredMessage, { isLocalRF }: FrameMeta): Promise<void> {
