@@ -3,6 +3,7 @@ import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
 import { controlColumns } from './control-columns';
 import { initialView } from './initial-view';
+import type { SettledView } from './map-camera';
 import { NOTHING_SELECTED, selectStation, setSheet, stepBack, takeTrack } from './map-selection';
 import { objectPackets } from './object-path';
 import { clampPanelOffset } from './panel-offset';
@@ -188,13 +189,15 @@ test('a packet leads to its own point of the track, and each press of back to th
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.useRealTimers());
 
-test('trails are kept up, and nobody is asked about who has not moved', async () => {
+test('trails are kept up, and nobody is asked about who has not moved or is out of sight', async () => {
   let shown: readonly Station[] = [];
+  let view: SettledView | null = null;
   const moving = [point(0, 48), point(1, 48.1)];
   const asked: (readonly string[])[] = [];
   const told: StationTrails[] = [];
-  const stop = followTrails({
+  const followed = followTrails({
     shownStations: () => shown,
+    view: () => view,
     async stationTracks(callsigns) {
       asked.push(callsigns);
       return new Map(callsigns.includes('MOVES') ? [['MOVES', [...moving]]] : []);
@@ -208,11 +211,12 @@ test('trails are kept up, and nobody is asked about who has not moved', async ()
   await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
   shown = [{ ...station('MOVES'), lastPositionAt: NOW }, station('STANDS', 48.5)];
   await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
-  stop();
+  view = { center: [8, 50], zoom: 12, width: 800, height: 600 };
+  shown = [{ ...station('MOVES'), lastPositionAt: NOW + 1 }, station('BESIDE', 50.3, 8.3), station('FAR', 53, 8)];
+  followed.look();
+  await vi.advanceTimersByTimeAsync(0);
+  followed.stop();
   await vi.advanceTimersByTimeAsync(2 * TRAIL_REFRESH_MS);
-  expect(asked).toEqual([
-    ['MOVES', 'STANDS'],
-    ['MOVES', 'STANDS'],
-  ]);
+  expect(asked).toEqual([['MOVES', 'STANDS'], ['MOVES', 'STANDS'], ['BESIDE']]);
   expect(new Set(told).size).toBe(1);
 });

@@ -118,6 +118,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
     enabled: settings.layers.trails,
     active: looking,
     stations: shown.stations,
+    view: world.view,
     stationTracks: useEngineValue((engine) => engine.stationTracks),
     windowMs: filter.maxAgeMin === null ? TRAIL_FALLBACK_WINDOW_MS : filter.maxAgeMin * 60_000,
     origin: filter.origin,

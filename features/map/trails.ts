@@ -2,7 +2,9 @@ import type { AppEngine } from '../../engine/app-engine';
 import { detached } from '../../foundation/detached';
 import type { Feature, FeatureCollection } from '../../native/map-view/api';
 import { type Station, segmentTrack, type TrackOrigin, type TrackPoint } from '../../storage';
+import { inViewBox, viewBox } from '../world/world-live';
 import { collection, feature } from './geojson';
+import type { SettledView } from './map-camera';
 import type { LngLat } from './map-geometry';
 
 /** Where stations have been, by callsign, the oldest position first. Those that stood still have no trail. */
@@ -61,14 +63,26 @@ export function pointPlace({ longitude, latitude }: TrackPoint): LngLat {
 export interface TrailSource {
   /** The stations that the map shows at the moment of the call. */
   readonly shownStations: () => readonly Station[];
+  /** Where the map looks at the moment of the call; null for everywhere. */
+  readonly view: () => SettledView | null;
   readonly stationTracks: AppEngine['stationTracks'];
   readonly windowMs: number;
   readonly origin: TrackOrigin;
   readonly onTrails: (trails: StationTrails) => void;
 }
 
-/** Keeps the trails of the shown stations up, until the function that it answers is called. */
-export function followTrails({ shownStations, stationTracks, windowMs, origin, onTrails }: TrailSource): () => void {
+export interface FollowedTrails {
+  /** The map looks elsewhere. */
+  look(): void;
+  stop(): void;
+}
+
+/** Closer than this the map still has the trails of a whole region: who drove through a town is soon far from it. */
+const REGION_ZOOM = 8;
+
+/** Keeps the trails of the shown stations up. Of those out of sight it keeps what it has, and asks for nothing new. */
+export function followTrails(source: TrailSource): FollowedTrails {
+  const { shownStations, view, stationTracks, windowMs, origin, onTrails } = source;
   // Most stations never move. Who had no trail and still stands there has none now: nobody needs to look it up.
   const resting = new Map<string, Pick<Station, 'latitude' | 'longitude'>>();
   /** The last position in each trail, for those of the others that haven't reported one since. */
@@ -97,12 +111,14 @@ export function followTrails({ shownStations, stationTracks, windowMs, origin, o
       return;
     }
     const since = Date.now() - windowMs;
-    const asked = stations.filter((station) => !isResting(station) && !isKnown(station));
+    const isNear = nearby(view());
+    const asked = stations.filter((station) => !isResting(station) && !isKnown(station) && isNear(station));
     const callsigns = asked.map(({ callsign }) => callsign);
     const found = callsigns.length === 0 ? NO_TRAILS : await stationTracks(callsigns, since, origin);
     if (stopped) return;
-    const known = stations.filter(isKnown).flatMap(({ callsign }) => {
-      const points = trails.get(callsign)!.filter(({ at }) => at >= since);
+    const isAsked = new Set(callsigns);
+    const known = stations.flatMap(({ callsign }) => {
+      const points = isAsked.has(callsign) ? [] : (trails.get(callsign) ?? []).filter(({ at }) => at >= since);
       return points.length > 1 ? [[callsign, points] as const] : [];
     });
     for (const station of asked) {
@@ -117,11 +133,21 @@ export function followTrails({ shownStations, stationTracks, windowMs, origin, o
   const start = () => detached('map.trails', load());
   start();
   const timer = setInterval(start, TRAIL_REFRESH_MS);
-  return () => {
-    stopped = true;
-    clearInterval(timer);
-    if (retry !== null) clearTimeout(retry);
+  return {
+    look: start,
+    stop() {
+      stopped = true;
+      clearInterval(timer);
+      if (retry !== null) clearTimeout(retry);
+    },
   };
+}
+
+/** In the view, or at most half of it beside it. */
+function nearby(view: SettledView | null): (station: Station) => boolean {
+  if (!view) return () => true;
+  const box = viewBox({ ...view, zoom: Math.min(view.zoom - 1, REGION_ZOOM) });
+  return ({ latitude, longitude }) => latitude !== null && longitude !== null && inViewBox(box, latitude, longitude);
 }
 
 /** The very same map when nobody has moved, so that nothing is drawn anew. */

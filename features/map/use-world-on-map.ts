@@ -21,6 +21,8 @@ interface WorldOnMap extends Pick<WorldLayer, 'data' | 'rings' | 'asOf'> {
   /** What is still drawn of what was heard here. */
   readonly stations: readonly Station[];
   readonly objects: readonly AprsObject[];
+  /** Where the map came to rest; null until it has. */
+  readonly view: SettledView | null;
   readonly onViewSettled: (view: SettledView) => void;
 }
 
@@ -43,7 +45,7 @@ export function useWorldOnMap(options: WorldOnMapOptions): WorldOnMap {
   });
   const { data, rings, asOf, hideLocal, hideObjects } = layer;
   return {
-    ...{ data, rings, asOf, onViewSettled: setView },
+    ...{ data, rings, asOf, view, onViewSettled: setView },
     stations: useMemo(
       () => without(stations, ({ callsign }) => hideLocal.has(callsign), hideLocal),
       [stations, hideLocal],
