@@ -39,6 +39,7 @@ import type {
   TelemetryDefinitionSet,
   Thread,
   ThreadKind,
+  ThreadQuery,
   TrackOrigin,
   TrackPoint,
   WorldCache,
@@ -246,6 +247,9 @@ export interface ThreadOperations {
   searchMessages(query: string): Promise<readonly Message[]>;
   searchGrouped(query: string): Promise<readonly SearchHit[]>;
   archivedThreads(): Promise<readonly Thread[]>;
+  /** Of the inbox, also what is too long ago for the view. */
+  listThreads(query: ThreadQuery): Promise<readonly Thread[]>;
+  threadById(id: string): Promise<Thread | null>;
   setArchived(threadId: string, archived: boolean): Promise<void>;
   deleteMessage(id: string): Promise<void>;
   deleteThread(threadId: string): Promise<void>;

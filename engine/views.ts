@@ -2,7 +2,7 @@ import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
 import { asError } from '../links/as-error';
 import { keepUnchanged } from '../seam/keep-unchanged';
-import type { AprsObject, AprsStore, Message, Station, Thread } from '../storage';
+import type { AprsObject, AprsStore, Message, Station } from '../storage';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
 import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
@@ -127,19 +127,14 @@ export class Views implements ViewsModule {
     if (!wanted()) return null;
     const packetsLastTenMinutes = (await this.packetCount?.read(now - TEN_MINUTES_MS, until)) ?? 0;
     if (!wanted()) return null;
+    const unread = await store.messages.unreadInbox();
     const archivedCount = await store.messages.archivedCount();
     if (!wanted()) return null;
     const blocked = await store.blocks.list();
     if (!wanted()) return null;
 
-    const isService = ({ kind }: Thread) => kind === 'service';
     return {
-      threads: {
-        threads,
-        unread: unreadIn(threads.filter((thread) => !isService(thread))),
-        servicesUnread: unreadIn(threads.filter(isService)),
-        archivedCount,
-      },
+      threads: { threads, unread: unread.others, servicesUnread: unread.services, archivedCount },
       messages,
       stations: { stations, objects: objects.filter(({ live }) => live) },
       packets: { packets, packetsLastTenMinutes },
@@ -187,8 +182,4 @@ export class Views implements ViewsModule {
     if (failure !== this.lastFailure && !this.engine.stopped.aborted) noteApp('app', failure);
     this.lastFailure = failure;
   }
-}
-
-function unreadIn(threads: readonly Thread[]): number {
-  return threads.reduce((sum, { muted, unreadCount }) => (muted ? sum : sum + unreadCount), 0);
 }

@@ -22,6 +22,11 @@ import {
 // Which screen shows a conversation, and to whom and as whom a reply in it goes.
 
 /** A conversation as the router takes it. */
+interface RoomRoute {
+  readonly pathname: '/net/[group]';
+  readonly params: { readonly group: string; readonly highlight: string };
+}
+
 export interface ThreadRoute {
   readonly pathname: '/thread/[id]';
   readonly params: {
@@ -96,8 +101,11 @@ export function netRoomRoute(threadId: string): string | null {
   return group && `/net/${encodeURIComponent(group)}`;
 }
 
-export function messageInThreadHref(message: Pick<Message, 'id' | 'threadId'>): ThreadRoute {
-  return { pathname: '/thread/[id]', params: { id: message.threadId, highlight: message.id } };
+/** A conversation, or the room of a net, opened at one of its messages. */
+export function messageInThreadHref({ id, threadId }: Pick<Message, 'id' | 'threadId'>): ThreadRoute | RoomRoute {
+  const group = netThreadGroup(threadId);
+  if (group) return { pathname: '/net/[group]', params: { group, highlight: id } };
+  return { pathname: '/thread/[id]', params: { id: threadId, highlight: id } };
 }
 
 type AppThread = 'support' | 'news';

@@ -7,6 +7,8 @@ import { command, Failure, PROJECT } from './project.mjs';
 import { runModule } from './run-module.mjs';
 
 const ENDING = '.bench.ts';
+/** These need the built page. */
+const IN_A_BROWSER = ['window', 'conversation'];
 
 await command(async () => {
   await installMissing();
@@ -15,7 +17,7 @@ await command(async () => {
     .map((file) => file.slice(0, -ENDING.length));
   const wanted = process.argv[2] === undefined ? names : names.filter((name) => name === process.argv[2]);
   if (wanted.length === 0) throw new Failure(`There are measurements of ${names.join(', ')}.`);
-  if (wanted.includes('window')) await buildWhatChanged();
+  if (IN_A_BROWSER.some((name) => wanted.includes(name))) await buildWhatChanged();
   let failed = 0;
   for (const name of wanted) {
     console.log(`\n${name}`);

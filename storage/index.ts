@@ -69,7 +69,7 @@ export {
   PICTURE_PREVIEW,
   type Thread,
 } from './message-rows';
-export { type ConversationPart, MessageStore, type SearchHit, type Stretch } from './message-store';
+export { type ConversationPart, MessageStore, type SearchHit, type Stretch, type ThreadQuery } from './message-store';
 export { type AprsObject, ObjectStore } from './object-store';
 export {
   type CopyMeta,

@@ -1,6 +1,7 @@
 import { type Message, messageOf, selectThreads, type Thread, threadOf } from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
-import { escapeLike, numberOf, numberOrNull, queryOne } from './sql-values';
+import { escapeLike, numberOf, numberOrNull, placeholders, queryOne } from './sql-values';
+import type { ThreadKind } from './thread-ids';
 import { ThreadRepairs } from './thread-repairs';
 
 const MESSAGES_PER_STEP = 10_000;
@@ -22,6 +23,17 @@ export interface ConversationPart {
   readonly hasNewer: boolean;
 }
 
+/** Which threads to list; without options the latest 200 of the inbox. */
+export interface ThreadQuery {
+  readonly archived?: boolean;
+  readonly limit?: number;
+  /** Nothing has happened in them since. */
+  readonly until?: number;
+  readonly kinds?: readonly ThreadKind[];
+  /** Their names or last messages hold it. */
+  readonly text?: string;
+}
+
 export interface SearchHit {
   readonly message: Message;
   readonly archived: boolean;
@@ -37,13 +49,17 @@ export class MessageStore extends ThreadRepairs {
     return new MessageStore(transaction, this.rules);
   }
 
-  async listThreads(
-    options: { readonly archived?: boolean; readonly limit?: number } = {},
-  ): Promise<readonly Thread[]> {
-    const { archived = false, limit = 200 } = options;
+  async listThreads(query: ThreadQuery = {}): Promise<readonly Thread[]> {
+    const { archived = false, limit = 200, until = Number.MAX_SAFE_INTEGER, kinds, text = '' } = query;
+    const like = `%${escapeLike(text)}%`;
     const rows = await this.database.query(
-      selectThreads(`WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} ORDER BY last_activity_at DESC LIMIT ?`),
-      [limit],
+      selectThreads(
+        `WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} AND last_activity_at <= ?
+          ${kinds ? `AND kind IN (${placeholders(kinds.length)})` : ''}
+          ${text === '' ? '' : "AND (peer || ' ' || ifnull(display_name, '') || ' ' || ifnull(last_message_text, '')) LIKE ? ESCAPE '\\'"}
+         ORDER BY last_activity_at DESC LIMIT ?`,
+      ),
+      [until, ...(kinds ?? []), ...(text === '' ? [] : [like]), limit],
     );
     return rows.map(threadOf);
   }
@@ -55,6 +71,17 @@ export class MessageStore extends ThreadRepairs {
   /** Muted threads don't count. */
   totalUnread(): Promise<number> {
     return this.number('SELECT sum(unread_count) AS value FROM threads WHERE muted = 0');
+  }
+
+  /** How much is unread in the inbox, muted threads aside: in services, and in all the others. */
+  async unreadInbox(): Promise<{ readonly services: number; readonly others: number }> {
+    const row = await queryOne(
+      this.database,
+      `SELECT sum(CASE kind WHEN 'service' THEN unread_count END) AS services, sum(unread_count) AS every
+       FROM threads WHERE unread_count > 0 AND muted = 0 AND archived_at IS NULL`,
+    );
+    const services = numberOf(row?.services);
+    return { services, others: numberOf(row?.every) - services };
   }
 
   /** The newest messages of a thread, oldest first. */

@@ -11,6 +11,7 @@ import {
   type SearchHit,
   type Stretch,
   type Thread,
+  type ThreadQuery,
 } from '../../storage';
 import type { AppMailAttachment, EmailRecord, ThreadOperations } from '../app-engine';
 import type { Holdings } from '../holdings';
@@ -19,6 +20,8 @@ import { stationIdentity } from '../station-identity';
 import { isWindowInUse } from '../window-presence';
 
 const FOUND_LISTED = 200;
+/** More than anybody has put away. */
+const ARCHIVED_LISTED = 10_000;
 const APP_MAIL_EVERY_MS = 20_000;
 
 /** What screens read and change of the conversations. */
@@ -43,7 +46,7 @@ export class Threads implements ThreadsModule {
   }
 
   async messagesWithin(threadId: string, stretch: Stretch): Promise<ConversationPart> {
-    return (await this.messages?.listStretch(threadId, stretch)) ?? { messages: [], hasOlder: false, hasNewer: false };
+    return this.messages.listStretch(threadId, stretch);
   }
 
   async messageById(id: string): Promise<Message | null> {
@@ -59,7 +62,15 @@ export class Threads implements ThreadsModule {
   }
 
   async archivedThreads(): Promise<readonly Thread[]> {
-    return this.messages.listThreads({ archived: true });
+    return this.messages.listThreads({ archived: true, limit: ARCHIVED_LISTED });
+  }
+
+  async listThreads(query: ThreadQuery): Promise<readonly Thread[]> {
+    return this.messages.listThreads(query);
+  }
+
+  async threadById(id: string): Promise<Thread | null> {
+    return (await this.messages.getThread(id)) ?? null;
   }
 
   // The threads on screen

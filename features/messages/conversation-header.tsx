@@ -27,11 +27,13 @@ import type { ConversationState } from './use-conversation';
 
 interface ConversationHeaderProps {
   readonly state: ConversationState;
+  /** Called before the menu opens. */
+  readonly onMenu: () => void;
   readonly onLongMessages: () => void;
 }
 
 /** Who the conversation is with, and the way to everything that isn't writing. */
-export function ConversationHeader({ state, onLongMessages }: ConversationHeaderProps) {
+export function ConversationHeader({ state, onMenu, onLongMessages }: ConversationHeaderProps) {
   const styles = useStyles();
   const t = useT();
   const shared = useShared();
@@ -42,6 +44,11 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
   const group = useGroupState(conversation);
   const station = usePeerStation(state);
   const [menuOpen, setMenuOpen] = useState(false);
+
+  function openMenu() {
+    onMenu();
+    setMenuOpen(true);
+  }
 
   const openGroup = () => router.push(`/settings/message-group/${encodeURIComponent(conversation.peer)}`);
   const openStation = () => router.push(`/station/${encodeURIComponent(station?.callsign ?? addressee)}`);
@@ -65,13 +72,7 @@ export function ConversationHeader({ state, onLongMessages }: ConversationHeader
         </Touchable>
       )}
       {conversation.thread && (
-        <Touchable
-          role="button"
-          aria-label={t('a11y.moreOptions')}
-          hitSlop={8}
-          scaleTo={0.9}
-          onPress={() => setMenuOpen(true)}
-        >
+        <Touchable role="button" aria-label={t('a11y.moreOptions')} hitSlop={8} scaleTo={0.9} onPress={openMenu}>
           <IconMore />
         </Touchable>
       )}

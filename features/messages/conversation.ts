@@ -16,7 +16,7 @@ export interface Conversation {
   readonly peer: string;
   /** The identity that it is kept apart for. */
   readonly own: string | null;
-  /** Null for one that is archived, not among the latest, or hasn't begun. */
+  /** Null for one that hasn't begun. */
   readonly thread: Thread | null;
 }
 

@@ -5,6 +5,7 @@ import type { ThreadKind } from '../../storage';
 import { makeStyles, Touchable, useShared } from '../../ui';
 import { useIsPlaceMissed } from '../location/nothing-heard';
 import { SetPositionButton } from '../location/set-position';
+import { SHORTEST_QUERY } from './search-results';
 import type { ThreadKindOption } from './thread-kinds';
 
 interface EmptyStateProps {
@@ -60,7 +61,7 @@ function emptyTexts({ options, kinds, filter }: EmptyStateProps, t: Translate): 
   if (query !== '') {
     return {
       title: t('search.noMatch', { query }),
-      button: { label: t('search.placeholder'), href: { pathname: '/search', params: { text: query } } },
+      body: query.length < SHORTEST_QUERY ? t('search.hint') : undefined,
     };
   }
 

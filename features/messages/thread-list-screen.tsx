@@ -6,7 +6,7 @@ import { useEngineValue, useStationsValue, useThreadsValue } from '../../engine/
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
 import { keepUnchanged } from '../../seam/keep-unchanged';
-import type { ThreadKind } from '../../storage';
+import type { Thread, ThreadKind } from '../../storage';
 import {
   EngineGate,
   IconArchive,
@@ -36,10 +36,12 @@ import { BatteryNotice, BeaconNotice, NoLinkNotice } from '../radio/notices';
 import { EmptyState } from './empty-thread-list';
 import { useLeftNets } from './left-nets';
 import { enabledGroups, type ListedThread, listThreads, provenanceByPeer } from './listed-threads';
+import { keyOfLine, type ResultLine, ResultLineRow, SHORTEST_QUERY, useFound, useResultLines } from './search-results';
 import { ThreadFilterBar } from './thread-filter-bar';
 import { deriveThreadKindOptions } from './thread-kinds';
 import { ThreadMenu } from './thread-menu';
 import { ThreadRow } from './thread-row';
+import { useInbox } from './use-inbox';
 import { useThreadsWithFiles } from './use-threads-with-files';
 
 /** The first tab: every conversation, the latest first. */
@@ -55,6 +57,8 @@ export function ThreadListPane() {
 
 type Selection = Pick<RowSelection, 'threadId' | 'net'>;
 
+/** More than a quick finger scrolls while older conversations are read. */
+const NEAR_END = 2000;
 const NOTHING_OPEN: Selection = { threadId: null, net: null };
 
 interface ThreadListProps {
@@ -139,27 +143,45 @@ interface ThreadsProps extends Required<ThreadListProps> {
 
 function Threads({ filter, selection, openRow }: ThreadsProps) {
   const styles = useStyles();
+  const t = useT();
   const { kinds, options } = useKinds();
-  const rows = useRows(filter, selection);
+  const { threads, readOn } = useInbox(kinds, filter);
+  const rows = useRows(threads, filter, selection);
+  const query = filter.trim();
+  const found = useFound(filter);
+  const lines = useResultLines(found);
+  const data = useMemo<readonly Line[]>(() => [...rows, ...lines], [rows, lines]);
+  const isSearching = found === null && query.length >= SHORTEST_QUERY;
   const [menu, setMenu] = useState<{ readonly row: ListedThread; readonly open: boolean } | null>(null);
   const openMenu = useCallback((row: ListedThread) => setMenu({ row, open: true }), []);
   const renderRow = useCallback(
-    (row: ListedThread, isFirst: boolean) => <ThreadRow row={row} first={isFirst} open={openRow} openMenu={openMenu} />,
-    [openRow, openMenu],
+    (line: Line, isFirst: boolean) =>
+      isThread(line) ? (
+        <ThreadRow row={line} first={isFirst} open={openRow} openMenu={openMenu} />
+      ) : (
+        <ResultLineRow line={line} query={query} open={openRow} />
+      ),
+    [openRow, openMenu, query],
   );
   return (
     <>
       <LongList
-        data={rows}
-        keyOf={rowId}
+        data={data}
+        keyOf={keyOf}
         renderRow={renderRow}
         rowHeight={62}
         glides={useMotion()}
+        onScroll={({ fromEnd }) => fromEnd < NEAR_END && readOn()}
         contentStyle={styles.list}
         header={<WaitingLink />}
         footer={
           <>
-            {rows.length === 0 && <EmptyState options={options} kinds={kinds} filter={filter} />}
+            {isSearching && (
+              <Text role="status" style={styles.searching}>
+                {t('search.searching')}
+              </Text>
+            )}
+            {data.length === 0 && !isSearching && <EmptyState options={options} kinds={kinds} filter={filter} />}
             <ArchivedLink />
           </>
         }
@@ -176,15 +198,22 @@ function Threads({ filter, selection, openRow }: ThreadsProps) {
   );
 }
 
-function rowId({ id }: ListedThread): string {
-  return id;
+/** A conversation, or below them what the messages hold of the words that were typed. */
+type Line = ListedThread | ResultLine;
+
+function isThread(line: Line): line is ListedThread {
+  return typeof line !== 'string' && 'thread' in line;
 }
 
-function useRows(filter: string, selection: Selection): readonly ListedThread[] {
+function keyOf(line: Line): string {
+  return isThread(line) ? line.id : keyOfLine(line);
+}
+
+function useRows(inbox: readonly Thread[], filter: string, selection: Selection): readonly ListedThread[] {
   // Names and ages are in the user's language.
   useT();
   const now = useNow(true);
-  const { threads, fileOnly } = useThreadsWithFiles(now);
+  const { threads, fileOnly } = useThreadsWithFiles(inbox, now);
   const services = useEngineValue((engine) => engine.registry.all);
   const messageGroups = useEngineValue(({ config }) => config.messageGroups);
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
@@ -207,14 +236,19 @@ interface FilterBoxProps {
   readonly onChange: (text: string) => void;
 }
 
-/** Narrows the list. The link at its end searches all messages. */
+/** Searches the conversations and what was said in them. The link at its end leads to the search alone. */
 function FilterBox(props: FilterBoxProps) {
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
   return (
     <SearchBox {...props} label={t('messages.searchPlaceholder')}>
-      <Touchable role="link" aria-label={t('search.placeholder')} hitSlop={8} onPress={() => router.push('/search')}>
+      <Touchable
+        role="link"
+        aria-label={t('search.placeholder')}
+        hitSlop={8}
+        onPress={() => router.push({ pathname: '/search', params: { text: props.value } })}
+      >
         <Text style={styles.searchAll}>{t('messages.searchAll')}</Text>
       </Touchable>
     </SearchBox>
@@ -276,6 +310,7 @@ const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
     paddingHorizontal: 14,
     paddingVertical: 12,
   },
+  searching: { ...type.body, color: colors.neutral700, paddingHorizontal: 16, paddingVertical: 20 },
   searchAll: { ...type.buttonSmall, color: colors.brand700 },
   // The last row has to come out from under the button.
   list: { paddingBottom: 84 },

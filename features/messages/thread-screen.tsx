@@ -2,7 +2,7 @@ import { Redirect, useLocalSearchParams } from 'expo-router';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { KeyboardAvoidingView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
@@ -27,27 +27,34 @@ import { MessageList } from './message-list';
 import { LongMessagesSheet } from './send-choices';
 import { SupportForumCard } from './support-forum-card';
 import { useConversation } from './use-conversation';
+import { useThread } from './use-thread';
 
 /** One conversation, whoever it is with. */
 export function ThreadScreen() {
   const params = useLocalSearchParams();
   const id = routeParam(params.id);
   const to = routeParam(params.to).trim().toUpperCase() || null;
-  const thread = useThreadsValue(({ threads }) => threads.find((other) => other.id === id) ?? null);
-  const redirect = useRedirect({ id, to }, thread !== null);
+  const { thread, isKnown, reload } = useThread(id);
+  const redirect = useRedirect({ id, to }, isKnown && thread === null);
   const conversation = useMemo(() => conversationOf(id, thread), [id, thread]);
   if (redirect || !conversation) return <Elsewhere redirect={redirect} />;
   // In a wide window the next conversation takes this one's place. What is typed or picked here must not go there.
   const key = `${id} ${to ?? ''}`;
   return (
-    <ConversationPage key={key} conversation={conversation} to={to} highlight={routeParam(params.highlight) || null} />
+    <ConversationPage
+      key={key}
+      conversation={conversation}
+      isKnown={isKnown}
+      to={to}
+      highlight={routeParam(params.highlight) || null}
+      onMenu={reload}
+    />
   );
 }
 
-function useRedirect(asked: AskedConversation, stored: boolean): RedirectTo | null {
+function useRedirect(asked: AskedConversation, isNew: boolean): RedirectTo | null {
   const config = useEngineValue((engine) => engine.config);
-  const loaded = useThreadsValue(({ changedAt }) => changedAt !== null);
-  return roomRedirect(asked.id) ?? (loaded && !stored ? filedRedirect(asked, config) : null);
+  return roomRedirect(asked.id) ?? (isNew ? filedRedirect(asked, config) : null);
 }
 
 function Elsewhere({ redirect }: { readonly redirect: RedirectTo | null }) {
@@ -61,11 +68,14 @@ function Elsewhere({ redirect }: { readonly redirect: RedirectTo | null }) {
 
 interface ConversationPageProps {
   readonly conversation: Conversation;
+  /** Whether there is a record of it, has been asked. */
+  readonly isKnown: boolean;
   readonly to: string | null;
   readonly highlight: string | null;
+  readonly onMenu: () => void;
 }
 
-function ConversationPage({ conversation, to, highlight }: ConversationPageProps) {
+function ConversationPage({ conversation, isKnown, to, highlight, onMenu }: ConversationPageProps) {
   const styles = useStyles();
   const insets = useSafeAreaInsets();
   const state = useConversation(conversation, to);
@@ -74,14 +84,13 @@ function ConversationPage({ conversation, to, highlight }: ConversationPageProps
   const openDetail = useConversationAside(state);
   const [longMessagesOpen, setLongMessagesOpen] = useState(false);
   const openLongMessages = () => setLongMessagesOpen(true);
-  // The list says how much is unread, so it has to be read before the messages are.
-  const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
-  useActiveThread(listed ? conversation.id : null);
-  useMakersMail(conversation);
+  // The record says how much is unread, so it has to be read before the messages are.
+  useActiveThread(isKnown ? conversation.id : null);
+  useMakersMail(conversation, isKnown);
 
   return (
     <View style={[styles.screen, { paddingTop: insets.top }]}>
-      <ConversationHeader state={state} onLongMessages={openLongMessages} />
+      <ConversationHeader state={state} onMenu={onMenu} onLongMessages={openLongMessages} />
       {group && !group.receives && <GroupOffBanner {...group} />}
       <ConversationAlerts conversation={conversation} />
       {makersThread(conversation) === 'support' && <SupportForumCard />}
@@ -99,15 +108,14 @@ function ConversationPage({ conversation, to, highlight }: ConversationPageProps
 }
 
 /** Opens the conversation with the makers where there is none yet, and asks for their answer. */
-function useMakersMail(conversation: Conversation): void {
+function useMakersMail(conversation: Conversation, isKnown: boolean): void {
   const makers = makersThread(conversation);
-  const stored = conversation.thread !== null;
-  const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
+  const isNew = isKnown && conversation.thread === null;
   const openAppThread = useEngineValue((engine) => engine.openAppThread);
   const syncAppMail = useEngineValue((engine) => engine.syncAppMail);
   useEffect(() => {
-    if (makers && listed && !stored) detached('thread.openAppThread', openAppThread(makers));
-  }, [makers, listed, stored, openAppThread]);
+    if (makers && isNew) detached('thread.openAppThread', openAppThread(makers));
+  }, [makers, isNew, openAppThread]);
   useEffect(() => {
     if (makers) detached('thread.syncAppMail', syncAppMail('thread-open'));
   }, [makers, syncAppMail]);

@@ -15,11 +15,10 @@ import {
 } from './file-activity';
 
 /** The conversations, with what happened with files by radio among what was written. */
-export function useThreadsWithFiles(now: number): ThreadsWithFiles {
+export function useThreadsWithFiles(threads: readonly Thread[], now: number): ThreadsWithFiles {
   const t = useT();
   const filesOn = useFeatureFlag('files');
   const groupSsids = useEngineValue(({ config }) => config.groupStationSsids);
-  const threads = useThreadsValue((view) => view.threads);
   // A file on its way tells of itself with every piece, and few of those show here.
   const noted = useSnapshotPart(useStation().radioFiles.shown, (files) => fileActivityByPeer(files, groupSsids, now));
   const archived = useArchivedThreads(filesOn);

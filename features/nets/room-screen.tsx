@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useMemo, useRef } from 'react';
 import { KeyboardAvoidingView, Text, View } from 'react-native';
 import { stationCallsign } from '../../config/identities';
-import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
+import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { netThreadId } from '../../storage';
@@ -13,6 +13,7 @@ import { useConversationAside } from '../messages/message-aside';
 import { useThreadMessages } from '../messages/thread-messages';
 import { netName } from '../messages/thread-names';
 import { useConversation } from '../messages/use-conversation';
+import { useThread } from '../messages/use-thread';
 import { ServiceAlerts } from '../services/service-alerts';
 import { GROUP_SERVER_THREAD } from './group-names';
 import { serviceIdForGroup } from './group-service';
@@ -49,7 +50,7 @@ function Room({ group, highlight }: { readonly group: string; readonly highlight
   const t = useT();
   const now = useNow(true);
   const threadId = netThreadId(group);
-  const thread = useThreadsValue(({ threads }) => threads.find(({ id }) => id === threadId) ?? null);
+  const { thread, isKnown } = useThread(threadId);
   const services = useEngineValue(({ registry }) => registry.all);
   const callsign = useEngineValue(({ config }) => stationCallsign(config));
   const conversation = useMemo(() => conversationOf(threadId, thread)!, [threadId, thread]);
@@ -59,9 +60,8 @@ function Room({ group, highlight }: { readonly group: string; readonly highlight
   const logger = useThreadMessages(isThursday ? NET_LOGGER_THREAD : null);
   const openDetail = useConversationAside(state);
   const scroll = useRef<FollowingScrollHandle>(null);
-  // The list says how much is unread, so it has to be read before the posts are.
-  const listed = useThreadsValue(({ changedAt }) => changedAt !== null);
-  useActiveThread(listed ? [threadId, GROUP_SERVER_THREAD] : null);
+  // The record says how much is unread, so it has to be read before the posts are.
+  useActiveThread(isKnown ? [threadId, GROUP_SERVER_THREAD] : null);
 
   const posts = state.messages ?? [];
   const facts = roomFacts(group, service, posts, { callsign, now });

@@ -53,9 +53,34 @@ test('scrolling up leads to the first message, and nothing jumps', async () => {
   await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
 });
 
+test('the list of conversations goes on to the oldest', async () => {
+  await host.open(page, '/');
+  const oldest = page.getByRole('button', { name: /^N2CALL/ });
+  await page.getByRole('button', { name: /^N3C250/ }).hover();
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 5000);
+      return oldest.count();
+    })
+    .toBe(1);
+});
+
+test('words from long ago are found over the list, a hit opens at its message, and back leads to the hits', async () => {
+  await host.open(page, '/');
+  await page.getByRole('textbox', { name: 'Search callsign or text' }).fill('report 42 from');
+  await page.getByRole('link', { name: /Report 42 from/ }).click();
+  await page.getByRole('feed').waitFor();
+  await expect.poll(() => isInSight(page, 'Report 42 from')).toBe(true);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('link', { name: /Report 42 from/ }).waitFor();
+});
+
 function isInSight(shown: Page, text: string): Promise<boolean> {
-  return shown.getByText(text).evaluate((element) => {
-    const { top, bottom } = element.getBoundingClientRect();
-    return top >= 0 && bottom <= innerHeight;
-  });
+  return shown
+    .getByRole('feed')
+    .getByText(text)
+    .evaluate((element) => {
+      const { top, bottom } = element.getBoundingClientRect();
+      return top >= 0 && bottom <= innerHeight;
+    });
 }
