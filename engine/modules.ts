@@ -1,8 +1,8 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
+import type { Packet } from '../core';
 import type { ApplyQueue } from '../foundation/apply-queue';
 import type { AprsIsTransport } from '../links/aprs-is';
 import type { Transport, TransportState } from '../links/transport';
-import type { HeardCopy } from '../links/transport-hub';
 import type { AppMailSyncResult } from '../messaging/app-mail-client';
 import type { Buddy } from '../messaging/buddies';
 import type { HeardWatch } from '../messaging/watches';
@@ -231,12 +231,18 @@ export interface LeaseWiringModule extends EngineModule {
   ownBeaconSent(sent: BeaconSent): void;
 }
 
+/** What a station has sent that a failed message waits for; a gate may have passed it on. */
+export interface HeardFromPeer {
+  readonly packet: Packet;
+  readonly isLocalRF: boolean;
+}
+
 /** messages/sending.ts */
 export interface SendingModule extends EngineModule, SendingOperations {
   /** The service of this thread was asked something and may still answer. */
   expectsReply(threadId: string): boolean;
   /** A station was heard that a failed message waits for. */
-  resumeWatch(messageId: string, heard: HeardCopy): Promise<void>;
+  resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void>;
   /** Nothing more goes out under a callsign that is no longer the operator's. */
   stopFormerIdentities(): Promise<void>;
   /** How long the parts of a message may be. The label is for the log. */

@@ -94,12 +94,19 @@ export class Traffic {
   }
 
   /** Failed messages wait for this station. */
-  private resumeWatches(heard: HeardCopy): void {
+  private resumeWatches({ frame, meta }: HeardCopy): void {
     const { engine } = this;
-    const source = formatCallsign(heard.frame.source).toUpperCase();
-    for (const { messageId, peer } of engine.state.get().heardWatches) {
+    const { heardWatches } = engine.state.get();
+    if (heardWatches.length === 0) return;
+    // Inside the packet of a gate there may be one of the station.
+    const packet = parsePacket(frame, meta.receivedAt);
+    const source = formatCallsign(packet.frame.source).toUpperCase();
+    for (const { messageId, peer } of heardWatches) {
       if (peer !== source) continue;
-      engine.detach('retryWhenHeard.resume', () => engine.modules.sending.resumeWatch(messageId, heard));
+      const { isLocalRF } = meta;
+      engine.detach('retryWhenHeard.resume', () =>
+        engine.modules.sending.resumeWatch(messageId, { packet, isLocalRF }),
+      );
     }
   }
 

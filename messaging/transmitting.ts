@@ -1,4 +1,11 @@
-import { type Callsign, encodeMessage, type Frame, formatCallsign, MAX_LONG_MESSAGE_TEXT } from '../core';
+import {
+  type Callsign,
+  callsignEquals,
+  encodeMessage,
+  type Frame,
+  formatCallsign,
+  MAX_LONG_MESSAGE_TEXT,
+} from '../core';
 import type { Transport } from '../links/transport';
 import type { SendOutcome, SendTarget, TransportHub } from '../links/transport-hub';
 import type { DeliveryVia } from '../storage';
@@ -67,7 +74,12 @@ export class Transmitter {
       return false;
     }
     const outcome = await this.sendTracked(id, frame, target, links);
-    if (outcome.accepted.length > 0) return true;
+    if (outcome.accepted.length > 0) {
+      // The station has what it says to itself, and nobody else acknowledges it.
+      const arrived = { state: 'acked', at: this.context.now(), via: null } as const;
+      if (callsignEquals(to, config.identity)) this.context.tracker.applyEvidence(id, { resolved: arrived });
+      return true;
+    }
     const problem = failureText(hub, outcome) || 'No transport accepted the message.';
     reportError(this.context, `sending ${id}`, problem, { messageId: id });
     return false;

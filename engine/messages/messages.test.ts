@@ -92,7 +92,10 @@ test('whether a long message waits for its station is asked once, not for each o
   expect(station.app.retryOffer).toBeNull();
 });
 
-test('an acknowledgement that comes after the last try ends the wait for its station', async () => {
+test.each([
+  ['itself', (ack: string) => ack],
+  ['through a gate', (ack: string) => `Q9GATE>APRS:}${ack.replace('>APRS', '>APRS,TCPIP,Q9GATE*')}`],
+])('an acknowledgement that comes %s after the last try ends the wait for its station', async (_, onTheAir) => {
   const station = await startConnectedStation({ config: { ...SHORT_LADDER, retryWhenHeard: 'always' } });
   await station.app.send('Q1ABC', 'call me');
   await station.time.advance(120_000);
@@ -103,11 +106,24 @@ test('an acknowledgement that comes after the last try ends the wait for its sta
   // For the next hour it would not be sent again.
   await until(() => station.app.heardWatches[0]?.cyclesDone === 1 && onAir(station).length === 6);
   const copies = onAir(station);
-  await station.hearOnAir(`Q1ABC>APRS::Q0OWN    :ack${/\{(..)/.exec(copies[0]!)?.[1]}`);
+  await station.hearOnAir(onTheAir(`Q1ABC>APRS::Q0OWN    :ack${/\{(..)/.exec(copies[0]!)?.[1]}`));
   await until(() => station.app.heardWatches.length === 0);
   await station.time.advance(60_000);
   expect((await station.app.messagesFor('direct:Q1ABC'))[0]).toMatchObject({ state: 'acked', resolvedVia: 'rf' });
   expect(onAir(station)).toEqual(copies);
+});
+
+test('what the station says to itself has arrived as soon as it is on the air', async () => {
+  const station = await startConnectedStation({ config: SHORT_LADDER });
+  await station.app.send('Q0OWN', 'does my radio work?');
+  await station.time.advance(120_000);
+  await station.shown();
+  const messages = await station.app.messagesFor('direct:Q0OWN');
+  expect(messages.map(({ direction, state }) => [direction, state])).toEqual([
+    ['out', 'acked'],
+    ['in', null],
+  ]);
+  expect(onAir(station)).toHaveLength(1);
 });
 
 test('what a recording brings is shown, and nothing is sent because of it', async () => {

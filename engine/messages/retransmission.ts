@@ -1,7 +1,6 @@
 import { isOwnIdentity, maySignAs } from '../../config/identities';
-import { formatCallsign, parseCallsign, parsePacket } from '../../core';
+import { formatCallsign, parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
-import type { HeardCopy } from '../../links/transport-hub';
 import { canRetransmit, isDelivered } from '../../messaging/delivery-status';
 import { newRecord } from '../../messaging/delivery-tracker';
 import type { SendMessageOptions } from '../../messaging/messaging-types';
@@ -11,6 +10,7 @@ import { isDeveloperMail } from '../../messaging/thread-routes';
 import { beginCycle, dropWatch, readyWatches, watchFor } from '../../messaging/watches';
 import { type Message, wireTextFor } from '../../storage';
 import type { Holdings } from '../holdings';
+import type { HeardFromPeer } from '../modules';
 import { holdMessages } from './held-messages';
 
 /** Sends messages again, because the user asks for it or because their station was heard. */
@@ -45,18 +45,19 @@ export class Retransmission {
     modules.views.refresh();
   }
 
-  async resumeWatch(messageId: string, { frame, meta }: HeardCopy): Promise<void> {
+  async resumeWatch(messageId: string, { packet, isLocalRF }: HeardFromPeer): Promise<void> {
     const { store, tracker, modules, features } = this.engine;
     const message = await store.messages.getMessage(messageId);
     const watches = this.engine.state.get().heardWatches;
     if (!message) return modules.heardWatches.keep(dropWatch(watches, messageId));
     const failed = message.state === 'failed' ? storedRecord(message) : null;
-    const { isLocalRF, receivedAt } = meta;
     // What was heard may be its acknowledgement, come after the last try.
-    if (failed && tracker.observeLate(failed, parsePacket(frame, receivedAt), isLocalRF ? 'rf' : 'is')) return;
+    if (failed && tracker.observeLate(failed, packet, isLocalRF ? 'rf' : 'is')) return;
+    // A gate that passes on what came over the internet says nothing of whether the station can be reached.
+    if (packet.forwardedBy) return;
 
     const now = this.engine.now();
-    const heard = { callsign: formatCallsign(frame.source), isLocalRF };
+    const heard = { callsign: formatCallsign(packet.frame.source), isLocalRF };
     const watch = watchFor(readyWatches(watches, heard, now), messageId);
     if (!watch) return;
     modules.heardWatches.keep(beginCycle(watches, messageId, now));

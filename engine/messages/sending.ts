@@ -11,7 +11,6 @@ import {
 } from '../../core';
 import { noteApp } from '../../foundation/app-log';
 import { isFeatureOn } from '../../foundation/feature-flags';
-import type { HeardCopy } from '../../links/transport-hub';
 import type { StopOutcome } from '../../messaging/delivery-status';
 import type { MessagingService } from '../../messaging/messaging-service';
 import type { CarryProblem, SendMessageOptions, TransientOutcome } from '../../messaging/messaging-types';
@@ -22,7 +21,7 @@ import { dropWatch } from '../../messaging/watches';
 import { type AprsStore, type DeliveryState, type DeliveryVia, deliverySentVia } from '../../storage';
 import type { SendOptions } from '../app-engine';
 import type { Holdings } from '../holdings';
-import type { SendingModule } from '../modules';
+import type { HeardFromPeer, SendingModule } from '../modules';
 import { stationIdentity } from '../station-identity';
 import { holdMessages } from './held-messages';
 import { answerNotifications } from './notification-answers';
@@ -117,7 +116,7 @@ export class Sending implements SendingModule {
     return this.retransmission.retry(messageId);
   }
 
-  resumeWatch(messageId: string, heard: HeardCopy): Promise<void> {
+  resumeWatch(messageId: string, heard: HeardFromPeer): Promise<void> {
     return this.retransmission.resumeWatch(messageId, heard);
   }
 
