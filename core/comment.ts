@@ -1,5 +1,6 @@
-import type { CourseSpeed, Phg, Position } from './packet';
+import type { CourseSpeed, Phg, Position, TelemetryReport } from './packet';
 import { METRES_PER_FOOT } from './position';
+import { extractTelemetry } from './telemetry';
 import { trimWireText } from './wire-text';
 
 /** The fixed-width field that may stand between a position and its comment. */
@@ -18,6 +19,7 @@ interface DaoOffsets {
 interface CommentFields extends DaoOffsets {
   /** Metres. */
   readonly altitude?: number;
+  readonly telemetry?: TelemetryReport;
   readonly comment: string;
 }
 
@@ -53,15 +55,19 @@ export function parseDataExtension(text: string): DataExtension {
   return { phg, rest };
 }
 
-/** Takes the altitude and the DAO out of a comment, wherever they stand. */
+/** Takes the altitude, the DAO and telemetry out of a comment, wherever they stand. */
 export function parseCommentFields(text: string): CommentFields {
-  const altitude = ALTITUDE.exec(text);
-  const withoutAltitude = altitude ? without(text, altitude) : text;
+  // Its digits can look like a DAO.
+  const report = extractTelemetry(text);
+  const ownText = report?.rest ?? text;
+  const altitude = ALTITUDE.exec(ownText);
+  const withoutAltitude = altitude ? without(ownText, altitude) : ownText;
   const dao = extractDao(withoutAltitude);
   return {
     altitude: altitude ? Number(altitude[1]) * METRES_PER_FOOT : undefined,
     latOffset: dao?.latOffset,
     lonOffset: dao?.lonOffset,
+    ...(report && { telemetry: report.telemetry }),
     comment: trimWireText(dao ? dao.rest : withoutAltitude),
   };
 }

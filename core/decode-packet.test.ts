@@ -61,6 +61,20 @@ test.each<[payload: string, content: Partial<Packet>]>([
       comment: '',
     },
   ],
+  [
+    `!${PLACE}>QRV|ss1122334455!"|!w7B!`,
+    {
+      type: 'position',
+      position: { ...position('>'), latitude: expect.closeTo(49.058374, 6), longitude: expect.closeTo(-72.029227, 6) },
+      telemetry: {
+        sequence: 7544,
+        analog: [1472, 1564, 1656, 1748, 1840],
+        digital: [true, ...Array(7).fill(false)],
+      },
+      comment: 'QRV',
+    },
+  ],
+  [`!${PLACE}-mail|info|web`, { type: 'position', position: position('-'), comment: 'mail|info|web' }],
   [`/141200/${PLACE}-`, { type: 'position', position: position('-'), comment: '' }],
   [
     `;LEADER   *141200z${PLACE}_g010`,
@@ -95,6 +109,17 @@ test.each<[payload: string, content: Partial<Packet>]>([
         sequence: 12,
         analog: [1, 2.5, 3, 4, 5],
         digital: [true, false, true, false, false, false, false, false],
+      },
+    },
+  ],
+  [
+    'T#MIC199,000,255,073,123,01101001',
+    {
+      type: 'telemetry',
+      telemetry: {
+        sequence: -1,
+        analog: [199, 0, 255, 73, 123],
+        digital: [false, true, true, false, true, false, false, true],
       },
     },
   ],

@@ -150,6 +150,7 @@ function finishPositionPacket(packet: Draft, parsed: ParsedPosition): void {
   if (courseSpeed) packet.courseSpeed = courseSpeed;
   if (extension.phg) packet.phg = extension.phg;
   if (report) packet.weather = { ...compressedWind(parsed.courseSpeed), ...report.weather };
+  if (fields.telemetry) packet.telemetry = fields.telemetry;
   packet.comment = decodeWireText(fields.comment);
 }
 
@@ -168,6 +169,7 @@ function readMicE(packet: Draft): void {
   packet.position = report.position;
   packet.courseSpeed = report.courseSpeed;
   packet.micEStatus = report.status;
+  if (report.telemetry) packet.telemetry = report.telemetry;
   packet.comment = decodeWireText(report.comment);
 }
 
@@ -215,7 +217,9 @@ function readMessage(packet: Draft, payload: string): void {
 }
 
 function readTelemetry(packet: Draft, payload: string): void {
-  const fields = payload.replace(/^T#?/, '').split(',', ANALOG_CHANNELS + 2);
+  // Senders that have no sequence write "MIC" in its place, some of them without a comma behind it.
+  const report = payload.replace(/^T#?/, '').replace(/^MIC(?=[0-9])/, 'MIC,');
+  const fields = report.split(',', ANALOG_CHANNELS + 2);
   const analog = fields.slice(1, 1 + ANALOG_CHANNELS).map(readDecimalWithExponent);
   const readings = analog.filter((value) => value !== null).length;
   if (readings < ANALOG_CHANNELS) {

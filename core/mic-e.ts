@@ -7,14 +7,17 @@ import {
   type MicEStatus,
   type Position,
   type StandardMicEStatus,
+  type TelemetryReport,
 } from './packet';
 import { decodeBase91, encodeBase91 } from './position';
+import { extractTelemetry } from './telemetry';
 import { trimWireText, utf8Encode } from './wire-text';
 
 interface ParsedMicE {
   readonly position: Position;
   readonly courseSpeed: CourseSpeed;
   readonly status: MicEStatus;
+  readonly telemetry?: TelemetryReport;
   readonly comment: string;
 }
 
@@ -107,7 +110,9 @@ export function parseMicE(frame: Frame): ParsedMicE | null {
 
   const statuses = a.custom || b.custom || c.custom ? CUSTOM_STATUSES : MIC_E_STATUSES;
   const { altitude, rest } = parseMicEAltitude(withoutTelemetry(payload.slice(HEADER_LENGTH)));
-  const dao = extractDao(rest);
+  const report = extractTelemetry(rest);
+  const text = report?.rest ?? rest;
+  const dao = extractDao(text);
   const position: Position = {
     latitude: north.flag ? latitude.degrees : 0 - latitude.degrees,
     longitude: west.flag ? 0 - longitude : longitude,
@@ -118,7 +123,8 @@ export function parseMicE(frame: Frame): ParsedMicE | null {
     position: dao ? applyDao(position, dao) : position,
     courseSpeed: altitude === undefined ? motion : { ...motion, altitude },
     status: statuses[a.messageBit * 4 + b.messageBit * 2 + c.messageBit]!,
-    comment: trimWireText((dao ? dao.rest : rest).replace(/^[\x00-\x1f]+/, '')),
+    ...(report && { telemetry: report.telemetry }),
+    comment: trimWireText((dao ? dao.rest : text).replace(/^[\x00-\x1f]+/, '')),
   };
 }
 

@@ -42,6 +42,7 @@ export interface Packet {
   readonly micEStatus?: MicEStatus;
   readonly message?: PacketMessage;
   readonly telemetryDefinition?: TelemetryDefinition;
+  /** Also of positions that carry some in their comment. */
   readonly telemetry?: TelemetryReport;
   /** The station that put this packet inside one of its own; with several layers, the outermost. */
   readonly forwardedBy?: Callsign;

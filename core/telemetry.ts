@@ -1,5 +1,6 @@
 import { readDecimalWithExponent } from './numbers';
-import type { TelemetryDefinition, TelemetryEquation } from './packet';
+import type { TelemetryDefinition, TelemetryEquation, TelemetryReport } from './packet';
+import { decodeBase91 } from './position';
 
 export const ANALOG_CHANNELS = 5;
 export const DIGITAL_CHANNELS = 8;
@@ -8,6 +9,11 @@ export const DIGITAL_CHANNELS = 8;
 export const IDENTITY_EQUATION: TelemetryEquation = { a: 0, b: 1, c: 0 };
 
 const LABELS = ANALOG_CHANNELS + DIGITAL_CHANNELS;
+/**
+ * Two digits each for the sequence, up to five readings and the bits. Behind it stand at most a refinement of the position
+ * and the two characters that name a device; anything else is a text with bars in it.
+ */
+const IN_COMMENT = /\|((?:[!-{]{2}){2,7})\|(?=(?:![0-9A-Za-z][!-{]{2}!)?.{0,2}[ \t\r\n]*$)/s;
 const DEFINITION = /^(PARM|UNIT|EQNS|BITS)\./i;
 
 /** Reads a message that tells what a station's telemetry means, or gives null for any other text. */
@@ -26,6 +32,20 @@ export function parseTelemetryDefinition(message: string): TelemetryDefinition |
     default:
       return readBits(list);
   }
+}
+
+/** The report that some trackers hide in the comment of a position, and the comment without it; null for no report. */
+export function extractTelemetry(text: string): { readonly telemetry: TelemetryReport; readonly rest: string } | null {
+  const match = IN_COMMENT.exec(text);
+  if (!match) return null;
+  const [sequence, ...readings] = match[1]!.match(/../g)!.map((pair) => decodeBase91(pair)!);
+  const bits = readings[ANALOG_CHANNELS];
+  const telemetry = {
+    sequence: sequence!,
+    analog: readings.slice(0, ANALOG_CHANNELS),
+    digital: bits === undefined ? [] : Array.from({ length: DIGITAL_CHANNELS }, (_, bit) => ((bits >> bit) & 1) === 1),
+  };
+  return { telemetry, rest: text.slice(0, match.index) + text.slice(match.index + match[0].length) };
 }
 
 /** The value behind a raw reading, or null when there is none. */
