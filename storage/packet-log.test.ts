@@ -46,11 +46,12 @@ test('later copies add to a packet that was heard, and change nothing of how it 
 
 test("the station's own packet learns its way from the first echo, and its links from every transmission", async () => {
   const line = `Q0OWN>APRS,WIDE1-1:${BODY}`;
-  const id = await logged(line, 1000, { ...INTERNET, ...SENT });
+  const id = await logged(`Q0OWN>APRS,WIDE2-2:${BODY}`, 1000, { ...INTERNET, ...SENT });
   const [{ frame }, meta] = received(line, 1001, SENT);
   expect(await log.addSentVia(frame, meta, 1000)).toBe(id);
   expect(await log.addSentVia(frame, meta, 1000)).toBe(id);
-  expect(await log.get(id)).toMatchObject({ transportId: 'tnc', sentVia: ['aprs-is', 'tnc'], isLocalRF: true });
+  const asTheRadioSentIt = { transportId: 'tnc', raw: line, path: 'WIDE1-1', isLocalRF: true };
+  expect(await log.get(id)).toMatchObject({ ...asTheRadioSentIt, sentVia: ['aprs-is', 'tnc'] });
 
   expect(await copy(`Q0OWN>APRS,Q0DIG*:${BODY}`, 1500)).toMatchObject({ earlierPaths: [], ownSentAt: 1000 });
   expect(await copy(`Q0OWN>APRS,Q0DIG*,Q0FAR*:${BODY}`, 1600)).toMatchObject({ earlierPaths: ['Q0DIG*'] });

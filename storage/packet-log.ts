@@ -223,11 +223,16 @@ export class PacketLog {
     const links = new Set((textOf(packet.sent_via) || textOf(packet.transport_id)).split(','));
     links.add(meta.transportId);
     const radioTakesOver = meta.isLocalRF && !fromSqlBool(packet.is_local_rf);
+    // A channel may have a path of its own, and the log shows the packet as the radio sent it.
+    const asSent = radioTakesOver ? { raw: frame.raw, path: pathText(frame) } : null;
     await this.database.execute(
-      `UPDATE packets SET transport_id = ?, is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?),
-        sent_via = ? WHERE id = ?`,
+      `UPDATE packets SET transport_id = ?, raw = coalesce(?, raw),
+        path = CASE WHEN digipeated = 0 THEN coalesce(?, path) ELSE path END,
+        is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?), sent_via = ? WHERE id = ?`,
       [
         radioTakesOver ? meta.transportId : textOf(packet.transport_id),
+        asSent?.raw ?? null,
+        asSent?.path ?? null,
         toSqlBool(meta.isLocalRF),
         toSqlBool(onInternet(meta)),
         severalLinks([...links]),
