@@ -38,9 +38,11 @@ test.concurrent.for([
   const patience = { timeout: 20_000 };
   await expect.poll(() => internet.packets.join(), patience).toMatch(/^N1CALL-9>[^:]*:=5006\.25N\/00842\.50E-/);
   internet.say('N2CALL>APRS,TCPIP*,qAC,T2FAKE::N1CALL-9 :73 from the hill{1');
-  await page.getByText('73 from the hill').waitFor();
+  // Screen readers are told of it in more words.
+  const message = page.getByText('73 from the hill', { exact: true });
+  await message.waitFor();
   await page.reload();
-  await page.getByText('73 from the hill').waitFor();
+  await message.waitFor();
   expect(complaints).toEqual([]);
 });
 
