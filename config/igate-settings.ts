@@ -55,6 +55,8 @@ export interface IgateCounters {
   readonly toInternet: number;
   readonly toRf: number;
   readonly messagesToRf: number;
+  /** Packets that were kept off the radio to leave its channel free for others. */
+  readonly limited: number;
   /** Stations heard directly in the last half hour. */
   readonly heard: number;
   /** 0 while it doesn't run. */
@@ -75,6 +77,7 @@ export const EMPTY_COUNTERS: IgateCounters = {
   toInternet: 0,
   toRf: 0,
   messagesToRf: 0,
+  limited: 0,
   heard: 0,
   startedAt: 0,
   last: null,

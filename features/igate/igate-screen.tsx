@@ -28,6 +28,7 @@ import { ActivityList } from './activity-list';
 import { GatewayPage, GatewayStatus } from './gateway-page';
 import { useSaveGateway } from './save-gateway';
 import { StationLines } from './station-lines';
+import { DEFAULT_TX_LIMIT_PER_FIVE_MINUTES, DEFAULT_TX_LIMIT_PER_MINUTE } from './tx-limiter';
 
 /** Sets up the gate between the radios and APRS-IS, and shows what it does. */
 export function IgateScreen() {
@@ -61,6 +62,11 @@ function Status() {
   );
   const problem = blocker ? IGATE_BLOCKER_LABEL[blocker] : isUnverified && 'transport.loginUnverified.explain';
   const live = toRf ? 'igate.status.live' : 'igate.status.receiveOnly';
+  const limited = t('igate.limited', {
+    count: counters.limited,
+    minute: DEFAULT_TX_LIMIT_PER_MINUTE,
+    five: DEFAULT_TX_LIMIT_PER_FIVE_MINUTES,
+  });
   return (
     <GatewayStatus
       title={t('igate.status')}
@@ -72,6 +78,7 @@ function Status() {
         count: counters[name],
       }))}
       explained={t('igate.counters.heard.detail')}
+      leftOut={counters.limited > 0 ? limited : null}
     />
   );
 }

@@ -57,7 +57,7 @@ test('a message for a station nearby goes out by radio, and no burst fills the c
   expect(station.radio.packets).toEqual(
     [1, 2, 3, 4, 5, 6].map((n) => `Q0OWN>${APP_TOCALL},WIDE1-1:}Q2FAR>APRS,TCPIP,Q0OWN*::Q1ABC-7  :no. ${n}`),
   );
-  expect(station.app.igate.counters).toMatchObject({ toRf: 6, messagesToRf: 6 });
+  expect(station.app.igate.counters).toMatchObject({ toRf: 6, messagesToRf: 6, limited: 1 });
 
   // Its own transmission, repeated by somebody, goes neither way.
   await station.hearOnAir(station.radio.packets[0]!.replace('WIDE1-1', 'Q5DIGI*'));

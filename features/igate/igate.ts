@@ -147,7 +147,14 @@ export class Igate implements IgateRuntime {
     const carried = wrapThirdParty(frame, { gateCallsign, tocall: deps.tocall, path: pathFor(settings) });
     const addressee = message?.isDirected ? parseCallsign(message.addressee) : null;
     const radio = addressee ? this.replyTransportFor(addressee, gate) : this.rosterTransport(gate);
-    if (!radio || limiter.check(carried, uptime) !== null) return;
+    if (!radio) return;
+    const refusal = limiter.check(carried, uptime);
+    if (refusal !== null) {
+      if (refusal === 'duplicate') return;
+      this.counters = { ...this.counters, limited: this.counters.limited + 1 };
+      this.changed();
+      return;
+    }
     limiter.record(carried, uptime);
     if (!(await isTaken(radio.send(carried)))) {
       limiter.takeBack(carried, uptime);

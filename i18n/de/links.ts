@@ -598,6 +598,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'Über Funk',
   'igate.counters.heard': 'Direkt gehört',
   'igate.counters.heard.detail': 'Stationen, die in den letzten 30 Minuten direkt gehört wurden.',
+  'igate.limited': {
+    one: '{count} Paket ging nicht über Funk: Höchstens {minute} gehen in einer Minute hinaus und {five} in fünf Minuten, damit der Kanal für andere frei bleibt.',
+    other:
+      '{count} Pakete gingen nicht über Funk: Höchstens {minute} gehen in einer Minute hinaus und {five} in fünf Minuten, damit der Kanal für andere frei bleibt.',
+  },
   'igate.activity': 'Aktivität',
   'igate.activity.empty': 'Noch nichts.',
   'igate.activity.up': 'An APRS-IS',

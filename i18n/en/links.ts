@@ -569,6 +569,11 @@ export const links = {
   'igate.counters.toRf': 'To radio',
   'igate.counters.heard': 'Heard directly',
   'igate.counters.heard.detail': 'Stations heard directly in the last 30 minutes.',
+  'igate.limited': {
+    one: '{count} packet was not passed to the radio: at most {minute} go out in a minute, and {five} in five minutes, so that the channel stays free for others.',
+    other:
+      '{count} packets were not passed to the radio: at most {minute} go out in a minute, and {five} in five minutes, so that the channel stays free for others.',
+  },
   'igate.activity': 'Activity',
   'igate.activity.empty': 'Nothing yet.',
   'igate.activity.up': 'To APRS-IS',

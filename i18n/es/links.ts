@@ -583,6 +583,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'A la radio',
   'igate.counters.heard': 'Oídas directamente',
   'igate.counters.heard.detail': 'Estaciones oídas directamente en los últimos 30 minutos.',
+  'igate.limited': {
+    one: 'No se pasó a la radio {count} paquete: salen como máximo {minute} en un minuto y {five} en cinco, para que el canal quede libre para los demás.',
+    other:
+      'No se pasaron a la radio {count} paquetes: salen como máximo {minute} en un minuto y {five} en cinco, para que el canal quede libre para los demás.',
+  },
   'igate.activity': 'Actividad',
   'igate.activity.empty': 'Nada todavía.',
   'igate.activity.up': 'A APRS-IS',

@@ -590,6 +590,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'Vers la radio',
   'igate.counters.heard': 'Entendues en direct',
   'igate.counters.heard.detail': 'Stations entendues en direct dans les 30 dernières minutes.',
+  'igate.limited': {
+    one: '{count} trame n’a pas été transmise à la radio : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+    other:
+      '{count} trames n’ont pas été transmises à la radio : au plus {minute} partent en une minute et {five} en cinq minutes, pour que le canal reste libre pour les autres.',
+  },
   'igate.activity': 'Activité',
   'igate.activity.empty': 'Rien pour l’instant.',
   'igate.activity.up': 'Vers APRS-IS',

@@ -588,6 +588,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'Verso radio',
   'igate.counters.heard': 'Sentite direttamente',
   'igate.counters.heard.detail': 'Stazioni sentite direttamente negli ultimi 30 minuti.',
+  'igate.limited': {
+    one: '{count} pacchetto non è passato alla radio: ne partono al massimo {minute} in un minuto e {five} in cinque, perché il canale resti libero per gli altri.',
+    other:
+      '{count} pacchetti non sono passati alla radio: ne partono al massimo {minute} in un minuto e {five} in cinque, perché il canale resti libero per gli altri.',
+  },
   'igate.activity': 'Attività',
   'igate.activity.empty': 'Ancora niente.',
   'igate.activity.up': 'Verso APRS-IS',

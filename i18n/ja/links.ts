@@ -577,6 +577,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': '無線へ',
   'igate.counters.heard': '直接受信',
   'igate.counters.heard.detail': '過去 30分間に直接受信した局。',
+  'igate.limited': {
+    one: '他局のためにチャンネルを空けておくよう、{count} 件を無線へ送りませんでした。送信は 1分間に {minute} 件、5分間に {five} 件までです。',
+    other:
+      '他局のためにチャンネルを空けておくよう、{count} 件を無線へ送りませんでした。送信は 1分間に {minute} 件、5分間に {five} 件までです。',
+  },
   'igate.activity': '動作の記録',
   'igate.activity.empty': 'まだ何もありません。',
   'igate.activity.up': 'APRS-IS へ',

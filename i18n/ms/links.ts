@@ -581,6 +581,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'Ke radio',
   'igate.counters.heard': 'Didengar terus',
   'igate.counters.heard.detail': 'Stesen yang didengar terus dalam 30 minit terakhir.',
+  'igate.limited': {
+    one: '{count} paket tidak dihantar ke radio: paling banyak {minute} keluar dalam seminit dan {five} dalam lima minit, supaya saluran kekal lapang untuk orang lain.',
+    other:
+      '{count} paket tidak dihantar ke radio: paling banyak {minute} keluar dalam seminit dan {five} dalam lima minit, supaya saluran kekal lapang untuk orang lain.',
+  },
   'igate.activity': 'Aktiviti',
   'igate.activity.empty': 'Belum ada apa-apa.',
   'igate.activity.up': 'Ke APRS-IS',

@@ -578,6 +578,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'Ao rádio',
   'igate.counters.heard': 'Ouvidas diretamente',
   'igate.counters.heard.detail': 'Estações ouvidas diretamente nos últimos 30 minutos.',
+  'igate.limited': {
+    one: '{count} pacote não foi passado ao rádio: saem no máximo {minute} por minuto e {five} em cinco minutos, para o canal ficar livre para os outros.',
+    other:
+      '{count} pacotes não foram passados ao rádio: saem no máximo {minute} por minuto e {five} em cinco minutos, para o canal ficar livre para os outros.',
+  },
   'igate.activity': 'Atividade',
   'igate.activity.empty': 'Nada ainda.',
   'igate.activity.up': 'Ao APRS-IS',

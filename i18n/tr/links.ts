@@ -581,6 +581,11 @@ export const links: MessageCatalog = {
   'igate.counters.toRf': 'Telsize',
   'igate.counters.heard': 'Doğrudan duyulan',
   'igate.counters.heard.detail': 'Son 30 dakikada doğrudan duyulan istasyonlar.',
+  'igate.limited': {
+    one: '{count} paket telsize aktarılmadı: kanal başkalarına açık kalsın diye bir dakikada en çok {minute}, beş dakikada en çok {five} paket gider.',
+    other:
+      '{count} paket telsize aktarılmadı: kanal başkalarına açık kalsın diye bir dakikada en çok {minute}, beş dakikada en çok {five} paket gider.',
+  },
   'igate.activity': 'Etkinlik',
   'igate.activity.empty': 'Henüz bir şey yok.',
   'igate.activity.up': 'APRS-IS’e',
