@@ -14,6 +14,8 @@ interface HeardListSource<Row> {
 /** A packet's later copies change its row without making it newer, and a busy station files a little behind. */
 const REACH_BACK_MS = 40_000;
 const READ_ALL_EVERY_MS = 600_000;
+/** A reading may find what came while it ran, but nothing of a later time than this. */
+const AHEAD_MS = 60_000;
 
 /**
  * A long list of what was heard, the last heard first. It is read several times a second while few of its rows change,
@@ -24,6 +26,8 @@ export class HeardList<Row extends HeardRow> {
   private rows: readonly Row[] = [];
   private readAt = 0;
   private readAllAt = Number.NEGATIVE_INFINITY;
+  /** The rows whose time is still to come, with the time of the reading that found it. */
+  private ahead: ReadonlyMap<string, { readonly lastHeardAt: number; readonly foundAt: number }> = new Map();
 
   constructor(source: HeardListSource<Row>) {
     this.source = source;
@@ -41,12 +45,31 @@ export class HeardList<Row extends HeardRow> {
     if (readsAll) this.readAllAt = now;
     this.readAt = now;
     try {
-      this.rows = this.merge(await this.source.read(since), since);
+      this.rows = this.merge(this.inThePast(await this.source.read(since), now), since);
     } catch (error) {
       this.forget();
       throw error;
     }
     return this.rows;
+  }
+
+  /** What a clock that was ahead has dated later counts as heard when that was found: whatever comes now is newer. */
+  private inThePast(rows: readonly Row[], now: number): readonly Row[] {
+    const isAhead = ({ lastHeardAt }: Row) => lastHeardAt > now + AHEAD_MS;
+    const found = this.ahead;
+    this.ahead = new Map(
+      rows.filter(isAhead).map((row) => {
+        const key = this.source.keyOf(row);
+        const known = found.get(key);
+        const { lastHeardAt } = row;
+        return [key, known?.lastHeardAt === lastHeardAt ? known : { lastHeardAt, foundAt: now }];
+      }),
+    );
+    if (this.ahead.size === 0) return rows;
+    return rows.map((row) => {
+      const known = this.ahead.get(this.source.keyOf(row));
+      return known ? { ...row, lastHeardAt: known.foundAt } : row;
+    });
   }
 
   private merge(heard: readonly Row[], since: number): readonly Row[] {
@@ -62,6 +85,8 @@ export class HeardList<Row extends HeardRow> {
       const known = before.get(keyOf(row));
       return known && dequal(known, row) ? known : row;
     });
-    return [...newest, ...untouched].slice(0, limit);
+    const rows = [...newest, ...untouched];
+    if (this.ahead.size > 0) rows.sort((one, other) => other.lastHeardAt - one.lastHeardAt);
+    return rows.slice(0, limit);
   }
 }

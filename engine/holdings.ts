@@ -104,6 +104,8 @@ export class Holdings implements EngineSurroundings {
   lease: StationLease | null = null;
 
   // What no screen sees, but more than one module uses.
+  /** When an earlier run last could hear; 0 for never. */
+  heardBefore = 0;
   registry: ServiceRegistry;
   /** By the id of the message; stored under "nets.heldMessages". */
   heldMessages: ReadonlyMap<string, HeldMessage> = new Map();

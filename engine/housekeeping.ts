@@ -2,38 +2,37 @@ import { noteApp } from '../foundation/app-log';
 import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import type { AprsStore } from '../storage';
+import { ClockWatch } from './clock-watch';
 import type { Holdings } from './holdings';
 import type { HousekeepingModule } from './modules';
 import { pruneToRetention } from './retention';
-import { spanText } from './span-text';
 
 const CHECKPOINT_EVERY_MS = 60_000;
 const PRUNE_EVERY_MS = 3_600_000;
-/** Clocks that are kept right over the network go back a little now and then. */
-const CLOCK_SLACK_MS = 60_000;
+/** A clock that is ahead would take everything for old, so nothing is deleted by one before it was steady for so long. */
+const STEADY_MS = 86_400_000;
 
 /** Keeps the database in order: takes in its journal, deletes what is too old, and counts what was never counted. */
 export class Housekeeping implements HousekeepingModule {
   private readonly engine: Holdings;
-  private keptAt = 0;
   private checkpointAt: number;
-  private prunedAt = 0;
+  private prunedAt = Number.NEGATIVE_INFINITY;
+  private readonly clock: ClockWatch;
+  private steadySince: number;
+  /** What counts as now for what is old, as the time of day at uptime zero. */
+  private epoch: number | null = null;
   private coverageFilled = false;
   private statisticsFilled = false;
 
   constructor(engine: Holdings) {
     this.engine = engine;
-    this.checkpointAt = engine.now();
+    this.checkpointAt = engine.uptime();
+    this.clock = new ClockWatch(engine);
+    this.steadySince = engine.uptime();
   }
 
   async keepHouse(store: AprsStore): Promise<void> {
-    const now = this.engine.now();
-    if (now < this.keptAt - CLOCK_SLACK_MS) {
-      noteApp('app', `the clock was set back by ${spanText(this.keptAt - now)}`);
-      this.checkpointAt = 0;
-      this.prunedAt = 0;
-    }
-    this.keptAt = now;
+    const now = this.engine.uptime();
     if (now - this.checkpointAt >= CHECKPOINT_EVERY_MS) {
       this.checkpointAt = now;
       await store.db.query('PRAGMA wal_checkpoint(PASSIVE)');
@@ -46,8 +45,8 @@ export class Housekeeping implements HousekeepingModule {
 
   prune(store: AprsStore): void {
     const { engine } = this;
-    this.prunedAt = engine.now();
-    pruneToRetention(store, engine.config, this.prunedAt).then(
+    this.prunedAt = engine.uptime();
+    pruneToRetention(store, engine.config, this.steadyTime()).then(
       (pruned) => {
         if (pruned > 0) engine.modules.views.refreshAll();
       },
@@ -55,6 +54,17 @@ export class Housekeeping implements HousekeepingModule {
         if (!engine.stopped.aborted) noteApp('app', `old records not deleted: ${asError(error).message}`);
       },
     );
+  }
+
+  /** The time of day; until the clock has been steady, no more than has gone by since the station last heard anything. */
+  private steadyTime(): number {
+    const { engine } = this;
+    const uptime = engine.uptime();
+    const epoch = engine.now() - uptime;
+    if (this.clock.leap() !== 0) this.steadySince = uptime;
+    this.epoch ??= engine.heardBefore > 0 ? engine.heardBefore - uptime : epoch;
+    if (uptime - this.steadySince >= STEADY_MS) this.epoch = epoch;
+    return Math.min(this.epoch, epoch) + uptime;
   }
 
   // What fails here is tried again with the next reading.

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { IssTle } from '../features/iss/orbit';
 import { Published } from '../seam/service';
 import { DrivenTime } from '../test/driven-time';
+import { issTleAt } from '../test/iss-tle';
 import { startStation } from '../test/start-station';
 import { type CachedFix, fixedLocation } from './features/location';
 import { NO_NOTIFICATIONS, type PassNotice } from './notifications/api';
@@ -33,7 +34,7 @@ test('a station that runs for days by itself goes on telling of passes', async (
       },
     },
   });
-  orbit.set({ tle: tleAt(time.now()) });
+  orbit.set({ tle: issTleAt(time.now()) });
   await time.advance(10_000);
   expect(plan).toBeNull();
   place = MUNICH;
@@ -50,15 +51,3 @@ test('a station that runs for days by itself goes on telling of passes', async (
   await time.advance(1000);
   expect(plan).toBeNull();
 });
-
-/** Elements of the space station, as if they had been measured on that day. */
-function tleAt(time: number): IssTle {
-  const date = new Date(time);
-  const day = (time - Date.UTC(date.getUTCFullYear(), 0, 0)) / 86_400_000;
-  const epoch = `${String(date.getUTCFullYear() % 100).padStart(2, '0')}${day.toFixed(8).padStart(12, '0')}`;
-  return {
-    name: 'ISS',
-    line1: `1 25544U 98067A   ${epoch} -.00002182  00000-0 -11606-4 0  2927`,
-    line2: '2 25544  51.6416 247.4627 0006703 130.5360 325.0288 15.72125391563537',
-  };
-}

@@ -1,9 +1,12 @@
+import { noteApp } from '../foundation/app-log';
 import { AprsIsTransport } from '../links/aprs-is';
 import { sweepQuietRadios } from '../links/quiet-radios';
+import { ClockWatch } from './clock-watch';
 import type { Holdings } from './holdings';
 import { reportRadioOutcomes } from './links/radio-outcomes';
 import type { MessagingTickModule } from './modules';
 import { NetReminders } from './net-reminders';
+import { spanText } from './span-text';
 
 const TICK_MS = 5000;
 const FLUSH_STATISTICS_MS = 60_000;
@@ -16,6 +19,7 @@ const WARM_UNKNOWN_MS = 60_000;
 export class MessagingTick implements MessagingTickModule {
   private readonly engine: Holdings;
   private readonly reminders: NetReminders;
+  private readonly clock: ClockWatch;
   private tickedAt: number | null = null;
   private flushedAt: number;
   private warmedAt = Number.NEGATIVE_INFINITY;
@@ -24,6 +28,7 @@ export class MessagingTick implements MessagingTickModule {
   constructor(engine: Holdings) {
     this.engine = engine;
     this.reminders = new NetReminders(engine);
+    this.clock = new ClockWatch(engine);
     this.flushedAt = engine.uptime();
   }
 
@@ -73,9 +78,20 @@ export class MessagingTick implements MessagingTickModule {
     modules.serverFilter.applyOwnRange();
     modules.heardWatches.keep();
     modules.issPasses.checkOverhead();
+    this.followClock();
     for (const id of sweepQuietRadios(engine.uptime())) {
       reportRadioOutcomes(features.reports, config.channels, id, ['quiet']);
     }
+  }
+
+  /** What is planned for a time of day is planned anew when somebody has set the clock. */
+  private followClock(): void {
+    const { engine } = this;
+    const leap = this.clock.leap();
+    if (leap === 0) return;
+    noteApp('app', `the clock was set ${leap > 0 ? 'ahead' : 'back'} by ${spanText(Math.abs(leap))}`);
+    engine.detach('nets.reminders', () => this.reminders.plan());
+    engine.detach('iss.passAlerts', () => engine.modules.issPasses.syncIssPassAlerts());
   }
 
   /** Sends the messages that are due, and comes back in time for the next one when the next beat would be too late. */

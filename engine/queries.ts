@@ -72,7 +72,8 @@ export class Queries implements QueriesModule {
 
   async clearPacketLog(): Promise<number> {
     const { store, modules } = this.engine;
-    const deleted = await store.packets.prune(this.engine.now());
+    // Also what a clock that was ahead has dated later.
+    const deleted = await store.packets.prune(Number.MAX_SAFE_INTEGER);
     modules.views.refreshAll();
     return deleted;
   }

@@ -1,3 +1,4 @@
+import { TimeOfDay } from './time-of-day';
 import { uptime } from './uptime';
 
 /** The clock and timers of everything that waits, handed in so that tests can drive time. */
@@ -9,6 +10,8 @@ export interface Timing {
    * zero and mean nothing to another process, so they are never stored, sent or shown.
    */
   uptime(): number;
+  /** Tells of a time at which the station was up, for a computer whose clock has yet to be set. */
+  remember(time: number): void;
   setTimeout(run: () => void, ms: number): TimerHandle;
   clearTimeout(handle: TimerHandle): void;
 }
@@ -19,9 +22,12 @@ export type Clocks = Pick<Timing, 'now' | 'uptime'>;
 /** What `setTimeout` gave: a number on a page, an object in Node.js. Only `clearTimeout` looks inside. */
 export type TimerHandle = unknown;
 
+const timeOfDay = new TimeOfDay({ now: () => Date.now(), uptime });
+
 export const systemTiming: Timing = {
-  now: () => Date.now(),
+  now: () => timeOfDay.now(),
   uptime,
+  remember: (time) => timeOfDay.remember(time),
   setTimeout: (run, ms) => setTimeout(run, ms),
   clearTimeout: (handle) => clearTimeout(handle as ReturnType<typeof setTimeout>),
 };

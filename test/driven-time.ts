@@ -1,9 +1,11 @@
+import { TimeOfDay } from '../foundation/time-of-day';
 import type { Timing } from '../foundation/timing';
 
 /** A clock that stands still until a test moves it. */
 export class DrivenTime implements Timing {
   private time: number;
   private startedAt: number;
+  private readonly timeOfDay = new TimeOfDay({ now: () => this.time, uptime: () => this.uptime() });
   private readonly timers = new Set<Timer>();
 
   constructor(start = Date.UTC(2026, 0, 1)) {
@@ -12,7 +14,11 @@ export class DrivenTime implements Timing {
   }
 
   now(): number {
-    return this.time;
+    return this.timeOfDay.now();
+  }
+
+  remember(time: number): void {
+    this.timeOfDay.remember(time);
   }
 
   uptime(): number {

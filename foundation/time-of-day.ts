@@ -1,0 +1,31 @@
+/** No version of this program is older, so a clock that says an earlier time was never set. */
+const EARLIEST = Date.UTC(2025, 0, 1);
+
+interface Clocks {
+  readonly now: () => number;
+  readonly uptime: () => number;
+}
+
+/**
+ * A small computer without a clock battery begins in 1970 or 2000, and is told the time some minutes later. Until then
+ * time goes on from the last moment that the station remembers, so that nothing new looks older than all that is stored.
+ */
+export class TimeOfDay {
+  private readonly clocks: Clocks;
+  /** The remembered time at which the uptime was zero. */
+  private epoch = EARLIEST;
+
+  constructor(clocks: Clocks) {
+    this.clocks = clocks;
+  }
+
+  now(): number {
+    const told = this.clocks.now();
+    return told >= EARLIEST ? told : this.epoch + this.clocks.uptime();
+  }
+
+  /** The station was up at this time, which therefore lies behind. */
+  remember(time: number): void {
+    this.epoch = Math.max(this.epoch, time - this.clocks.uptime());
+  }
+}
