@@ -124,7 +124,7 @@ export function createDesktopBluetoothStream(address: string, note: StreamNote =
   return connectionStream(async (events, unwanted) => {
     const ports = await listDesktopBluetoothPorts();
     const found = ports.find(({ btAddress }) => btAddress?.toUpperCase() === radio);
-    if (!found) throw new Error(noPortText(radio));
+    if (!found) throw new Error(await noPortText(radio));
     note('I', `opening ${found.port} for ${radio}`);
     let isClosing = false;
     const handle = await openDesktopSerial(found.port, BLUETOOTH_BAUD, {
@@ -151,10 +151,14 @@ export function createDesktopBluetoothStream(address: string, note: StreamNote =
   }, 'The Bluetooth link is not open.');
 }
 
-function noPortText(radio: string): string {
+async function noPortText(radio: string): Promise<string> {
   switch (desktopOs()) {
-    case 'linux':
-      return `That radio has no Bluetooth serial port on this computer. Give it one in a terminal with sudo rfcomm bind (for example: sudo rfcomm bind 0 ${radio} 1), then reconnect.`;
+    case 'linux': {
+      const { unbound, taken } = await listLinuxBluetooth();
+      const paired = unbound.find(({ btAddress }) => btAddress === radio) ?? { btAddress: radio };
+      const command = rfcommBindCommand(paired, taken);
+      return `That radio has no Bluetooth serial port on this computer. Give it one in a terminal with sudo rfcomm bind (for example: ${command}), then reconnect.`;
+    }
     case 'macos':
       return 'That radio is not paired with this computer, or macOS has no serial port for it. Pair it in the Bluetooth settings.';
     default:

@@ -80,7 +80,7 @@ describe('Bluetooth on Linux', () => {
         { port: '/dev/rfcomm0', kind: 'bluetooth', btAddress: 'AA:BB' },
         { port: '/dev/rfcomm1', kind: 'bluetooth' },
       ],
-      unbound: [],
+      unbound: [{ btAddress: 'CC', btName: 'TH-D75' }],
       taken: [0, 1],
     });
     commands.serial_open = () => 20;
@@ -95,7 +95,7 @@ describe('Bluetooth on Linux', () => {
     expect(closed).not.toHaveBeenCalled();
     await expect(stream.write(Uint8Array.of(1))).rejects.toThrow('The Bluetooth link is not open.');
     await expect(createDesktopBluetoothStream('cc').open()).rejects.toThrow(
-      'sudo rfcomm bind 0 CC 1), then reconnect.',
+      'sudo rfcomm bind 2 CC 2), then reconnect.',
     );
   });
 });

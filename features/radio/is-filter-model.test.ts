@@ -12,6 +12,7 @@ test.each([
   ['b/N1CALL* r/40.5000/-105.0000/50', { rangeMode: 'point', rangeKm: 50, pointLat: '40.5', pointLon: '-105' }],
   // A German keyboard writes a comma, and a few kilometres would be lost without a word.
   ['b/N1CALL* r/47.7500/8.5000/50', { rangeMode: 'point', rangeKm: 50, pointLat: '47,75', pointLon: '8,5' }],
+  ['b/N1CALL* r/-33.8700/151.2100/50', { rangeMode: 'point', rangeKm: 50, pointLat: '33.87 S', pointLon: '151.21E' }],
   ['b/N1CALL*', { rangeMode: 'point', pointLat: '', pointLon: '8' }],
   ['b/N1CALL* m/150 b/N2CALL-12/N3CALL* p/KO4/W4', { watch: ' n2call-12,  N3CALL*,', prefixes: 'KO4 w4' }],
 ] satisfies [string, Partial<IsFilterModel>, string[]?][])('builds "%s"', (filter, change, identities = []) => {

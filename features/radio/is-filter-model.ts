@@ -1,7 +1,7 @@
 import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
 import { FilterBuilder, ownTraffic } from '../../links/aprs-is-filter';
-import { readStoredDecimal } from '../beacon/typed-numbers';
+import { readCoordinate, readStoredDecimal } from '../beacon/typed-numbers';
 
 /** A server filter as the builder edits it. Texts stand as they were typed. */
 export interface IsFilterModel {
@@ -51,8 +51,14 @@ export function buildFilter(model: IsFilterModel, callsign: string, identities: 
 
 /** Null while a coordinate is missing. */
 export function pointOf({ pointLat, pointLon }: IsFilterModel): LatLon | null {
-  const [latitude, longitude] = [readStoredDecimal(pointLat), readStoredDecimal(pointLon)];
+  const [latitude, longitude] = [degreesOf(pointLat, 'latitude'), degreesOf(pointLon, 'longitude')];
   return Number.isFinite(latitude) && Number.isFinite(longitude) ? { latitude, longitude } : null;
+}
+
+/** "33.87 S" lies in the south. */
+function degreesOf(text: string, axis: 'latitude' | 'longitude'): number {
+  const typed = readCoordinate(text, axis);
+  return typed.kind === 'value' ? typed.value : readStoredDecimal(text);
 }
 
 function hasCall(callsign: string): boolean {
