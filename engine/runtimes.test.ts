@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
 import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../foundation/feature-flags';
+import { defaultChannel } from '../links/channel';
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
 import type { GatewayRuntime, GatewaysFeature } from './features/gateways';
 import { NO_PACKET_TERMINAL, type PacketTerminal, type PacketTerminalDeps } from './features/packet-terminal';
@@ -50,6 +51,32 @@ test('a gateway runs while it is switched on and keeps its counts when its setti
   expect(station.app.igate.counters.toInternet).toBe(0);
   await until(() => !station.internet.comments.at(-1)?.includes('Q7FRIEND'));
   expect(calls).toEqual(['start Q0OWN false', 'Q1ABC>APRS:>now', 'change Q0OWN true', 'stop']);
+});
+
+test('a sound modem that runs changes its speed once HF is switched on', async () => {
+  let flags = FLAG_DEFAULTS;
+  const listeners = new Set<() => void>();
+  followStationFlags({
+    get: () => flags,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  });
+  const built: unknown[] = [];
+  station = await startDrivenStation({
+    config: { channels: [defaultChannel('audio', { id: 'hf', enabled: true, audioModemMode: 'hf300' })] },
+    surroundings: {
+      buildLink(_channel, { hfAllowed }) {
+        built.push(hfAllowed);
+        return null;
+      },
+    },
+  });
+  flags = { ...FLAG_DEFAULTS, 'hf-packet': true };
+  for (const changed of listeners) changed();
+  await until(() => built.at(-1) === true);
+  expect(built[0]).toBe(false);
 });
 
 test('a packet call is announced while nobody looks, and what is said in it is filed once', async () => {

@@ -38,6 +38,9 @@ export function startUpkeep(engine: Holdings): void {
   };
   followGroups();
   engine.whileRunning(onFeatureFlagsChange(followGroups));
+  // Whether HF is on decides about the speed of a sound modem. Links that it doesn't touch stay as they are.
+  const followHf = () => engine.detach('links.flags', () => engine.modules.configuration.rebuildLinks(engine.config));
+  engine.whileRunning(onFeatureFlagsChange(followHf));
 }
 
 /** The lists of addresses that the back-end may change; each that is too old is fetched again. */

@@ -116,6 +116,10 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   const openPage = () => openInSystem(windows.addressForOnce());
   // The station's modules read small files and flags while they load, so they are loaded after all that is set above.
   const { startStation } = await import('../engine/station');
+  const { FEATURE_FLAGS } = await import('../foundation/feature-flags');
+  for (const name of Object.keys(flags).filter((name) => !FEATURE_FLAGS.some((known) => known === name))) {
+    console.log(`There is no feature called "${name}". --flag knows ${FEATURE_FLAGS.join(', ')}.`);
+  }
   const station = await startStation({ machine: hostname() });
   windows.attachWindows((socket) =>
     serveWindow(socket, (gone) => ({ ...station.servicesFor(gone), bridge: windowBridge(commands, gone) })),

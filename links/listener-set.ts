@@ -1,3 +1,5 @@
+import { captureCrash } from '../foundation/crash-reports';
+
 export type Unsubscribe = () => void;
 
 /** Listeners in the order they came. One that throws keeps neither the others nor the link from working. */
@@ -16,8 +18,9 @@ export class ListenerSet<Arguments extends readonly unknown[]> {
     for (const listener of [...this.listeners]) {
       try {
         listener(...args);
-      } catch {
+      } catch (error) {
         // The listener's own fault: a broken screen must not take the radio link down with it.
+        captureCrash(error, 'nonfatal', { where: 'links.listener' });
       }
     }
   }

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { type CommandGroup, forWindows } from '../command';
 
 /** Opens what the system has a program for: a web page or a letter. */
@@ -7,17 +8,23 @@ export function openerCommands(): CommandGroup {
   return { commands: { 'plugin:opener|open_url': forWindows((args) => openInSystem(args.text('url'))) } };
 }
 
+/** By then a system that has no browser has said so. */
+const FAILS_WITHIN_MS = 2000;
+
 const OPENS_IN_SYSTEM = new Set(['http:', 'https:', 'mailto:']);
 
 /** The address goes to the program as one argument: links come from the air too, and no shell may read them. */
 export async function openInSystem(address: string): Promise<void> {
   const [program, ...args] = openingCommand(address, process.platform);
   const opener = spawn(program, args, { stdio: 'ignore', detached: true });
+  const ended = once(opener, 'exit').catch(() => []);
   await once(opener, 'spawn').catch(() => {
     throw new Error(`this system has no ${program}, which opens links`);
   });
   // Some systems start the browser itself under this process: it must neither end with the station nor hold it.
   opener.unref();
+  const [exitCode = 0] = await Promise.race([ended, sleep(FAILS_WITHIN_MS, [], { ref: false })]);
+  if (exitCode !== 0) throw new Error(`${program} found no program on this system that opens the link`);
 }
 
 export function openingCommand(address: string, platform: NodeJS.Platform): readonly [string, ...string[]] {
