@@ -18,14 +18,15 @@ export default async function (): Promise<void> {
   for (let run = 0; run <= RUNS; run++) {
     for (const length of LENGTHS) {
       await page.getByRole('button', { name: new RegExp(`^Q${length}\\b`) }).waitFor();
-      const took = await page.evaluate(async (peer) => {
+      const took = await page.evaluate(async (count) => {
         const start = performance.now();
         const rows = [...document.querySelectorAll<HTMLElement>('[role=button]')];
-        rows.find((row) => row.textContent.includes(`the last from ${peer}`))!.click();
-        const isOpen = () => document.querySelector('[role=feed]')?.textContent.includes(`the last from ${peer}`);
+        rows.find((row) => row.textContent.includes(`the last of ${count} messages`))!.click();
+        const isOpen = () =>
+          document.querySelector('[role=feed]')?.textContent.includes(`the last of ${count} messages`);
         while (!isOpen()) await new Promise(requestAnimationFrame);
         return performance.now() - start;
-      }, `Q${length}`);
+      }, length);
       // The first time, the page loads what it needs for any conversation.
       if (run > 0) times.get(length)!.push(took);
     }
@@ -43,7 +44,7 @@ async function fill(store: AprsStore): Promise<void> {
   for (const length of LENGTHS) {
     for (let i = length - 1; i >= 0; i--) {
       const receivedAt = now - i * 60_000;
-      const text = i === 0 ? `the last from Q${length}` : `message ${i} about the weather`;
+      const text = i === 0 ? `the last of ${length} messages` : `message ${i} about the weather`;
       const packet = parseLine(`Q${length}>APRS,TCPIP*::${OWN.padEnd(9)}:${text}`, receivedAt)!;
       await store.messages.recordInbound(packet, { receivedAt }, parseCallsign(OWN)!, null, { readAt: receivedAt });
     }
