@@ -155,6 +155,18 @@ test('a message is filed once and every copy of it acknowledged, but not twice w
   expect(await store.messages.listMessages('direct:N1PEER')).toHaveLength(1);
 });
 
+test('an acknowledgement waits until its message is safe from a power cut, and the packets behind it do not', async () => {
+  const { hear, sent, store, eventsOf } = await newStation();
+  let isOnDisk = () => {};
+  vi.spyOn(store.db, 'sync').mockReturnValue(new Promise((resolve) => (isOnDisk = resolve)));
+  await hear('tnc', 'N1PEER>APRS::N0CALL   :Hello{7');
+  await hear('tnc', 'N2PEER>APRS::N0CALL   :And me');
+  expect(eventsOf('inbound')).toHaveLength(2);
+  expect(sent()).toEqual([]);
+  isOnDisk();
+  await vi.waitFor(() => expect(sent()).toEqual(['N0CALL>APZ001,WIDE1-1::N1PEER   :ack7']));
+});
+
 test('a radio that hangs while it takes an acknowledgement holds up no packet of another link', async () => {
   const { hear, links, eventsOf } = await newStation();
   await links.is.close();

@@ -244,10 +244,12 @@ export class Receiver {
 
   /** The acknowledgement comes from the callsign that was addressed. */
   private async sendAck(own: string, messageId: string, payload: string, askedBy: AskedBy): Promise<AnswerOutcome> {
-    const { hub, config } = this.context;
+    const { hub, config, store } = this.context;
     if (hub.transmitHeld !== null) return NOT_SENT;
     try {
       const source = parseCallsign(own) ?? config().identity;
+      // Whoever is told that his message has arrived sends it no more.
+      await store.db.sync();
       return await sendOnce(this.context, source, payload, askedBy);
     } catch (error) {
       reportError(this.context, `acknowledging ${messageId}`, error);

@@ -175,6 +175,11 @@ class SharedConnection implements SqlDatabase {
     });
   }
 
+  /** Not in turn with the statements: those that come now needn't wait for the disk. */
+  sync(): Promise<void> {
+    return this.file.sync();
+  }
+
   close(): Promise<void> {
     this.closing ??= this.inTurn(() => this.file.close());
     return this.closing;
@@ -280,6 +285,10 @@ class Lease implements DatabaseLease {
 
   transaction<T>(body: (transaction: SqlDatabase) => Promise<T>): Promise<T> {
     return this.closedAt === null ? this.connection.transaction(body) : this.refuse('a transaction');
+  }
+
+  sync(): Promise<void> {
+    return this.closedAt === null ? this.connection.sync() : this.refuse('a sync');
   }
 
   async close(): Promise<void> {

@@ -27,6 +27,9 @@ export async function openHostFile(name: string): Promise<SqliteFile> {
     async all(sql, params) {
       return received((await invoke('db_query', { name, sql, params: params.map(sendable) })) as readonly HostRow[]);
     },
+    async sync() {
+      await invoke('db_sync', { name });
+    },
     async close() {
       await invoke('db_close', { name });
     },

@@ -25,5 +25,7 @@ export const MENDED_FROM_KEY = 'database.mendedFrom';
 export interface DatabaseLease extends SqlDatabase {
   /** The name of a damaged file, when this one was made of what could be read there. */
   readonly mendedFrom: string | null;
+  /** Ends when all that was committed before is safe from a power cut. Holds up no statement. */
+  sync(): Promise<void>;
   close(): Promise<void>;
 }

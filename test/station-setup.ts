@@ -1,12 +1,13 @@
 import { vi } from 'vitest';
 import './browser/towards-fake-server.mjs';
 
-// A checkpoint takes real time, which goes by unseen where a test drives the clock.
+// What waits for the disk takes real time, which goes by unseen where a test drives the clock.
 vi.mock('../native/sqlite/checkpointer', () => {
   class Checkpointer {
     readonly underWay = null;
     wrote(): void {}
     async make(): Promise<void> {}
+    async syncJournal(): Promise<void> {}
     async stop(): Promise<void> {}
   }
   return { Checkpointer };

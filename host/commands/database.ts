@@ -42,6 +42,7 @@ export function databaseCommands(): CommandGroup {
         const rows = await (await fileOf(args)).all(args.text('sql'), parameters(args));
         return rows.map(sendable);
       }),
+      db_sync: forStation(async (args) => (await fileOf(args)).sync()),
       db_close: forStation((args) => close(args.text('name'))),
       db_mend: forStation(async (args) => {
         await close(args.text('name'));

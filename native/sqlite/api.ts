@@ -16,6 +16,8 @@ export interface SqliteFile {
   exec(sql: string): Promise<void>;
   run(sql: string, params: readonly SqlValue[]): Promise<ExecuteResult>;
   all(sql: string, params: readonly SqlValue[]): Promise<readonly SqlRow[]>;
+  /** Ends when all that was committed before is on the disk, where no power cut takes it away. Statements go on meanwhile. */
+  sync(): Promise<void>;
   close(): Promise<void>;
 }
 

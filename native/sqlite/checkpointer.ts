@@ -1,4 +1,6 @@
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
 
@@ -54,6 +56,22 @@ export class Checkpointer {
   make(pragma: string): Promise<void> {
     this.underWay ??= this.run(pragma);
     return this.underWay;
+  }
+
+  /**
+   * Commits leave their writing to the system, which takes its time. What a checkpoint has taken out of the journal
+   * meanwhile is on the disk already.
+   */
+  async syncJournal(): Promise<void> {
+    const path = `${this.path}-wal`;
+    // On a disk that allows no such journal, every commit waits for the disk by itself.
+    if (!existsSync(path)) return;
+    const journal = await open(path, 'r+');
+    try {
+      await journal.datasync();
+    } finally {
+      await journal.close();
+    }
   }
 
   async stop(): Promise<void> {

@@ -74,6 +74,10 @@ class BetterSqliteFile implements SqliteFile {
     return rows;
   }
 
+  sync(): Promise<void> {
+    return this.checkpointer.syncJournal();
+  }
+
   async close(): Promise<void> {
     if (this.checkpointer.underWay) await this.checkpointer.underWay;
     this.statements.clear();

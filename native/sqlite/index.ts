@@ -34,6 +34,9 @@ class ExpoSqliteFile implements SqliteFile {
     return this.statements.run(() => this.execute(sql, params, (result) => result.getAllAsync()));
   }
 
+  /** Here every commit waits for the disk by itself. */
+  async sync(): Promise<void> {}
+
   close(): Promise<void> {
     return this.statements.run(() => this.database.closeAsync());
   }
