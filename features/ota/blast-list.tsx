@@ -15,7 +15,7 @@ export function BlastList({ blasts }: { readonly blasts: readonly OtaReceivedBla
     <>
       <OtaSectionLabel text={t('otaHost.blasts')} />
       <View style={ota.cardFlush}>
-        {blasts.map(({ id, at, blast: { sender, message } }, index) => (
+        {blasts.map(({ id, at, sender, message }, index) => (
           <Fragment key={id}>
             {index > 0 && <OtaDivider />}
             <BlastRow at={at} sender={sender} message={message} />

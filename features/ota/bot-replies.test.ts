@@ -1,87 +1,118 @@
 import { expect, test, vi } from 'vitest';
 import { botTalk } from '../../test/bot-talk';
 import { storedMessage } from '../../test/stored-message';
-import {
-  parseChaseRefusal,
-  parseHostInfo,
-  parseMachineCq,
-  parseMachineTime,
-  parseNowChasing,
-  parseOpComplete,
-  parseOwnCall,
-  parseOwnOpInfo,
-  parsePositionRequest,
-  parseRelay,
-} from './bot-replies';
-import { blastOutcome, extractBlasts, parseBlast } from './broadcasts';
+import { type BotLine, readBotLine } from './bot-replies';
+import { blastOutcome, blastsOn } from './broadcasts';
+import { type OwnLine, readOwnLine } from './thread-lines';
 
 vi.mock('../../foundation/build-settings', async (original) => ({
   ...(await original<object>()),
   ON_THE_AIR_SITE: 'https://ota.example',
 }));
 
-test.each([
-  [parseMachineCq, 'CQ! 1/1 _', null],
-  [parseMachineCq, 'CQ! 1/1', null],
+const noInfo = { callsign: null, notHosting: false, grid: null, qsos: null, points: null, minutesLeft: null };
+
+test.each<readonly [string, BotLine]>([
+  // Pages, and what the bot answers about one op.
   [
-    parseMachineCq,
     'cq! 1/2 5 n1call fn42 30 N2CALL _ _ X FN42 3',
     {
+      kind: 'host-page',
       page: 1,
       pages: 2,
       count: 5,
       ops: [
-        { station: 'N1CALL', grid: 'FN42', minutesLeft: 30 },
-        { station: 'N2CALL', grid: null, minutesLeft: null },
+        { callsign: 'N1CALL', grid: 'FN42', minutesLeft: 30 },
+        { callsign: 'N2CALL', grid: null, minutesLeft: null },
       ],
     },
   ],
-  [parseMachineTime, 'TIME! 45 _', null],
+  ['CQ! 1/1 _', { kind: 'other' }],
+  ['CQ! 1/1', { kind: 'other' }],
+  ['TIME! 45 60', { kind: 'info', ...noInfo, minutesLeft: 45 }],
+  ['TIME! 45 _', { kind: 'other' }],
+  ['INFO! N1CALL NIL', { kind: 'info', ...noInfo, callsign: 'N1CALL', notHosting: true }],
+  ['INFO! N1CALL FN42 x 3', { kind: 'info', ...noInfo, callsign: 'N1CALL', grid: 'FN42', qsos: 3 }],
   [
-    parseHostInfo,
-    'INFO! N1CALL NIL',
-    { callsign: 'N1CALL', notHosting: true, grid: null, qsos: null, minutesLeft: null },
-  ],
-  [
-    parseHostInfo,
-    'INFO! N1CALL FN42 x 3',
-    { callsign: 'N1CALL', notHosting: false, grid: 'FN42', qsos: 3, minutesLeft: null },
-  ],
-  [
-    parseHostInfo,
     'N1CALL-7 on air from fn42ab, 12345 QSOs, 3 QSOs, 35 minutes left',
-    { callsign: 'N1CALL-7', notHosting: false, grid: 'FN42AB', qsos: 3, minutesLeft: 35 },
+    { kind: 'info', ...noInfo, callsign: 'N1CALL-7', grid: 'FN42AB', qsos: 3, minutesLeft: 35 },
   ],
   [
-    parseOwnOpInfo,
     '2 chasing, 7 QSOs, 40 pts. Off the air in 12min',
-    { chasing: 2, qsos: 7, points: 40, minutesLeft: 12 },
+    { kind: 'info', ...noInfo, qsos: 7, points: 40, minutesLeft: 12 },
   ],
+  ["You aren't hosting an op", { kind: 'info', ...noInfo, notHosting: true }],
+
+  // The user's own op.
+  ['You already have an op, off the air in 20 min', { kind: 'already-hosting', minutesLeft: 20 }],
+  ['HOST must transmit via RF', { kind: 'host-refused' }],
+  ['No beacon received. Send HOST again', { kind: 'host-refused' }],
   [
-    parseOpComplete,
+    'Send a position report to go on the air',
+    { kind: 'position-request', withinMinutes: null, chasing: null, toHost: true },
+  ],
+  ['QSL must transmit via RF to confirm', { kind: 'qsl-refused' }],
+  ['No chase from N1CALL to confirm', { kind: 'no-chase', callsign: 'N1CALL' }],
+  [
     'Op complete! 12 QSOs, 40 pts, 1 unanswered: ota.example/N1CALL/3.',
-    { qsos: 12, points: 40, unanswered: 1, url: 'https://ota.example/N1CALL/3' },
+    {
+      kind: 'complete',
+      callsign: 'N1CALL',
+      qsos: 12,
+      points: 40,
+      unanswered: 1,
+      url: 'https://ota.example/N1CALL/3',
+    },
   ],
-  [parseOwnCall, ' chase @n1call  hi there', { callsign: 'N1CALL', message: 'hi there' }],
+
+  // Calls to other hosts.
   [
-    parseNowChasing,
-    "You're now chasing N1CALL. http://ota.example/N1CALL/3",
-    { callsign: 'N1CALL', url: 'http://ota.example/N1CALL/3' },
-  ],
-  [parseChaseRefusal, "N1CALL isn't on the air", { callsign: 'N1CALL', kind: 'not-on-air' }],
-  [parseChaseRefusal, 'No beacon received. Send @N1CALL', { callsign: 'N1CALL', kind: 'no-beacon' }],
-  [parseChaseRefusal, "That host isn't on the air", null],
-  [
-    parsePositionRequest,
     'Send a position report within 10 min to chase N1CALL',
-    { withinMinutes: 10, chasing: 'N1CALL' },
+    { kind: 'position-request', withinMinutes: 10, chasing: 'N1CALL', toHost: false },
   ],
-  [parsePositionRequest, 'send position report', { withinMinutes: null, chasing: null }],
-  [parseRelay, 'DE N1CALL FN42 QSL thanks', { callsign: 'N1CALL', grid: 'FN42', message: 'QSL thanks', isQsl: true }],
-  [parseRelay, 'DE N1CALL', null],
-  [parseBlast, 'BLAST n1call on n2call: net at 5', { sender: 'N1CALL', op: 'N2CALL', message: 'net at 5' }],
-  [parseBlast, 'BLAST OPS: hi', null],
-])('%o reads "%s"', (read: (text: string) => unknown, text, told) => expect(read(text)).toEqual(told));
+  [
+    "You're now chasing N1CALL. http://ota.example/N1CALL/3",
+    { kind: 'now-chasing', callsign: 'N1CALL', url: 'http://ota.example/N1CALL/3' },
+  ],
+  ["N1CALL isn't on the air", { kind: 'not-on-air', callsign: 'N1CALL' }],
+  ["That host isn't on the air", { kind: 'other' }],
+  ['No beacon received. Send @N1CALL', { kind: 'no-beacon', callsign: 'N1CALL' }],
+
+  // What others say may sound like the bot.
+  [
+    'DE N1CALL FN42 QSL thanks',
+    { kind: 'relay', callsign: 'N1CALL', grid: 'FN42', message: 'QSL thanks', isQsl: true },
+  ],
+  [
+    'DE N1CALL no beacon received here, QRT',
+    { kind: 'relay', callsign: 'N1CALL', grid: null, message: 'no beacon received here, QRT', isQsl: false },
+  ],
+  ['DE N1CALL', { kind: 'other' }],
+  [
+    'BLAST n1call on n2call: op complete at 5',
+    { kind: 'blast', sender: 'N1CALL', op: 'N2CALL', message: 'op complete at 5' },
+  ],
+  ['BLAST OPS: hi', { kind: 'other' }],
+  [
+    'N1CALL is on the air from Anytown. QRT at 5. ota.example/N1CALL/3',
+    {
+      kind: 'on-air',
+      callsign: 'N1CALL',
+      location: 'Anytown. QRT at 5. ota.example/N1CALL/3',
+      from: 'Anytown',
+      url: 'https://ota.example/N1CALL/3',
+    },
+  ],
+])('the bot says "%s"', (text, told) => expect(readBotLine(text)).toEqual(told));
+
+test.each<readonly [string, OwnLine]>([
+  [' chase @n1call  hi there', { kind: 'call', callsign: 'N1CALL', message: 'hi there' }],
+  ['@N1CALL', { kind: 'call', callsign: 'N1CALL', message: '' }],
+  ['host by the lake', { kind: 'host', comment: 'by the lake' }],
+  ['QSL n1call-7 73', { kind: 'qsl', callsign: 'N1CALL-7', message: '73' }],
+  ['INFO!', { kind: 'ask-info', callsign: null }],
+  ['Information', { kind: 'command' }],
+])('the user asks "%s"', (text, asked) => expect(readOwnLine(text)).toEqual(asked));
 
 test('the last answer to a blast counts, for five minutes', () => {
   const sent = storedMessage({ direction: 'out', text: 'BLAST hi', createdAt: 1000 });
@@ -95,5 +126,5 @@ test('the last answer to a blast counts, for five minutes', () => {
 
 test('a blast belongs to the op that it names, or else to its sender', () => {
   const talk = botTalk('BLAST N1CALL-7: one', 'BLAST N2CALL on N1CALL: two', 'BLAST N1CALL on N3CALL: three');
-  expect(extractBlasts(talk, { op: 'n1call' }).map(({ blast }) => blast.message)).toEqual(['one', 'two']);
+  expect(blastsOn('n1call', talk).map(({ message }) => message)).toEqual(['one', 'two']);
 });

@@ -1,143 +1,164 @@
 import { CALL } from './calls';
-import { opLink } from './programme-site';
+import { opLink, SITE_PATTERN } from './programme-site';
 
-// The replies of the programme's bot. A reader answers null to a text that is something else, and never throws.
+/** What a line of the programme's bot tells. Null is what the line leaves out. */
+export type BotLine =
+  // Other stations have said it to the user, or to everybody on an op.
+  | {
+      readonly kind: 'relay';
+      readonly callsign: string;
+      readonly grid: string | null;
+      readonly message: string;
+      readonly isQsl: boolean;
+    }
+  | OtaBlast
+  // Who is on the air.
+  | OtaHostPage
+  /** Everybody who is on the air, and nothing else about them. */
+  | { readonly kind: 'hosts'; readonly callsigns: readonly string[] }
+  /** A host whom the bot mentions, with their own words. */
+  | { readonly kind: 'mentioned'; readonly callsign: string; readonly location: string | null }
+  | {
+      readonly kind: 'on-air';
+      readonly callsign: string;
+      readonly location: string | null;
+      /** The place that the host's words begin with. */
+      readonly from: string | null;
+      /** The op's page on the programme's site; so with the others. */
+      readonly url: string | null;
+    }
+  | { readonly kind: 'off-air'; readonly callsign: string }
+  | OtaInfo
+  // The user's own op.
+  | { readonly kind: 'already-hosting'; readonly minutesLeft: number | null }
+  | { readonly kind: 'host-refused' | 'qsl-refused' | 'blast-refused' }
+  | { readonly kind: 'blast-sent'; readonly stations: number }
+  /** Refuses a QSL: the bot knows of no call from that station. */
+  | { readonly kind: 'no-chase'; readonly callsign: string }
+  | {
+      readonly kind: 'complete';
+      /** Whose op it was, as far as the link tells. */
+      readonly callsign: string | null;
+      readonly qsos: number | null;
+      readonly points: number | null;
+      readonly unanswered: number | null;
+      readonly url: string | null;
+    }
+  // The user's call to another host.
+  | { readonly kind: 'now-chasing'; readonly callsign: string; readonly url: string | null }
+  /** The last two refuse the call: the host isn't on the air, or the user's position hasn't come. */
+  | { readonly kind: 'already-chasing' | 'not-on-air' | 'no-beacon'; readonly callsign: string }
+  | {
+      readonly kind: 'position-request';
+      readonly withinMinutes: number | null;
+      /** The host whom the user wants to chase. */
+      readonly chasing: string | null;
+      /** The user wants to go on the air. */
+      readonly toHost: boolean;
+    }
+  | { readonly kind: 'other' };
+
+/** What one station of an op tells all the others. */
+export interface OtaBlast {
+  readonly kind: 'blast';
+  readonly sender: string;
+  readonly op: string | null;
+  readonly message: string;
+}
 
 /** One page of the list of ops on the air. */
-export interface OtaMachineCq {
+export interface OtaHostPage {
+  readonly kind: 'host-page';
   readonly page: number;
   readonly pages: number;
   /** How many ops are on the air on all pages together. */
   readonly count: number;
   readonly ops: readonly {
-    readonly station: string;
+    readonly callsign: string;
     readonly grid: string | null;
     readonly minutesLeft: number | null;
   }[];
 }
 
-export interface OtaMachineInfo {
-  readonly station: string;
-  readonly notHosting: boolean;
-  readonly grid: string | null;
-  readonly minutesLeft: number | null;
-  readonly qsos: number | null;
-  readonly incomplete: number | null;
-  readonly points: number | null;
-  readonly latitude: number | null;
-  readonly longitude: number | null;
-}
-
-export interface OtaMachineTime {
-  readonly minutesLeft: number;
-  /** Until the op has run for as long as an op may. */
-  readonly minutesToCap: number;
-}
-
-export interface OtaChaseRefusal {
-  readonly callsign: string;
-  readonly kind: 'not-on-air' | 'no-beacon';
-}
-
-export interface OtaNowChasing {
-  readonly callsign: string;
-  /** The op's page on the programme's site. */
-  readonly url: string | null;
-}
-
-export interface OtaPositionRequest {
-  readonly withinMinutes: number | null;
-  /** The host whom the station wants to chase. */
-  readonly chasing: string | null;
-}
-
-/** What the bot passes on from another station. */
-export interface OtaRelay {
-  readonly callsign: string;
-  readonly grid: string | null;
-  readonly message: string;
-  readonly isQsl: boolean;
-}
-
-export interface OtaOwnCall {
-  readonly callsign: string;
-  readonly message: string;
-}
-
-export interface OtaHostInfo {
-  readonly callsign: string;
+/** How an op goes, or that there is none. */
+export interface OtaInfo {
+  readonly kind: 'info';
+  /** Null for the user's own. */
+  readonly callsign: string | null;
   readonly notHosting: boolean;
   readonly grid: string | null;
   readonly qsos: number | null;
-  readonly minutesLeft: number | null;
-}
-
-export interface OtaOwnOpInfo {
-  readonly chasing: number | null;
-  readonly qsos: number | null;
   readonly points: number | null;
   readonly minutesLeft: number | null;
 }
 
-export interface OtaOpComplete {
-  readonly qsos: number | null;
-  readonly points: number | null;
-  readonly unanswered: number | null;
-  readonly url: string | null;
+export function readBotLine(text: string): BotLine {
+  const line = text.trim();
+  return readMachineReply(line) ?? readSentence(line) ?? readBareList(line) ?? { kind: 'other' };
 }
+
+type Told<Kind extends BotLine['kind']> = Extract<BotLine, { readonly kind: Kind }> | null;
+
+export function parseOpComplete(text: string): Told<'complete'> {
+  const line = readBotLine(text);
+  return line.kind === 'complete' ? line : null;
+}
+
+export function parsePositionRequest(text: string): Told<'position-request'> {
+  const line = readBotLine(text);
+  return line.kind === 'position-request' ? line : null;
+}
+
+const NO_INFO: OtaInfo = {
+  kind: 'info',
+  callsign: null,
+  notHosting: false,
+  grid: null,
+  qsos: null,
+  points: null,
+  minutesLeft: null,
+};
 
 // ---- Machine replies: fields with blanks between them, "_" for an empty one.
 
-export function parseMachineCq(text: string): OtaMachineCq | null {
-  const [, paging = '', total, ...fields] = machineFields(text, 'CQ!') ?? [];
+function readMachineReply(line: string): BotLine | null {
+  const [name = '', ...fields] = line.split(/\s+/);
+  switch (name.toUpperCase()) {
+    case 'CQ!':
+      return readHostPage(fields);
+    case 'INFO!':
+      return readInfo(fields);
+    case 'TIME!': {
+      const [minutesLeft, minutesToLongest] = [integer(fields[0]), integer(fields[1])];
+      return minutesLeft === null || minutesToLongest === null ? null : { ...NO_INFO, minutesLeft };
+    }
+    default:
+      return null;
+  }
+}
+
+function readHostPage([paging = '', total, ...fields]: readonly string[]): OtaHostPage | null {
   const [, page, pages] = /^(\d{1,3})\/(\d{1,3})$/.exec(paging) ?? [];
   const count = integer(total);
   if (page === undefined || count === null) return null;
-  const ops: OtaMachineCq['ops'][number][] = [];
+  const ops: OtaHostPage['ops'][number][] = [];
   for (let at = 0; at + 3 <= fields.length; at += 3) {
-    const station = stationCall(fields[at]);
-    if (station === null) break;
-    ops.push({ station, grid: gridSquare(fields[at + 1]), minutesLeft: integer(fields[at + 2]) });
+    const callsign = stationCall(fields[at]);
+    if (callsign === null) break;
+    ops.push({ callsign, grid: gridSquare(fields[at + 1]), minutesLeft: integer(fields[at + 2]) });
   }
-  return { page: Number(page), pages: Number(pages), count, ops };
+  return { kind: 'host-page', page: Number(page), pages: Number(pages), count, ops };
 }
 
-export function parseMachineInfo(text: string): OtaMachineInfo | null {
-  const [, call, ...fields] = machineFields(text, 'INFO!') ?? [];
-  const station = stationCall(call);
-  if (station === null) return null;
-  const notHosting = fields[0]?.toUpperCase() === 'NIL';
-  const [grid, minutesLeft, qsos, incomplete, points, latitude, longitude] = notHosting ? [] : fields;
-  return {
-    station,
-    notHosting,
-    grid: gridSquare(grid),
-    minutesLeft: integer(minutesLeft),
-    qsos: integer(qsos),
-    incomplete: integer(incomplete),
-    points: integer(points),
-    latitude: coordinate(latitude),
-    longitude: coordinate(longitude),
-  };
-}
-
-export function parseMachineTime(text: string): OtaMachineTime | null {
-  const [, left, toCap] = machineFields(text, 'TIME!') ?? [];
-  const [minutesLeft, minutesToCap] = [integer(left), integer(toCap)];
-  return minutesLeft === null || minutesToCap === null ? null : { minutesLeft, minutesToCap };
-}
-
-function machineFields(text: string, name: string): readonly string[] | null {
-  const fields = text.trim().split(/\s+/);
-  return fields[0]?.toUpperCase() === name ? fields : null;
+function readInfo([call, grid, minutesLeft, qsos]: readonly string[]): OtaInfo | null {
+  const callsign = stationCall(call);
+  if (callsign === null) return null;
+  if (grid?.toUpperCase() === 'NIL') return { ...NO_INFO, callsign, notHosting: true };
+  return { ...NO_INFO, callsign, grid: gridSquare(grid), minutesLeft: integer(minutesLeft), qsos: integer(qsos) };
 }
 
 function integer(field = ''): number | null {
   return /^-?\d{1,9}$/.test(field) ? Number(field) : null;
-}
-
-function coordinate(field = ''): number | null {
-  return /^-?\d{1,3}(?:\.\d*)?$/.test(field) ? Number(field) : null;
 }
 
 function stationCall(field = ''): string | null {
@@ -151,137 +172,160 @@ function gridSquare(field = ''): string | null {
 // ---- Replies in words.
 
 const GRID = '[A-Z]{2}\\d{2}[A-Z]{0,2}';
+const PLACE = phrase(`^(.*?)(?:\\. |\\.$|\\s*(?:https?://)?${SITE_PATTERN}|$)`);
+const OP_OWNER = phrase(`${SITE_PATTERN}/([A-Z0-9-]+)`);
+const QSOS = phrase('\\b(\\d{1,4})\\s*QSOs?\\b');
+const UNANSWERED = phrase('\\b(\\d{1,4})\\s*unanswered');
+const POINTS_SO_FAR = phrase('\\b(\\d{1,5}) (?:point|pt)s?\\b');
+const FINAL_POINTS = phrase('\\b(\\d{1,5})\\s*(?:pts|points)');
+const MINUTES_LEFT = phrase('\\b(\\d{1,3})\\s*min(?:ute)?s? left');
+const OFF_THE_AIR_IN = phrase('\\boff(?: the air)? in (\\d{1,3})\\s*min');
+
+const BLAST_REFUSALS = [
+  'a blast needs some text',
+  'send blast from it',
+  'blast needs a host',
+  'first to send a blast',
+  'sent all your blasts',
+  'taken all the blasts',
+  'too many stations on this op to send a blast',
+].join('|');
+const QSL_REFUSALS = [
+  'must transmit via RF to confirm',
+  'your op is run by .*send QSL',
+  'send QSL from',
+  'QSL needs',
+].join('|');
+
+type Parts = readonly (string | undefined)[];
+
+/** The first that fits decides. What other stations say comes first: it may sound like the bot's own words. */
+const SENTENCES: readonly (readonly [form: RegExp, tells: (parts: Parts, line: string) => BotLine])[] = [
+  [
+    phrase(`^BLAST (${CALL})(?: on (${CALL}))?\\s*:\\s*(.*)`),
+    ([sender, op, message = '']) => ({ kind: 'blast', sender: upper(sender), op: upper(op) || null, message }),
+  ],
+  [
+    phrase(`^DE (${CALL}) (?:(${GRID})(?: |$))?(.*)`),
+    ([callsign, grid, message = '']) => {
+      const isQsl = /^QSL\b/i.test(message);
+      return { kind: 'relay', callsign: upper(callsign), grid: upper(grid) || null, message, isQsl };
+    },
+  ],
+  [
+    phrase(`^(${CALL}) is on the air\\b(?: (?:from|at) (.*))?`),
+    ([callsign, location = ''], line) => {
+      const from = PLACE.exec(location)?.[1] || null;
+      return { kind: 'on-air', callsign: upper(callsign), location: location || null, from, url: opLink(line) };
+    },
+  ],
+  [
+    phrase('\\bop complete\\b'),
+    (_, line) => {
+      const url = opLink(line);
+      return {
+        kind: 'complete',
+        callsign: OP_OWNER.exec(url ?? '')?.[1] ?? null,
+        qsos: numberIn(line, QSOS),
+        points: numberIn(line, FINAL_POINTS),
+        unanswered: numberIn(line, UNANSWERED),
+        url,
+      };
+    },
+  ],
+  [
+    phrase(`now chasing (${CALL})\\b(.*)`),
+    ([callsign, rest = '']) => ({ kind: 'now-chasing', callsign: upper(callsign), url: opLink(rest) }),
+  ],
+  [phrase(`^already chasing (${CALL})\\b`), about('already-chasing')],
+  [phrase(`^(${CALL}) (?:isn't|is not) on the air\\b`), about('not-on-air')],
+  [phrase(`^no beacon received\\.? send (?:@|CHASE )(${CALL})\\b`), about('no-beacon')],
+  [
+    phrase(
+      `send(?: a)? position report(?: within (\\d{1,3})\\s*min(?:ute)?s?)?(?: to chase (${CALL}))?(.*\\bto go on the air)?`,
+    ),
+    ([minutes, chasing, toHost]) => ({
+      kind: 'position-request',
+      withinMinutes: minutes === undefined ? null : Number(minutes),
+      chasing: upper(chasing) || null,
+      toHost: toHost !== undefined,
+    }),
+  ],
+  [phrase('\\bblast sent to (\\d{1,4}) stations?\\b'), ([count]) => ({ kind: 'blast-sent', stations: Number(count) })],
+  [phrase(`\\b(?:${BLAST_REFUSALS})\\b`), () => ({ kind: 'blast-refused' })],
+  [
+    phrase(`\\byou (?:aren't|are not) hosting\\b|^(${CALL}) (?:isn't|is not) hosting`),
+    ([callsign]) => ({ ...NO_INFO, callsign: upper(callsign) || null, notHosting: true }),
+  ],
+  [phrase('you already have an op'), (_, line) => ({ kind: 'already-hosting', minutesLeft: minutesLeftIn(line) })],
+  [
+    phrase(`^(${CALL}) on air(?: from (${GRID}))?|\\boff the air in\\b|\\boff in \\d{1,3}\\s*min`),
+    ([callsign, grid], line) => ({
+      ...NO_INFO,
+      callsign: upper(callsign) || null,
+      grid: upper(grid) || null,
+      qsos: numberIn(line, QSOS),
+      points: numberIn(line, POINTS_SO_FAR),
+      minutesLeft: minutesLeftIn(line),
+    }),
+  ],
+  [phrase(`no chase from (${CALL})`), about('no-chase')],
+  [phrase(QSL_REFUSALS), () => ({ kind: 'qsl-refused' })],
+  [phrase('must transmit via RF|beacon has no usable|no beacon received'), () => ({ kind: 'host-refused' })],
+  [phrase('^no ops? on the air'), () => ({ kind: 'hosts', callsigns: [] })],
+  [phrase(`\\b(${CALL})\\b.*\\b(?:off the air|finished|ended|QRT)\\b`), about('off-air')],
+  [phrase(`\\b(${CALL}) (?:QRV|is on the air(?: (?:from|at))?)\\b(.*)`), mentioned],
+  [phrase(`\\b(?:hosting|new host:?) (${CALL})\\b\\s*[-–]?(.*)`), mentioned],
+];
+
+const AT_MAX = phrase('\\bat the 2[\\s-]*hour max');
+
+/** The op can't be made longer. The bot says so beside something else. */
+export function saysAtMax(text: string): boolean {
+  return AT_MAX.test(text);
+}
+
+function readSentence(line: string): BotLine | null {
+  for (const [form, tells] of SENTENCES) {
+    const found = form.exec(line);
+    if (found) return tells(found.slice(1), line);
+  }
+  return null;
+}
 
 /** A pattern in any letter case, in which a blank stands for any white space between two words. */
-export function phrase(pattern: string): RegExp {
+function phrase(pattern: string): RegExp {
   return new RegExp(pattern.replaceAll(' ', '\\s+'), 'is');
 }
 
-const QSOS = phrase('\\b(\\d{1,4})\\s*QSOs?\\b');
-const MINUTES_LEFT = phrase('\\b(\\d{1,3})\\s*min(?:ute)?s? left');
-
-const NOT_HOSTING = phrase(`^\\s*(${CALL}) (?:isn't|is not) (?:hosting|on the air)`);
-const ON_AIR = phrase(`^\\s*(${CALL}) on air(?: from (${GRID}))?`);
-
-export function parseHostInfo(text: string): OtaHostInfo | null {
-  const machine = parseMachineInfo(text);
-  if (machine) {
-    const { station, notHosting, grid, qsos, minutesLeft } = machine;
-    return { callsign: station, notHosting, grid, qsos, minutesLeft };
-  }
-  const absent = upperCase(NOT_HOSTING.exec(text)?.[1]);
-  if (absent !== null) return { callsign: absent, notHosting: true, grid: null, qsos: null, minutesLeft: null };
-  const [, call, grid] = ON_AIR.exec(text) ?? [];
-  if (call === undefined) return null;
-  return {
-    callsign: call.toUpperCase(),
-    notHosting: false,
-    grid: upperCase(grid),
-    qsos: numberIn(QSOS, text),
-    minutesLeft: numberIn(MINUTES_LEFT, text),
-  };
+function upper(found = ''): string {
+  return found.toUpperCase();
 }
 
-const YOU_ARE_NOT_HOSTING = phrase("\\byou (?:aren't|are not) hosting\\b");
-
-export function isNotHostingReply(text: string): boolean {
-  return YOU_ARE_NOT_HOSTING.test(text);
+function about(kind: 'off-air' | 'no-chase' | 'already-chasing' | 'not-on-air' | 'no-beacon') {
+  return ([callsign]: Parts): BotLine => ({ kind, callsign: upper(callsign) });
 }
 
-const OFF_THE_AIR_IN = phrase('\\boff(?: the air)? in (\\d{1,3})\\s*min');
-const CHASING = phrase('\\b(\\d{1,4}) chasing\\b');
-const POINTS_SO_FAR = phrase('\\b(\\d{1,5}) (?:point|pt)s?\\b');
-
-export function parseOwnOpInfo(text: string): OtaOwnOpInfo | null {
-  const machine = parseMachineTime(text);
-  if (machine) return { chasing: null, qsos: null, points: null, minutesLeft: machine.minutesLeft };
-  const minutesLeft = numberIn(OFF_THE_AIR_IN, text);
-  if (minutesLeft === null) return null;
-  return {
-    chasing: numberIn(CHASING, text),
-    qsos: numberIn(QSOS, text),
-    points: numberIn(POINTS_SO_FAR, text),
-    minutesLeft,
-  };
+function mentioned([callsign, location = '']: Parts): BotLine {
+  return { kind: 'mentioned', callsign: upper(callsign), location: location.trim() || null };
 }
 
-const OP_COMPLETE = phrase('\\bop complete\\b');
-const FINAL_POINTS = phrase('\\b(\\d{1,5})\\s*(?:pts|points)');
-const UNANSWERED = phrase('\\b(\\d{1,4})\\s*unanswered');
-
-export function parseOpComplete(text: string): OtaOpComplete | null {
-  if (!OP_COMPLETE.test(text)) return null;
-  return {
-    qsos: numberIn(QSOS, text),
-    points: numberIn(FINAL_POINTS, text),
-    unanswered: numberIn(UNANSWERED, text),
-    url: opLink(text),
-  };
+function minutesLeftIn(line: string): number | null {
+  return numberIn(line, MINUTES_LEFT) ?? numberIn(line, OFF_THE_AIR_IN);
 }
 
-const OWN_CALL = /^(?:@|chase\s+@?)(\S+)\s*(.*)$/is;
-
-/** Reads what the station itself sent: a call to a host. */
-export function parseOwnCall(text: string): OtaOwnCall | null {
-  const [, call, message = ''] = OWN_CALL.exec(text.trim()) ?? [];
-  return call === undefined ? null : { callsign: call.toUpperCase(), message };
-}
-
-const NOW_CHASING = phrase(`now chasing (${CALL})\\b(.*)`);
-
-export function parseNowChasing(text: string): OtaNowChasing | null {
-  const [, call, rest = ''] = NOW_CHASING.exec(text) ?? [];
-  return call === undefined ? null : { callsign: call.toUpperCase(), url: opLink(rest) };
-}
-
-const ALREADY_CHASING = phrase(`^\\s*already chasing (${CALL})\\b`);
-
-/** The host whom the station chases already. */
-export function parseAlreadyChasing(text: string): string | null {
-  return realCall(ALREADY_CHASING.exec(text)?.[1]);
-}
-
-const NOT_ON_AIR = phrase(`^\\s*(${CALL}) (?:isn't|is not) on the air\\b`);
-const NO_BEACON = phrase(`^\\s*no beacon received\\.? send (?:@|CHASE )(${CALL})\\b`);
-
-export function parseChaseRefusal(text: string): OtaChaseRefusal | null {
-  const absent = realCall(NOT_ON_AIR.exec(text)?.[1]);
-  if (absent !== null) return { callsign: absent, kind: 'not-on-air' };
-  const unplaced = realCall(NO_BEACON.exec(text)?.[1]);
-  return unplaced === null ? null : { callsign: unplaced, kind: 'no-beacon' };
-}
-
-const POSITION_REQUEST = phrase(
-  `send(?: a)? position report(?: within (\\d{1,3})\\s*min(?:ute)?s?)?(?: to chase (${CALL}))?`,
-);
-
-export function parsePositionRequest(text: string): OtaPositionRequest | null {
-  const found = POSITION_REQUEST.exec(text);
-  if (!found) return null;
-  const [, minutes, chasing] = found;
-  return { withinMinutes: minutes === undefined ? null : Number(minutes), chasing: upperCase(chasing) };
-}
-
-const RELAY = phrase(`^\\s*DE (${CALL}) (?:(${GRID})(?:\\s+|$))?(.*)`);
-
-export function parseRelay(text: string): OtaRelay | null {
-  const [, call, grid, rest = ''] = RELAY.exec(text) ?? [];
-  const callsign = realCall(call);
-  if (callsign === null) return null;
-  const message = rest.trim();
-  return { callsign, grid: upperCase(grid), message, isQsl: /^QSL\b/i.test(message) };
-}
-
-/** Where a pattern would also take a plain word for a callsign: every real one has a digit. */
-export function realCall(found: string | undefined): string | null {
-  return found !== undefined && /\d/.test(found) ? found.toUpperCase() : null;
-}
-
-function upperCase(found: string | undefined): string | null {
-  return found?.toUpperCase() ?? null;
-}
-
-function numberIn(pattern: RegExp, text: string): number | null {
-  const found = pattern.exec(text)?.[1];
+function numberIn(line: string, pattern: RegExp): number | null {
+  const found = pattern.exec(line)?.[1];
   return found === undefined ? null : Number(found);
+}
+
+const AMATEUR_CALL = /^(?:[A-Z]{1,2}|\d[A-Z])(?:\d[A-Z]{1,4}|\d{2}[A-Z]{3,4})(?:-\d{1,2})?$/i;
+const LONGEST_BARE_LIST = 10;
+
+/** Calls and nothing else, which is how the bot answers people. */
+function readBareList(line: string): BotLine | null {
+  const calls = line.split(/[\s,;]+/).filter(Boolean);
+  const isList =
+    calls.length > 0 && calls.length <= LONGEST_BARE_LIST && calls.every((call) => AMATEUR_CALL.test(call));
+  return isList ? { kind: 'hosts', callsigns: calls.map(upper) } : null;
 }

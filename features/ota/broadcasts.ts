@@ -1,26 +1,17 @@
-import { phrase, realCall } from './bot-replies';
-import { CALL, sameStation } from './calls';
-import type { BotMessage } from './host-list';
-
-/** What one station of an op tells all the others. */
-export interface OtaBlast {
-  readonly sender: string;
-  readonly op: string | null;
-  readonly message: string;
-}
-
-const BLAST = new RegExp(`^\\s*BLAST\\s+(${CALL})(?:\\s+on\\s+(${CALL}))?\\s*:\\s*(.*)$`, 'i');
-const WINLINK_NOTICE = /^You have \d+ Winlink mail messages? pending$/;
+import type { Message } from '../../storage';
+import { readReply } from '../winlink/bot-replies';
+import { type OtaBlast, readBotLine } from './bot-replies';
+import { sameStation } from './calls';
+import { byTime, lineOf, linesOf } from './thread-lines';
 
 export function parseBlast(text: string): OtaBlast | null {
-  const [, call, op, message = ''] = BLAST.exec(text) ?? [];
-  const sender = realCall(call);
-  return sender === null ? null : { sender, op: op?.toUpperCase() ?? null, message: message.trim() };
+  const line = readBotLine(text);
+  return line.kind === 'blast' ? line : null;
 }
 
 /** Whether a service tells this to many, or by itself: it answers nothing that the operator has asked. */
 export function isServiceBroadcast(text: string): boolean {
-  return parseBlast(text) !== null || WINLINK_NOTICE.test(text.trim());
+  return readBotLine(text).kind === 'blast' || readReply(text.trim()).kind === 'waiting';
 }
 
 /** What became of a blast that the user sent. */
@@ -31,62 +22,31 @@ export type OtaBlastOutcome =
 export interface OtaReceivedBlast {
   readonly id: string;
   readonly at: number;
-  readonly blast: OtaBlast;
+  readonly sender: string;
+  readonly message: string;
 }
 
-const RECEIPT = phrase('\\bblast sent to (\\d{1,4}) stations?\\b');
-const REFUSAL = phrase(
-  `\\b(?:${[
-    'a blast needs some text',
-    'send blast from it',
-    'blast needs a host',
-    'first to send a blast',
-    'sent all your blasts',
-    'taken all the blasts',
-    'too many stations on this op to send a blast',
-  ].join('|')})\\b`,
-);
 const ANSWER_MS = 300_000;
 
-/** How many stations the bot says a blast went to. */
-export function parseBlastReceipt(text: string): { readonly stations: number } | null {
-  const stations = RECEIPT.exec(text)?.[1];
-  return stations === undefined ? null : { stations: Number(stations) };
-}
-
-export function parseBlastRefusal(text: string): string | null {
-  return REFUSAL.test(text) ? text.trim() : null;
-}
-
 /** The last word counts: the bot may refuse a blast that it has taken. */
-export function blastOutcome(
-  messages: readonly BotMessage[],
-  sent: Pick<BotMessage, 'createdAt'>,
-): OtaBlastOutcome | null {
+export function blastOutcome(messages: readonly Message[], sent: Message): OtaBlastOutcome | null {
   let outcome: OtaBlastOutcome | null = null;
-  for (const { direction, text, createdAt: at } of messages) {
-    const isInTime = direction === 'in' && at > sent.createdAt && at <= sent.createdAt + ANSWER_MS;
+  for (const message of messages) {
+    const { text, createdAt: at } = message;
+    const isInTime = at > sent.createdAt && at <= sent.createdAt + ANSWER_MS;
     if (!isInTime || at < (outcome?.at ?? at)) continue;
-    const receipt = parseBlastReceipt(text);
-    const refusal = parseBlastRefusal(text);
-    if (receipt) outcome = { kind: 'sent', ...receipt, at };
-    else if (refusal !== null) outcome = { kind: 'refused', text: refusal, at };
+    const line = lineOf(message);
+    if (line.kind === 'blast-sent') outcome = { kind: 'sent', stations: line.stations, at };
+    else if (line.kind === 'blast-refused') outcome = { kind: 'refused', text: text.trim(), at };
   }
   return outcome;
 }
 
-/** The blasts that came in, oldest first; with an `op`, those that belong to it. */
-export function extractBlasts(
-  messages: readonly BotMessage[],
-  { since = Number.NEGATIVE_INFINITY, op }: { readonly since?: number; readonly op?: string } = {},
-): readonly OtaReceivedBlast[] {
-  return messages
-    .filter(({ direction, createdAt }) => direction === 'in' && createdAt >= since)
-    .flatMap(({ id, text, createdAt: at }) => {
-      const blast = parseBlast(text);
-      return blast && (op === undefined || isOnOp(blast, op)) ? [{ id, at, blast }] : [];
-    })
-    .sort((a, b) => a.at - b.at);
+/** The blasts on an op, oldest first. */
+export function blastsOn(op: string, messages: readonly Message[]): readonly OtaReceivedBlast[] {
+  return linesOf(messages.toSorted(byTime), 'blast')
+    .filter(({ line }) => isOnOp(line, op))
+    .map(({ message: { id, createdAt: at }, line: { sender, message } }) => ({ id, at, sender, message }));
 }
 
 /** A blast that names no op comes from the host itself. */

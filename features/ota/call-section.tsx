@@ -11,8 +11,8 @@ import { InfoTip, makeStyles, Touchable } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { DeliveryPips } from '../messages/delivery-pips';
 import { deliveryStateLabel } from '../messages/delivery-texts';
-import { parseOwnCall } from './bot-replies';
 import { hasEnded } from './chase-position';
+import { callWords } from './chase-state';
 import { OtaCompose } from './compose';
 import { fillIn } from './fill-ins';
 import { OtaOutlineButton, OtaSectionLabel } from './kit';
@@ -55,7 +55,7 @@ export function CallSection({ host }: { readonly host: Host }) {
 
   const filled = fillIn(text, values);
   const { lastCall } = talk;
-  const saysElse = lastCall !== null && filled !== '' && filled !== wordsOf(lastCall);
+  const saysElse = lastCall !== null && filled !== '' && filled !== callWords(lastCall);
   const isHeard = lastCall?.state === 'acked' && chase.status !== 'idle' && !hasEnded(chase);
   if (isHeard && !saysElse && !isCallingAgain) {
     return <OtaOutlineButton label={t('otaHost.sendAnother')} onPress={() => setCallingAgain(true)} />;
@@ -90,10 +90,6 @@ export function CallSection({ host }: { readonly host: Host }) {
       {chase.status === 'idle' && <CallTracker call={lastCall} now={now} />}
     </>
   );
-}
-
-function wordsOf({ text }: Message): string {
-  return (parseOwnCall(text)?.message ?? text).trim();
 }
 
 const SHORT_TEXT = 28;

@@ -1,5 +1,5 @@
-/** The pattern of a callsign in the replies of the programme's bot. */
-export const CALL = '[A-Z0-9]{1,9}(?:-\\d{1,2})?';
+/** The pattern of a callsign in the replies of the programme's bot. A word without a digit is none. */
+export const CALL = '(?=[A-Z]*\\d)[A-Z0-9]{1,9}(?:-\\d{1,2})?';
 
 /** What all SSIDs of a station share: an op and its points belong to that. */
 export function baseOf(callsign: string): string {

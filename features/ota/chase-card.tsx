@@ -6,11 +6,10 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { look } from '../../native/look';
 import { fonts, IconCheck, IconX, makeStyles, radius, useClock, useTheme } from '../../ui';
-import { parseOwnCall } from './bot-replies';
 import { CallTracker } from './call-section';
 import { sameStation } from './calls';
 import { type ChaseStep, chaseSteps, hasEnded } from './chase-position';
-import type { OtaChase } from './chase-state';
+import { callWords, type OtaChase } from './chase-state';
 import type { OtaChasedOp } from './history';
 import { OtaCard, OtaOutlineButton, OtaSectionLabel } from './kit';
 import { SiteButton } from './site-button';
@@ -129,7 +128,7 @@ function Said({ who, text, edge }: { readonly who: string; readonly text: string
 function CalledWords({ chase: { call } }: { readonly chase: OtaChase }) {
   const ota = useOtaStyles();
   const t = useT();
-  const message = call && parseOwnCall(call.text)?.message;
+  const message = call && callWords(call);
   return message ? <Text style={ota.body}>{t('otaHost.quoted', { message })}</Text> : null;
 }
 

@@ -1,15 +1,7 @@
 import { t } from '../../foundation/language';
 import type { Message } from '../../storage';
-import {
-  parseAlreadyChasing,
-  parseChaseRefusal,
-  parseNowChasing,
-  parseOwnCall,
-  parsePositionRequest,
-  parseRelay,
-} from './bot-replies';
 import { sameStation } from './calls';
-import { byTime, isInbound } from './thread-lines';
+import { byTime, type Line, lineOf, linesOf } from './thread-lines';
 
 /** How far the user's latest call to a host has got. */
 export interface OtaChase {
@@ -60,45 +52,55 @@ export function deriveChase(
   messages: readonly Message[],
   { hostCallsign, now = Date.now(), opStartedAt = null }: ChaseFacts,
 ): OtaChase {
-  const isHost = (callsign: string | null | undefined) => sameStation(callsign ?? '', hostCallsign);
-  const call = messages
-    .filter(({ direction, text }) => direction === 'out' && isHost(parseOwnCall(text)?.callsign))
-    .toSorted(byTime)
-    .at(-1);
+  const thread = messages.toSorted(byTime);
+  const call = linesOf(thread, 'call').findLast(({ line }) => sameStation(line.callsign, hostCallsign))?.message;
   if (!call) return IDLE;
-  const replies = messages.filter((message) => isInbound(message) && message.createdAt >= call.createdAt);
-  const isPast = now - call.createdAt > CHASE_MS || (opStartedAt !== null && call.createdAt < opStartedAt);
-  if (isPast) return { ...IDLE, previous: earlierContact(replies, isHost) };
-
-  let chase: OtaChase = { ...IDLE, call };
-  for (const reply of replies) chase = { ...chase, ...newsIn(reply, chase, isHost) };
+  const replies = thread.filter(
+    (message) => message.createdAt >= call.createdAt && isAboutChase(lineOf(message), hostCallsign),
+  );
+  const relays = linesOf(replies, 'relay');
+  const qsl = relays.findLast(({ line }) => line.isQsl);
+  const opUrl = linesOf(replies, 'now-chasing').at(-1)?.line.url ?? null;
+  if (now - call.createdAt > CHASE_MS || (opStartedAt !== null && call.createdAt < opStartedAt)) {
+    return { ...IDLE, previous: qsl ? { workedAt: qsl.message.createdAt, opUrl } : null };
+  }
+  const request = linesOf(replies, 'position-request').at(-1);
+  const refusal = linesOf(replies, 'not-on-air', 'no-beacon').at(-1)?.message;
+  const chase: OtaChase = {
+    ...IDLE,
+    call,
+    positionRequestedAt: request?.message.createdAt ?? null,
+    positionWithinMinutes: request?.line.withinMinutes ?? null,
+    chasingConfirmedAt: linesOf(replies, 'now-chasing', 'already-chasing').at(-1)?.message.createdAt ?? null,
+    opUrl,
+    qslAt: qsl?.message.createdAt ?? null,
+    qslMessage: qsl?.line.message ?? null,
+    grid: relays.findLast(({ line }) => line.grid !== null)?.line.grid ?? null,
+    refusedAt: refusal?.createdAt ?? null,
+    refusalText: refusal?.text ?? null,
+  };
   return { ...chase, status: statusOf(chase, now) };
 }
 
-type IsHost = (callsign: string | null | undefined) => boolean;
+/** What the user said to the host with a call. */
+export function callWords(call: Message): string {
+  const line = lineOf(call);
+  return line.kind === 'call' ? line.message : '';
+}
 
-/** What a reply changes. Replies that came late, and out of order, change nothing that is newer. */
-function newsIn({ text, createdAt: at }: Message, chase: OtaChase, isHost: IsHost): Partial<OtaChase> {
-  const isNewer = (known: number | null) => known === null || at > known;
-  if (isHost(parseChaseRefusal(text)?.callsign)) {
-    return isNewer(chase.refusedAt) ? { refusedAt: at, refusalText: text } : {};
+function isAboutChase(line: Line, host: string): boolean {
+  switch (line.kind) {
+    case 'relay':
+    case 'now-chasing':
+    case 'already-chasing':
+    case 'not-on-air':
+    case 'no-beacon':
+      return sameStation(line.callsign, host);
+    case 'position-request':
+      return line.chasing === null || sameStation(line.chasing, host);
+    default:
+      return false;
   }
-  if (isHost(parseAlreadyChasing(text))) return isNewer(chase.chasingConfirmedAt) ? { chasingConfirmedAt: at } : {};
-  const request = parsePositionRequest(text);
-  if (request && (request.chasing === null || isHost(request.chasing))) {
-    if (!isNewer(chase.positionRequestedAt)) return {};
-    return { positionRequestedAt: at, positionWithinMinutes: request.withinMinutes };
-  }
-  const chasing = parseNowChasing(text);
-  if (isHost(chasing?.callsign)) {
-    return isNewer(chase.chasingConfirmedAt) ? { chasingConfirmedAt: at, opUrl: chasing?.url ?? null } : {};
-  }
-  const relay = parseRelay(text);
-  if (!relay || !isHost(relay.callsign)) return {};
-  return {
-    ...(relay.grid !== null && { grid: relay.grid }),
-    ...(relay.isQsl && isNewer(chase.qslAt) && { qslAt: at, qslMessage: relay.message }),
-  };
 }
 
 function statusOf(chase: OtaChase, now: number): OtaChase['status'] {
@@ -111,16 +113,6 @@ function statusOf(chase: OtaChase, now: number): OtaChase['status'] {
   if (positionRequestedAt === null) return 'called';
   const window = (chase.positionWithinMinutes ?? POSITION_WINDOW_MINUTES) * MINUTE_MS;
   return now > positionRequestedAt + window + POSITION_GRACE_MS ? 'lapsed' : 'position-needed';
-}
-
-function earlierContact(replies: readonly Message[], isHost: IsHost): OtaChase['previous'] {
-  const qsls = replies.filter(({ text }) => {
-    const relay = parseRelay(text);
-    return relay?.isQsl && isHost(relay.callsign);
-  });
-  const workedAt = qsls.toSorted(byTime).at(-1)?.createdAt;
-  const chasing = replies.map(({ text }) => parseNowChasing(text)).findLast((reply) => isHost(reply?.callsign));
-  return workedAt === undefined ? null : { workedAt, opUrl: chasing?.url ?? null };
 }
 
 const WORDS = {

@@ -1,28 +1,9 @@
 import { t } from '../../foundation/language';
 import type { Message } from '../../storage';
-import {
-  type OtaRelay,
-  parseHostInfo,
-  parseNowChasing,
-  parseOpComplete,
-  parseOwnCall,
-  parseOwnOpInfo,
-  parsePositionRequest,
-  parseRelay,
-  phrase,
-} from './bot-replies';
-import { isOnOp, parseBlast } from './broadcasts';
+import { blastsOn, isOnOp, type OtaReceivedBlast } from './broadcasts';
 import { sameStation } from './calls';
-import {
-  countedContacts,
-  deriveOtaSession,
-  hostStartedNothing,
-  type OtaContact,
-  type OtaSession,
-  type OtaSessionBlast,
-  parseOnTheAir,
-} from './session';
-import { byTime, isBetween, isCommand, isInbound } from './thread-lines';
+import { countedContacts, deriveOtaSession, hostStartedNothing, type OtaContact, type OtaSession } from './session';
+import { byTime, isBetween, isInbound, type Line, lineOf, linesOf } from './thread-lines';
 
 /** An op that the user hosted or chased. */
 export type OtaHistoryOp = OtaHostedOp | OtaChasedOp;
@@ -33,7 +14,7 @@ interface OpCommon {
   readonly startedAt: number;
   readonly endedAt: number | null;
   readonly lastAt: number;
-  readonly blasts: readonly OtaSessionBlast[];
+  readonly blasts: readonly OtaReceivedBlast[];
   readonly events: readonly OtaHistoryEvent[];
   readonly unread: number;
   readonly url: string | null;
@@ -66,9 +47,10 @@ export interface OtaHostedScore {
   readonly qsos: number | null;
   readonly points: number | null;
   readonly unanswered: number | null;
+  /** The op's page on the programme's site, as the summary names it. */
+  readonly url: string | null;
   /** From the bot's summary at the end. */
   readonly final: boolean;
-  readonly at: number;
 }
 
 export type OtaHistoryEventKind =
@@ -96,8 +78,6 @@ export interface OtaHistoryEvent {
   readonly text: string;
   readonly unread: boolean;
   readonly kind: OtaHistoryEventKind;
-  readonly callsign: string | null;
-  readonly grid: string | null;
 }
 
 interface HistoryOptions {
@@ -122,7 +102,7 @@ export function findOtaOp(messages: readonly Message[], key: string, options: Hi
 
 /** The thread cut before every HOST command that could have begun an op. */
 function hostedWindows(thread: readonly Message[], ownCall: string | null): readonly (readonly Message[])[] {
-  const commands = thread.filter((message) => isCommand(message, 'HOST'));
+  const commands = linesOf(thread, 'host').map(({ message }) => message);
   const opening = commands.filter(
     (command, index) => index === 0 || !hostStartedNothing(thread, command, commands[index + 1] ?? null, ownCall),
   );
@@ -160,44 +140,51 @@ function hostedOp(window: readonly Message[], thread: readonly Message[], ownCal
     blasts,
     ...announcedIn(lines, ownCall),
     confirmed: countedContacts(contacts).filter(({ qsl, qslRefusal }) => qsl !== null && qslRefusal === null).length,
-    score: hostedScore(lines, endedAt),
+    score: opScore(lines, endedAt),
     ...summed(events),
   };
 }
 
 /** What the user sends and hears as a chaser goes on through the same conversation. */
-function belongsToHostedOp(line: Message, { blasts, contacts }: OtaSession): boolean {
-  const { id, text } = line;
-  if (!isInbound(line)) return parseOwnCall(text) === null;
-  if (parseBlast(text)) return blasts.some((blast) => blast.id === id);
-  if (parseRelay(text)?.isQsl) return contacts.some((contact) => contact.id === id);
-  return parseNowChasing(text) === null && (parsePositionRequest(text)?.chasing ?? null) === null;
+function belongsToHostedOp(message: Message, { blasts, contacts }: OtaSession): boolean {
+  const line = lineOf(message);
+  const isThis = ({ id }: { readonly id: string }) => id === message.id;
+  switch (line.kind) {
+    case 'call':
+    case 'now-chasing':
+      return false;
+    case 'blast':
+      return blasts.some(isThis);
+    case 'relay':
+      return !line.isQsl || contacts.some(isThis);
+    case 'position-request':
+      return line.chasing === null;
+    default:
+      return true;
+  }
 }
 
 function announcedIn(lines: readonly Message[], ownCall: string | null): Pick<OtaHostedOp, 'station' | 'from' | 'url'> {
   let told: Pick<OtaHostedOp, 'station' | 'from' | 'url'> = { station: null, from: null, url: null };
-  for (const { text } of lines.filter(isInbound)) {
-    const onAir = parseOnTheAir(text);
-    if (onAir && (!ownCall || sameStation(onAir.station, ownCall))) told = { ...onAir, url: onAir.url ?? told.url };
-    told = { ...told, url: parseOpComplete(text)?.url ?? told.url };
+  for (const line of lines.map(lineOf)) {
+    if (line.kind === 'on-air' && (!ownCall || sameStation(line.callsign, ownCall))) {
+      told = { station: line.callsign, from: line.from, url: line.url ?? told.url };
+    } else if (line.kind === 'complete') told = { ...told, url: line.url ?? told.url };
   }
   return told;
 }
 
-function hostedScore(lines: readonly Message[], endedAt: number | null): OtaHostedScore | null {
-  const replies = lines.filter(isInbound);
-  for (const { text, createdAt: at } of endedAt === null ? [] : replies) {
-    const complete = at >= endedAt! ? parseOpComplete(text) : null;
-    if (complete) {
-      const { qsos, points, unanswered } = complete;
-      return { qsos, points, unanswered, final: true, at };
-    }
+/** What the bot says an op has come to: its summary, or else its last word before. */
+export function opScore(messages: readonly Message[], endedAt: number | null): OtaHostedScore | null {
+  const summary = linesOf(messages, 'complete').find(({ message }) => endedAt !== null && message.createdAt >= endedAt);
+  if (summary) {
+    const { qsos, points, unanswered, url } = summary.line;
+    return { qsos, points, unanswered, url, final: true };
   }
-  for (const { text, createdAt: at } of replies.toReversed()) {
-    const { qsos = null, points = null } = parseOwnOpInfo(text) ?? {};
-    if (qsos !== null || points !== null) return { qsos, points, unanswered: null, final: false, at };
-  }
-  return null;
+  const last = linesOf(messages, 'info').findLast(
+    ({ line }) => line.callsign === null && (line.qsos !== null || line.points !== null),
+  );
+  return last ? { qsos: last.line.qsos, points: last.line.points, unanswered: null, url: null, final: false } : null;
 }
 
 // ---- Chased ops.
@@ -207,15 +194,14 @@ const CHASE_MS = 7_200_000;
 
 function chasedOps(thread: readonly Message[]): readonly OtaChasedOp[] {
   const runs: { readonly call: Message; readonly host: string; readonly message: string }[] = [];
-  for (const call of thread.filter(({ direction }) => direction === 'out')) {
-    const own = parseOwnCall(call.text);
+  for (const { message: call, line } of linesOf(thread, 'call')) {
     const run = runs.at(-1);
-    const joins = own && run && sameStation(own.callsign, run.host) && call.createdAt <= run.call.createdAt + CHASE_MS;
-    if (own && !joins) runs.push({ call, host: own.callsign, message: own.message });
+    const joins = run && sameStation(line.callsign, run.host) && call.createdAt <= run.call.createdAt + CHASE_MS;
+    if (!joins) runs.push({ call, host: line.callsign, message: line.message });
   }
   return runs.map(({ call, host, message }) => {
     const lines = thread.filter(
-      (line) => isBetween(line, call.createdAt, call.createdAt + CHASE_MS) && concernsHost(line, host),
+      (one) => isBetween(one, call.createdAt, call.createdAt + CHASE_MS) && concernsHost(lineOf(one), host),
     );
     return {
       key: `chase:${call.id}`,
@@ -224,50 +210,43 @@ function chasedOps(thread: readonly Message[]): readonly OtaChasedOp[] {
       host,
       message,
       call,
-      ...chaseResult(lines),
+      ...chaseResult(lines, host),
       ...summed(lines.map((line) => eventOf(line, 'chased'))),
     };
   });
 }
 
-function concernsHost(line: Message, host: string): boolean {
-  const { text } = line;
-  if (!isInbound(line)) return sameStation(parseOwnCall(text)?.callsign ?? '', host);
-  const blast = parseBlast(text);
-  if (blast) return isOnOp(blast, host);
-  const request = parsePositionRequest(text);
-  if (request) return request.chasing === null || sameStation(request.chasing, host);
-  return sameStation((parseRelay(text) ?? parseNowChasing(text))?.callsign ?? '', host);
+function concernsHost(line: Line, host: string): boolean {
+  switch (line.kind) {
+    case 'call':
+    case 'relay':
+    case 'now-chasing':
+      return sameStation(line.callsign, host);
+    case 'position-request':
+      return line.chasing === null || sameStation(line.chasing, host);
+    case 'blast':
+      return isOnOp(line, host);
+    default:
+      return false;
+  }
 }
 
 function chaseResult(
   lines: readonly Message[],
+  host: string,
 ): Pick<OtaChasedOp, 'endedAt' | 'grid' | 'qslMessage' | 'url' | 'outcome' | 'blasts'> {
-  let grid: string | null = null;
-  let url: string | null = null;
-  let qsl: { readonly at: number; readonly relay: OtaRelay } | null = null;
-  let outcome: OtaChasedOp['outcome'] = 'called';
-  const blasts: OtaSessionBlast[] = [];
-  for (const { id, text, createdAt: at } of lines.filter(isInbound)) {
-    const relay = parseRelay(text);
-    const chasing = parseNowChasing(text);
-    const blast = parseBlast(text);
-    if (blast) blasts.push({ id, at, sender: blast.sender, message: blast.message });
-    else if (relay) {
-      grid = relay.grid ?? grid;
-      if (relay.isQsl) qsl = { at, relay };
-    } else if (chasing) {
-      url = chasing.url ?? url;
-      outcome = 'unconfirmed';
-    } else if (outcome === 'called') outcome = 'position-needed';
-  }
+  const relays = linesOf(lines, 'relay');
+  const qsl = relays.findLast(({ line }) => line.isQsl);
+  const chasing = linesOf(lines, 'now-chasing');
+  const isAsked = linesOf(lines, 'position-request').length > 0;
+  const unworked = chasing.length > 0 ? 'unconfirmed' : isAsked ? 'position-needed' : 'called';
   return {
-    endedAt: qsl?.at ?? null,
-    grid,
-    qslMessage: qsl?.relay.message ?? null,
-    url,
-    outcome: qsl ? 'worked' : outcome,
-    blasts,
+    endedAt: qsl?.message.createdAt ?? null,
+    grid: relays.findLast(({ line }) => line.grid !== null)?.line.grid ?? null,
+    qslMessage: qsl?.line.message ?? null,
+    url: chasing.findLast(({ line }) => line.url !== null)?.line.url ?? null,
+    outcome: qsl ? 'worked' : unworked,
+    blasts: blastsOn(host, lines),
   };
 }
 
@@ -277,70 +256,40 @@ function summed(events: readonly OtaHistoryEvent[]): Pick<OtaHistoryOp, 'events'
   return { events, unread: events.filter(({ unread }) => unread).length, lastAt: events.at(-1)?.at ?? 0 };
 }
 
-type EventReading = Pick<OtaHistoryEvent, 'kind'> & Partial<Pick<OtaHistoryEvent, 'callsign' | 'grid'>>;
-
 function eventOf(message: Message, role: OtaHistoryOp['role']): OtaHistoryEvent {
-  const text = message.text.trim();
-  const isIn = isInbound(message);
-  const { kind, callsign = null, grid = null } = isIn ? readReply(text, role) : readCommand(text);
-  return {
-    id: message.id,
-    at: message.createdAt,
-    direction: isIn ? 'in' : 'out',
-    text,
-    unread: isIn && message.readAt === null,
-    kind,
-    callsign,
-    grid,
-  };
+  const { id, createdAt: at, direction, readAt } = message;
+  const unread = isInbound(message) && readAt === null;
+  return { id, at, direction, text: message.text.trim(), unread, kind: eventKind(lineOf(message), role) };
 }
 
-function readCommand(text: string): EventReading {
-  const call = parseOwnCall(text);
-  if (call) return { kind: 'call', callsign: call.callsign };
-  const [, command, rest = ''] = /^(HOST|DONE|QSL|BLAST)(.*)$/is.exec(text) ?? [];
-  switch (command?.toUpperCase()) {
-    case 'HOST':
-      return { kind: 'host' };
-    case 'DONE':
-      return { kind: 'done' };
-    case 'BLAST':
-      return { kind: 'blast' };
-    case 'QSL':
-      return { kind: 'qsl', callsign: rest.trim().split(/\s+/, 1)[0]?.toUpperCase() || null };
+function eventKind(line: Line, role: OtaHistoryOp['role']): OtaHistoryEventKind {
+  switch (line.kind) {
+    case 'relay':
+      return role === 'chased' && line.isQsl ? 'worked' : 'contact';
+    case 'info':
+      return line.notHosting ? 'other' : 'status';
+    case 'already-hosting':
+      return 'status';
+    case 'no-chase':
+      return 'qsl-refused';
+    case 'own-blast':
+      return 'blast';
+    case 'ask-info':
+    case 'ask-hosts':
+      return 'command';
+    case 'host-page':
+    case 'hosts':
+    case 'mentioned':
+    case 'off-air':
+    case 'blast-sent':
+    case 'blast-refused':
+    case 'already-chasing':
+    case 'not-on-air':
+    case 'no-beacon':
+      return 'other';
     default:
-      return { kind: 'command' };
+      return line.kind;
   }
-}
-
-const HOST_REFUSED = phrase(
-  'must transmit via RF to host|no beacon received.*HOST|beacon has no usable|to go on the air',
-);
-const QSL_REFUSED = phrase('must transmit via RF to confirm|QSL needs|no chase from|send QSL from');
-const NO_CHASE = phrase('no chase from ([A-Z0-9-]+)');
-const OFF_THE_AIR_IN = phrase('\\boff the air in\\b');
-
-function readReply(text: string, role: OtaHistoryOp['role']): EventReading {
-  const blast = parseBlast(text);
-  if (blast) return { kind: 'blast', callsign: blast.sender };
-  const onAir = parseOnTheAir(text);
-  if (onAir) return { kind: 'on-air', callsign: onAir.station };
-  if (parseOpComplete(text)) return { kind: 'complete' };
-  const chasing = parseNowChasing(text);
-  if (chasing) return { kind: 'now-chasing', callsign: chasing.callsign };
-  const request = parsePositionRequest(text);
-  if (request) return { kind: 'position-request', callsign: request.chasing };
-  const relay = parseRelay(text);
-  if (relay) {
-    const isWorked = role === 'chased' && relay.isQsl;
-    return { kind: isWorked ? 'worked' : 'contact', callsign: relay.callsign, grid: relay.grid };
-  }
-  if (parseOwnOpInfo(text) || OFF_THE_AIR_IN.test(text)) return { kind: 'status' };
-  const info = parseHostInfo(text);
-  if (info && !info.notHosting) return { kind: 'status', callsign: info.callsign };
-  if (HOST_REFUSED.test(text)) return { kind: 'host-refused' };
-  if (QSL_REFUSED.test(text)) return { kind: 'qsl-refused', callsign: NO_CHASE.exec(text)?.[1]?.toUpperCase() ?? null };
-  return { kind: 'other' };
 }
 
 // ---- In words.

@@ -52,9 +52,7 @@ export function HostAbout({ host }: { readonly host: Host }) {
         </>
       )}
       <OwnEntry host={host} />
-      {botInfo?.info.notHosting && (
-        <Text style={ota.body}>{t('otaHost.notHosting', { callsign: botInfo.info.callsign })}</Text>
-      )}
+      {botInfo?.info.notHosting && <Text style={ota.body}>{t('otaHost.notHosting', { callsign })}</Text>}
       {!botInfo &&
         infoReplies.map(({ id, text, createdAt }) => (
           <View key={id} style={ota.said}>

@@ -35,6 +35,7 @@ test.each([
     ['N2CALL', 'N3CALL'],
   ],
   [['N1CALL-7 is on the air', "N1CALL isn't on the air"], []],
+  [['N1CALL QRV', 'N2CALL is on the air until 5, then QRT', "N1CALL isn't hosting"], ['N2CALL']],
   [['N1CALL is on the air from the hill', 'no beacon received. send @N1CALL'], ['N1CALL']],
   [['New host: N1CALL - Springfield', 'No ops on the air.'], []],
   [['N0CALL-9 QRV', 'Hosting N4CALL by the lake'], ['N4CALL']],

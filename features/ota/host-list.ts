@@ -1,12 +1,10 @@
 import { bearingLabel, rangeLabel, type UnitSet } from '../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { Message, Station } from '../../storage';
-import { parseChaseRefusal, parseMachineCq, parseMachineInfo, phrase, realCall } from './bot-replies';
-import { CALL, sameStation } from './calls';
+import type { OtaHostPage } from './bot-replies';
+import { sameStation } from './calls';
 import type { OtaOp } from './site-pages';
-
-/** What the derivations read of a message with a bot. */
-export type BotMessage = Pick<Message, 'id' | 'direction' | 'text' | 'createdAt'>;
+import { byTime, isInbound, type Line, lineOf, linesOf } from './thread-lines';
 
 /** A station that is on the air now, as the bot or the programme's site tells it. */
 export interface OtaHostRow {
@@ -70,7 +68,7 @@ interface PageSet {
 }
 
 /** Who is on the air, as far as the bot's replies tell. Those whose distance is known come first, then the newest. */
-export function extractHostList(messages: readonly BotMessage[], facts: HostListFacts): OtaHostList {
+export function extractHostList(messages: readonly Message[], facts: HostListFacts): OtaHostList {
   const { now, stations, home, ownCall, units } = facts;
   const { entries, pageSet, updatedAt } = new HostTable().readAll(messages);
   const own = ownCall.trim().toUpperCase();
@@ -113,58 +111,63 @@ class HostTable {
   updatedAt: number | null = null;
   private askedAt = Number.NEGATIVE_INFINITY;
 
-  readAll(messages: readonly BotMessage[]): this {
-    for (const { direction, text, createdAt } of messages.toSorted((a, b) => a.createdAt - b.createdAt)) {
-      if (direction === 'in') {
-        if (this.read(text, createdAt)) this.updatedAt = createdAt;
-      } else if (/^CQ!?(?:\s|$)/i.test(text.trim())) this.askedAt = createdAt;
+  readAll(messages: readonly Message[]): this {
+    for (const message of messages.toSorted(byTime)) {
+      if (this.read(lineOf(message), message.createdAt)) this.updatedAt = message.createdAt;
     }
     return this;
   }
 
-  /** Whether the reply told anything about who is on the air. */
-  private read(text: string, at: number): boolean {
-    const gone = offTheAirCall(text);
-    if (gone !== null) {
-      this.entries.delete(gone);
-      return true;
+  /** Whether the line told anything about who is on the air. */
+  private read(line: Line, at: number): boolean {
+    switch (line.kind) {
+      case 'ask-hosts':
+        this.askedAt = at;
+        return false;
+      case 'host-page':
+        this.readPage(line, at);
+        break;
+      case 'hosts':
+        this.clear();
+        for (const callsign of line.callsigns) this.enter(callsign, { grid: null, minutesLeft: null }, at);
+        break;
+      case 'on-air':
+      case 'mentioned': {
+        const { grid = null, endsAt = null } = this.entries.get(line.callsign) ?? {};
+        this.entries.set(line.callsign, { location: line.location, announcedAt: at, grid, endsAt });
+        break;
+      }
+      case 'off-air':
+        this.entries.delete(line.callsign);
+        break;
+      case 'not-on-air':
+        this.removeStation(line.callsign);
+        break;
+      case 'info':
+        if (line.callsign === null) return false;
+        if (line.notHosting) this.removeStation(line.callsign);
+        else this.enter(line.callsign, line, at);
+        break;
+      default:
+        return false;
     }
-    const refusal = parseChaseRefusal(text);
-    if (refusal) {
-      if (refusal.kind === 'no-beacon') return false;
-      this.removeStation(refusal.callsign);
-      return true;
-    }
-    if (NO_OPS.test(text)) {
-      this.clear();
-      return true;
-    }
-    return this.readMachineReply(text, at) || this.readAnnouncement(text, at);
+    return true;
   }
 
-  private readMachineReply(text: string, at: number): boolean {
-    const page = parseMachineCq(text);
-    if (page) {
-      const { ops, count, pages } = page;
-      const set = this.pageSetFor(page, at);
-      this.pageSet = {
-        startedAt: set?.startedAt ?? at,
-        pages,
-        count,
-        seen: new Set(set?.seen).add(page.page),
-        listed: (set?.listed ?? 0) + ops.length,
-      };
-      for (const { station, ...op } of ops) this.enterOp(station, op, at);
-      return true;
-    }
-    const info = parseMachineInfo(text);
-    if (info?.notHosting) this.removeStation(info.station);
-    else if (info) this.enterOp(info.station, info, at);
-    return info !== null;
+  private readPage(page: OtaHostPage, at: number): void {
+    const set = this.pageSetFor(page, at);
+    this.pageSet = {
+      startedAt: set?.startedAt ?? at,
+      pages: page.pages,
+      count: page.count,
+      seen: new Set(set?.seen).add(page.page),
+      listed: (set?.listed ?? 0) + page.ops.length,
+    };
+    for (const op of page.ops) this.enter(op.callsign, op, at);
   }
 
   /** The list that this page goes on with; a page that begins another one clears the table. */
-  private pageSetFor({ page, pages, count }: { page: number; pages: number; count: number }, at: number) {
+  private pageSetFor({ page, pages, count }: OtaHostPage, at: number) {
     const set = this.pageSet;
     const goesOn =
       set !== null &&
@@ -178,21 +181,7 @@ class HostTable {
     return null;
   }
 
-  private readAnnouncement(text: string, at: number): boolean {
-    const calls = bareCallsignList(text);
-    if (calls) {
-      this.clear();
-      for (const call of calls) this.entries.set(call, { location: null, announcedAt: at, grid: null, endsAt: null });
-      return true;
-    }
-    const host = onTheAirHost(text);
-    if (!host) return false;
-    const { grid = null, endsAt = null } = this.entries.get(host.callsign) ?? {};
-    this.entries.set(host.callsign, { location: host.location, announcedAt: at, grid, endsAt });
-    return true;
-  }
-
-  private enterOp(callsign: string, op: Pick<OtaHostRow, 'grid' | 'minutesLeft'>, at: number): void {
+  private enter(callsign: string, op: Pick<OtaHostRow, 'grid' | 'minutesLeft'>, at: number): void {
     const endsAt = op.minutesLeft === null ? null : at + op.minutesLeft * MINUTE_MS;
     this.entries.set(callsign, { location: null, announcedAt: at, grid: op.grid, endsAt });
   }
@@ -209,64 +198,18 @@ class HostTable {
 
 /** How it went with the last request for the list; `hostCount` is how many hosts the screen shows. */
 export function hostListStatus(
-  messages: readonly BotMessage[],
+  messages: readonly Message[],
   { hostCount }: { readonly hostCount: number },
 ): OtaHostListStatus {
-  const requests = messages.filter(
-    ({ direction, text }) => direction === 'out' && text.trim().toUpperCase().startsWith('CQ'),
-  );
-  if (requests.length === 0) return { kind: 'never-asked' };
-  const askedAt = Math.max(...requests.map(({ createdAt }) => createdAt));
+  const request = linesOf(messages.toSorted(byTime), 'ask-hosts').at(-1);
+  if (!request) return { kind: 'never-asked' };
+  const askedAt = request.message.createdAt;
   const replies = messages
-    .filter(({ direction, createdAt }) => direction === 'in' && createdAt >= askedAt)
+    .filter((message) => isInbound(message) && message.createdAt >= askedAt)
     .toSorted((a, b) => b.createdAt - a.createdAt);
   const [newest] = replies;
   if (!newest) return { kind: 'waiting', askedAt };
-  const answer = replies.find(({ text }) => isHostListReply(text));
+  const [answer] = linesOf(replies, 'host-page', 'hosts', 'on-air', 'mentioned', 'off-air');
   if (!answer) return { kind: 'unrecognised', at: newest.createdAt, text: newest.text };
-  return { kind: hostCount > 0 ? 'listed' : 'none-on-air', at: answer.createdAt };
-}
-
-function isHostListReply(text: string): boolean {
-  return (
-    parseMachineCq(text) !== null ||
-    NO_OPS.test(text) ||
-    bareCallsignList(text) !== null ||
-    offTheAirCall(text) !== null ||
-    onTheAirHost(text) !== null
-  );
-}
-
-const NO_OPS = phrase('^\\s*no ops? on the air');
-const OFF_THE_AIR = phrase(`\\b(${CALL})\\b.*\\b(?:off the air|finished|ended|QRT)\\b`);
-
-function offTheAirCall(text: string): string | null {
-  return OFF_THE_AIR.exec(text)?.[1]?.toUpperCase() ?? null;
-}
-
-const AMATEUR_CALL = /^(?:[A-Z]{1,2}|\d[A-Z])(?:\d[A-Z]{1,4}|\d{2}[A-Z]{3,4})(?:-\d{1,2})?$/i;
-const LONGEST_BARE_LIST = 10;
-
-/** Calls and nothing else, which is how the bot answers people. */
-function bareCallsignList(text: string): readonly string[] | null {
-  const calls = text.split(/[\s,;]+/).filter(Boolean);
-  const isList =
-    calls.length > 0 && calls.length <= LONGEST_BARE_LIST && calls.every((call) => AMATEUR_CALL.test(call));
-  return isList ? calls.map((call) => call.toUpperCase()) : null;
-}
-
-const ANNOUNCEMENTS = [
-  `\\b(${CALL}) is on the air\\b(?: (?:from|at)\\b(.*))?`,
-  `\\bhosting (${CALL})\\b(.*)`,
-  `\\bnew host:? (${CALL})\\b\\s*[-–]?(.*)`,
-  `\\b(${CALL}) QRV\\b(.*)`,
-].map(phrase);
-
-function onTheAirHost(text: string): { readonly callsign: string; readonly location: string | null } | null {
-  for (const announcement of ANNOUNCEMENTS) {
-    const [, call, rest = ''] = announcement.exec(text) ?? [];
-    const callsign = realCall(call);
-    if (callsign !== null) return { callsign, location: rest.trim() || null };
-  }
-  return null;
+  return { kind: hostCount > 0 ? 'listed' : 'none-on-air', at: answer.message.createdAt };
 }

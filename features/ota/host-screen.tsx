@@ -24,7 +24,7 @@ import { SendStatus } from '../messages/send-status';
 import { ConnectionStatus } from '../radio/connection-status';
 import { BlastList } from './blast-list';
 import { BlastSheet } from './blast-sheet';
-import { parseChaseRefusal } from './bot-replies';
+import { readBotLine } from './bot-replies';
 import { CallSection } from './call-section';
 import { sameStation } from './calls';
 import { ChaseCard, WorkedBefore } from './chase-card';
@@ -91,8 +91,8 @@ function HostPage({ callsign, manifest }: HostPageProps) {
 }
 
 function isOffTheAir({ talk, chase }: Host): boolean {
-  const refusal = chase.status === 'refused' ? parseChaseRefusal(chase.refusalText ?? '') : null;
-  return talk.botInfo?.info.notHosting === true || refusal?.kind === 'not-on-air';
+  if (talk.botInfo?.info.notHosting) return true;
+  return chase.status === 'refused' && readBotLine(chase.refusalText ?? '').kind === 'not-on-air';
 }
 
 interface FrameProps {

@@ -1,31 +1,15 @@
 import type { Message } from '../../storage';
-import {
-  type OtaHostInfo,
-  parseChaseRefusal,
-  parseHostInfo,
-  parseNowChasing,
-  parseOwnCall,
-  parseOwnOpInfo,
-  parsePositionRequest,
-  parseRelay,
-} from './bot-replies';
-import {
-  blastOutcome,
-  extractBlasts,
-  type OtaBlastOutcome,
-  type OtaReceivedBlast,
-  parseBlast,
-  parseBlastReceipt,
-  parseBlastRefusal,
-} from './broadcasts';
+import type { OtaInfo } from './bot-replies';
+import { blastOutcome, blastsOn, type OtaBlastOutcome, type OtaReceivedBlast } from './broadcasts';
 import { sameStation } from './calls';
+import { isBetween, isInbound, type Line, lineOf, linesOf } from './thread-lines';
 
 /** What the conversation with the bot tells about one host, beside the chase itself. */
 export interface HostTalk {
   readonly lastInfo: Message | null;
   /** What came back to it, oldest first. */
   readonly infoReplies: readonly Message[];
-  readonly botInfo: { readonly info: OtaHostInfo; readonly at: number } | null;
+  readonly botInfo: { readonly info: OtaInfo; readonly at: number } | null;
   readonly lastCall: Message | null;
   readonly lastBlast: Message | null;
   readonly blastResult: OtaBlastOutcome | null;
@@ -39,60 +23,46 @@ const MOST_REPLIES = 6;
 
 export function hostTalk(messages: readonly Message[], host: string, now: number): HostTalk {
   const since = now - LOOK_BACK_MS;
-  const sent = messages.filter(({ direction, createdAt }) => direction === 'out' && createdAt >= since);
-  const lastInfo = sent.findLast(({ text }) => asksAbout(text, host)) ?? null;
+  const recent = messages.filter(({ createdAt }) => createdAt >= since);
+  const lastSent = (kind: 'ask-info' | 'call' | 'own-blast') =>
+    linesOf(recent, kind).findLast(({ line }) => sameStation(line.callsign ?? '', host))?.message ?? null;
+  const lastInfo = lastSent('ask-info');
   const infoReplies = lastInfo ? repliesTo(lastInfo, messages, host) : [];
-  const lastBlast = sent.findLast(({ text }) => blasts(text, host)) ?? null;
+  const told = linesOf(infoReplies, 'info').at(-1);
+  const lastBlast = lastSent('own-blast');
   return {
     lastInfo,
     infoReplies,
-    botInfo: newestInfo(infoReplies),
-    lastCall: sent.findLast(({ text }) => sameStation(parseOwnCall(text)?.callsign ?? '', host)) ?? null,
+    botInfo: told ? { info: told.line, at: told.message.createdAt } : null,
+    lastCall: lastSent('call'),
     lastBlast,
     blastResult: lastBlast && blastOutcome(messages, lastBlast),
-    blasts: extractBlasts(messages, { since, op: host }),
+    blasts: blastsOn(host, recent),
   };
 }
 
-function asksAbout(text: string, host: string): boolean {
-  const [, asked = ''] = /^INFO!?\s+(\S+)/i.exec(text.trim()) ?? [];
-  return sameStation(asked, host);
-}
-
-function blasts(text: string, host: string): boolean {
-  const [word = '', to = ''] = text.trim().split(/\s+/);
-  return word.toUpperCase() === 'BLAST' && sameStation(to.replace(/^@/, ''), host);
-}
-
-function repliesTo(question: Message, messages: readonly Message[], host: string): readonly Message[] {
-  const { createdAt: askedAt } = question;
+function repliesTo({ createdAt: askedAt }: Message, messages: readonly Message[], host: string): readonly Message[] {
   return messages
-    .filter(({ direction, createdAt }) => direction === 'in' && createdAt >= askedAt)
-    .filter(({ text, createdAt }) => createdAt <= askedAt + INFO_ANSWER_MS && !isAboutElse(text, host))
+    .filter((message) => isInbound(message) && isBetween(message, askedAt, askedAt + INFO_ANSWER_MS))
+    .filter((message) => !isAboutElse(lineOf(message), host))
     .slice(0, MOST_REPLIES);
 }
 
 /** Other news that the bot may send in between. */
-function isAboutElse(text: string, host: string): boolean {
-  const info = parseHostInfo(text);
-  if (info && !sameStation(info.callsign, host)) return true;
-  const readers = [
-    parseBlast,
-    parseBlastReceipt,
-    parseBlastRefusal,
-    parseRelay,
-    parseNowChasing,
-    parsePositionRequest,
-    parseOwnOpInfo,
-    parseChaseRefusal,
-  ];
-  return readers.some((read) => read(text) !== null);
-}
-
-function newestInfo(replies: readonly Message[]): HostTalk['botInfo'] {
-  for (const { text, createdAt: at } of replies.toReversed()) {
-    const info = parseHostInfo(text);
-    if (info) return { info, at };
+function isAboutElse(line: Line, host: string): boolean {
+  switch (line.kind) {
+    case 'blast':
+    case 'blast-sent':
+    case 'blast-refused':
+    case 'relay':
+    case 'now-chasing':
+    case 'position-request':
+    case 'not-on-air':
+    case 'no-beacon':
+      return true;
+    case 'info':
+      return line.callsign === null || !sameStation(line.callsign, host);
+    default:
+      return false;
   }
-  return null;
 }

@@ -5,9 +5,10 @@ import { look } from '../../native/look';
 import { Callsign, fonts, makeStyles, useClock, useTheme } from '../../ui';
 import { GridPlaceLine } from '../grid/grid-place';
 import { BlastRow } from './blast-list';
+import type { OtaReceivedBlast } from './broadcasts';
 import type { OtaHistoryEvent, OtaHistoryEventKind } from './history';
 import { OtaCard, OtaDivider, OtaSectionLabel, OtaStatusPill, type OtaStatusPillProps } from './kit';
-import { countedContacts, type OtaContact, type OtaSessionBlast } from './session';
+import { countedContacts, type OtaContact } from './session';
 import { useOtaStyles } from './use-ota-styles';
 
 /** Everybody who called, in the order of their calls. */
@@ -69,7 +70,7 @@ function QslPill({ contact: { supersededBy, qsl, qslRefusal } }: { readonly cont
   return <OtaStatusPill {...pill()} />;
 }
 
-export function OpBlasts({ blasts }: { readonly blasts: readonly OtaSessionBlast[] }) {
+export function OpBlasts({ blasts }: { readonly blasts: readonly OtaReceivedBlast[] }) {
   const ota = useOtaStyles();
   const t = useT();
   if (blasts.length === 0) return null;

@@ -1,6 +1,7 @@
 import type { LatLon } from '../../foundation/great-circle';
 import { deliverySentVia } from '../../storage';
-import { phrase } from './bot-replies';
+import { readBotLine } from './bot-replies';
+import type { OtaReceivedBlast } from './broadcasts';
 import { baseOf, sameStation } from './calls';
 import type { OtaHistoryOp } from './history';
 import type { OtaPerson, OtaPlacedPerson } from './placed-people';
@@ -9,7 +10,6 @@ import {
   countedContacts,
   type OtaContact,
   type OtaSession,
-  type OtaSessionBlast,
   type OtaSessionLimits,
   qslOutstanding,
   sessionExpiry,
@@ -34,13 +34,11 @@ export function freshPage(page: OtaPage<OtaOpPage> | null, now: number): OtaPage
   return page && now - page.fetchedAt < LIMITS.maxSessionMs ? page : null;
 }
 
-const NO_CHASE = phrase('no chase from');
-
 /** A refusal of a QSL whose contact the site has logged: the bot turned down a copy. */
 export function withSiteWord(contacts: readonly OtaContact[], page: OtaOpPage | null): readonly OtaContact[] {
   if (!page) return contacts;
   return contacts.map((contact) => {
-    if (!contact.qsl || contact.qslRefusal === null || !NO_CHASE.test(contact.qslRefusal)) return contact;
+    if (readBotLine(contact.qslRefusal ?? '').kind !== 'no-chase') return contact;
     const entry = logbookEntryFor(page, contact.callsign);
     const isLogged = entry?.complete && (entry.endedAt === null || entry.endedAt >= contact.at);
     return isLogged ? { ...contact, qslRefusal: null, qslRepeat: true } : contact;
@@ -151,7 +149,7 @@ export function farthestKm(placed: readonly OtaPlacedPerson[]): number | null {
 
 export type SettledRow =
   | { readonly kind: 'contact'; readonly at: number; readonly contact: OtaContact }
-  | { readonly kind: 'blast'; readonly at: number; readonly blast: OtaSessionBlast };
+  | { readonly kind: 'blast'; readonly at: number; readonly blast: OtaReceivedBlast };
 
 interface ContactLists {
   /** The newest call first; those whose QSL came to nothing stand behind the others. */
@@ -159,7 +157,7 @@ interface ContactLists {
   readonly settled: readonly SettledRow[];
 }
 
-export function listContacts(contacts: readonly OtaContact[], blasts: readonly OtaSessionBlast[]): ContactLists {
+export function listContacts(contacts: readonly OtaContact[], blasts: readonly OtaReceivedBlast[]): ContactLists {
   const newestFirst = (a: { readonly at: number }, b: { readonly at: number }) => b.at - a.at;
   const isWaiting = (contact: OtaContact) => contact.supersededBy === null && qslOutstanding(contact);
   const waiting = contacts.filter(isWaiting).sort(newestFirst);

@@ -36,6 +36,8 @@ test.each([
   [['>HOST', 'HOST must transmit via RF'], 'rejected'],
   [['>HOST', 'HOST must transmit via RF', ON_AIR], 'live'],
   [['>HOST', ON_AIR, 'N1CALL: must transmit via RF to confirm'], 'live'],
+  // A chaser's words don't end the op.
+  [['>HOST', ON_AIR, 'DE N1CALL no beacon received from you'], 'live'],
   // The host chases somebody else meanwhile.
   [['>HOST', ON_AIR, '>@N1CALL', 'No beacon received. Send @N1CALL'], 'live'],
   [['>HOST', ON_AIR, '>DONE', 'Op complete: 3 QSOs'], 'ended'],
@@ -163,6 +165,11 @@ test('the history has every op with the lines that belong to it', () => {
   const hosted = findOtaOp(talk, 'host:1', { ownCall }) as OtaHostedOp;
   expect(hosted).toMatchObject({ station: 'N0CALL-7', from: 'Anytown', confirmed: 1, unread: 3 });
   expect(hosted.events.map(({ kind }) => kind)).toEqual(['host', 'on-air', 'contact', 'qsl', 'done', 'complete']);
+});
+
+test('an op that was refused shows which line refused it', () => {
+  const [op] = deriveOtaHistory(botTalk('>HOST', 'HOST must transmit via RF'), { ownCall });
+  expect([describeOtaOp(op!), op?.events.map(({ kind }) => kind)]).toEqual(['HOST refused', ['host', 'host-refused']]);
 });
 
 test('calls to one host within two hours are one chase', () => {

@@ -1,22 +1,9 @@
 import type { Message } from '../../storage';
-import {
-  isNotHostingReply,
-  type OtaRelay,
-  parseChaseRefusal,
-  parseHostInfo,
-  parseNowChasing,
-  parseOpComplete,
-  parseOwnCall,
-  parseOwnOpInfo,
-  parsePositionRequest,
-  parseRelay,
-  phrase,
-} from './bot-replies';
-import { isOnOp, parseBlast, parseBlastReceipt, parseBlastRefusal } from './broadcasts';
-import { CALL, sameStation } from './calls';
-import { opLink, SITE_PATTERN } from './programme-site';
-import { answerCalls, type ChaserCall, QSL_REFUSED } from './session-qsls';
-import { byTime, isBetween, isCommand, isInbound, lastOnAirAt } from './thread-lines';
+import { saysAtMax } from './bot-replies';
+import { blastsOn, type OtaReceivedBlast } from './broadcasts';
+import { sameStation } from './calls';
+import { answerCalls, type ChaserCall } from './session-qsls';
+import { byTime, isBetween, isInbound, type Line, lastOnAirAt, lineOf, linesOf } from './thread-lines';
 
 /** An op that the user hosts, as the conversation with the bot tells it. */
 export interface OtaSession {
@@ -40,7 +27,7 @@ export interface OtaSession {
   readonly atMax: boolean;
   readonly atMaxReply: string | null;
   readonly unreadBotLines: readonly Message[];
-  readonly blasts: readonly OtaSessionBlast[];
+  readonly blasts: readonly OtaReceivedBlast[];
 }
 
 /** One call of a chaser to the op. */
@@ -55,19 +42,11 @@ export interface OtaContact {
   readonly qslMessage: string | null;
   readonly qslRefusal: string | null;
   readonly qslRefusalId: string | null;
-  readonly qslRefusalAt: number | null;
   /** The bot refused a QSL that it had logged already. */
   readonly qslRepeat: boolean;
   /** The station's next call, where that stands in the place of this one. */
   readonly supersededBy: string | null;
   readonly supersededAt: number | null;
-}
-
-export interface OtaSessionBlast {
-  readonly id: string;
-  readonly at: number;
-  readonly sender: string;
-  readonly message: string;
 }
 
 export interface OtaSessionExpiry {
@@ -87,12 +66,6 @@ export type OtaHostingCheck =
   | { readonly kind: 'hosting' | 'not-hosting'; readonly at: number }
   | { readonly kind: 'waiting'; readonly askedAt: number };
 
-export interface OtaOnAir {
-  readonly station: string;
-  readonly from: string | null;
-  readonly url: string | null;
-}
-
 interface SessionOptions {
   /** The callsign of the station's identity; without one, every op that the bot tells of counts as its own. */
   readonly ownCall?: string | null;
@@ -109,44 +82,41 @@ const AFTER_END_MS = 300_000;
 /** Picks the HOST command that counts and follows the conversation from there. */
 export function deriveOtaSession(messages: readonly Message[], options: SessionOptions): OtaSession | null {
   const { ownCall = null, thread = messages } = options;
-  const commands = messages.filter((message) => isCommand(message, 'HOST')).toSorted(byTime);
-  const host =
+  const commands = linesOf(messages.toSorted(byTime), 'host');
+  const command =
     commands.findLast(
-      (command, index) => !hostStartedNothing(messages, command, commands[index + 1] ?? null, ownCall),
+      ({ message }, index) => !hostStartedNothing(messages, message, commands[index + 1]?.message ?? null, ownCall),
     ) ?? commands[0];
-  if (!host) return adoptRunningOp(messages, ownCall, thread);
+  if (!command) return adoptRunningOp(messages, ownCall, thread);
 
-  const { endedAt, endedBy } = endOf(messages, host, ownCall);
+  const { message: host, line: asked } = command;
+  const { createdAt: startedAt } = host;
+  const { endedAt, endedBy } = endOf(messages, startedAt, ownCall);
   const longest = Math.max(lastOnAirAt(host) + LONGEST_OP_MS, endedAt === null ? 0 : endedAt + AFTER_END_MS);
-  const closedAt = cutAtDenial(messages, host.createdAt, longest, ownCall);
-  const lastAt = Math.min(endedAt ?? closedAt, closedAt);
-  const lines = messages.filter((message) => isInbound(message) && isBetween(message, host.createdAt, lastAt));
-
-  const told = new SessionLines({ ownCall, sentAs: host.own, thread });
-  for (const line of lines) told.read(line);
-  const { confirmedAt, rejected, positionAt } = told;
+  const closedAt = cutAtDenial(messages, startedAt, longest, ownCall);
+  const lines = messages.filter((message) => isBetween(message, startedAt, Math.min(endedAt ?? closedAt, closedAt)));
+  const confirmed = newest(lines, (line) => tellsHosting(line, ownCall) === true);
+  const refused = newest(lines, ({ kind }) => kind === 'host-refused');
   const status = (): OtaSession['status'] => {
     if (endedAt !== null) return 'ended';
-    if (confirmedAt !== null && confirmedAt > (rejected?.createdAt ?? Number.NEGATIVE_INFINITY)) return 'live';
-    if (rejected) return 'rejected';
-    return positionAt === null ? 'pending' : 'position-needed';
+    if (confirmed && confirmed.createdAt > (refused?.createdAt ?? Number.NEGATIVE_INFINITY)) return 'live';
+    if (refused) return 'rejected';
+    return linesOf(lines, 'position-request').some(({ line }) => line.toHost) ? 'position-needed' : 'pending';
   };
   return {
     status: status(),
     adopted: false,
-    rejection: status() === 'rejected' ? (rejected?.text.trim() ?? null) : null,
-    startedAt: host.createdAt,
-    comment: host.text.trim().slice('HOST'.length).trim(),
+    rejection: status() === 'rejected' ? (refused?.text.trim() ?? null) : null,
+    startedAt,
+    comment: asked.comment,
     host,
     endedAt,
     endedBy,
     closedAt,
-    contacts: answerCalls(messages, told.calls, endedAt),
-    statedMinutesLeft: told.stated?.minutesLeft ?? null,
-    statedAt: told.stated?.at ?? null,
-    ...atMaxOf(lines),
-    unreadBotLines: told.unread,
-    blasts: confirmedAt === null ? [] : told.blasts,
+    contacts: answerCalls(messages, chaserCalls(lines, thread), endedAt),
+    ...timeLeftIn(lines, ownCall),
+    unreadBotLines: lines.filter((message) => isInbound(message) && isUnread(lineOf(message), ownCall)),
+    blasts: confirmed ? blastsOn(ownCall ?? host.own, lines) : [],
   };
 }
 
@@ -172,132 +142,17 @@ export function endOverdue(session: OtaSession, now: number): OtaSession {
   return status !== 'live' || isRunning ? session : { ...session, status: 'ended', endedAt: closedAt, endedBy: null };
 }
 
-// ---- What the lines of a session tell.
-
-interface Stated {
-  readonly minutesLeft: number;
-  readonly at: number;
-}
-
-interface SessionSetting {
-  readonly ownCall: string | null;
-  /** The callsign that sent HOST. */
-  readonly sentAs: string;
-  readonly thread: readonly Message[];
-}
-
-const HOST_REFUSED = phrase('must transmit via RF|beacon has no usable position|no beacon received');
-const POSITION_NEEDED = phrase('send a position report.*\\bto go on the air');
-const AT_MAX = phrase('\\bat the 2[\\s-]*hour max');
-const ALREADY_AN_OP = phrase('you already have an op');
-
-class SessionLines {
-  confirmedAt: number | null = null;
-  rejected: Message | null = null;
-  positionAt: number | null = null;
-  stated: Stated | null = null;
-  readonly calls: ChaserCall[] = [];
-  readonly blasts: OtaSessionBlast[] = [];
-  readonly unread: Message[] = [];
-  private readonly setting: SessionSetting;
-
-  constructor(setting: SessionSetting) {
-    this.setting = setting;
-  }
-
-  read(line: Message): void {
-    const { ownCall, sentAs, thread } = this.setting;
-    const { text, createdAt: at } = line;
-    if (confirmsOwnOp(text, ownCall)) {
-      this.confirmedAt = latest(this.confirmedAt, at);
-      return;
-    }
-    const isEvidence = isOwnOpEvidence(text, ownCall);
-    if (isEvidence) this.confirmedAt = latest(this.confirmedAt, at);
-    if (refusesHost(text)) {
-      if (at > (this.rejected?.createdAt ?? Number.NEGATIVE_INFINITY)) this.rejected = line;
-    } else if (POSITION_NEEDED.test(text)) {
-      this.positionAt = latest(this.positionAt, at);
-    } else if (!this.readPassedOn(line, ownCall ?? sentAs, thread) && !isSummary(text)) {
-      const minutesLeft = minutesLeftIn(text, ownCall);
-      if (minutesLeft !== null && at > (this.stated?.at ?? Number.NEGATIVE_INFINITY)) this.stated = { minutesLeft, at };
-      if (minutesLeft === null && !isEvidence && !isAboutOwnChase(text)) this.unread.push(line);
-    }
-  }
-
-  /** What other stations have sent through the bot. */
-  private readPassedOn(line: Message, own: string, thread: readonly Message[]): boolean {
-    const blast = ownBlast(line, own);
-    if (blast) this.blasts.push(blast);
-    const call = chaserCall(line, thread);
-    if (call) this.calls.push(call);
-    return parseBlast(line.text) !== null || parseRelay(line.text) !== null;
-  }
-}
-
-/** The bot refuses QSLs and chases in much the same words. */
-function refusesHost(text: string): boolean {
-  return HOST_REFUSED.test(text) && !QSL_REFUSED.test(text) && parseChaseRefusal(text) === null;
-}
-
-function isSummary(text: string): boolean {
-  return [parseOpComplete, parseBlastReceipt, parseBlastRefusal].some((read) => read(text) !== null);
-}
-
-function isAboutOwnChase(text: string): boolean {
-  return parseNowChasing(text) !== null || (parsePositionRequest(text)?.chasing ?? null) !== null;
-}
-
-function latest(known: number | null, at: number): number {
-  return Math.max(known ?? at, at);
-}
-
-function ownBlast({ id, text, createdAt: at }: Message, own: string): OtaSessionBlast | null {
-  const blast = parseBlast(text);
-  return blast && isOnOp(blast, own) ? { id, at, sender: blast.sender, message: blast.message } : null;
-}
-
-function chaserCall({ id, text, createdAt: at }: Message, thread: readonly Message[]): ChaserCall | null {
-  const relay = parseRelay(text);
-  if (!relay || isOwnChaseTraffic(thread, relay, at)) return null;
-  return { id, callsign: relay.callsign, message: relay.message, grid: relay.grid, at };
-}
-
-/** A host whom the user chases sends the same words as a chaser would. */
-function isOwnChaseTraffic(thread: readonly Message[], relay: OtaRelay, at: number): boolean {
-  return (
-    relay.isQsl &&
-    thread.some((message) => {
-      const call =
-        message.direction === 'out' && isBetween(message, at - LONGEST_OP_MS, at) && parseOwnCall(message.text);
-      return call && sameStation(call.callsign, relay.callsign);
-    })
-  );
-}
-
-function atMaxOf(lines: readonly Message[]): Pick<OtaSession, 'atMax' | 'atMaxReply'> {
-  const reply = lines
-    .filter(({ text }) => AT_MAX.test(text))
-    .toSorted(byTime)
-    .at(-1);
-  return { atMax: reply !== undefined, atMaxReply: reply?.text.trim() ?? null };
-}
-
-// ---- An op that nobody started from here.
-
 /** Finds an op that runs without a HOST command in view: another device started it, or the command is too long ago. */
 function adoptRunningOp(
   messages: readonly Message[],
   ownCall: string | null,
   thread: readonly Message[],
 ): OtaSession | null {
-  if (!ownCall) return null;
-  const run = newestRun(messages, ownCall);
-  if (!run) return null;
-  const { startedAt, stated } = run;
+  const startedAt = ownCall ? newestRunStart(messages, ownCall) : null;
+  if (!ownCall || startedAt === null) return null;
   const closedAt = cutAtDenial(messages, startedAt, startedAt + LONGEST_OP_MS, ownCall);
-  const lines = messages.filter((message) => isInbound(message) && isBetween(message, startedAt, closedAt));
-  const endedAt = botCompletedAt(messages, startedAt, ownCall);
+  const lines = messages.filter((message) => isBetween(message, startedAt, closedAt));
+  const endedAt = completedAt(messages, startedAt, ownCall);
   return {
     status: endedAt === null ? 'live' : 'ended',
     adopted: true,
@@ -308,45 +163,79 @@ function adoptRunningOp(
     endedAt,
     endedBy: endedAt === null ? null : 'bot',
     closedAt,
-    contacts: answerCalls(
-      messages,
-      lines.flatMap((line) => chaserCall(line, thread) ?? []),
-      null,
-    ),
-    statedMinutesLeft: stated?.minutesLeft ?? null,
-    statedAt: stated?.at ?? null,
-    ...atMaxOf(lines),
+    contacts: answerCalls(messages, chaserCalls(lines, thread), null),
+    ...timeLeftIn(lines, ownCall),
     unreadBotLines: [],
-    blasts: lines.flatMap((line) => ownBlast(line, ownCall) ?? []),
+    blasts: blastsOn(ownCall, lines),
   };
 }
 
-interface Run {
-  readonly startedAt: number;
-  readonly stated: Stated | null;
-  readonly isOver: boolean;
+function newestRunStart(messages: readonly Message[], ownCall: string): number | null {
+  let startedAt: number | null = null;
+  let isOver = false;
+  for (const message of messages.toSorted(byTime)) {
+    const { createdAt: at } = message;
+    const line = lineOf(message);
+    const isHosting = tellsHosting(line, ownCall);
+    if (isHosting === false || completesOwnOp(line, ownCall)) isOver = true;
+    else if (isHosting && (startedAt === null || isOver || at > startedAt + LONGEST_OP_MS)) {
+      startedAt = at;
+      isOver = false;
+    }
+  }
+  return startedAt;
 }
 
-function newestRun(messages: readonly Message[], ownCall: string): Run | null {
-  return messages
-    .filter(isInbound)
-    .toSorted(byTime)
-    .reduce<Run | null>((run, line) => {
-      const { text, createdAt: at } = line;
-      if (run && (saysNotHosting(line, ownCall) || completesOwnOp(text, ownCall))) return over(run);
-      if (confirmsOwnOp(text, ownCall)) return continued(run, at, null);
-      return isOwnOpEvidence(text, ownCall) ? continued(run, at, minutesLeftIn(text, ownCall)) : run;
-    }, null);
+// ---- What the lines of a session tell.
+
+function timeLeftIn(
+  lines: readonly Message[],
+  ownCall: string | null,
+): Pick<OtaSession, 'statedMinutesLeft' | 'statedAt' | 'atMax' | 'atMaxReply'> {
+  const stated = newest(lines, (line) => minutesLeftIn(line, ownCall) !== null);
+  const atMax = newest(lines.filter(isInbound), (_, { text }) => saysAtMax(text));
+  return {
+    statedMinutesLeft: stated && minutesLeftIn(lineOf(stated), ownCall),
+    statedAt: stated?.createdAt ?? null,
+    atMax: atMax !== null,
+    atMaxReply: atMax?.text.trim() ?? null,
+  };
 }
 
-function over(run: Run): Run {
-  return { ...run, isOver: true };
+function minutesLeftIn(line: Line, ownCall: string | null): number | null {
+  return 'minutesLeft' in line && tellsHosting(line, ownCall) ? line.minutesLeft : null;
 }
 
-function continued(run: Run | null, at: number, minutesLeft: number | null): Run {
-  const isNew = !run || run.isOver || at > run.startedAt + LONGEST_OP_MS;
-  const before = isNew ? { startedAt: at, stated: null, isOver: false } : run;
-  return minutesLeft === null ? before : { ...before, stated: { minutesLeft, at } };
+function chaserCalls(lines: readonly Message[], thread: readonly Message[]): readonly ChaserCall[] {
+  return linesOf(lines, 'relay').flatMap(({ message: { id, createdAt: at }, line }) => {
+    const { callsign, grid, message, isQsl } = line;
+    return isQsl && hasCalled(thread, callsign, at) ? [] : [{ id, callsign, message, grid, at }];
+  });
+}
+
+/** A host whom the user chases sends the same words as a chaser would. */
+function hasCalled(thread: readonly Message[], host: string, at: number): boolean {
+  return linesOf(thread, 'call').some(
+    ({ message, line }) => sameStation(line.callsign, host) && isBetween(message, at - LONGEST_OP_MS, at),
+  );
+}
+
+/** The bot said something that the session doesn't show in another way. */
+function isUnread(line: Line, ownCall: string | null): boolean {
+  switch (line.kind) {
+    case 'blast':
+    case 'relay':
+    case 'host-refused':
+    case 'complete':
+    case 'blast-sent':
+    case 'blast-refused':
+    case 'now-chasing':
+      return false;
+    case 'position-request':
+      return !line.toHost && line.chasing === null;
+    default:
+      return !tellsHosting(line, ownCall);
+  }
 }
 
 // ---- How long it lasts.
@@ -378,80 +267,43 @@ export function qslOutstanding(contact: OtaContact): boolean {
 
 // ---- Whether the station is hosting, in the bot's own words.
 
-const NOT_HOSTING_AN_OP = phrase("\\b(?:isn't|is not) hosting an op\\b");
-
 /** What the bot said when the user last asked it whether they are hosting. */
 export function deriveHostingCheck(
   messages: readonly Message[],
   ownCall: string | null | undefined,
 ): OtaHostingCheck | null {
   if (!ownCall) return null;
-  const questions = messages.filter(({ direction, text }) => direction === 'out' && askedAboutOwnOp(text, ownCall));
-  const question = questions.toSorted(byTime).at(-1);
+  const question = newest(
+    messages,
+    (line) => line.kind === 'ask-info' && (line.callsign === null || sameStation(line.callsign, ownCall)),
+  );
   if (!question) return null;
-  for (const line of messages) {
-    if (!isInbound(line) || line.createdAt < question.createdAt) continue;
-    const isHosting = tellsHosting(line.text, ownCall);
-    if (isHosting !== null) return { kind: isHosting ? 'hosting' : 'not-hosting', at: line.createdAt };
+  for (const message of messages) {
+    const isHosting = message.createdAt < question.createdAt ? null : tellsHosting(lineOf(message), ownCall);
+    if (isHosting !== null) return { kind: isHosting ? 'hosting' : 'not-hosting', at: message.createdAt };
   }
   return { kind: 'waiting', askedAt: question.createdAt };
 }
 
-function askedAboutOwnOp(text: string, ownCall: string): boolean {
-  const question = /^INFO!?(?:\s+(\S+))?$/i.exec(text.trim());
-  return question !== null && (question[1] === undefined || sameStation(question[1], ownCall));
+/** Whether a line says that the user's op runs, or that it doesn't; null for one that says nothing about it. */
+function tellsHosting(line: Line, ownCall: string | null): boolean | null {
+  const isOwn = (callsign: string) => sameStation(callsign, ownCall ?? '');
+  switch (line.kind) {
+    case 'already-hosting':
+      return true;
+    case 'on-air':
+      return !ownCall || isOwn(line.callsign) || null;
+    case 'info':
+      return line.callsign === null || isOwn(line.callsign) ? !line.notHosting : null;
+    case 'not-on-air':
+      return isOwn(line.callsign) ? false : null;
+    default:
+      return null;
+  }
 }
 
-function tellsHosting(text: string, ownCall: string): boolean | null {
-  if (isNotHostingReply(text)) return false;
-  if (parseOwnOpInfo(text)) return true;
-  const info = parseHostInfo(text);
-  if (!info || !sameStation(info.callsign, ownCall)) return null;
-  return !info.notHosting && !NOT_HOSTING_AN_OP.test(text);
-}
-
-// ---- Single lines.
-
-const ANNOUNCED = phrase(`^\\s*(${CALL}) is on the air`);
-const ANNOUNCED_FROM = phrase(`on the air from (.*?)(?:\\. |\\.$|\\s+(?:https?://)?${SITE_PATTERN}|$)`);
-
-export function parseOnTheAir(text: string): OtaOnAir | null {
-  const station = ANNOUNCED.exec(text)?.[1]?.toUpperCase();
-  if (station === undefined) return null;
-  return { station, from: ANNOUNCED_FROM.exec(text)?.[1]?.trim() || null, url: opLink(text) };
-}
-
-function confirmsOwnOp(text: string, ownCall: string | null): boolean {
-  const call = ANNOUNCED.exec(text)?.[1];
-  return call !== undefined && (!ownCall || sameStation(call, ownCall));
-}
-
-function isOwnOpEvidence(text: string, ownCall: string | null): boolean {
-  return ALREADY_AN_OP.test(text) || parseOwnOpInfo(text) !== null || ownHostInfo(text, ownCall)?.notHosting === false;
-}
-
-function ownHostInfo(text: string, ownCall: string | null) {
-  const info = ownCall ? parseHostInfo(text) : null;
-  return info && ownCall && sameStation(info.callsign, ownCall) ? info : null;
-}
-
-function minutesLeftIn(text: string, ownCall: string | null): number | null {
-  return parseOwnOpInfo(text)?.minutesLeft ?? ownHostInfo(text, ownCall)?.minutesLeft ?? null;
-}
-
-function saysNotHosting(message: Message, ownCall: string | null): boolean {
-  return (
-    isInbound(message) && (isNotHostingReply(message.text) || ownHostInfo(message.text, ownCall)?.notHosting === true)
-  );
-}
-
-const OP_OWNER = phrase(`${SITE_PATTERN}/([A-Z0-9-]+)`);
-
-function completesOwnOp(text: string, ownCall: string | null): boolean {
-  const complete = parseOpComplete(text);
-  if (!complete) return false;
-  const owner = OP_OWNER.exec(complete.url ?? '')?.[1];
-  return !ownCall || owner === undefined || sameStation(owner, ownCall);
+function completesOwnOp(line: Line, ownCall: string | null): boolean {
+  return line.kind === 'complete' && (!ownCall || line.callsign === null || sameStation(line.callsign, ownCall));
 }
 
 /** The bot answered this HOST only by saying that there is an op already. */
@@ -461,41 +313,46 @@ export function hostStartedNothing(
   next: Message | null,
   ownCall: string | null,
 ): boolean {
-  const lines = messages.filter(
-    (message) =>
-      isInbound(message) && message.createdAt >= host.createdAt && (!next || message.createdAt < next.createdAt),
-  );
-  return !lines.some(({ text }) => confirmsOwnOp(text, ownCall)) && lines.some(({ text }) => ALREADY_AN_OP.test(text));
+  const lines = messages
+    .filter(({ createdAt }) => createdAt >= host.createdAt && (!next || createdAt < next.createdAt))
+    .map(lineOf);
+  const isAnnounced = lines.some((line) => line.kind === 'on-air' && tellsHosting(line, ownCall));
+  return !isAnnounced && lines.some(({ kind }) => kind === 'already-hosting');
 }
 
 function endOf(
   messages: readonly Message[],
-  host: Message,
+  startedAt: number,
   ownCall: string | null,
 ): Pick<OtaSession, 'endedAt' | 'endedBy'> {
-  const doneAt = earliest(messages, (message) => isCommand(message, 'DONE') && message.createdAt >= host.createdAt);
-  const completedAt = botCompletedAt(messages, host.createdAt, ownCall);
-  if (doneAt !== null && doneAt <= (completedAt ?? doneAt)) return { endedAt: doneAt, endedBy: 'done' };
-  return { endedAt: completedAt, endedBy: completedAt === null ? null : 'bot' };
+  const doneAt = firstSince(messages, startedAt, ({ kind }) => kind === 'done');
+  const completed = completedAt(messages, startedAt, ownCall);
+  if (doneAt !== null && doneAt <= (completed ?? doneAt)) return { endedAt: doneAt, endedBy: 'done' };
+  return { endedAt: completed, endedBy: completed === null ? null : 'bot' };
 }
 
-function botCompletedAt(messages: readonly Message[], from: number, ownCall: string | null): number | null {
-  return earliest(
-    messages,
-    (message) => isInbound(message) && message.createdAt >= from && completesOwnOp(message.text, ownCall),
-  );
+function completedAt(messages: readonly Message[], startedAt: number, ownCall: string | null): number | null {
+  return firstSince(messages, startedAt, (line) => completesOwnOp(line, ownCall));
 }
 
 /** The bot's word that the station isn't hosting closes a session early. */
 function cutAtDenial(messages: readonly Message[], from: number, until: number, ownCall: string | null): number {
-  const deniedAt = earliest(
-    messages,
-    (message) => message.createdAt >= from && message.createdAt < until && saysNotHosting(message, ownCall),
-  );
-  return deniedAt ?? until;
+  const deniedAt = firstSince(messages, from, (line) => tellsHosting(line, ownCall) === false);
+  return Math.min(deniedAt ?? until, until);
 }
 
-function earliest(messages: readonly Message[], counts: (message: Message) => boolean): number | null {
-  const times = messages.filter(counts).map(({ createdAt }) => createdAt);
+function firstSince(messages: readonly Message[], from: number, counts: (line: Line) => boolean): number | null {
+  const times = messages.flatMap((message) =>
+    message.createdAt >= from && counts(lineOf(message)) ? message.createdAt : [],
+  );
   return times.length === 0 ? null : Math.min(...times);
+}
+
+function newest(messages: readonly Message[], counts: (line: Line, message: Message) => boolean): Message | null {
+  return (
+    messages
+      .filter((message) => counts(lineOf(message), message))
+      .toSorted(byTime)
+      .at(-1) ?? null
+  );
 }

@@ -5,10 +5,11 @@ import { Callsign, IconCheck, InfoTip, makeStyles, Touchable, useClock, useTheme
 import { useGridPlace } from '../grid/grid-place';
 import { deliveryStateLabel } from '../messages/delivery-texts';
 import { SendStatus } from '../messages/send-status';
+import type { OtaReceivedBlast } from './broadcasts';
 import { OtaCard, OtaDivider, OtaSectionLabel } from './kit';
 import type { ChangeDesk, OpDesk } from './op-desk';
 import { type SettledRow, siteWord } from './own-op';
-import type { OtaContact, OtaSessionBlast } from './session';
+import type { OtaContact } from './session';
 import { logbookEntryFor } from './site-now';
 import type { OtaLogbookEntry } from './site-pages';
 import { useSiteWordText } from './site-word-text';
@@ -75,7 +76,7 @@ export function SettledSection({ bot, op, rows, desk, change }: SettledSectionPr
   );
 }
 
-function BlastRow({ blast: { at, sender, message } }: { readonly blast: OtaSessionBlast }) {
+function BlastRow({ blast: { at, sender, message } }: { readonly blast: OtaReceivedBlast }) {
   const ota = useOtaStyles();
   const styles = useStyles();
   const t = useT();

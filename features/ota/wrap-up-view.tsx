@@ -3,11 +3,10 @@ import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import type { Message } from '../../storage';
 import { openExternal, useTheme, useUnits } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { withReferral } from '../stations/external-lookups';
-import { type OtaOpComplete, parseOpComplete } from './bot-replies';
+import { type OtaHostedScore, opScore } from './history';
 import { OtaCard, OtaOutlineButton, OtaPrimaryButton, OtaStat } from './kit';
 import { lastSentSince } from './last-sent-since';
 import { OtaMiniMap } from './mini-map';
@@ -34,7 +33,8 @@ export function WrapUpView({ tab, op }: WrapUpViewProps) {
   const [isMapHeld, setMapHeld] = useState(false);
   const { manifest, messages } = tab.bot;
   const { session, counted, confirmed, siteOnly, distance } = op;
-  const summary = botSummary(messages, session.endedAt);
+  const score = opScore(messages, session.endedAt);
+  const summary = score?.final ? score : null;
   // Of an op that nobody has ended the bot won't tell any more.
   const isComplete = summary !== null || session.endedBy === null;
 
@@ -79,19 +79,7 @@ export function WrapUpView({ tab, op }: WrapUpViewProps) {
   );
 }
 
-/** The bot's own word on how the op went, once it has come. What it said of an earlier op doesn't count. */
-function botSummary(messages: readonly Message[], endedAt: number | null): OtaOpComplete | null {
-  if (endedAt === null) return null;
-  for (const { direction, createdAt, text } of messages.toReversed()) {
-    if (direction !== 'in') continue;
-    if (createdAt < endedAt) return null;
-    const summary = parseOpComplete(text);
-    if (summary) return summary;
-  }
-  return null;
-}
-
-function Figures({ summary, contacts }: { readonly summary: OtaOpComplete | null; readonly contacts: number }) {
+function Figures({ summary, contacts }: { readonly summary: OtaHostedScore | null; readonly contacts: number }) {
   const ota = useOtaStyles();
   const t = useT();
   const figures = [
@@ -126,7 +114,7 @@ function Share({
   summary,
 }: {
   readonly op: OwnOp;
-  readonly summary: OtaOpComplete | null;
+  readonly summary: OtaHostedScore | null;
 }) {
   const t = useT();
   const { system } = useUnits();
