@@ -42,9 +42,13 @@ export class FakeLocation implements PlatformLocation {
   }
 }
 
-/** Everything a station knows of its location, by this phone; without one, as a computer. */
-export function locationIn(time: DrivenTime, platform: PlatformLocation | null = null): StationLocation {
-  return createStationLocation({ timing: time, platform, aprsLocation: null, gps: null });
+/** Everything a station knows of its location, by this phone or browser; without one, as a desktop host. */
+export function locationIn(
+  time: DrivenTime,
+  platform: PlatformLocation | null = null,
+  standsStill = platform === null,
+): StationLocation {
+  return createStationLocation({ timing: time, platform, standsStill, aprsLocation: null, gps: null });
 }
 
 export function fixAt(

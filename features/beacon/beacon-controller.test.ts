@@ -22,10 +22,14 @@ const FIXED_BEACON: BeaconProfile = {
 let station: DrivenStation;
 afterEach(() => station.stop());
 
-/** A phone with a GPS, or a computer without. */
-async function startBeaconing(config: Partial<AppConfig>, phone: FakeLocation | null = null): Promise<void> {
+/** A phone with a GPS, the browser of a computer that stands still, or a desktop host. */
+async function startBeaconing(
+  config: Partial<AppConfig>,
+  device: FakeLocation | null = null,
+  standsStill = device === null,
+): Promise<void> {
   const time = new DrivenTime();
-  const { feature, forBeacons } = locationIn(time, phone);
+  const { feature, forBeacons } = locationIn(time, device, standsStill);
   station = await startDrivenStation({
     time,
     config: { beacons: [FIXED_BEACON], ...config },
@@ -190,12 +194,15 @@ test('whoever can only guess where they are calls for help all the same, and nob
 });
 
 test.each([
-  ['a laptop with a GPS', 5, /:=4700.00N\/01500.00E/],
-  ['a computer that knows only its provider’s town', 20_000, /:=4812.00N\/01622.20E/],
-])('%s takes its call for help back where it stands', async (_, accuracy, place) => {
-  await startBeaconing({});
+  ['a laptop with a GPS', null, 5, /:=4700.00N\/01500.00E/],
+  ['a computer that knows only its provider’s town', null, 20_000, /:=4812.00N\/01622.20E/],
+  ['a browser that knows only its provider’s town', new FakeLocation(), 20_000, /:=4812.00N\/01622.20E/],
+])('%s takes its call for help back where it stands', async (_, browser, accuracy, place) => {
+  await startBeaconing({}, browser, true);
+  const fix = fixAt(station.time.now(), 47, 15, { accuracy });
+  if (browser) browser.next = fix;
   await station.app.activateEmergency('');
-  await station.engine.holdings.beacons?.processFix(fixAt(station.time.now(), 47, 15, { accuracy }));
+  await station.engine.holdings.beacons?.processFix(fix);
   await station.app.deactivateEmergency();
   await quiet();
   expect(station.radio.packets.at(-1)).toMatch(place);

@@ -96,7 +96,9 @@ export class EmergencyBeacon {
       noteApp('beacon', 'emergency beacon not sent: the emergency ended while it waited for a position');
       return false;
     }
-    if (!point) return this.fail(t('beacon.error.noGpsFix'));
+    if (!point) {
+      return this.fail(t((await gps.isAllowed(false)) ? 'beacon.error.noGpsFix' : 'beacon.error.locationPermission'));
+    }
     const frame = emergencyFrame(sender, point, config().emergencyText);
     if (!frame) return this.fail(t('beacon.error.encodeFailed'));
     const outcome = await sendVia(hub, frame, 'all');

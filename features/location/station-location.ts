@@ -2,6 +2,7 @@ import type { IosLocationAccess, LocationFeature } from '../../engine/features/l
 import { systemTiming } from '../../foundation/timing';
 import { appFacts } from '../../native/app-facts';
 import { aprsLocation, platformLocation } from '../../native/location';
+import { pointer } from '../../native/pointer';
 import { Published } from '../../seam/service';
 import type { BeaconLocation } from '../beacon/beacon-gps';
 import { FixCache } from './fix-cache';
@@ -15,6 +16,8 @@ import { type StationGps, stationGps } from './station-gps';
 interface StationLocationSources extends Omit<LocatorSources, 'platform' | 'receiver'> {
   /** Null on a computer, which asks the browsers of its windows. */
   readonly platform: LocatorSources['platform'] | null;
+  /** A computer is taken to be where its operator says that it stands, until something measures another place. */
+  readonly standsStill?: boolean;
   /** Null where there can't be a receiver besides. */
   readonly gps: Pick<StationGps, 'receiver' | 'run'> | null;
 }
@@ -27,11 +30,16 @@ export interface StationLocation {
   serviceFor(gone: AbortSignal): LocationService;
 }
 
-export function createStationLocation({ platform, gps, ...sources }: StationLocationSources): StationLocation {
+export function createStationLocation({
+  platform,
+  standsStill = platform === null,
+  gps,
+  ...sources
+}: StationLocationSources): StationLocation {
   const now = () => sources.timing.now();
   const browsers = new LentBrowsers();
   const locator = new Locator({ ...sources, platform: platform ?? browsers, receiver: () => gps?.receiver ?? null });
-  const cache = new FixCache({ locator, now, standsStill: platform === null });
+  const cache = new FixCache({ locator, now, standsStill });
   const own = new OwnPositionSource({ locator, cache, timing: sources.timing });
   gps?.receiver.onFix(({ coords: { latitude, longitude }, timestamp }) => {
     cache.noteFix({ latitude, longitude, timestamp, fresh: true });
@@ -53,7 +61,7 @@ export function createStationLocation({ platform, gps, ...sources }: StationLoca
       locator,
       setBeaconFixSource: (feeds) => own.setBeaconFixSource(feeds),
       publishBeaconFix: (fix) => own.publishBeaconFix(fix),
-      standsAt: () => (platform ? null : cache.place.get().home),
+      standsAt: () => (standsStill ? cache.place.get().home : null),
     },
     serviceFor: (gone) => ({
       place: cache.place,
@@ -91,6 +99,7 @@ async function iosAccess(locator: Locator): Promise<IosLocationAccess | null> {
 export const stationLocation = createStationLocation({
   timing: systemTiming,
   platform: platformLocation,
+  standsStill: platformLocation === null || pointer.mouseFirst(),
   aprsLocation,
   gps: stationGps,
 });
