@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { ScrollView } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { LearnMore, SettingsPage, useOneAction, useShared } from '../../ui';
@@ -7,14 +8,32 @@ import { BackupImport } from './backup-import';
 
 /** Writes the station's data into a file, and takes them from one. */
 export function BackupScreen() {
+  const action = useOneAction<BackupAction>();
+  return (
+    <BackupPage>
+      <BackupExport {...action} />
+      <BackupImport {...action} />
+    </BackupPage>
+  );
+}
+
+/** For a station that isn't set up yet: it has nothing to save. */
+export function FirstBackupScreen() {
+  const action = useOneAction<BackupAction>();
+  return (
+    <BackupPage>
+      <BackupImport {...action} />
+    </BackupPage>
+  );
+}
+
+function BackupPage({ children }: { readonly children: ReactNode }) {
   const shared = useShared();
   const t = useT();
-  const action = useOneAction<BackupAction>();
   return (
     <SettingsPage title={t('backup.title')}>
       <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
-        <BackupExport {...action} />
-        <BackupImport {...action} />
+        {children}
         <LearnMore slug="backup-and-restore" placement="settings-backup" />
       </ScrollView>
     </SettingsPage>

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
@@ -55,14 +55,8 @@ function SetPosition({ onDone }: { readonly onDone: () => void }) {
         {t('place.set.title')}
       </Text>
       <PlacePicker place={place} onPlace={setPlace} />
-      <View>
-        <WideButton
-          tone="main"
-          label={t('common.save')}
-          disabled={place === null}
-          onPress={() => place && detached('place.set', save(place))}
-        />
-      </View>
+      {/* Never disabled: what was typed counts only when the field is left, which this press does. */}
+      <WideButton tone="main" label={t('common.save')} onPress={() => place && detached('place.set', save(place))} />
     </ScrollView>
   );
 }

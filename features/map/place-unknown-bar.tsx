@@ -27,5 +27,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
     paddingVertical: 6,
     backgroundColor: colors.brand100,
   },
-  text: { ...type.secondary, flex: 1, color: colors.text },
+  text: { ...type.secondary, flexShrink: 1, color: colors.text },
 }));

@@ -1,18 +1,21 @@
+import type { Ref } from 'react';
 import { Text, View } from 'react-native';
 import { makeStyles, radius, space, Touchable, useTheme } from '../../ui';
 
 interface CheckProps {
+  readonly ref?: Ref<View>;
   readonly checked: boolean;
   readonly onPress: () => void;
   readonly label: string;
 }
 
 /** A box to tick, for what the user states or asks for. */
-export function Check({ checked, onPress, label }: CheckProps) {
+export function Check({ ref, checked, onPress, label }: CheckProps) {
   const styles = useStyles();
   const { type } = useTheme();
   return (
     <Touchable
+      ref={ref}
       role="checkbox"
       aria-checked={checked}
       aria-label={label}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { looksLikeCallsign, stationCallsignProblem, stationCallsignProblemKey } from '../../core';
 import { useT } from '../../foundation/i18n-provider';
@@ -23,10 +23,13 @@ interface IdentityStepProps extends Pick<OnboardingAnswers, 'callsign' | 'symbol
   readonly onSymbol: (symbol: StationSymbol) => void;
   readonly onAgreed: (agreed: boolean) => void;
   readonly onBeaconing: (beaconing: boolean) => void;
+  /** Enter was pressed with everything said that has to be. */
+  readonly onEnter: () => void;
 }
 
 export function IdentityStep(props: IdentityStepProps) {
-  const { callsign, symbol, agreed, beaconing, onCallsign, onSymbol, onAgreed, onBeaconing } = props;
+  const { callsign, symbol, agreed, beaconing, onCallsign, onSymbol, onAgreed, onBeaconing, onEnter } = props;
+  const license = useRef<View>(null);
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -37,14 +40,18 @@ export function IdentityStep(props: IdentityStepProps) {
       <StepBody>{t('onboarding.identity.body')}</StepBody>
 
       <Text style={[type.sectionLabel, styles.firstLabel]}>{t('onboarding.identity.callsign')}</Text>
-      <CallsignField value={callsign} onChange={onCallsign} />
+      <CallsignField
+        value={callsign}
+        onChange={onCallsign}
+        onEnter={() => (agreed ? onEnter() : license.current?.focus())}
+      />
       <Text style={[type.caption, styles.hint]}>{t('onboarding.identity.ssidHint')}</Text>
 
       <Text style={[type.sectionLabel, styles.symbolLabel]}>{t('onboarding.identity.symbol')}</Text>
       <SymbolRow symbol={symbol} onSymbol={onSymbol} />
 
       <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.license')}</Text>
-      <Check checked={agreed} label={t('onboarding.identity.agree')} onPress={() => onAgreed(!agreed)} />
+      <Check ref={license} checked={agreed} label={t('onboarding.identity.agree')} onPress={() => onAgreed(!agreed)} />
 
       <Text style={[type.sectionLabel, styles.label]}>{t('onboarding.identity.beaconing')}</Text>
       <Check checked={beaconing} label={t('onboarding.identity.beaconOn')} onPress={() => onBeaconing(!beaconing)} />
@@ -56,9 +63,10 @@ export function IdentityStep(props: IdentityStepProps) {
 interface CallsignFieldProps {
   readonly value: string;
   readonly onChange: (callsign: string) => void;
+  readonly onEnter: () => void;
 }
 
-function CallsignField({ value, onChange }: CallsignFieldProps) {
+function CallsignField({ value, onChange, onEnter }: CallsignFieldProps) {
   const styles = useStyles();
   const { type, colors, stateColors } = useTheme();
   const t = useT();
@@ -69,6 +77,8 @@ function CallsignField({ value, onChange }: CallsignFieldProps) {
       <TextInput
         value={value}
         onChangeText={(text) => onChange(text.toUpperCase())}
+        onSubmitEditing={onEnter}
+        returnKeyType="next"
         placeholder="N0CALL-13"
         placeholderTextColor={colors.neutral600}
         aria-label={t('onboarding.identity.callsignA11y')}

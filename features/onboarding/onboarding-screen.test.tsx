@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
 import { type AnalyticsEvent, followStationUsage } from '../../foundation/usage-queue';
@@ -37,6 +37,9 @@ async function identify(callsign: string): Promise<void> {
   await press('checkbox', /^I hold/);
 }
 
+/** The browser's history answers a moment later. */
+const leftFor = (to: string) => waitFor(() => expect(visits).toEqual([{ how: 'dismissTo', to }]));
+
 test('the station is set up once, however often the last button is pressed', async () => {
   const station = open();
   await goToIdentity();
@@ -51,7 +54,7 @@ test('the station is set up once, however often the last button is pressed', asy
   });
   expect(station.saves()).toBe(1);
   expect(station.config()).toMatchObject({ callsign: 'N1CALL-9', onboardingCompleted: true });
-  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
+  await leftFor('/');
   expect(events).toEqual([
     'denied',
     'completed',
@@ -83,7 +86,7 @@ test('what can’t be saved is not called done, and can be tried again', async (
   expect(events).not.toContain('completed');
   full = false;
   await press('button', 'Done');
-  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
+  await leftFor('/');
 });
 
 test('a callsign that doesn’t look like one has to be confirmed; a placeholder is none', async () => {
@@ -141,11 +144,11 @@ test('whoever only looks at it again changes nothing and is not counted', async 
   for (const name of ['Agree and continue', 'Not now', 'Continue', 'Done']) await press('button', name);
   expect(station.saves()).toBe(0);
   expect(events).toEqual([]);
-  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
+  await leftFor('/');
 });
 
 test('a window that is still asking gives way when another one has set the station up', async () => {
   const station = open();
   await station.change({ callsign: 'N1CALL', onboardingCompleted: true });
-  expect(visits).toEqual([{ how: 'dismissTo', to: '/' }]);
+  await leftFor('/');
 });

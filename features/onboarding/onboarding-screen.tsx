@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { backgroundLink } from '../../engine/background/background-link';
@@ -14,7 +15,7 @@ import { PermissionsStep } from './permissions-step';
 import { PositionStep } from './position-step';
 import { RadioStep } from './radio-step';
 import { ShowcaseStep } from './showcase-step';
-import { BackContext, COLUMN, DARK_BG, Pips, PrimaryButton } from './step-kit';
+import { BackContext, COLUMN, DARK_BG, Pips, PrimaryButton, TextAction } from './step-kit';
 import { actionLabel } from './steps';
 import { type Onboarding, useOnboarding } from './use-onboarding';
 import { WelcomeStep } from './welcome-step';
@@ -51,13 +52,16 @@ export function OnboardingScreen() {
             disabled={!mayGoOn}
             onPress={goNext}
           />
+          {step === 'welcome' && !preview && (
+            <TextAction label={t('onboarding.backup')} onPress={() => router.push('/onboarding/backup')} />
+          )}
         </View>
       </View>
     </View>
   );
 }
 
-function Step({ step, answers, answer }: Onboarding) {
+function Step({ step, answers, answer, goNext }: Onboarding) {
   switch (step) {
     case 'welcome':
       return <WelcomeStep />;
@@ -75,6 +79,7 @@ function Step({ step, answers, answer }: Onboarding) {
           onSymbol={(symbol) => answer({ symbol })}
           onAgreed={(agreed) => answer({ agreed })}
           onBeaconing={(beaconing) => answer({ beaconing })}
+          onEnter={goNext}
         />
       );
     case 'position':

@@ -3,8 +3,9 @@ import handheld from '../../assets/images/onboarding/radio-handheld.jpg';
 import none from '../../assets/images/onboarding/radio-none.jpg';
 import tnc from '../../assets/images/onboarding/radio-tnc.jpg';
 import { useT } from '../../foundation/i18n-provider';
+import type { MessageKey } from '../../i18n/catalog';
 import { PackedPicture } from '../../native/packed-picture';
-import { makeStyles, radius, Touchable, useTheme } from '../../ui';
+import { makeStyles, onComputer, radius, Touchable, useTheme } from '../../ui';
 import { RADIO_CHOICES, type RadioChoice } from './answers';
 import { StepBody, StepFrame, StepTitle } from './step-kit';
 
@@ -32,12 +33,17 @@ export function RadioStep({ choice, onChoice }: RadioStepProps) {
       <View aria-live="polite">
         {choice && (
           <View style={styles.note}>
-            <Text style={type.body}>{t(`onboarding.radio.${choice}Note`)}</Text>
+            <Text style={type.body}>{t(noteOf(choice))}</Text>
           </View>
         )}
       </View>
     </StepFrame>
   );
+}
+
+/** On a computer the page to connect it on opens by itself. */
+function noteOf(choice: RadioChoice): MessageKey {
+  return onComputer() && choice !== 'none' ? 'onboarding.radio.note.computer' : `onboarding.radio.${choice}Note`;
 }
 
 interface AnswerProps {
@@ -50,8 +56,9 @@ function Answer({ answer, chosen, onPress }: AnswerProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const name = t(`onboarding.radio.${answer}`);
-  const what = t(`onboarding.radio.${answer}What`);
+  const isOnComputer = answer === 'tnc' && onComputer();
+  const name = t(isOnComputer ? 'onboarding.radio.tnc.computer' : `onboarding.radio.${answer}`);
+  const what = t(isOnComputer ? 'onboarding.radio.tncWhat.computer' : `onboarding.radio.${answer}What`);
   return (
     <Touchable
       role="radio"

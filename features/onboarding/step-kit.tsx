@@ -104,6 +104,17 @@ export function PrimaryButton({ label, onPress, disabled = false, quiet = false 
   );
 }
 
+/** For the few who need it: a line under the main button, on a dark page. */
+export function TextAction({ label, onPress }: StepButtonProps) {
+  const styles = useStyles();
+  const { type } = useTheme();
+  return (
+    <Touchable role="button" onPress={onPress} style={({ pressed }) => [styles.textAction, pressed && styles.pressed]}>
+      <Text style={[type.caption, styles.textActionLabel]}>{label}</Text>
+    </Touchable>
+  );
+}
+
 interface PipsProps {
   readonly count: number;
   readonly index: number;
@@ -160,6 +171,8 @@ const useStyles = makeStyles(({ colors, shadowSm }) => ({
   primaryLabel: { fontFamily: fonts.headingSemi, fontSize: 15, color: colors.onBrand },
   disabled: { backgroundColor: colors.neutral300 },
   disabledLabel: { color: colors.neutral700 },
+  textAction: { alignSelf: 'center', paddingVertical: 12 },
+  textActionLabel: { color: DARK_INK },
   pressed: { opacity: 0.72 },
   pips: { flexDirection: 'row', justifyContent: 'center', gap: 5, marginBottom: space[3] },
   pip: { width: 5, height: 5, borderRadius: 2.5, backgroundColor: colors.neutral400 },

@@ -6,7 +6,9 @@ import type { OnboardingStep } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { appFacts } from '../../native/app-facts';
-import { onHardwareBack } from '../../ui';
+import { keepBackInside } from '../../native/way-back';
+import type { BackInside } from '../../native/way-back/api';
+import { onHardwareBack, useScreenFocused } from '../../ui';
 import { replayDrawerHint } from '../../ui/navigation/drawer-hints';
 import { asksForNearbyDevices, type OnboardingAnswers, usageConsent } from './answers';
 import { confirmCallsignUse } from './confirm-callsign-use';
@@ -56,14 +58,16 @@ export function useOnboarding(): Onboarding {
       if (!preview && !isLast) detached('onboarding.recordConsent', updateConfig(usageConsent(answers)));
     }
     if (step === 'battery') await requestOnboardingBatteryExemption();
-    if (!isLast) setIndex(index + 1);
-    else if (preview) {
-      replayDrawerHint();
-      router.dismissTo('/');
-    } else {
-      await finishOnboarding(answers, { setHistoryWanted, updateConfig, startBeaconing }, report);
-      router.dismissTo('/');
+    if (!isLast) {
+      setIndex(index + 1);
+      return;
     }
+    if (preview) replayDrawerHint();
+    else await finishOnboarding(answers, { setHistoryWanted, updateConfig, startBeaconing }, report);
+    await releaseBack();
+    const hasRadio = answers.radio !== null && answers.radio !== 'none';
+    if (hasRadio && !preview) router.replace({ pathname: '/radio', params: { add: '1' } });
+    else router.dismissTo('/');
   }
 
   async function goNext(): Promise<void> {
@@ -90,6 +94,7 @@ export function useOnboarding(): Onboarding {
   useEffect(() => start(), []);
   useEffect(() => enter(step), [step]);
   useEffect(() => onHardwareBack(() => goBack()), []);
+  const releaseBack = useBackInside(index > 0, () => goBack());
   useLeaveWhenSetUpElsewhere(preview, busy);
 
   return {
@@ -105,11 +110,40 @@ export function useOnboarding(): Onboarding {
   };
 }
 
+/** While there is a step before this one, a browser's Back button leads there. Answers how to end that for good. */
+function useBackInside(hasStepBefore: boolean, onBack: () => void): () => Promise<void> {
+  const kept = useRef<BackInside | null>(null);
+  const isOver = useRef(false);
+  const takeBack = useEffectEvent(onBack);
+  async function leave() {
+    const inside = kept.current;
+    kept.current = null;
+    await inside?.leave();
+  }
+  // After each step, for the button has used up the way that it took.
+  useEffect(() => {
+    if (isOver.current) return;
+    if (!hasStepBefore) void leave();
+    else
+      kept.current ??= keepBackInside(() => {
+        kept.current = null;
+        takeBack();
+      });
+  });
+  useEffect(() => () => kept.current?.forget(), []);
+  return () => {
+    isOver.current = true;
+    return leave();
+  };
+}
+
 /** Another window of this station may come to the end first. */
 function useLeaveWhenSetUpElsewhere(preview: boolean, busy: { readonly current: boolean }): void {
   const completed = useEngineValue(({ config }) => config.onboardingCompleted);
   const [wasCompleted] = useState(completed);
+  // Whoever has just read in a backup first sees what came of it.
+  const looking = useScreenFocused();
   useEffect(() => {
-    if (completed && !wasCompleted && !preview && !busy.current) router.dismissTo('/');
-  }, [completed, wasCompleted, preview, busy]);
+    if (completed && !wasCompleted && !preview && !busy.current && looking) router.dismissTo('/');
+  }, [completed, wasCompleted, preview, busy, looking]);
 }

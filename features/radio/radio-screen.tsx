@@ -169,7 +169,8 @@ function AddChannel({ openRow }: { readonly openRow: OpenRow }) {
   const { type: texts, stateColors } = useTheme();
   const t = useT();
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
-  const [choosing, setChoosing] = useState(false);
+  // Who comes from the introduction with a radio is asked for it at once.
+  const [choosing, setChoosing] = useState(useGlobalSearchParams().add === '1');
 
   async function add(type: ChannelType) {
     trackEvent('radio', 'channel_added', type);

@@ -31,6 +31,10 @@ test.concurrent.for([
   });
   const complaints = complaintsOf(page);
   await page.goto(host.address);
+  // The browser's way back leads through the steps as well.
+  await hand.press(page.getByRole('button', { name: 'Get started' }));
+  await page.getByRole('heading', { name: 'How it works' }).waitFor();
+  await page.goBack();
   await setUpStation(page, hand);
 
   await expect.poll(() => internet.logins).toMatchObject([{ name: expect.stringMatching(/^N1CALL-/), verified: true }]);

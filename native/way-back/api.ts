@@ -1,0 +1,12 @@
+/**
+ * Has the browser's Back button lead one step back within a screen, once, where it would leave it. Phones have
+ * `backButton` for that.
+ */
+export type KeepBackInside = (onBack: () => void) => BackInside;
+
+export interface BackInside {
+  /** Ends it, and answers when the address is the screen's own again. */
+  leave(): Promise<void>;
+  /** For a screen that has gone already. */
+  forget(): void;
+}

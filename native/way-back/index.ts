@@ -1,0 +1,3 @@
+import type { KeepBackInside } from './api';
+
+export const keepBackInside: KeepBackInside = () => ({ async leave() {}, forget() {} });

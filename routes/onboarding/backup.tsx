@@ -1,0 +1,1 @@
+export { FirstBackupScreen as default } from '../../features/backup/backup-screen';
