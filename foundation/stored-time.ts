@@ -12,3 +12,8 @@ export function ageOf(storedAt: number, now: number): number {
 export function isYoungerThan(ageMs: number, storedAt: number | null, now: number): boolean {
   return storedAt !== null && Math.abs(now - storedAt) < ageMs;
 }
+
+/** Until when to wait, at most for as long as was ever meant: a clock that was ahead has set a later time. */
+export function waitUntil(storedUntil: number, longestMs: number, now: number): number {
+  return Math.min(storedUntil, now + longestMs);
+}

@@ -52,6 +52,8 @@ export type AppMailSyncResult = readonly Message[];
 
 const STATE_FILE = 'app-mail.json';
 const UPLOAD_TIMEOUT_MS = 60_000;
+/** A later exchange was planned while the clock was ahead. */
+const LONGEST_WAIT_MS = 604_800_000;
 const TOO_LARGE = 413;
 /** The back-end has no place for attachments, or not for this one. */
 const NOT_TAKEN: ReadonlySet<number> = new Set([400, 404, 503]);
@@ -79,7 +81,8 @@ export class AppMailClient {
     try {
       const headers = await this.options.auth();
       if (!headers) return null;
-      if (reason === 'timer' && this.options.now() < this.state.nextPollAt) return null;
+      const wait = this.state.nextPollAt - this.options.now();
+      if (reason === 'timer' && wait > 0 && wait < LONGEST_WAIT_MS) return null;
       return await this.exchange(headers);
     } finally {
       this.syncing = false;

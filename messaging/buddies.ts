@@ -1,6 +1,8 @@
 import { isRecord } from '../foundation/json';
+import { waitUntil } from '../foundation/stored-time';
 import { isFiniteNumber, oneOf } from '../foundation/stored-values';
 import { splitCallsign } from '../storage';
+import { WATCH_TTL_MS } from './watches';
 
 const KINDS = ['host', 'chaser', 'net', 'query', 'pending'] as const;
 
@@ -45,7 +47,12 @@ export function addBuddies(
 }
 
 export function pruneBuddies(buddies: readonly Buddy[], now: number): readonly Buddy[] {
-  return buddies.filter(({ expiresAt }) => expiresAt > now);
+  return buddies
+    .filter(({ expiresAt }) => expiresAt > now)
+    .map((buddy) => {
+      const expiresAt = waitUntil(buddy.expiresAt, WATCH_TTL_MS, now);
+      return expiresAt === buddy.expiresAt ? buddy : { ...buddy, expiresAt };
+    });
 }
 
 /** The stored list without what is no buddy. */

@@ -8,6 +8,7 @@ import {
   caughtByQrx,
   describeWatch,
   endCycle,
+  pruneWatches,
   readyWatches,
   sanitizeWatches,
 } from './watches';
@@ -45,6 +46,14 @@ test('only the addressee itself counts, and for a radio message only by radio', 
   expect(ready('N1PEER-9', false)).toEqual(['out:1']);
   expect(ready('N1PEER', true)).toEqual([]);
   expect(readyWatches(watches, radio, 14 * 24 * HOUR)).toEqual([]);
+});
+
+test('a clock that was a year ahead leaves no pause of a year', () => {
+  const year = 365 * 24 * HOUR;
+  const waiting = endCycle(armWatch([], message, year), 'out:1', 'failed', year).list;
+  const { list } = pruneWatches(waiting, 0);
+  expect(readyWatches(list, radio, 8 * HOUR)).toHaveLength(1);
+  expect(pruneWatches(list, 15 * 24 * HOUR).list).toEqual([]);
 });
 
 test('the user is told how many tries are left and when the next one may begin', () => {

@@ -1,4 +1,5 @@
 import { isRecord } from '../foundation/json';
+import { waitUntil } from '../foundation/stored-time';
 import { isFiniteNumber } from '../foundation/stored-values';
 import { isRestoredUnsent, type Message, splitCallsign } from '../storage';
 
@@ -125,7 +126,14 @@ export function pruneWatches(
   now: number,
 ): { readonly list: readonly HeardWatch[]; readonly expired: readonly HeardWatch[] } {
   const expired = watches.filter(({ expiresAt }) => expiresAt <= now);
-  return { list: expired.length === 0 ? watches : watches.filter(({ expiresAt }) => expiresAt > now), expired };
+  return { list: watches.filter(({ expiresAt }) => expiresAt > now).map((watch) => meantNow(watch, now)), expired };
+}
+
+function meantNow(watch: HeardWatch, now: number): HeardWatch {
+  const expiresAt = waitUntil(watch.expiresAt, WATCH_TTL_MS, now);
+  const holdOffUntil = waitUntil(watch.holdOffUntil, Math.max(...HOLD_OFF_MS), now);
+  const isMeant = expiresAt === watch.expiresAt && holdOffUntil === watch.holdOffUntil;
+  return isMeant ? watch : { ...watch, expiresAt, holdOffUntil };
 }
 
 /** What the user is told about a waiting message. */

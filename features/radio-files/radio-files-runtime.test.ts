@@ -17,6 +17,7 @@ import type { ReceivedPacsatFile } from './pacsat-receiving';
 import { MAX_FILE_BODY, MAX_UNPACKED } from './pacsat-timing';
 import type { RadioFilesDeps } from './radio-files-deps';
 import { RadioFiles } from './radio-files-runtime';
+import type { IncomingRadioTransfer } from './radio-transfer';
 
 const MINUTE = 60_000;
 const CHANNEL = 'tnc';
@@ -178,13 +179,18 @@ test('two radios on one frequency take a file once, and the second goes on when 
   expect(offers).toHaveLength(1);
 });
 
-test('a file goes on when the clock is set back', async () => {
+test.each([
+  ['back', -60],
+  ['ahead', 60],
+])('a file goes on when the clock is set %s, and its offer does not pass for an old one', async (_, minutes) => {
   const frequency = new Frequency();
   const sender = await frequency.join('Q1AAA');
-  await frequency.join('Q2BBB');
+  const receiver = await frequency.join('Q2BBB');
   sender.send(100_000);
   await frequency.time.advance(20_000);
-  frequency.time.setClock(-60 * MINUTE);
+  const { offeredAt } = receiver.row()!.transfer as IncomingRadioTransfer;
+  frequency.time.setClock(minutes * MINUTE);
+  expect(receiver.row()!.transfer).toMatchObject({ offeredAt: offeredAt + minutes * MINUTE });
   await frequency.time.advance(10 * MINUTE);
   expect(sender.row()).toMatchObject({ transfer: { state: 'done' } });
 });

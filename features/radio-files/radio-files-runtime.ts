@@ -127,7 +127,9 @@ export class RadioFiles {
   /** The newest one first. */
   transfers(): readonly ChannelTransfer[] {
     return [...this.stations]
-      .flatMap(([channelId, station]) => station.transfers().map((one) => this.pauses.rowOf(one, channelId)))
+      .flatMap(([channelId, station]) =>
+        station.transfers().map((one) => this.pauses.rowOf(this.byTheClock(one), channelId)),
+      )
       .sort((one, other) => beganAt(other.transfer) - beganAt(one.transfer));
   }
 
@@ -353,6 +355,14 @@ export class RadioFiles {
     const baud = Math.round(bps);
     this.deps.note(`${channelId}: link measured at about ${baud} baud`);
     this.deps.onLinkMeasured?.(channelId, baud);
+  }
+
+  /** The transfer with its times as the clock has them now, which is what screens compare them with. */
+  private byTheClock(transfer: RadioTransfer): RadioTransfer {
+    const set = Math.round((this.timing.now() - this.now()) / 1000) * 1000;
+    if (set === 0) return transfer;
+    if (transfer.direction === 'out') return { ...transfer, createdAt: transfer.createdAt + set };
+    return { ...transfer, offeredAt: transfer.offeredAt + set, offerHeardAt: transfer.offerHeardAt + set };
   }
 
   /** The time of day as it would be if nobody had set the clock since the station began. */
