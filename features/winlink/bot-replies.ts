@@ -12,9 +12,11 @@ export type BotReply =
   | { readonly kind: 'deleted'; readonly number: number }
   | { readonly kind: 'waiting'; readonly count: number }
   | { readonly kind: 'gateway'; readonly gateway: WinlinkGateway }
+  /** A message: the bot takes whatever follows for a line of it. */
   | { readonly kind: 'opened'; readonly to: string }
-  /** It ended the message that was open. */
-  | { readonly kind: 'closed' }
+  | { readonly kind: 'sent' }
+  /** Some refusals end the message that was open. */
+  | { readonly kind: 'refused'; readonly closes: boolean }
   /** Any other sentence of the bot's own. */
   | { readonly kind: 'answer' }
   /** Not the bot's words: mail, or more of what the line before began. */
@@ -47,7 +49,7 @@ const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotRep
     (hours) => ({ kind: 'locked', hours: Number(hours) }),
   ],
   [
-    /^Callsign account \(([A-Za-z0-9]{1,9})\) does not exist\.?$/,
+    /^Callsign account \((.+)\) does not exist\.?$/s,
     (callsign = '') => ({ kind: 'no-account', callsign: callsign.toUpperCase() }),
   ],
   [/^(?:Log off successful|Not logged in)$/, () => ({ kind: 'logged-out' })],
@@ -72,23 +74,23 @@ const FORMS: readonly (readonly [RegExp, (...parts: readonly string[]) => BotRep
       },
     }),
   ],
-  [/^New message to: (.+)\. Send \/EX when complete\.$/s, (to = '') => ({ kind: 'opened', to })],
-  [/^Reply to: (\S+) Send \/EX when done\.$/, (to = '') => ({ kind: 'opened', to })],
-  [/^Message sent to: /, () => ({ kind: 'closed' })],
-  [/^Missing subject and\/or address$/, () => ({ kind: 'closed' })],
-  [/^Message to message sender not allowed/, () => ({ kind: 'closed' })],
+  [/^New message to: (.*?)\.? ?Send \/EX when complete\.$/s, (to = '') => ({ kind: 'opened', to })],
+  [/^Reply to: (.*?) ?Send \/EX when done\.$/s, (to = '') => ({ kind: 'opened', to })],
+  [/^Message sent to: /, () => ({ kind: 'sent' })],
+  [
+    /^(?:Missing subject and\/or address$|Message to message sender not allowed)/,
+    () => ({ kind: 'refused', closes: true }),
+  ],
+  [
+    /^(?:Invalid message (?:number|request)|Message not found: |Unknown request\. Send \? for help$|Too many login attempts)/,
+    () => ({ kind: 'refused', closes: false }),
+  ],
 ];
 
 const ANSWERS: readonly RegExp[] = [
-  /^New message to: .*Send \/EX when complete\.$/s,
-  /^Reply to: .*Send \/EX when done\.$/s,
   /^Message [0-9]+ Forwarded to /,
-  /^Message not found: /,
-  /^Invalid message number/,
-  /^Invalid message request/,
   /^Alias updated: /,
   /^no alias found$/i,
-  /^Unknown request\. Send \? for help$/,
   /^Position report submitted successfully$/,
   /^No position report received for your station\.?$/,
   /^APRSLink v[0-9.]+$/,

@@ -132,13 +132,22 @@ function afterReply(job: WinlinkJob, step: JobStep, line: string): WinlinkJob {
     if (reply.kind !== 'hello') return job;
     return { ...job, status: 'running', index: 0, sentAt: null, restarts: job.restarts + 1 };
   }
-  if (REFUSALS.some((refusal) => refusal.test(line))) return failedJob(job, { kind: 'refused', line });
-  if (step.until === 'opened' && OPENED.test(line)) {
-    // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
-    const isForAnother = job.kind === 'reply' && reply.kind === 'opened' && mailbox(reply.to) !== mailbox(job.to);
-    return isForAnother ? failedJob(job, { kind: 'refused', line }) : nextStep(job);
+  switch (reply.kind) {
+    case 'refused':
+    case 'no-account':
+    case 'locked':
+      return failedJob(job, { kind: 'refused', line });
+    case 'opened': {
+      if (step.until !== 'opened') return job;
+      // Winlink may have made a new list meanwhile, in which the number means somebody else's mail.
+      const isForAnother = job.kind === 'reply' && mailbox(reply.to) !== mailbox(job.to);
+      return isForAnother ? failedJob(job, { kind: 'refused', line }) : nextStep(job);
+    }
+    case 'sent':
+      return step.until === 'sent' ? { ...nextStep(job), status: 'done' } : job;
+    default:
+      return job;
   }
-  return step.until === 'sent' && line.startsWith('Message sent to: ') ? { ...nextStep(job), status: 'done' } : job;
 }
 
 /** An address however it is written: "SMTP:" marks those on the internet, and callsigns do without their domain. */
@@ -147,19 +156,6 @@ function mailbox(address: string): string {
     .replace(/@winlink\.org$/i, '')
     .toUpperCase();
 }
-
-const OPENED = /^(?:New message to: .*Send \/EX when complete|Reply to: .*Send \/EX when done)\.$/s;
-
-const REFUSALS: readonly RegExp[] = [
-  /^Invalid message request/,
-  /^Invalid message number/,
-  /^Message not found: /,
-  /^Unknown request\. Send \? for help$/,
-  /^Missing subject and\/or address$/,
-  /^Message to message sender not allowed/,
-  /^Callsign account \(.+\) does not exist\.?$/s,
-  /^Too many login attempts/,
-];
 
 function nextStep(job: WinlinkJob): WinlinkJob {
   return { ...job, index: job.index + 1, sentAt: null };

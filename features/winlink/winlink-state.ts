@@ -207,8 +207,9 @@ class Dialogue {
         this.draft = { to: reply.to, at };
         this.lastReply = { text: line, at };
         break;
-      case 'closed':
-        this.draft = null;
+      case 'sent':
+      case 'refused':
+        if (reply.kind === 'sent' || reply.closes) this.draft = null;
         this.lastReply = { text: line, at };
         break;
       case 'answer':
