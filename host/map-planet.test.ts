@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -8,9 +9,15 @@ import { withPlanet } from './map-planet';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const COLUMNS = [0, 1, 2, 3, 4, 5, 6, 7];
-/** In each build of the map, the same tile lies elsewhere in the file. */
-const BUILDS = ['old', 'newer'].map((build) =>
-  mapFile(COLUMNS.map((x) => ({ z: 3, x, y: 0, bytes: Buffer.from(`${build} ${x}`) }))),
+/** In each build of the map the same tile lies elsewhere, and none where the file begins. */
+const BUILDS = ['old', 'newer'].map((build, index) =>
+  mapFile(
+    [
+      { z: 0, x: 0, y: 0, bytes: randomBytes(20_000 + index) },
+      ...COLUMNS.map((x) => ({ z: 3, x, y: 0, bytes: Buffer.from(`${build} ${x}`) })),
+    ],
+    3,
+  ),
 );
 
 const asked: IncomingMessage[] = [];
@@ -72,8 +79,9 @@ test('the map’s provider sees one polite guest, however many windows look at t
   const read = await startHost();
   const seen = await Promise.all([...COLUMNS, ...COLUMNS].map(read));
   expect(seen).toEqual([...COLUMNS, ...COLUMNS].map((x) => `old ${x}`));
-  // The first piece tells where the tiles lie.
-  expect([asked.length, busiest]).toEqual([1 + COLUMNS.length, 4]);
+  // The file's beginning leads to three directories, and these to the tiles.
+  expect(asked).toHaveLength(1 + 3 + COLUMNS.length);
+  expect(busiest).toBeLessThanOrEqual(4);
   expect(new Set(asked.map(({ headers }) => headers['user-agent']))).toEqual(new Set([`Quilvane/${version}`]));
 });
 

@@ -1,7 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
-import { PMTiles } from 'pmtiles';
 import { refreshManifest } from '../features/basemap/map-manifest';
 import { noteApp } from '../foundation/app-log';
 import { HOSTED_MAP_URL } from '../foundation/build-settings';
@@ -9,9 +8,9 @@ import { isRecord, parseJson } from '../foundation/json';
 import { TaskQueue } from '../foundation/task-queue';
 import { type KeptTile, keepTile, keptTile } from '../native/map-cache/index.node';
 import { PLANET_ADDRESS } from '../native/map-cache/planet-address';
-import { SharedReads } from '../native/map-cache/shared-reads';
 import { errorText } from '../native/map-regions/region-file';
-import { DistantFile, fetchPolitely, MapProvider } from './map-provider';
+import { DistantMap, type TilePlace } from './distant-map';
+import { fetchPolitely, MapProvider } from './map-provider';
 import type { Page } from './page';
 
 const REQUESTS_AT_ONCE = 4;
@@ -19,8 +18,6 @@ const REQUESTS_AT_ONCE = 4;
 const FRESH_MS = 30 * 24 * 60 * 60 * 1000;
 
 const pack = promisify(gzip);
-
-type TilePlace = readonly [z: number, x: number, y: number];
 
 interface MapAddresses {
   readonly planetUrl: () => Promise<string>;
@@ -50,22 +47,19 @@ async function planetUrl(): Promise<string> {
 }
 
 class Planet {
-  private readonly file: MapProvider<PMTiles>;
+  private readonly file: MapProvider<DistantMap>;
   /** Knows the addresses of its tiles by a pattern. */
   private readonly service: MapProvider<string> | null;
   private readonly lanes = Array.from({ length: REQUESTS_AT_ONCE }, () => new TaskQueue());
   private isKeeping = true;
 
   constructor({ planetUrl, hostedUrl }: MapAddresses) {
-    const open = async () => new PMTiles(new DistantFile(await planetUrl()), new SharedReads());
-    this.file = new MapProvider("the map's provider", open);
+    this.file = new MapProvider("the map's provider", async () => DistantMap.open(await planetUrl()));
     this.service = hostedUrl ? new MapProvider("the map's other provider", () => tilePattern(hostedUrl)) : null;
   }
 
-  /** With the first bytes of the map file, by which windows know one. */
   async answerProbe(response: ServerResponse): Promise<void> {
-    const beginning = await this.file.ask(({ source }) => source.getBytes(0, 7));
-    answer(response, beginning && new Uint8Array(beginning.data));
+    answer(response, await this.file.ask((file) => file.firstBytes()));
   }
 
   async answerTile(place: TilePlace, response: ServerResponse): Promise<void> {
@@ -85,11 +79,10 @@ class Planet {
   }
 
   private async fetch(place: TilePlace, name: string): Promise<Uint8Array | null> {
-    const found =
-      (await this.file.ask((file) => tileOf(file, place))) ??
-      (await this.service?.ask(async (pattern) => (await fetchPolitely(addressIn(pattern, place))).bytes));
-    if (!found) return null;
-    const tile = await pack(found);
+    const tile =
+      (await this.file.ask((file) => file.tile(place))) ??
+      (await this.service?.ask(async (pattern) => pack((await fetchPolitely(addressIn(pattern, place))).bytes)));
+    if (!tile) return null;
     try {
       await keepTile(name, tile);
       this.isKeeping = true;
@@ -104,12 +97,6 @@ class Planet {
 
 function isFresh(tile: KeptTile | null): tile is KeptTile {
   return tile !== null && Date.now() - tile.fetchedAt < FRESH_MS;
-}
-
-/** Empty where there is nothing to draw; null where the file has no tiles of that size. */
-async function tileOf(file: PMTiles, [z, x, y]: TilePlace): Promise<Uint8Array | null> {
-  const { maxZoom } = await file.getHeader();
-  return z > maxZoom ? null : new Uint8Array((await file.getZxy(z, x, y))?.data ?? []);
 }
 
 async function tilePattern(hostedUrl: string): Promise<string> {

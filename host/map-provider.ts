@@ -1,4 +1,3 @@
-import { EtagMismatch, type RangeResponse, type Source } from 'pmtiles';
 import { noteApp } from '../foundation/app-log';
 import { errorText } from '../native/map-regions/region-file';
 import { version } from '../package.json';
@@ -25,42 +24,36 @@ export class MapProvider<Opened> {
   /** Null where it can't be asked now. */
   async ask<T>(question: (opened: Opened) => Promise<T>): Promise<T | null> {
     if (Date.now() < this.restsUntil) return null;
-    this.opened ??= this.open();
     try {
-      const answer = await question(await this.opened);
+      const answer = await this.askOpened(question).catch((error: unknown) => {
+        if (error instanceof NewerMap) return this.askOpened(question);
+        throw error;
+      });
       this.isAnswering = true;
       return answer;
     } catch (error) {
       if (this.isAnswering) noteApp('map', `${this.name} does not answer: ${errorText(error)}`);
       this.isAnswering = false;
       this.restsUntil = Date.now() + PAUSE_AFTER_ERROR_MS;
-      // The map may have moved meanwhile.
-      this.opened = null;
       return null;
+    }
+  }
+
+  private async askOpened<T>(question: (opened: Opened) => Promise<T>): Promise<T> {
+    this.opened ??= this.open();
+    const { opened } = this;
+    try {
+      return await question(await opened);
+    } catch (error) {
+      // The map may have changed or moved meanwhile.
+      if (this.opened === opened) this.opened = null;
+      throw error;
     }
   }
 }
 
-/** A map file that lies elsewhere. */
-export class DistantFile implements Source {
-  private readonly url: string;
-
-  constructor(url: string) {
-    this.url = url;
-  }
-
-  getKey(): string {
-    return this.url;
-  }
-
-  async getBytes(offset: number, length: number, _signal?: AbortSignal, known?: string): Promise<RangeResponse> {
-    const { bytes, etag } = await fetchPolitely(this.url, { Range: `bytes=${offset}-${offset + length - 1}` });
-    if (known && etag && etag !== known) throw new EtagMismatch();
-    // The first piece is asked for before anybody knows how long the file is.
-    if (bytes.length !== length && offset > 0) throw new Error(`${bytes.length} bytes came instead of ${length}`);
-    return { data: bytes.buffer, ...(etag && { etag }) };
-  }
-}
+/** The provider has published another file under the same address: nothing in it lies where it did. */
+export class NewerMap extends Error {}
 
 interface Fetched {
   readonly bytes: Uint8Array<ArrayBuffer>;
@@ -72,26 +65,20 @@ export async function fetchPolitely(url: string, headers: Readonly<Record<string
   const giveUp = () => canceller.abort(new Error('no answer'));
   let silence = setTimeout(giveUp, SILENCE_MS);
   try {
-    const {
-      status,
-      headers: facts,
-      body,
-    } = await fetch(url, {
-      headers: { ...headers, 'User-Agent': `Quilvane/${version}` },
-      signal: canceller.signal,
-    });
+    const asking = { ...headers, 'User-Agent': `Quilvane/${version}` };
+    const response = await fetch(url, { headers: asking, signal: canceller.signal });
     // Who doesn't know ranges sends the map of the whole world.
-    if (status !== ('Range' in headers ? 206 : 200)) throw new Error(`HTTP ${status}`);
+    if (response.status !== ('Range' in headers ? 206 : 200)) throw new Error(`HTTP ${response.status}`);
     const parts: Uint8Array[] = [];
     let length = 0;
-    for await (const part of body ?? []) {
+    for await (const part of response.body ?? []) {
       clearTimeout(silence);
       silence = setTimeout(giveUp, SILENCE_MS);
       parts.push(part);
       length += part.length;
       if (length > LARGEST_BYTES) throw new Error('the answer has no end');
     }
-    return { bytes: new Uint8Array(Buffer.concat(parts)), etag: facts.get('ETag') };
+    return { bytes: new Uint8Array(Buffer.concat(parts)), etag: response.headers.get('ETag') };
   } finally {
     clearTimeout(silence);
     canceller.abort();

@@ -1,7 +1,6 @@
 import { AJAXError, type addProtocol } from 'maplibre-gl';
-import { FetchSource, PMTiles, Protocol, type RangeResponse } from 'pmtiles';
+import { type Entry, FetchSource, PMTiles, Protocol, type RangeResponse, ResolvedValueCache } from 'pmtiles';
 import { PLANET_ADDRESS } from '../map-cache/planet-address';
-import { SharedReads } from '../map-cache/shared-reads';
 import { MAP_REGIONS_ADDRESS } from '../map-regions/region-file';
 import { storedRegionSource } from '../map-regions/stored-region';
 import { GROUND_TILES } from './ground';
@@ -15,6 +14,8 @@ const REQUEST = /^pmtiles:\/\/(.+?)(?:\/(\d+)\/(\d+)\/(\d+))?$/;
 const WORLD = { minzoom: 0, maxzoom: 15 };
 /** A tile from farther out draws coasts worse than the ground under it does. */
 const STEPS_OUT = 4;
+/** Of the whole world's map, each takes some 4 MB of memory. */
+const MOST_DIRECTORIES = 16;
 /** When the map asks again for what it had to do without. */
 const SOON = { cacheControl: 'max-age=30' };
 
@@ -30,7 +31,9 @@ export function mapFileReader(): Read {
     const [, address = ''] = REQUEST.exec(request.url) ?? [];
     if (address === PLANET_ADDRESS) return readFromHost(request, abort);
     if (!files.get(address)) {
-      files.add(new PMTiles(storedRegionSource(address) ?? new RemoteFile(address), new SharedReads()));
+      files.add(
+        new PMTiles(storedRegionSource(address) ?? new RemoteFile(address), new SharedDirectories(MOST_DIRECTORIES)),
+      );
     }
     return files.tile(request, abort);
   };
@@ -93,5 +96,19 @@ class RemoteFile extends FetchSource {
     // So the page's service worker says that it can't fetch this now.
     if (answer.data.byteLength === 0) throw new Error('no answer');
     return answer;
+  }
+}
+
+/** Tiles that lie together are found in the same directory: it is read once for them, and again where that failed. */
+class SharedDirectories extends ResolvedValueCache {
+  private readonly underWay = new Map<number, Promise<Entry[]>>();
+
+  override getDirectory(...wanted: Parameters<ResolvedValueCache['getDirectory']>): Promise<Entry[]> {
+    const [source, offset, length, header] = wanted;
+    const known = this.underWay.get(offset);
+    if (known) return known;
+    const directory = super.getDirectory(source, offset, length, header).finally(() => this.underWay.delete(offset));
+    this.underWay.set(offset, directory);
+    return directory;
   }
 }
