@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { IssTle } from '../features/iss/orbit';
 import { Published } from '../seam/service';
+import { until } from '../test/driven-station';
 import { DrivenTime } from '../test/driven-time';
 import { issTleAt } from '../test/iss-tle';
 import { startStation } from '../test/start-station';
@@ -45,9 +46,21 @@ test('a station that runs for days by itself goes on telling of passes', async (
   time.sleep(24 * HOUR_MS);
   await time.advance(10_000);
   expect(firstDay.at(-1)!.riseAt).toBeLessThan(time.now());
-  expect(plan!.at(-1)!.riseAt).toBeGreaterThan(time.now());
+  const lastDay = plan!;
+  expect(lastDay.at(-1)!.riseAt).toBeGreaterThan(time.now());
   expect(plan!.every(({ maxElevation }) => maxElevation >= 30)).toBe(true);
   await station.app.updateConfig({ issPassAlerts: false });
   await time.advance(1000);
   expect(plan).toBeNull();
+
+  // Five minutes before it rises, ten minutes' notice can't be given any more.
+  const { riseAt } = lastDay.at(-1)!;
+  time.sleep(riseAt - 5 * 60_000 - time.now());
+  await station.app.updateConfig({ issPassPicks: [riseAt] });
+  await until(() => plan !== null);
+  expect(plan).toMatchObject([{ isLate: true }]);
+  await time.advance(HOUR_MS / 20);
+  await station.app.updateConfig({ issPassAlertLeads: [9] });
+  await time.advance(1000);
+  expect(plan).toMatchObject([{ isLate: false }]);
 });

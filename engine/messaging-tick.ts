@@ -12,6 +12,7 @@ const TICK_MS = 5000;
 const FLUSH_STATISTICS_MS = 60_000;
 /** A longer time without a tick means that the app stood still. */
 const STOOD_STILL_MS = 120_000;
+const PLAN_NETS_EVERY_MS = 43_200_000;
 const WARM_KNOWN_MS = 900_000;
 const WARM_UNKNOWN_MS = 60_000;
 
@@ -44,6 +45,8 @@ export class MessagingTick implements MessagingTickModule {
       },
     );
     engine.whileRunning(engine.front.watch((inFront) => inFront && plan()));
+    // Only the next few sessions of each net are planned, which a daily one has soon behind it.
+    engine.every(PLAN_NETS_EVERY_MS, 'nets.reminders', () => this.reminders.plan());
   }
 
   syncNetReminder(): Promise<void> {

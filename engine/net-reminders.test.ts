@@ -38,6 +38,12 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
   await until(() => planned !== null);
   expect(planned).toEqual(['friday']);
 
+  // Nobody comes to the front of a computer that runs by itself for weeks.
+  planned = null;
+  await station.time.advance(43_200_000);
+  list();
+  await until(() => planned !== null);
+
   // The operator changes their mind while the list is on its way.
   void station.app.syncNetReminder();
   await station.time.advance(0);

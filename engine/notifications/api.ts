@@ -21,7 +21,10 @@ export interface InboundNotice {
 }
 
 /** What is told of a pass of the space station. */
-export type PassNotice = Pick<IssPass, 'riseAt' | 'setAt' | 'maxElevation' | 'maxAzimuth'>;
+export type PassNotice = Pick<IssPass, 'riseAt' | 'setAt' | 'maxElevation' | 'maxAzimuth'> & {
+  /** It was picked when the times to tell of it had gone by, so it is told of at once. */
+  readonly isLate?: boolean;
+};
 
 export type DeliveryFailure = 'exhausted' | 'ask' | 'waiting' | 'gave-up';
 

@@ -145,6 +145,11 @@ test('a new plan takes the place of the old one, also while that is still being 
     title: 'ISS pass in 5 min',
     body: '1 min, up to 45° in the E · 145.825 MHz, path ARISS',
   });
+  await notifications.scheduleIssPassAlerts([{ ...pass(minutes(7)), isLate: true }], [10, 15], minutes(3));
+  expect(phone.planned.get(`iss-pass:${minutes(7)}:4`)).toMatchObject({
+    at: minutes(3) + 1,
+    title: 'ISS pass in 4 min',
+  });
   await Promise.all([
     notifications.scheduleIssPassAlerts([pass(minutes(40))], [5], 0),
     notifications.cancelIssPassAlerts(),

@@ -25,7 +25,7 @@ export function reminders(poster: Poster): Reminders {
   return {
     scheduleIssPassAlerts: (coming, leads, now) =>
       passes.replace(
-        coming.flatMap((pass) => leads.map((lead) => passAlert(pass, lead))),
+        coming.flatMap((pass) => (pass.isLate ? [lateAlert(pass, now)] : leads.map((lead) => passAlert(pass, lead)))),
         now,
       ),
     cancelIssPassAlerts: () => passes.cancel(),
@@ -71,6 +71,11 @@ function passAlert({ riseAt, setAt, maxElevation, maxAzimuth }: PassNotice, lead
     channel: 'iss-passes',
     at: riseAt - lead * MINUTE_MS,
   };
+}
+
+function lateAlert(pass: PassNotice, now: number): TimedRequest {
+  const minutesLeft = Math.max(1, Math.round((pass.riseAt - now) / MINUTE_MS));
+  return { ...passAlert(pass, minutesLeft), at: now + 1 };
 }
 
 /** The reminders of one kind, which share the beginning of their identifiers. */
