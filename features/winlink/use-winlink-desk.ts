@@ -61,9 +61,10 @@ export function useWinlinkDesk({ manifest, messages }: BotProps): WinlinkDesk {
   const isBusy = isRunning(run.job);
   const draftOpen = state.draft !== null && !isBusy;
 
+  const commandsSent = useMemo(() => messages.filter(({ id }) => !state.mailLines.has(id)), [messages, state]);
   const sent: WinlinkDesk['sent'] = (...words) =>
     words
-      .flatMap((word) => lastSent(messages, word) ?? [])
+      .flatMap((word) => lastSent(commandsSent, word) ?? [])
       .reduce<Message | null>((newest, one) => (newest && newest.createdAt >= one.createdAt ? newest : one), null);
   return {
     manifest,

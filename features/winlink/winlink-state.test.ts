@@ -130,6 +130,8 @@ test('an open message, gateways and plain answers', () => {
   expect(stateOf(...open).draft).toEqual({ to: 'N2CALL', at: MINUTE });
   expect(stateOf(...open, 'Message sent to: N2CALL').draft).toBeNull();
   expect(deriveWinlinkState(botTalk(...open), 2 * HOUR + MINUTE).draft).toBeNull();
+  const mail = stateOf(...open, '>A picnic on Sunday?', '>/EX', 'Message sent to: N2CALL', '>A sam=sam@example.com');
+  expect(mail.mailLines.size).toBe(1);
   const gateway = 'Gateway: n1gw-10 FN42 4 miles -90 deg, 145.050 1200b';
   const { gateways } = stateOf('>G3', gateway, gateway, '>G', gateway.replace('n1gw', 'N2GW'));
   expect(gateways).toEqual({

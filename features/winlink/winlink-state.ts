@@ -14,6 +14,8 @@ export interface WinlinkState {
   readonly lastReply: { readonly text: string; readonly at: number } | null;
   /** A message that was begun and not sent: the bot takes everything for a line of it. */
   readonly draft: { readonly to: string; readonly at: number } | null;
+  /** The ids of what was sent as a line of such a message, and so is no command, whatever it begins with. */
+  readonly mailLines: ReadonlySet<string>;
 }
 
 export type WinlinkLogin =
@@ -86,7 +88,7 @@ const LAPSE_MS = 2 * HOUR_MS;
 export function deriveWinlinkState(messages: readonly Message[], now: number): WinlinkState {
   const dialogue = new Dialogue();
   for (const { id, direction, text, createdAt } of [...messages].sort((a, b) => a.createdAt - b.createdAt)) {
-    if (direction === 'out') dialogue.said(text.trim(), createdAt);
+    if (direction === 'out') dialogue.said(text.trim(), createdAt, id);
     else dialogue.heard(text, createdAt, id);
   }
   return dialogue.standAt(now);
@@ -134,8 +136,10 @@ class Dialogue {
   private gateways: { readonly at: number; readonly list: WinlinkGateway[] } | null = null;
   private lastReply: WinlinkState['lastReply'] = null;
   private draft: WinlinkState['draft'] = null;
+  private readonly mailLines = new Set<string>();
 
-  said(text: string, at: number): void {
+  said(text: string, at: number, id: string): void {
+    if (this.draft && at - this.draft.at < LAPSE_MS && !/^\/EX$/i.test(text)) this.mailLines.add(id);
     if (this.login.kind === 'challenged') {
       if (at - this.challengeSeenAt < LAPSE_MS) {
         this.login = { ...this.login, answeredAt: at };
@@ -218,7 +222,7 @@ class Dialogue {
   }
 
   standAt(now: number): WinlinkState {
-    const { listing, waiting, gateways, lastReply, draft } = this;
+    const { listing, waiting, gateways, lastReply, draft, mailLines } = this;
     return {
       login: this.loginAt(now),
       inbox: listing && { at: listing.at, entries: listing.entries.map(finishEntry) },
@@ -227,6 +231,7 @@ class Dialogue {
       gateways,
       lastReply,
       draft: draft && now - draft.at < LAPSE_MS ? draft : null,
+      mailLines,
     };
   }
 
