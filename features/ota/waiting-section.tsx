@@ -3,6 +3,7 @@ import { Text, type TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import type { Station } from '../../storage';
 import { InfoTip, useClock } from '../../ui';
 import { useRelayHolder } from '../cloud/use-relay-holder';
 import { CommandPreview } from '../messages/command-preview';
@@ -43,6 +44,7 @@ export function WaitingSection({ tab, op, waiting, desk, change, onInputFocus }:
     () => earlierOps(deriveOtaHistory(bot.messages, { ownCall }), session),
     [bot.messages, ownCall, session],
   );
+  const heard = useMemo(() => new Map(tab.stations.map((station) => [station.callsign, station])), [tab.stations]);
   const hasHeardNobody = session.contacts.length === 0 && session.blasts.length === 0;
   return (
     <>
@@ -58,6 +60,7 @@ export function WaitingSection({ tab, op, waiting, desk, change, onInputFocus }:
           tab={tab}
           op={op}
           contact={contact}
+          station={heard.get(contact.callsign) ?? null}
           attention={index === 0}
           earlierOps={earlier.get(baseOf(contact.callsign)) ?? 0}
           choices={choices}
@@ -73,19 +76,20 @@ export function WaitingSection({ tab, op, waiting, desk, change, onInputFocus }:
 
 interface WaitingChaserProps extends Omit<WaitingSectionProps, 'waiting'> {
   readonly contact: OtaContact;
+  readonly station: Station | null;
   readonly attention: boolean;
   readonly earlierOps: number;
   readonly choices: readonly QslChoice[];
   readonly holder: string | null;
 }
 
-function WaitingChaser({ contact, attention, choices, holder, ...props }: WaitingChaserProps) {
+function WaitingChaser({ contact, station, attention, choices, holder, ...props }: WaitingChaserProps) {
   const { tab, op, desk, change, onInputFocus } = props;
   const t = useT();
   const { clock } = useClock();
   const watchStations = useEngineValue((engine) => engine.watchStations);
   const siteText = useSiteWordText()(siteWord(contact, op.fresh));
-  const { bot, stations } = tab;
+  const { bot } = tab;
   const { manifest, messages, commands } = bot;
   const { id, callsign, qsl, qslRefusal } = contact;
   const key = `qsl:${id}`;
@@ -107,7 +111,7 @@ function WaitingChaser({ contact, attention, choices, holder, ...props }: Waitin
   return (
     <OtaWaitingCard
       contact={contact}
-      station={stations.find((station) => station.callsign === callsign) ?? null}
+      station={station}
       country={logbookEntryFor(op.fresh?.page ?? null, callsign)?.country ?? null}
       time={clock(contact.at)}
       attention={attention}
