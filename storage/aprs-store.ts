@@ -44,6 +44,7 @@ import { StationStore } from './station-store';
 import { backfillStats, type StatsBackfillOptions } from './stats-backfill';
 import { countEcho } from './stats-echoes';
 import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-store';
+import { pruneStrangers } from './stranger-threads';
 import { TelemetryStore } from './telemetry-store';
 import { WorldCache } from './world-cache';
 
@@ -86,6 +87,7 @@ export interface RetentionResult {
   readonly packetsPruned: number;
   readonly trackPointsPruned: number;
   readonly coverageCellsPruned: number;
+  readonly threadsPruned: number;
   readonly stationsPruned: number;
   readonly objectsPruned: number;
   readonly telemetryDefinitionsPruned: number;
@@ -355,8 +357,10 @@ export class AprsStore {
     if (cutoff !== null) await this.reception.prune(cutoff);
 
     const coverageCellsPruned = coverageDays === null ? 0 : await this.coverage.prune(now - coverageDays * DAY_MS);
+    // Their stations are kept for as long as they are.
+    const threadsPruned = await pruneStrangers(this.db, { now, cutoff });
     const heard = await pruneHeard(this.db, { now, cutoff, ownCalls: this.ownCalls() });
-    return { packetsPruned, trackPointsPruned, coverageCellsPruned, ...heard };
+    return { packetsPruned, trackPointsPruned, coverageCellsPruned, threadsPruned, ...heard };
   }
 
   /** Makes stations, tracks, objects and telemetry definitions anew from the packet log. */

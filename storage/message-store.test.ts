@@ -3,6 +3,7 @@ import { parseCallsign } from '../core';
 import type { AprsStore } from './aprs-store';
 import type { OutboundRecord } from './message-outbound';
 import type { MessageStore, Stretch } from './message-store';
+import { MOST_UNREAD_THREADS } from './stranger-threads';
 import { openTestStore, received } from './test-store';
 import { wireTextFor } from './thread-ids';
 
@@ -223,6 +224,32 @@ test('reads a thread page by page and finds words in any of them', async () => {
   expect(await messages.searchMessages('%o')).toEqual([]);
   expect(await messages.searchMessages('q0a', { limit: 3 })).toHaveLength(3);
   expect(await messages.searchMessages('  ')).toEqual([]);
+});
+
+test('what strangers wrote and nobody ever looked at goes after a season, and the oldest of a flood at once', async () => {
+  const [old, season] = [NOW - 120 * 24 * HOUR, 90 * 24 * HOUR];
+  for (const call of ['Q0GONE', 'Q0READ', 'Q0PAL', 'Q0PIN-7']) await hear(call, 'hello', old);
+  await messages.markThreadRead('direct:Q0READ', old);
+  await send('Q0PAL', 'hi');
+  await store.pins.pin('Q0PIN-7', old);
+  await hear('Q0NEW', 'hello', NOW - season + HOUR);
+  const left = async () => (await messages.listThreads({ limit: 9999 })).map(({ peer }) => peer);
+
+  await store.applyRetention({ now: NOW, packetLogDays: null, trackDays: null });
+  expect(await left()).toHaveLength(5);
+  await store.applyRetention({ now: NOW, packetLogDays: 1, trackDays: null });
+  expect((await left()).sort()).toEqual(['Q0NEW', 'Q0PAL', 'Q0PIN-7', 'Q0READ']);
+  expect(await messages.listMessages('direct:Q0GONE')).toEqual([]);
+
+  await store.db.execute(
+    `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+     INSERT INTO threads (id, kind, peer, last_activity_at, unread_count)
+     SELECT 'direct:Q' || i, 'direct', 'Q' || i, ? + i, 1 FROM n`,
+    [MOST_UNREAD_THREADS, NOW],
+  );
+  await store.applyRetention({ now: NOW, packetLogDays: 1, trackDays: null });
+  expect(await left()).not.toContain('Q0NEW');
+  expect(await left()).toEqual(expect.arrayContaining(['Q0PAL', 'Q0PIN-7', 'Q0READ', `Q${MOST_UNREAD_THREADS}`]));
 });
 
 test('knows who takes long messages', async () => {
