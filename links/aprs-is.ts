@@ -17,6 +17,8 @@ export interface LineStream {
   onLine(listener: (line: string) => void): Unsubscribe;
   /** The connection ended by itself, with an error or without one. */
   onClose(listener: (error?: Error) => void): Unsubscribe;
+  /** As that of a stream of bytes. */
+  pause?(isPaused: boolean): void;
 }
 
 export interface AprsIsConfig extends ReconnectOptions {

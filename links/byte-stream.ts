@@ -9,6 +9,8 @@ export interface ByteStream {
   onData(listener: (bytes: Uint8Array) => void): Unsubscribe;
   /** The link ended by itself, with an error or without one. */
   onClose(listener: (error?: Error) => void): Unsubscribe;
+  /** Leaves what the other side sends with the system, which makes it wait; false reads on. */
+  pause?(isPaused: boolean): void;
   /** How the device turned out to talk. Asked after each open, and stronger than what was configured. */
   framing?(): LinkFraming;
   /** The device turned out to only listen. Asked after each open. */

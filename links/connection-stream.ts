@@ -4,6 +4,7 @@ import { ListenerSet } from './listener-set';
 /** A connection that is up. */
 interface Connection {
   write(bytes: Uint8Array): Promise<void>;
+  pause?(isPaused: boolean): unknown;
   /** Lets go of what it holds. Called once, also when the connection has ended by itself. */
   close(): unknown;
 }
@@ -50,6 +51,7 @@ export function connectionStream(connect: Connect, notOpen: string): ByteStream 
       if (!current?.connection || current.ended) throw new Error(notOpen);
       await current.connection.write(bytes);
     },
+    pause: (isPaused) => current?.connection?.pause?.(isPaused),
     onData: (listener) => data.add(listener),
     onClose: (listener) => closed.add(listener),
   };

@@ -7,6 +7,7 @@ import { type HostPort, hostAddress, TCP_CONNECT_MS } from './tcp';
 
 export interface DesktopTcpLink {
   write(bytes: Uint8Array): Promise<void>;
+  pause(isPaused: boolean): void;
   close(): void;
 }
 
@@ -47,14 +48,21 @@ export function desktopTcpLink(id: number, handlers: HostLinkHandlers): DesktopT
       if (!isOpen) throw new Error('TCP socket is not open');
       await invoke('tcp_write', { id, data: bytesToBase64(bytes) });
     },
+    pause(isPaused) {
+      if (isOpen) tell('tcp_pause', { id, isPaused });
+    },
     close() {
       if (!isOpen) return;
       isOpen = false;
-      invoke('tcp_close', { id }).catch(() => {
-        // The socket is gone already.
-      });
+      tell('tcp_close', { id });
     },
   };
+}
+
+function tell(command: string, args: Record<string, unknown>): void {
+  invoke(command, args).catch(() => {
+    // The socket is gone already.
+  });
 }
 
 /** A TCP connection of the computer. The label names it where a write comes too late: "KISS", "APRS-IS". */

@@ -48,6 +48,7 @@ interface DialedStream {
   open(): Promise<void>;
   close(): Promise<void>;
   onClose(listener: (error?: Error) => void): Unsubscribe;
+  pause?(isPaused: boolean): void;
 }
 
 /** A link over a stream that is made anew for every dial. It dials again after every loss, until it is closed. */
@@ -63,6 +64,7 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
   private readonly createStream: () => Stream;
   private readonly policy: ReconnectPolicy;
   private readonly random: () => number;
+  private isPaused = false;
   private leaveStream: readonly Unsubscribe[] = [];
   private due: { readonly at: number; readonly timer: TimerHandle } | null = null;
 
@@ -101,6 +103,11 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
     if (this.closing) this.setState('closed');
   }
 
+  pauseReceiving(isPaused: boolean): void {
+    this.isPaused = isPaused;
+    this.stream?.pause?.(isPaused);
+  }
+
   /** Dials when a reconnect is overdue: timers stand still while a phone sleeps. */
   pumpReconnect(): void {
     if (this.closing || this.due === null || this.timing.uptime() < this.due.at) return;
@@ -122,6 +129,7 @@ export abstract class ReconnectingTransport<Stream extends DialedStream> extends
       else await closeQuietly(stream);
       return null;
     }
+    if (this.isPaused) stream.pause?.(true);
     if (this.stream === stream) return stream;
     await closeQuietly(stream);
     return null;

@@ -1,5 +1,7 @@
-import { connect } from 'node:net';
+import { once } from 'node:events';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { afterAll, describe, expect, test, vi } from 'vitest';
+import { bytesToLatin1 } from '../core';
 import { serialCommands } from '../host/commands/serial';
 import { tcpCommands } from '../host/commands/tcp';
 import { frameOf } from '../test/frame-of';
@@ -33,6 +35,33 @@ keepsTransportContract('A TNC in the network, over a socket of the phone', () =>
     return new KissTransport('tnc', stream, options);
   }),
 );
+
+test('a server waits while a connection is paused, and then goes on where it was', async () => {
+  const server = createServer((socket) => socket.write('hello')).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const connectTo = async () => {
+    const stream = DESKTOP_STREAMS.tcp({ host: '127.0.0.1', port: (server.address() as AddressInfo).port }, 'KISS');
+    let heard = '';
+    stream.onData((bytes) => {
+      heard += bytesToLatin1(bytes);
+    });
+    const accepted = once(server, 'connection');
+    await stream.open();
+    const [socket] = (await accepted) as [Socket];
+    await vi.waitFor(() => expect(heard).toBe('hello'));
+    return { stream, socket, heard: () => heard };
+  };
+  const { stream, socket, heard } = await connectTo();
+  stream.pause?.(true);
+  // More than the system takes in for a program that doesn't read.
+  socket.write('x'.repeat(20_000_000));
+  const other = await connectTo();
+  expect(heard().length).toBeLessThan(1_000_000);
+  stream.pause?.(false);
+  await vi.waitFor(() => expect(heard()).toHaveLength(20_000_005));
+  await Promise.all([stream.close(), other.stream.close()]);
+  server.close();
+});
 
 describe.skipIf(!HAS_SOCAT)('With socat, which this machine may lack', () => {
   keepsTransportContract('A TNC on a serial port that is pulled out', async () => {

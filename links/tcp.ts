@@ -50,6 +50,7 @@ export function createTcpByteStream(
           write: async (bytes) => {
             socket.write(bytesToBase64(bytes), 'base64');
           },
+          pause: (isPaused) => (isPaused ? socket.pause() : socket.resume()),
           close: () => socket.destroy(),
         });
       };
@@ -103,5 +104,6 @@ export function createTcpLineStream(bytes: ByteStream, note: StreamNote = () => 
     writeLine: (line) => bytes.write(latin1ToBytes(`${line}\r\n`)),
     onLine: (listener) => lines.add(listener),
     onClose: (listener) => bytes.onClose(listener),
+    pause: (isPaused) => bytes.pause?.(isPaused),
   };
 }

@@ -163,6 +163,11 @@ export class TransportHub {
     await Promise.allSettled(this.list().map(async (transport) => transport.close()));
   }
 
+  /** Lets all links wait that can, while more has come in than is filed. */
+  pauseReceiving(isPaused: boolean): void {
+    for (const transport of this.list()) transport.pauseReceiving?.(isPaused);
+  }
+
   aggregateState(): TransportState {
     const states = this.list().map((transport) => transport.state);
     if (states.length === 0) return 'idle';

@@ -3,6 +3,8 @@ import type { HeardCopy } from '../links/transport-hub';
 
 /** How long a packet waits for others, so that one commit files them all. Screens show it no later for that. */
 const GATHER_MS = 250;
+/** What a second's filing takes. More than these would pile up in the memory where the disk doesn't keep up. */
+const MOST_WAITING = 2000;
 
 interface HeardPacketsDeps {
   /** Queues a write behind all others. */
@@ -10,6 +12,8 @@ interface HeardPacketsDeps {
   readonly handle: (copies: readonly HeardCopy[]) => Promise<void>;
   /** Without SSIDs, in capitals. */
   readonly ownCalls: () => readonly string[];
+  /** Told when too many wait, and when they have been filed. */
+  readonly onFull: (isFull: boolean) => void;
 }
 
 /**
@@ -20,6 +24,7 @@ export class HeardPackets {
   private readonly deps: HeardPacketsDeps;
   private waiting: HeardCopy[] = [];
   private isHurried = false;
+  private isFull = false;
   private endGathering: () => void = () => {};
 
   constructor(deps: HeardPacketsDeps) {
@@ -28,6 +33,7 @@ export class HeardPackets {
 
   add(copy: HeardCopy): void {
     this.waiting.push(copy);
+    if (this.waiting.length > MOST_WAITING) this.setFull(true);
     const [first] = this.waiting;
     if (first === copy) this.deps.write(() => this.file());
     // The timers of a hidden page run late, but the next packet comes on time.
@@ -47,6 +53,13 @@ export class HeardPackets {
     this.waiting = [];
     this.isHurried = false;
     await this.deps.handle(waiting);
+    this.setFull(this.waiting.length > MOST_WAITING);
+  }
+
+  private setFull(isFull: boolean): void {
+    if (isFull === this.isFull) return;
+    this.isFull = isFull;
+    this.deps.onFull(isFull);
   }
 
   /** Its sender waits as well. */

@@ -10,6 +10,8 @@ import type { MessagingConfig, MessagingEvent } from './messaging-types';
 import { startStation } from './test-station';
 
 class TestLink extends LoopbackTransport {
+  pauseReceiving?: (isPaused: boolean) => void;
+
   hear(line: string, receivedAt: number, meta?: Partial<FrameMeta>): void {
     this.emitFrame(frameOf(line), this.meta(receivedAt, meta));
   }
@@ -153,6 +155,17 @@ test('a message is filed once and every copy of it acknowledged, but not twice w
     [false, 'rf'],
   ]);
   expect(await store.messages.listMessages('direct:N1PEER')).toHaveLength(1);
+});
+
+test('links wait while more is heard than the disk takes, and nothing of it is lost', async () => {
+  const { links, store, messaging, time } = await newStation();
+  const paused: boolean[] = [];
+  links.is.pauseReceiving = (isPaused) => paused.push(isPaused);
+  for (let i = 0; i < 2500; i++) links.is.hear(`N1PEER>APRS,TCPIP*:>status ${i}`, time.now());
+  expect(paused).toEqual([true]);
+  await messaging.settle();
+  expect(paused).toEqual([true, false]);
+  expect(await store.packets.count()).toBe(2500);
 });
 
 test('an acknowledgement waits until its message is safe from a power cut, and the packets behind it do not', async () => {

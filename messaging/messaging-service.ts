@@ -73,6 +73,7 @@ export class MessagingService {
       write: (file) => this.write(file),
       handle: (copies) => this.receiver.handleFrames(copies),
       ownCalls: () => store.ownCalls(),
+      onFull: (isFull) => hub.pauseReceiving(isFull),
     });
   }
 

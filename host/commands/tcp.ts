@@ -102,6 +102,11 @@ export function tcpCommands(emit: EmitEvent): CommandGroup {
         }
         await promisify<void>((done) => socket.write(args.bytes('data'), done))();
       }),
+      tcp_pause: forStation((args) => {
+        const socket = sockets.get(args.integer('id', 1, lastId));
+        if (args.flag('isPaused')) socket?.pause();
+        else socket?.resume();
+      }),
       tcp_close: forStation((args) => {
         sockets.get(args.integer('id', 1, lastId))?.destroy();
       }),

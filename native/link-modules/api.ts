@@ -327,5 +327,7 @@ interface TcpSocket {
   on(event: 'error', listener: (error: Error) => void): unknown;
   on(event: 'close', listener: () => void): unknown;
   write(data: string, encoding: 'base64'): unknown;
+  pause(): unknown;
+  resume(): unknown;
   destroy(): unknown;
 }
