@@ -28,6 +28,7 @@ test('stored settings', () => {
 
 test.each([
   ['everything off', {}, [off], 'no-channel'],
+  ['the chosen channels gone', { channels: ['gone'] }, [on], 'channels-gone'],
   ['the chosen channels off', { channels: ['off'] }, [on, off], 'channels-off'],
   ['nothing that transmits', {}, [{ ...on, isTransmit: false }], 'receive-only'],
   ['programs that only listen', { transmit: false }, [{ ...on, isTransmit: false }], null],

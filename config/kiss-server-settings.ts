@@ -2,7 +2,7 @@ import { isRecord } from '../foundation/json';
 import type { MessageParams } from '../foundation/language';
 import type { MessageKey } from '../i18n/catalog';
 import type { Channel } from '../links/channel';
-import { namesChannel, sendingChannelIdsOf } from '../links/channel-ids';
+import { namesChannel, namesOnlyGone, sendingChannelIdsOf } from '../links/channel-ids';
 import type { KissServerLink } from './kiss-server-links';
 
 /** The server that lends the station to other programs as their TNC. */
@@ -59,6 +59,7 @@ export function kissServerChannels(settings: KissServerSettings, channels: reado
 
 export const KISS_SERVER_BLOCKER_LABEL = {
   'no-channel': 'kissServer.blocker.noChannel',
+  'channels-gone': 'channel.goneOnly',
   'channels-off': 'kissServer.blocker.channelsOff',
   'receive-only': 'kissServer.blocker.receiveOnly',
 } as const satisfies Readonly<Record<string, MessageKey>>;
@@ -70,6 +71,7 @@ export function kissServerBlocker(
   settings: KissServerSettings,
   channels: readonly Channel[],
 ): KissServerBlocker | null {
+  if (namesOnlyGone(settings.channels, channels)) return 'channels-gone';
   const served = kissServerChannels(settings, channels);
   if (served.length === 0) return settings.channels.length > 0 ? 'channels-off' : 'no-channel';
   return settings.transmit && !served.some(({ isTransmit }) => isTransmit) ? 'receive-only' : null;

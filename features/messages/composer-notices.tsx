@@ -91,13 +91,23 @@ function SupportNotice() {
 
 function GroupNotice({ state }: { readonly state: ConversationState }) {
   const t = useT();
+  const router = useRouter();
   const groupState = useGroupState(state.conversation);
   const channels = useEngineValue(({ config }) => config.channels);
   if (!groupState) return null;
   const { name: group, receives } = groupState;
   const sendVia = groupState.group?.sendVia ?? [];
   const count = sendVia.length;
-  if (namesOnlyGone(sendVia, channels)) return <Notice>{t('channel.goneOnly')}</Notice>;
+  if (namesOnlyGone(sendVia, channels)) {
+    return (
+      <Notice
+        link={t('thread.noNumbers.change')}
+        onLink={() => router.push(`/settings/message-group/${encodeURIComponent(group)}`)}
+      >
+        {t('channel.goneOnly')}
+      </Notice>
+    );
+  }
   if (!receives) return <Notice>{t('thread.group.noticeOff', { group })}</Notice>;
   return <Notice>{t(count === 0 ? 'thread.group.notice' : 'thread.group.noticeNamed', { group, count })}</Notice>;
 }
