@@ -110,8 +110,12 @@ async function liveThrough({ isWrong }: { readonly isWrong: boolean }) {
 
   const { threads } = window.threads.get();
   const stations = window.stations.get().stations.map(({ callsign }) => callsign);
+  const packets = window.packets.get().packets.map(({ raw }) => raw);
+  await app.clearPacketLog();
   return {
     sent,
+    packets: packets.slice(0, 2),
+    packetsLeft: (await app.listPackets()).length,
     threads: threads.map(({ id, lastMessageText, unreadCount }) => [id, lastMessageText, unreadCount]),
     messages: await Promise.all(threads.map(async ({ id }) => (await app.messagesFor(id)).map(({ text }) => text))),
     newest: stations.slice(0, 4),

@@ -2,6 +2,7 @@ import type { WorldCacheApi } from '../../engine/app-engine';
 import { noteApp } from '../../foundation/app-log';
 import { parseJson } from '../../foundation/json';
 import { isYoungerThan } from '../../foundation/stored-time';
+import { uptime } from '../../foundation/uptime';
 import { Published } from '../../seam/service';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import {
@@ -293,10 +294,10 @@ export class LiveWorldFeed {
   /** Tiles come in bursts, and each time the map is laid out anew. */
   private raiseVersionSoon(): void {
     if (this.bump !== undefined) return;
-    const pause = Math.max(WORLD_BUMP_MIN_MS, WORLD_BUMP_MS - (Date.now() - this.bumpedAt));
+    const pause = Math.max(WORLD_BUMP_MIN_MS, WORLD_BUMP_MS - (uptime() - this.bumpedAt));
     this.bump = setTimeout(() => {
       this.bump = undefined;
-      this.bumpedAt = Date.now();
+      this.bumpedAt = uptime();
       this.raiseVersion();
     }, pause);
   }

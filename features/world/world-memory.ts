@@ -1,4 +1,5 @@
 import type { WorldCacheApi } from '../../engine/app-engine';
+import { uptime } from '../../foundation/uptime';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { ancestorsOf, standInFrom, tileBounds, tileId } from './world-tiles';
 
@@ -86,11 +87,11 @@ export class WorldMemory {
   private async area(address: WorldTileAddress): Promise<WorldTile | null> {
     const id = tileId(address);
     const known = this.areas.get(id);
-    if (known && Date.now() - known.at <= WORLD_AREA_SUBSTITUTE_MS) return known.tile;
+    if (known && uptime() - known.at <= WORLD_AREA_SUBSTITUTE_MS) return known.tile;
     const found = await this.store.pointsIn(tileBounds(address));
     const { z, x, y } = address;
     const tile = found && { z, x, y, fetchedAt: found.fetchedAt, etag: null, points: found.points, clusters: [] };
-    this.areas.set(id, { at: Date.now(), tile });
+    this.areas.set(id, { at: uptime(), tile });
     return tile;
   }
 
