@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { encodeMicE, parseLine } from '../core';
 import { trafficLines } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
+import { openDatabase } from './database';
 import { localDay } from './local-days';
+import { NEWER_KEPT_KEY } from './sql';
 import { openTestStore, received } from './test-store';
 
 const NOW = Date.now();
@@ -19,6 +21,20 @@ test('one packet fills the log, the station, its track and the coverage', async 
   expect(result).toEqual({ packetId: 1 });
   expect(await store.stats()).toEqual({ packets: 1, stations: 1, threads: 0, unread: 0, coverageCells: 1 });
   expect(await store.stations.track('Q0ABC-9')).toHaveLength(1);
+});
+
+test('what a newer version has stored is copied once, before this one writes', async () => {
+  await store.ingest(...received('Q0ABC>APRS::Q0OWN    :kept', NOW));
+  await store.db.execute("UPDATE meta SET value = '99' WHERE key = 'schema_version'");
+  await store.open();
+  const name = await store.settings.getJson(NEWER_KEPT_KEY, '');
+  expect(name).toMatch(/\.version-99$/);
+  const copy = await openDatabase(name);
+  expect(await copy.query('SELECT text FROM messages')).toEqual([{ text: 'kept' }]);
+  await copy.close();
+  await store.settings.setJson(NEWER_KEPT_KEY, null, NOW);
+  await store.open();
+  expect(await store.settings.getJson(NEWER_KEPT_KEY, null)).toBeNull();
 });
 
 test('a blocked station stays in the log and on the map, and only its messages are refused', async () => {

@@ -23,6 +23,7 @@ import {
 import { deviceLabelOf } from './message-rows';
 import { MessageStore } from './message-store';
 import { readMeta, writeMeta } from './meta';
+import { keepNewerDatabase } from './newer-database';
 import { ObjectStore } from './object-store';
 import { type CopyMeta, type HandledMark, PacketLog } from './packet-log';
 import {
@@ -38,7 +39,7 @@ import { ReceptionLog } from './reception-log';
 import { RecordSync } from './record-sync';
 import { type MigrationProgress, type MigrationResult, migrate } from './schema';
 import { SettingsStore } from './settings-store';
-import type { DatabaseLease, SqlDatabase } from './sql';
+import { type DatabaseLease, NEWER_KEPT_KEY, type SqlDatabase } from './sql';
 import { queryOne } from './sql-values';
 import { StationStore } from './station-store';
 import { backfillStats, type StatsBackfillOptions } from './stats-backfill';
@@ -171,6 +172,9 @@ export class AprsStore {
   /** Brings the file to the newest schema and makes the stores ready. Nothing may be filed before it has finished. */
   async open(onProgress?: (progress: MigrationProgress) => void): Promise<MigrationResult> {
     const migration = await migrate(this.db, onProgress);
+    const { from, to } = migration;
+    const newerKeptAs = from > to ? await keepNewerDatabase(this.db, from) : null;
+    if (newerKeptAs !== null) await this.settings.setJson(NEWER_KEPT_KEY, newerKeptAs, Date.now());
     this.knownInstallId = migration.installId;
     this.messages.setInstallId(migration.installId);
     await this.blocks.load();

@@ -21,6 +21,9 @@ export interface SqlDatabase {
 /** The setting that names the damaged file which the database was made from, until somebody has read of it. */
 export const MENDED_FROM_KEY = 'database.mendedFrom';
 
+/** The setting that names the copy made of a newer version's database, until somebody has read of it. */
+export const NEWER_KEPT_KEY = 'database.newerKeptAs';
+
 /** One holder's share of the connection to a database file. The last one to close closes the connection. */
 export interface DatabaseLease extends SqlDatabase {
   /** The name of a damaged file, when this one was made of what could be read there. */

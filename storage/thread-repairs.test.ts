@@ -74,9 +74,11 @@ test('direct messages follow the settings for SSIDs and identities', async () =>
   expect(await conversations()).toEqual(apart);
   expect((await messages.getThread('direct:Q0ABC-9@Q0CLUB'))?.muted).toBe(true);
 
+  await messages.setThreadDisplayName('direct:Q0ABC-9', 'Ann');
   messages.setGroupPeerSsids(true);
   expect(await messages.refileDirectThreads()).toBe(3);
   expect(await conversations()).toEqual({ 'direct:Q0ABC': 2, 'direct:Q0ABC@Q0CLUB': 1, 'direct:Q0XYZ': 1 });
+  expect((await messages.getThread('direct:Q0ABC'))?.displayName).toBe('Ann');
   messages.setGroupPeerSsids(false);
   store.setExtraIdentities([]);
   expect(await messages.refileDirectThreads()).toBe(3);

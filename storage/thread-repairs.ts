@@ -97,6 +97,7 @@ export class ThreadRepairs extends MailMessages {
           muted: fromSqlBool(group.muted),
           archivedAt: numberOrNull(group.archived_at),
         });
+        await bound.keepName(target.id, group);
         const { changes } = await transaction.execute(
           `UPDATE messages SET thread_id = ?
            WHERE thread_id = ? AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ? AND origin IS NULL`,
@@ -110,6 +111,15 @@ export class ThreadRepairs extends MailMessages {
       await bound.rebuildThreadCounters();
       return moved;
     });
+  }
+
+  /** A name that the user gave goes along, unless the other conversation has one. */
+  private async keepName(threadId: string, { thread_name, thread_peer }: SqlRow): Promise<void> {
+    if (thread_name === thread_peer || thread_name === undefined) return;
+    await this.database.execute(
+      'UPDATE threads SET display_name = ? WHERE id = ? AND coalesce(display_name, peer) = peer',
+      [thread_name, threadId],
+    );
   }
 
   private directThreadFor(group: SqlRow): { readonly id: string; readonly peer: string } {
@@ -147,7 +157,8 @@ async function* groupsInDirectThreads(database: SqlDatabase): AsyncGenerator<Sql
   const threads = await database.query("SELECT id FROM threads WHERE kind = 'direct'");
   for (const some of slices(threads, THREADS_PER_QUERY)) {
     yield* await database.query(
-      `SELECT thread_id, peer_call, peer_ssid, own_call, own_ssid, threads.muted, threads.archived_at
+      `SELECT thread_id, peer_call, peer_ssid, own_call, own_ssid, threads.muted, threads.archived_at,
+         threads.display_name AS thread_name, threads.peer AS thread_peer
        FROM messages JOIN threads ON threads.id = messages.thread_id
        WHERE thread_id IN (${placeholders(some.length)}) AND messages.origin IS NULL
        GROUP BY thread_id, peer_call, peer_ssid, own_call, own_ssid`,

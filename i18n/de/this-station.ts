@@ -11,4 +11,7 @@ export const thisStation: MessageCatalog = {
     'Die Datei wurde als {file} aufgehoben. Die Station macht mit dem weiter, was davon zu lesen war.',
   'thisStation.mended.settings':
     'Der Speicher der Station war beschädigt, und ihre Einstellungen sind nicht mehr lesbar. Deshalb fragt sie noch einmal danach. Nachrichten und Pakete, die noch zu lesen waren, sind weiterhin da.',
+  'thisStation.newer': 'Eine neuere Version hat den Speicher dieser Station benutzt',
+  'thisStation.newer.detail':
+    'Was diese Version nicht kennt, könnte dabei verloren gehen. Die Datei wurde deshalb vorher als {file} kopiert.',
 };

@@ -8,4 +8,6 @@ export const thisStation = {
   'thisStation.mended.detail': 'The file was kept as {file}. The station goes on with what could be read of it.',
   'thisStation.mended.settings':
     'The station’s memory was damaged and its settings can no longer be read, so it asks for them again. The messages and packets that could be read are still there.',
+  'thisStation.newer': 'A newer version has used this station’s memory',
+  'thisStation.newer.detail': 'This version may lose what it doesn’t know, so the file was copied first, as {file}.',
 } as const;

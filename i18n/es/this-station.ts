@@ -10,4 +10,7 @@ export const thisStation: MessageCatalog = {
     'El archivo se ha guardado como {file}. La estación sigue con lo que se pudo leer de él.',
   'thisStation.mended.settings':
     'La memoria de la estación estaba dañada y sus ajustes ya no se pueden leer, por eso se los vuelve a pedir. Los mensajes y paquetes que se pudieron leer siguen ahí.',
+  'thisStation.newer': 'Una versión más reciente ha usado la memoria de esta estación',
+  'thisStation.newer.detail':
+    'Esta versión podría perder lo que no conoce, así que antes se ha copiado el archivo como {file}.',
 };

@@ -10,4 +10,7 @@ export const thisStation: MessageCatalog = {
     'Il file è stato conservato come {file}. La stazione prosegue con quanto è stato possibile leggerne.',
   'thisStation.mended.settings':
     'La memoria della stazione era danneggiata e le sue impostazioni non sono più leggibili: per questo vengono chieste di nuovo. I messaggi e i pacchetti che è stato possibile leggere ci sono ancora.',
+  'thisStation.newer': 'Una versione più recente ha usato la memoria di questa stazione',
+  'thisStation.newer.detail':
+    'Questa versione potrebbe perdere ciò che non conosce, perciò il file è stato prima copiato come {file}.',
 };

@@ -11,4 +11,7 @@ export const thisStation: MessageCatalog = {
     'Fail itu disimpan sebagai {file}. Stesen diteruskan dengan apa yang masih dapat dibaca daripadanya.',
   'thisStation.mended.settings':
     'Memori stesen telah rosak dan tetapannya tidak dapat dibaca lagi, jadi stesen memintanya semula. Mesej dan paket yang masih dapat dibaca tetap ada.',
+  'thisStation.newer': 'Versi yang lebih baharu telah menggunakan memori stesen ini',
+  'thisStation.newer.detail':
+    'Versi ini mungkin kehilangan perkara yang tidak dikenalinya, jadi fail itu disalin dahulu sebagai {file}.',
 };

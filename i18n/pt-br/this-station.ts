@@ -11,4 +11,7 @@ export const thisStation: MessageCatalog = {
     'O arquivo foi guardado como {file}. A estação continua com o que foi possível ler dele.',
   'thisStation.mended.settings':
     'A memória da estação estava danificada e as configurações não podem mais ser lidas. Por isso ela pede tudo de novo. As mensagens e os pacotes que puderam ser lidos continuam aqui.',
+  'thisStation.newer': 'Uma versão mais nova já usou a memória desta estação',
+  'thisStation.newer.detail':
+    'Esta versão pode perder o que não conhece; por isso, o arquivo foi copiado antes como {file}.',
 };
