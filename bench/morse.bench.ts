@@ -1,4 +1,5 @@
 import { MorseDecoder } from '../modem/morse-decoder';
+import { fromPcm } from '../modem/pcm';
 import { type Hand, keyedByHand } from '../test/morse-by-hand';
 import { overTheAir } from '../test/noisy-radio';
 
@@ -73,7 +74,7 @@ function read(sound: Int16Array): string {
     onText: ({ number, text }) => overs.set(number, text),
   });
   for (let at = 0; at < sound.length; at += BLOCK) {
-    decoder.push(Float32Array.from(sound.subarray(at, at + BLOCK), (sample) => sample / 32_768));
+    decoder.push(fromPcm(sound.subarray(at, at + BLOCK)));
   }
   decoder.end();
   return [...overs.values()].join(' ');

@@ -1,4 +1,5 @@
 import { SSTV_MODES } from '../features/sstv/sstv-modes';
+import { fromPcm } from '../modem/pcm';
 import type { RgbPicture } from '../modem/sstv-colour';
 import { type FinishedPicture, SstvDecoder } from '../modem/sstv-decoder';
 import { sstvSound } from '../modem/sstv-encoder';
@@ -41,7 +42,7 @@ function read(sound: Int16Array) {
   // The last scan is read when some sound behind it has come.
   for (let at = 0; at < sound.length + SAMPLE_RATE; at += BLOCK) {
     const block = new Float32Array(BLOCK);
-    block.set(Float32Array.from(sound.subarray(at, at + BLOCK), (sample) => sample / 32_768));
+    block.set(fromPcm(sound.subarray(at, at + BLOCK)));
     const start = performance.now();
     decoder.push(block);
     const ms = performance.now() - start;

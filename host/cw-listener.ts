@@ -1,5 +1,6 @@
 import type { DesktopCwStats } from '../links/desktop-cw';
 import { MorseDecoder, type MorseOver } from '../modem/morse-decoder';
+import { fromPcm } from '../modem/pcm';
 import { levelAfter } from '../modem/sound-level';
 import type { EmitEvent } from './command';
 import { SAMPLE_RATE } from './sound-card';
@@ -32,7 +33,7 @@ export class CwListener {
   }
 
   hear(samples: Int16Array): void {
-    const sound = Float32Array.from(samples, (sample) => sample / 32_768);
+    const sound = fromPcm(samples);
     this.heardSeconds += sound.length / SAMPLE_RATE;
     this.level = levelAfter(this.level, sound, SAMPLE_RATE);
     this.decoder.push(sound);

@@ -3,6 +3,7 @@ import { KissCommand, KissDeframer, kissEncode } from '../core';
 import { fx25Bits } from '../modem/fx25';
 import { bitsOf, FLAG, frameBits } from '../modem/hdlc';
 import { modulate } from '../modem/modulator';
+import { fromPcm } from '../modem/pcm';
 import { Receiver } from '../modem/receiver';
 import { type ModemMode, TONES } from '../modem/tones';
 import type { RadioKeying } from './radio-keying';
@@ -68,7 +69,7 @@ export class SoundTnc {
   hear(samples: Int16Array): void {
     // Many cables and cards lead a part of the station's own sound back to it.
     if (this.isTransmitting && !this.isFullDuplex) return;
-    this.receiver.push(Float32Array.from(samples, (sample) => sample / 32_768));
+    this.receiver.push(fromPcm(samples));
   }
 
   write(bytes: Uint8Array): void {

@@ -1,4 +1,5 @@
 import { uptime } from '../foundation/uptime';
+import { fromPcm } from '../modem/pcm';
 import { MEMORY_RATE } from '../modem/sound-memory';
 import type { RgbPicture } from '../modem/sstv-colour';
 import { type FinishedPicture, SstvDecoder, type StartedPicture } from '../modem/sstv-decoder';
@@ -61,7 +62,7 @@ export class SstvListener {
   }
 
   hear(samples: Int16Array): void {
-    const sound = Float32Array.from(samples, (sample) => sample / 32_768);
+    const sound = fromPcm(samples);
     this.decoder.push(sound);
     this.ids.push(sound);
   }

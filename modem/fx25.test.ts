@@ -3,6 +3,7 @@ import { seededRandom } from '../test/traffic';
 import { Fx25Reader, fx25Bits } from './fx25';
 import { frameBits } from './hdlc';
 import { modulate } from './modulator';
+import { fromPcm } from './pcm';
 import { Receiver } from './receiver';
 import { CODE_WORD, checkBytesFor, correct } from './reed-solomon';
 
@@ -50,7 +51,7 @@ test('who reads the frame also without its correction hears one packet', () => {
     const receiver = new Receiver({ mode: 'vhf1200', sampleRate: 48_000, maximumEffort: true, onFrame });
     const sound = modulate([...frameBits(frame).slice(0, 8), ...sent, ...sent.slice(64, 72)], 'vhf1200', 48_000);
     for (const block of [sound, new Int16Array(4800)]) {
-      receiver.push(Float32Array.from(block, (sample) => sample / 32_768));
+      receiver.push(fromPcm(block));
     }
     expect(heard).toEqual([frame]);
     return receiver;

@@ -6,6 +6,7 @@ import { bitsOf, FLAG, frameBits } from './hdlc';
 import { modulate } from './modulator';
 import { MorseDecoder, type MorseOver } from './morse-decoder';
 import { MorseKeyer } from './morse-keyer';
+import { fromPcm } from './pcm';
 
 const RATE = 8000;
 const BLOCK = 160;
@@ -23,7 +24,7 @@ function read(sound: Int16Array): readonly string[] {
   const silence = new Int16Array(4 * RATE);
   for (const part of [silence, sound, silence]) {
     for (let at = 0; at < part.length; at += BLOCK) {
-      decoder.push(Float32Array.from(part.subarray(at, at + BLOCK), (sample) => sample / 32_768));
+      decoder.push(fromPcm(part.subarray(at, at + BLOCK)));
     }
   }
   decoder.end();

@@ -5,6 +5,7 @@ import { seededRandom } from '../test/traffic';
 import { bitsOf, FLAG, frameBits } from './hdlc';
 import { modulate } from './modulator';
 import { MorseKeyer } from './morse-keyer';
+import { fromPcm } from './pcm';
 import type { RgbPicture } from './sstv-colour';
 import { type FinishedPicture, SstvDecoder } from './sstv-decoder';
 import { sstvSound } from './sstv-encoder';
@@ -54,7 +55,7 @@ function hear(sound: Int16Array, modes = SSTV_MODES, locks: Readonly<Record<numb
   for (let at = 0; at < sound.length; at += BLOCK) {
     const lock = locks[at / RATE];
     if (lock !== undefined) decoder.lock(lock);
-    decoder.push(Float32Array.from(sound.subarray(at, at + BLOCK), (sample) => sample / 32_768));
+    decoder.push(fromPcm(sound.subarray(at, at + BLOCK)));
   }
   return { started, finished };
 }
