@@ -56,14 +56,15 @@ export function unstuffed(bits: Uint8Array, length = bits.length): Uint8Array | 
 export class FlagSplitter {
   /** What stands since the last flag, a part of the next flag included. */
   readonly bits = new Uint8Array(MOST_BITS);
-  /** How clearly each of them was heard. */
+  /** How clearly each of them was heard, and which tones up to there it would take to read it otherwise. */
   readonly certainty = new Float32Array(MOST_BITS);
+  readonly doubtful = new Uint32Array(MOST_BITS);
   private length = 0;
   private last = 0;
   private isInside = false;
 
   /** The number of bits between two flags when this bit ends the second one, else 0. */
-  push(bit: number, certainty = 1): number {
+  push(bit: number, { certainty, doubtful } = CERTAIN): number {
     this.last = ((this.last << 1) | bit) & 0xff;
     if (this.last === FLAG) {
       const between = this.isInside ? this.length - 7 : 0;
@@ -75,8 +76,11 @@ export class FlagSplitter {
     if ((this.last & 0x7f) === 0x7f || this.length === MOST_BITS) this.isInside = false;
     if (this.isInside) {
       this.certainty[this.length] = certainty;
+      this.doubtful[this.length] = doubtful;
       this.bits[this.length++] = bit;
     }
     return 0;
   }
 }
+
+const CERTAIN = { certainty: 1, doubtful: 0 };

@@ -1,8 +1,9 @@
 import { Decimator } from './decimator';
+import type { HeardFrame } from './frame-reader';
 import { HighPass } from './high-pass';
-import type { HeardFrame } from './slicer';
 import { levelAfter } from './sound-level';
 import { ToneReader } from './tone-reader';
+import { DECISION_DELAY } from './tone-sequence';
 import { type ModemMode, TONES } from './tones';
 
 interface ReceiverOptions {
@@ -20,8 +21,8 @@ const SAMPLES_PER_BIT = 9;
 /** Below lie the hum of the mains, subtones, and the offset that many sound cards have. */
 const LOWEST_HZ = 400;
 
-/** Radios that shape their sound otherwise than expected weaken one of the tones. */
-const BIASES = { balanced: [1], maximum: [1, 0.7, 1.4] } as const;
+/** With how much trust in the phase tones are told apart, as `ToneSequence` has it. */
+const PHASE_LESSONS = { balanced: [0.15], maximum: [0.15, 0.45] } as const;
 
 /** How far off its tones, in Hz, a signal is looked for: on single sideband it is as high as the operators' dials say. */
 const OFFSETS: Readonly<Record<ModemMode, readonly number[]>> = {
@@ -37,7 +38,7 @@ export class Receiver {
   framesDecoded = 0;
   /** Frames that nobody has read undamaged. */
   framesDamaged = 0;
-  /** Frames that arrived damaged: those that FX.25 has put right, and those whose one wrong bit was found. */
+  /** Frames that arrived damaged: those that FX.25 has put right, and those whose one wrong decision was found. */
   framesCorrected = 0;
   framesRepaired = 0;
   /** How much too high, in Hz, the last packet was; null before the first. */
@@ -65,8 +66,8 @@ export class Receiver {
     this.bitsPerSample = tones.baud / sampleRate;
     this.readers = OFFSETS[mode].map((offset) => {
       const moved = { ...tones, mark: tones.mark + offset, space: tones.space + offset };
-      const biases = BIASES[maximumEffort ? 'maximum' : 'balanced'];
-      return [offset, new ToneReader(moved, this.decimator.rate, biases, maximumEffort)];
+      const phaseLessons = PHASE_LESSONS[maximumEffort ? 'maximum' : 'balanced'];
+      return [offset, new ToneReader(moved, this.decimator.rate, phaseLessons, maximumEffort)];
     });
   }
 
@@ -109,7 +110,7 @@ export class Receiver {
   /** Decides about the frames that all readers have had their turn at. */
   private settle(): void {
     if (this.recent.length === 0 || this.readers.some(([, reader]) => reader.isInBlock)) return;
-    const isOver = ({ endedAt }: RecentFrame) => this.now - endedAt > SAME_PACKET_BITS;
+    const isOver = ({ endedAt }: RecentFrame) => this.now - endedAt > SAME_PACKET_BITS + DECISION_DELAY;
     for (const { isSure, repaired, offsets } of this.recent.filter(isOver)) {
       if (isSure) {
         this.lastOffset = offsets.reduce((sum, offset) => sum + offset, 0) / offsets.length;

@@ -1,31 +1,41 @@
-import { ax25ToFrame, ax25ToLinkFrame } from '../core';
+import { ax25ToFrame } from '../core';
 import { isIntact } from './frame-check';
 import { unstuffed } from './hdlc';
 
 /**
- * How many of the least certain bits are tried. With every try it gets likelier that a check sequence fits by chance:
- * with these, once in more than 5,000 damaged frames.
+ * How many of the least certain decisions are tried the other way. With every try it gets likelier that a check sequence fits
+ * by chance: with these, once in 13,000 damaged frames.
  */
-const TRIES = 12;
+const TRIES = 5;
 
 /**
- * The frame that a single wrong decision between the tones has damaged, with its check sequence; null when that doesn't
- * explain it. `certainty` tells how clear each decision was.
+ * The frame that a single wrong decision about its tones has damaged, with its check sequence; null when that doesn't explain
+ * it. `certainty` tells how clear each decision was, and `doubtful` which tones hang on it.
  */
-export function repaired(bits: Uint8Array, certainty: Float32Array): Uint8Array | null {
-  const places = Array.from({ length: bits.length - 1 }, (_, place) => place);
-  const doubtful = places.sort((one, other) => certainty[one]! - certainty[other]!).slice(0, TRIES);
-  for (const place of doubtful) {
-    // A bit is a change of tone or none, so the tone that was mistaken has spoilt two of them.
-    const tried = bits.slice();
-    tried[place]! ^= 1;
-    tried[place + 1]! ^= 1;
-    const bytes = unstuffed(tried);
-    if (bytes && isIntact(bytes) && isAx25(bytes.subarray(0, -2))) return bytes;
+export function repaired(bits: Uint8Array, certainty: Float32Array, doubtful: Uint32Array): Uint8Array | null {
+  const places = Array.from(bits, (_, place) => place);
+  const leastCertain = places.sort((one, other) => certainty[one]! - certainty[other]!).slice(0, TRIES);
+  for (const place of leastCertain) {
+    const bytes = unstuffed(withOtherTones(bits, place, doubtful[place]!));
+    if (bytes && isIntact(bytes) && isAprs(bytes.subarray(0, -2))) return bytes;
   }
   return null;
 }
 
-function isAx25(frame: Uint8Array): boolean {
-  return ax25ToFrame(frame).ok || ax25ToLinkFrame(frame).ok;
+/** The lowest digit of `tones` stands for the one at that place, the next for the one before. */
+function withOtherTones(bits: Uint8Array, place: number, tones: number): Uint8Array {
+  const turned = bits.slice();
+  for (let at = place, rest = tones; rest !== 0 && at >= 0; at--, rest >>>= 1) {
+    if ((rest & 1) === 0) continue;
+    // A bit is a change of tone or none, so each tone has a part in two of them.
+    turned[at]! ^= 1;
+    if (at + 1 < turned.length) turned[at + 1]! ^= 1;
+  }
+  return turned;
+}
+
+/** Connected mode asks for its frames again by itself, so only packets are worth a guess. */
+function isAprs(frame: Uint8Array): boolean {
+  const read = ax25ToFrame(frame);
+  return read.ok && read.value.pid === undefined;
 }

@@ -8,7 +8,7 @@ const TAPER = 0.2;
 
 /** How strong each of the two tones is at every moment. */
 export class ToneDetector {
-  private readonly length: number;
+  readonly length: number;
   private readonly window: SlidingWindow;
   private readonly mark: readonly [Float32Array, Float32Array];
   private readonly space: readonly [Float32Array, Float32Array];
@@ -20,7 +20,7 @@ export class ToneDetector {
     this.space = this.tapsFor(space / rate);
   }
 
-  push(block: Float32Array, tell: (mark: number, space: number) => void): void {
+  push(block: Float32Array, tell: (mark: number, space: number, samples: Float32Array, start: number) => void): void {
     const { length } = this;
     const [markCos, markSin] = this.mark;
     const [spaceCos, spaceSin] = this.space;
@@ -33,7 +33,7 @@ export class ToneDetector {
         c += sample * spaceCos[i]!;
         d += sample * spaceSin[i]!;
       }
-      tell(Math.sqrt(a * a + b * b), Math.sqrt(c * c + d * d));
+      tell(Math.sqrt(a * a + b * b), Math.sqrt(c * c + d * d), samples, start);
     });
   }
 

@@ -1,34 +1,28 @@
-import { BitClock } from './bit-clock';
 import { isIntact } from './frame-check';
 import { Fx25Reader } from './fx25';
 import { FlagSplitter, SHORTEST_FRAME_BITS, unstuffed } from './hdlc';
 import { repaired } from './repair';
+import type { DecidedTone } from './tone-sequence';
 
 export interface HeardFrame {
   /** With its check sequence; null for one that is damaged beyond repair. */
   readonly bytes: Uint8Array | null;
-  /** As it arrived, put right by FX.25, or with the one bit turned that makes its check sequence fit. */
+  /** As it arrived, put right by FX.25, or with the doubtful tones turned that make its check sequence fit. */
   readonly state: 'intact' | 'corrected' | 'repaired' | 'damaged';
   /** How many bits ago it began. */
   readonly age: number;
 }
 
-/** Decides between the tones with a bias of its own towards one of them, and reads frames from that. */
-export class Slicer {
-  private readonly clock: BitClock;
+/** Reads frames from the tones that somebody else has told apart. */
+export class FrameReader {
   private readonly splitter = new FlagSplitter();
   private readonly fx25 = new Fx25Reader();
   private readonly repairs: boolean;
-  private wasMark = false;
+  private before = 0;
 
-  /** `repairs` has it look for the one wrong bit in damaged frames. */
-  constructor(bitsPerSample: number, repairs: boolean) {
+  /** `repairs` has it try another reading of damaged frames. */
+  constructor(repairs: boolean) {
     this.repairs = repairs;
-    this.clock = new BitClock(bitsPerSample);
-  }
-
-  get hearsSignal(): boolean {
-    return this.clock.isLocked;
   }
 
   /** A frame that was damaged may still come out of the block around it. */
@@ -36,27 +30,26 @@ export class Slicer {
     return this.fx25.isInBlock;
   }
 
-  push(level: number): HeardFrame | null {
-    const middle = this.clock.push(level);
-    if (middle === null) return null;
-    const isMark = middle > 0;
-    const bit = isMark === this.wasMark ? 1 : 0;
-    this.wasMark = isMark;
-    const length = this.splitter.push(bit, Math.abs(middle));
+  /** The tone of the next bit, and whether there is a signal at all. */
+  push(decided: DecidedTone, isSignal: boolean): HeardFrame | null {
+    const bit = decided.tone === this.before ? 1 : 0;
+    this.before = decided.tone;
+    const length = this.splitter.push(bit, decided);
     const block = this.fx25.push(bit);
     if (block) return { bytes: block.bytes, state: block.wasDamaged ? 'corrected' : 'intact', age: block.age };
-    return length < SHORTEST_FRAME_BITS ? null : this.readFrame(length);
+    return length < SHORTEST_FRAME_BITS ? null : this.readFrame(length, isSignal);
   }
 
-  private readFrame(length: number): HeardFrame | null {
-    const { bits, certainty } = this.splitter;
+  private readFrame(length: number, isSignal: boolean): HeardFrame | null {
+    const { bits, certainty, doubtful } = this.splitter;
     // The flags on both sides count as well.
     const age = length + 16;
     const bytes = unstuffed(bits, length);
     if (bytes && isIntact(bytes)) return { bytes, state: 'intact', age };
     // Between two flags that noise has made, there is noise.
-    if (!this.hearsSignal) return null;
-    const mended = this.repairs ? repaired(bits.slice(0, length), certainty) : null;
+    if (!isSignal) return null;
+    // A block around the frame tells for certain what would be a guess here.
+    const mended = this.repairs && !this.isInBlock ? repaired(bits.slice(0, length), certainty, doubtful) : null;
     if (mended) return { bytes: mended, state: 'repaired', age };
     return bytes && { bytes: null, state: 'damaged', age };
   }
