@@ -173,7 +173,7 @@ function gridSquare(field = ''): string | null {
 
 const GRID = '[A-Z]{2}\\d{2}[A-Z]{0,2}';
 const PLACE = phrase(`^(.*?)(?:\\. |\\.$|\\s*(?:https?://)?${SITE_PATTERN}|$)`);
-const OP_OWNER = phrase(`${SITE_PATTERN}/([A-Z0-9-]+)`);
+const OP_OWNER = phrase(`${SITE_PATTERN}/(${CALL})`);
 const QSOS = phrase('\\b(\\d{1,4})\\s*QSOs?\\b');
 const UNANSWERED = phrase('\\b(\\d{1,4})\\s*unanswered');
 const POINTS_SO_FAR = phrase('\\b(\\d{1,5}) (?:point|pt)s?\\b');

@@ -42,6 +42,7 @@ test.each([
   [['>HOST', ON_AIR, '>@N1CALL', 'No beacon received. Send @N1CALL'], 'live'],
   [['>HOST', ON_AIR, '>DONE', 'Op complete: 3 QSOs'], 'ended'],
   [['>HOST', ON_AIR, 'Op complete: ota.example/N9CALL/3'], 'live'],
+  [['>HOST', ON_AIR, 'Op complete: ota.example/ops/3'], 'ended'],
 ])('%j is %s', (lines, status) => expect(session(...lines)?.status).toBe(status));
 
 test('a HOST that met a running op leaves the earlier one standing', () => {
