@@ -19,6 +19,7 @@ test('a message is acknowledged where it came from, filed, and told to the user 
   };
   const station = await startConnectedStation({ surroundings: { notifications } });
   await station.hearOnAir('Q1ABC>APRS,WIDE1-1::Q0OWN    :are you there?{07');
+  await until(() => station.radio.packets.length > 0);
   expect(onAir(station)).toEqual(['Q1ABC    :ack07']);
   await until(() => notices.length === 1);
   expect(notices[0]).toEqual(['are you there?', expect.objectContaining({ muted: false, conversation: true })]);

@@ -130,7 +130,7 @@ test('another callsign answers once its field is left, in the form in which it i
   await until(() => station.internet.logins.length > logins);
   await station.connected();
   await hear('Q0OWN-5  :to the other one{4');
-  expect(station.internet.packets.at(-1)).toMatch(/^Q0OWN-5>.*:ack4$/);
+  await until(() => /^Q0OWN-5>.*:ack4$/.test(station.internet.packets.at(-1) ?? ''));
 
   type('q0own');
   await act(async () => leaveField());
