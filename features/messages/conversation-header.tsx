@@ -14,9 +14,8 @@ import {
   Touchable,
   useNow,
   useShared,
-  useSplitLayout,
 } from '../../ui';
-import { ConnectionStatus } from '../radio/connection-status';
+import { PageConnectionStatus } from '../radio/connection-status';
 import { useRange } from '../stations/range';
 import { makersThread } from './conversation';
 import { ConversationMenu } from './conversation-menu';
@@ -39,7 +38,6 @@ export function ConversationHeader({ state, onMenu, onLongMessages }: Conversati
   const shared = useShared();
   const router = useRouter();
   // In a wide window the list stands beside the conversation.
-  const split = useSplitLayout();
   const { conversation, addressee } = state;
   const group = useGroupState(conversation);
   const station = usePeerStation(state);
@@ -76,7 +74,7 @@ export function ConversationHeader({ state, onMenu, onLongMessages }: Conversati
           <IconMore />
         </Touchable>
       )}
-      {!split && <ConnectionStatus />}
+      <PageConnectionStatus />
       {conversation.thread && (
         <ConversationMenu
           state={state}

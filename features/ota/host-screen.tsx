@@ -17,11 +17,10 @@ import {
   routeParam,
   SymbolGlyph,
   useShared,
-  useSplitLayout,
   useTheme,
 } from '../../ui';
 import { SendStatus } from '../messages/send-status';
-import { ConnectionStatus } from '../radio/connection-status';
+import { PageConnectionStatus } from '../radio/connection-status';
 import { BlastList } from './blast-list';
 import { BlastSheet } from './blast-sheet';
 import { readBotLine } from './bot-replies';
@@ -107,7 +106,6 @@ function Frame({ callsign, about, symbol, children }: FrameProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const insets = useSafeAreaInsets();
-  const split = useSplitLayout();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
       <View style={shared.pageHeader}>
@@ -121,7 +119,7 @@ function Frame({ callsign, about, symbol, children }: FrameProps) {
           ) : null}
         </View>
         {symbol}
-        {!split && <ConnectionStatus />}
+        <PageConnectionStatus />
       </View>
       {children}
     </View>

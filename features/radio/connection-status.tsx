@@ -9,9 +9,11 @@ import {
   IconGlobe,
   IconRadio,
   makeStyles,
+  type PaneSection,
   radius,
   type Theme,
   Touchable,
+  useListPane,
   useMotion,
   useTheme,
 } from '../../ui';
@@ -21,6 +23,14 @@ export const LINK_FLASH_MS = 220;
 
 /** A window that has lost its station can vouch for no link. */
 const UNKNOWN = { link: null, state: 'off', batteryLow: false, stale: false } as const;
+
+/** The lists with this in their own header. */
+const LISTS_WITH_LINKS: ReadonlySet<PaneSection | null> = new Set(['messages', 'stations', 'packets', 'nets', 'ota']);
+
+/** For the header of a page that may stand beside a list: once in a window is enough. */
+export function PageConnectionStatus() {
+  return LISTS_WITH_LINKS.has(useListPane()) ? null : <ConnectionStatus />;
+}
 
 /** Whether the station reaches a radio and the internet, in the corner of a screen's header. */
 export function ConnectionStatus() {

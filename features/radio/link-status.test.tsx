@@ -5,7 +5,8 @@ import { defaultChannel } from '../../links/channel';
 import { showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
 import { visits } from '../../test/screen-router';
-import { ConnectionStatus, LINK_FLASH_MS } from './connection-status';
+import { FrameContext } from '../../ui/navigation/frame';
+import { ConnectionStatus, LINK_FLASH_MS, PageConnectionStatus } from './connection-status';
 import { NO_LINK_NOTICE_WAIT_MS, NoLinkNotice } from './notices';
 import { RadioScreen } from './radio-screen';
 
@@ -57,6 +58,21 @@ test('a header shows the best link of each side, and which of them is worth a lo
   expect(spoken()).toEqual(['Radio connected, TNC battery low', 'APRS-IS connecting']);
   fireEvent.click(screen.getByRole('button', { name: 'APRS-IS connecting' }));
   expect(visits.map(({ to }) => to)).toEqual(['/radio', { pathname: '/radio/channel/[id]', params: { id: 'is' } }]);
+});
+
+test.each([
+  [null, 2],
+  ['services', 2],
+  ['messages', 0],
+] as const)('beside the list of %s a page has %i cells', (section, cells) => {
+  const frame = { split: true, section, asideRoom: false, asideShown: false, offerAside() {}, wantFullWidth() {} };
+  showConfigured(
+    <FrameContext value={frame}>
+      <PageConnectionStatus />
+    </FrameContext>,
+    {},
+  );
+  expect(screen.queryAllByRole('button')).toHaveLength(cells);
 });
 
 test('a header flashes for what is sent and heard while the link is up', async () => {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, Text, type TextStyle, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { BackButton, makeStyles, useShared, useSplitLayout } from '../../ui';
-import { ConnectionStatus } from './connection-status';
+import { BackButton, makeStyles, useShared } from '../../ui';
+import { ConnectionStatus, PageConnectionStatus } from './connection-status';
 
 export interface PageHeadProps {
   readonly title: string;
@@ -31,8 +31,6 @@ export function PageHead({
   const shared = useShared();
   const styles = useStyles();
   const insets = useSafeAreaInsets();
-  // A wide window shows the links beside all its pages.
-  const split = useSplitLayout();
   return (
     <View style={[styles.header, !wide && shared.column, { paddingTop: insets.top + 8 }]}>
       {onBack && <BackButton withinPage={backWithin} onPress={onBack} />}
@@ -47,7 +45,7 @@ export function PageHead({
         ) : null}
       </View>
       {children}
-      {!split && <ConnectionStatus />}
+      {onBack && !backWithin ? <PageConnectionStatus /> : <ConnectionStatus />}
     </View>
   );
 }
