@@ -67,7 +67,7 @@ export interface BeaconNowOptions {
 }
 
 export interface BeaconControllerDeps {
-  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'send' | 'list'>;
+  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'send' | 'list' | 'nameOf'>;
   readonly timing: Timing;
   readonly config: () => AppConfig;
   readonly onStatus: (status: BeaconStatus) => void;

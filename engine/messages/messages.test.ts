@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type DrivenStation, until } from '../../test/driven-station';
 import { startConnectedStation } from '../../test/start-station';
-import { type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
+import { type DeliveryAction, type InboundNotice, NO_NOTIFICATIONS } from '../notifications/api';
 
 /** What the station has sent by radio, each packet once. */
 function onAir({ radio }: DrivenStation): readonly string[] {
@@ -91,6 +91,28 @@ test('whether a long message waits for its station is asked once, not for each o
   await station.time.advance(120_000);
   await until(() => station.app.heardWatches.length === 3);
   expect(station.app.retryOffer).toBeNull();
+});
+
+test('a long message that isn’t delivered is told of once, and the answer holds for all its parts', async () => {
+  const told: string[] = [];
+  let press = (_action: DeliveryAction, _messageId: string) => {};
+  const notifications = {
+    ...NO_NOTIFICATIONS,
+    notifyDeliveryFailed: async ({ id }: { readonly id: string }) => void told.push(id),
+    onNotificationAction: (listener: typeof press) => {
+      press = listener;
+      return () => {};
+    },
+  };
+  const station = await startConnectedStation({ config: SHORT_LADDER, surroundings: { notifications } });
+  await station.app.send('Q1ABC', 'one two three four '.repeat(8));
+  await station.time.advance(300_000);
+  const states = async () => (await station.app.messagesFor('direct:Q1ABC')).map(({ state }) => state);
+  await vi.waitFor(async () => expect(new Set(await states())).toEqual(new Set(['failed'])));
+  await station.shown();
+  expect(told).toHaveLength(1);
+  press('retry-when-heard', told[0]!);
+  await until(() => station.app.heardWatches.length === 3);
 });
 
 test.each([

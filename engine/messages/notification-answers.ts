@@ -21,18 +21,23 @@ export function answerNotifications(engine: Holdings): void {
   );
   engine.whileRunning(
     notifications.onNotificationAction((action, messageId) => {
-      switch (action) {
-        case 'retry-now':
-          return engine.detach('notification.retryNow', () => modules.sending.retry(messageId));
-        case 'retry-when-heard':
-          return engine.detach('notification.retryWhenHeard', () =>
-            modules.heardWatches.armOnRequest(messageId, 'notification'),
-          );
-        case 'stop-waiting':
-          return engine.detach('notification.stopWaiting', () => modules.heardWatches.stopWaitingForHeard(messageId));
-      }
+      const answer = {
+        'retry-now': (id: string) => modules.sending.retry(id),
+        'retry-when-heard': (id: string) => modules.heardWatches.armOnRequest(id, 'notification'),
+        'stop-waiting': (id: string) => modules.heardWatches.stopWaitingForHeard(id),
+      }[action];
+      engine.detach(`notification.${action}`, async () => {
+        for (const id of await toldTogether(engine, messageId)) await answer(id);
+      });
     }),
   );
+}
+
+/** The notification of a long message stands for all its parts that failed. */
+async function toldTogether({ store }: Holdings, messageId: string): Promise<readonly string[]> {
+  const groupId = (await store.messages.getMessage(messageId))?.groupId ?? null;
+  const parts = groupId === null ? [] : await store.messages.listGroup(groupId);
+  return [...new Set([messageId, ...parts.filter(({ state }) => state === 'failed').map(({ id }) => id)])];
 }
 
 async function reply(engine: Holdings, threadId: string, typed: string): Promise<void> {

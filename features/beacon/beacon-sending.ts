@@ -46,25 +46,22 @@ export async function sendVia(
 
 /** Why no link took the frame. */
 export function describeFailure(hub: Hub, frame: Frame, route: BeaconRoute, outcome: BeaconSendOutcome): string {
+  const { failures } = outcome;
+  if (failures.length > 0) return t('beaconSend.nothingAccepted', nameFailures(hub, failures));
   const heldReason = hub.transmitHeld ?? hub.transmitBlockedReason();
-  return sendFailureMessage(route, outcome, heldReason, frameBlocksInternet(frame));
-}
-
-export function sendFailureMessage(
-  route: BeaconRoute,
-  { failures }: BeaconSendOutcome,
-  heldReason: string | null,
-  pathKeepsOffInternet = false,
-): string {
-  if (failures.length > 0) return t('beaconSend.nothingAccepted', nameFailures(failures));
   if (heldReason !== null) return heldReason;
-  if (pathKeepsOffInternet && route !== 'rf') return t('beaconSend.pathOffInternet');
+  if (frameBlocksInternet(frame) && route !== 'rf') return t('beaconSend.pathOffInternet');
   return routeEmptyMessage(route);
 }
 
 /** The first failures, for a sentence that has little room, and how many more there are. */
-export function nameFailures(failures: readonly TransportFailure[]): { readonly named: string; readonly more: string } {
-  const named = failures.slice(0, FAILURES_NAMED).map(({ transportId, error }) => `${transportId}: ${error.message}`);
+export function nameFailures(
+  hub: Pick<Hub, 'nameOf'>,
+  failures: readonly TransportFailure[],
+): { readonly named: string; readonly more: string } {
+  const named = failures
+    .slice(0, FAILURES_NAMED)
+    .map(({ transportId, error }) => `${hub.nameOf(transportId)}: ${error.message}`);
   const others = failures.length - named.length;
   return { named: named.join('; '), more: others > 0 ? t('beaconSend.moreFailures', { count: others }) : '' };
 }

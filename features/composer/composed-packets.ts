@@ -134,7 +134,7 @@ export class ComposedPackets implements ComposedPacketsRuntime {
     channels: readonly string[],
     isKeptOffInternet: boolean,
   ): string {
-    if (failures.length > 0) return t('composer.notSent.failed', nameFailures(failures));
+    if (failures.length > 0) return t('composer.notSent.failed', nameFailures(this.deps.hub, failures));
     const blockedReason = this.deps.hub.transmitBlockedReason();
     if (blockedReason !== null) return blockedReason;
     if (isKeptOffInternet) return t('composer.notSent.offInternet');
