@@ -27,21 +27,24 @@ test('a station that is heard stands on the map, and a click on it tells who it 
   const complaints = complaintsOf(page);
   await page.goto(host.address);
   // At sea, where the map has nothing else to draw.
-  server.say('N2CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5430.00N/00630.00EsOn the way home');
+  server.say('N2CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5430.00N/00624.00EsOn the way home');
+  server.say('N4CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5430.00N/00636.00EsFishing');
   await page.getByRole('link', { name: 'Stations' }).click();
-  await page.getByText('N2CALL-9').first().waitFor();
+  for (const call of ['N2CALL-9', 'N4CALL-9']) await page.getByText(call).first().waitFor();
 
-  // The map opens at the first station that it knows a place of.
+  // The map opens in the middle of the stations that it knows.
   await page.getByRole('link', { name: 'Map' }).click();
   const map = page.getByRole('region', { name: 'Map' });
+  // Above the map, which then has less room.
+  await page.getByText('Set your position to see stations near you').waitFor();
   const { x, y, width, height } = (await map.boundingBox())!;
-  const middle = { x: x + width / 2, y: y + height / 2 };
-  const drawnAt = (left: number, top: number) =>
-    page.screenshot({ clip: { x: left - 10, y: top - 10, width: 20, height: 20 } });
-  const beside = await drawnAt(middle.x - 200, middle.y);
-  await expect.poll(async () => (await drawnAt(middle.x, middle.y)).equals(beside), { timeout: 20_000 }).toBe(false);
+  // A tenth of a degree to the west.
+  const [left, top] = [x + width / 2 - 73, y + height / 2];
+  const drawnAt = (down: number) =>
+    page.screenshot({ clip: { x: left - 10, y: top + down - 10, width: 20, height: 20 } });
+  await expect.poll(async () => (await drawnAt(0)).equals(await drawnAt(-200)), { timeout: 20_000 }).toBe(false);
 
-  await page.mouse.click(middle.x, middle.y);
+  await page.mouse.click(left, top);
   await page.getByText('On the way home').waitFor();
 
   // One that was heard since, from its packet to the map and back.
