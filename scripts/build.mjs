@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { withProgress } from './progress.mjs';
 import { buildSettings, Failure, failureOf, PROJECT } from './project.mjs';
 
 /** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
@@ -34,10 +35,9 @@ async function keepBuilt(name, inputs, announcement, build) {
   const [files, settings] = [stateOf(inputs), buildSettings()];
   const [filesBefore, settingsBefore] = existsSync(stamp) ? readFileSync(stamp, 'utf8').split(' ') : [];
   if (existsSync(folder) && files === filesBefore && settings === settingsBefore) return;
-  console.log(announcement);
   const unfinished = `${folder}.${process.pid}`;
   try {
-    await build(unfinished);
+    await withProgress(announcement, () => build(unfinished));
     rmSync(folder, { recursive: true, force: true });
     renameSync(unfinished, folder);
   } finally {

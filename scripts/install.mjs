@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { withProgress } from './progress.mjs';
 import { Failure, failureOf, PROJECT } from './project.mjs';
 
 /** Installs the packages that are missing or have another version than the lock file says. */
@@ -9,13 +10,16 @@ export async function installMissing() {
     throw new Failure(`This is Node.js ${process.versions.node}; Quilvane needs 20.19 or newer.`);
 
   if (!packagesAreThere()) {
-    console.log('Installing packages. The first time this takes a few minutes…');
     // "ci" leaves the lock file alone, but starts by deleting all that is installed.
-    await npm(existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci');
+    const way = existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci';
+    await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
+      const counting = setInterval(() => report(installedShare()), 1000);
+      await npm(way).finally(() => clearInterval(counting));
+    });
   }
   if (!(await databaseOpens())) {
-    console.log('Building the SQLite binding for this version of Node.js…');
-    await npm('rebuild', 'better-sqlite3');
+    const announcement = 'Building the SQLite binding for this version of Node.js…';
+    await withProgress(announcement, () => npm('rebuild', 'better-sqlite3'));
     if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
   }
 }
@@ -26,6 +30,13 @@ function packagesAreThere() {
   return Object.entries(wanted).every(
     ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
   );
+}
+
+/** How many of the packages have been unpacked. */
+function installedShare() {
+  const wanted = Object.entries(packagesIn('package-lock.json')).filter(([path, { optional }]) => path && !optional);
+  const there = wanted.filter(([path]) => existsSync(join(PROJECT, path, 'package.json')));
+  return there.length / wanted.length;
 }
 
 function packagesIn(lockFile) {

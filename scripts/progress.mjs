@@ -1,0 +1,26 @@
+/**
+ * Says what is being done. A terminal also shows how long it has taken and how much of it is done, which the work tells as
+ * a number from 0 to 1.
+ */
+export async function withProgress(announcement, work) {
+  if (!process.stdout.isTTY) {
+    console.log(announcement);
+    return work(() => {});
+  }
+  const since = Date.now();
+  let percent = '';
+  const draw = () => {
+    const seconds = Math.round((Date.now() - since) / 1000);
+    process.stdout.write(`\r${announcement} ${percent}${seconds} s\x1b[K`);
+  };
+  draw();
+  const timer = setInterval(draw, 500);
+  try {
+    return await work((share) => {
+      percent = `${Math.floor(share * 100)} %, `;
+    });
+  } finally {
+    clearInterval(timer);
+    process.stdout.write('\n');
+  }
+}
