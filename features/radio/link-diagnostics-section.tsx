@@ -84,7 +84,11 @@ export function LinkDiagnosticsSection({ channel }: { readonly channel: Channel 
   return (
     <SettingsGroup
       title={t('channel.diagnostics')}
-      info={{ placement: 'channel.diagnostics', docs: 'connect-a-radio', text: t('channel.diagnostics.help') }}
+      info={{
+        placement: 'channel.diagnostics',
+        docs: 'connect-a-radio',
+        text: t(HAS_BACK_END ? 'channel.diagnostics.help' : 'channel.diagnostics.help.alone'),
+      }}
     >
       <GroupBody>
         <Text style={type.caption}>{t('channel.diagnostics.detail')}</Text>

@@ -144,6 +144,8 @@ export const links: MessageCatalog = {
     'Was auf dieser Verbindung geschah, falls das Funkgerät sich nicht verbindet oder still bleibt.',
   'channel.diagnostics.help':
     'Die App behält die letzten 2.000 Ereignisse dieses Kanals, auch über einen Neustart hinweg: jeden Verbindungsaufbau und jede Trennung mit Grund sowie jedes hier empfangene und gesendete Paket. Bluetooth- und USB-Kanäle ergänzen die Aufzeichnung ihres Moduls, etwa die Dienste eines Geräts oder das Öffnen der Schnittstelle. Auch das Protokoll der App ist dabei: gesendete Nachrichten und warum welche warteten, die gemeinsame Station, Abgleich und APRS-IS-Anmeldungen. „AN SUPPORT SENDEN“ hängt die ganze Supportdatei, beginnend mit diesem Kanal, an eine Nachricht in Ihrer Feedback-Unterhaltung. „DATEI TEILEN“ gibt dieselbe Datei als Textdatei an eine andere App.',
+  'channel.diagnostics.help.alone':
+    'Die App behält die letzten 2.000 Ereignisse dieses Kanals, auch über einen Neustart hinweg: jeden Verbindungsaufbau und jede Trennung mit Grund sowie jedes hier empfangene und gesendete Paket. „DATEI TEILEN“ gibt sie zusammen mit dem Protokoll der App als Textdatei an eine andere App.',
   'channel.diagnostics.send': 'AN SUPPORT SENDEN',
   'channel.diagnostics.share': 'DATEI TEILEN',
   'channel.diagnostics.downloaded': '{name} heruntergeladen',

@@ -137,6 +137,8 @@ export const links = {
   'channel.diagnostics.detail': 'A record of what this link did, for when the radio will not connect or stays quiet.',
   'channel.diagnostics.help':
     'The app keeps the last 2,000 things this channel did, and keeps them when the app restarts: each connection and disconnection with its reason, and every packet received and sent on it. Bluetooth and USB channels add their module’s own record, such as the services a device offers or the port opening. The app’s own log comes too: messages sent and why any waited, the shared station, sync and APRS-IS logins. Send to support attaches the whole support file, starting with this channel, to a message in your Feedback thread. Share file hands the same file to another app as a text file.',
+  'channel.diagnostics.help.alone':
+    'The app keeps the last 2,000 things this channel did, also when it restarts: each connection and disconnection with its reason, and every packet received and sent on it. Share file hands them to another app as a text file, with the app’s own log.',
   'channel.diagnostics.send': 'SEND TO SUPPORT',
   'channel.diagnostics.share': 'SHARE FILE',
   'channel.diagnostics.downloaded': 'Downloaded {name}',

@@ -141,6 +141,8 @@ export const links: MessageCatalog = {
     'Un registro de lo que hizo este enlace, para cuando la radio no conecta o sigue callada.',
   'channel.diagnostics.help':
     'La app guarda las últimas 2000 cosas que hizo este canal, también cuando se reinicia: cada conexión y desconexión con su motivo, y cada paquete recibido y enviado por él. Los canales Bluetooth y USB añaden el registro de su propio módulo, como los servicios que ofrece un dispositivo o la apertura del puerto. También va el registro de la app: mensajes enviados y por qué esperó alguno, la estación compartida, la sincronización y los inicios de sesión en APRS-IS. Enviar a soporte adjunta todo el archivo de soporte, empezando por este canal, a un mensaje de su conversación de Comentarios. Compartir archivo pasa el mismo archivo a otra app como archivo de texto.',
+  'channel.diagnostics.help.alone':
+    'La app guarda las últimas 2000 cosas que hizo este canal, también cuando se reinicia: cada conexión y desconexión con su motivo, y cada paquete recibido y enviado por él. Compartir archivo las pasa a otra app como archivo de texto, junto con el registro de la app.',
   'channel.diagnostics.send': 'ENVIAR A SOPORTE',
   'channel.diagnostics.share': 'COMPARTIR ARCHIVO',
   'channel.diagnostics.downloaded': '{name} descargado',

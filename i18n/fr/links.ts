@@ -141,6 +141,8 @@ export const links: MessageCatalog = {
     'Un relevé de ce qu’a fait cette liaison, utile quand la radio ne se connecte pas ou reste muette.',
   'channel.diagnostics.help':
     'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. Les canaux Bluetooth et USB y ajoutent le relevé de leur module, comme les services d’un appareil ou l’ouverture du port. Le journal de l’application s’y joint aussi : messages envoyés et raisons d’attente, station partagée, synchronisation et connexions à APRS-IS. Envoyer à l’assistance joint tout le fichier d’assistance, en commençant par ce canal, à un message de votre conversation avec l’assistance. Partager le fichier remet le même fichier à une autre application, en texte.',
+  'channel.diagnostics.help.alone':
+    'L’application garde les 2 000 derniers événements de ce canal, même après un redémarrage : chaque connexion et déconnexion avec sa raison, et chaque trame reçue et envoyée. Partager le fichier les remet à une autre application, en texte, avec le journal de l’application.',
   'channel.diagnostics.send': 'ENVOYER À L’ASSISTANCE',
   'channel.diagnostics.share': 'PARTAGER LE FICHIER',
   'channel.diagnostics.downloaded': '{name} téléchargé',

@@ -141,6 +141,8 @@ export const links: MessageCatalog = {
     'Un registro di ciò che ha fatto questo collegamento, per quando la radio non si collega o resta muta.',
   'channel.diagnostics.help':
     'L’app conserva le ultime 2.000 cose fatte da questo canale, anche dopo un riavvio: ogni collegamento e scollegamento con il motivo, e ogni pacchetto ricevuto e inviato. I canali Bluetooth e USB aggiungono il registro del loro modulo, come i servizi offerti da un dispositivo o l’apertura della porta. C’è anche il registro dell’app: i messaggi inviati e perché alcuni hanno atteso, la stazione condivisa, la sincronizzazione e gli accessi ad APRS-IS. Invia all’assistenza allega l’intero file di assistenza, a partire da questo canale, a un messaggio nel Suo thread Feedback. Condividi file passa lo stesso file a un’altra app come file di testo.',
+  'channel.diagnostics.help.alone':
+    'L’app conserva le ultime 2.000 cose fatte da questo canale, anche dopo un riavvio: ogni collegamento e scollegamento con il motivo, e ogni pacchetto ricevuto e inviato. Condividi file le passa a un’altra app come file di testo, insieme al registro dell’app.',
   'channel.diagnostics.send': 'INVIA ALL’ASSISTENZA',
   'channel.diagnostics.share': 'CONDIVIDI FILE',
   'channel.diagnostics.downloaded': 'Scaricato {name}',

@@ -141,6 +141,8 @@ export const links: MessageCatalog = {
     'Rekod apa yang dilakukan sambungan ini, untuk apabila radio tidak mahu bersambung atau terus senyap.',
   'channel.diagnostics.help':
     'Apl menyimpan 2,000 perkara terakhir yang dilakukan saluran ini, dan mengekalkannya apabila apl bermula semula: setiap sambungan dan putusnya dengan sebabnya, dan setiap paket yang diterima dan dihantar padanya. Saluran Bluetooth dan USB menambah rekod modulnya sendiri, seperti perkhidmatan yang ditawarkan peranti atau port yang dibuka. Log apl sendiri turut disertakan: mesej dihantar dan sebab ada yang menunggu, stesen yang dikongsi, penyegerakan dan log masuk APRS-IS. Hantar kepada sokongan melampirkan seluruh fail sokongan, bermula dengan saluran ini, pada mesej dalam perbualan Maklum balas anda. Kongsi fail menyerahkan fail yang sama kepada apl lain sebagai fail teks.',
+  'channel.diagnostics.help.alone':
+    'Apl menyimpan 2,000 perkara terakhir yang dilakukan saluran ini, dan mengekalkannya apabila apl bermula semula: setiap sambungan dan putusnya dengan sebabnya, dan setiap paket yang diterima dan dihantar padanya. Kongsi fail menyerahkannya kepada apl lain sebagai fail teks, bersama log apl.',
   'channel.diagnostics.send': 'HANTAR KEPADA SOKONGAN',
   'channel.diagnostics.share': 'KONGSI FAIL',
   'channel.diagnostics.downloaded': '{name} dimuat turun',

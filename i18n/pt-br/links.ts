@@ -138,6 +138,8 @@ export const links: MessageCatalog = {
   'channel.diagnostics.detail': 'Um registro do que esta conexão fez, para quando o rádio não conecta ou fica mudo.',
   'channel.diagnostics.help':
     'O app guarda as últimas 2.000 coisas que este canal fez, mesmo ao reiniciar: cada conexão e desconexão com seu motivo, e cada pacote recebido e enviado por ele. Canais Bluetooth e USB acrescentam o registro do próprio módulo, como os serviços que um dispositivo oferece ou a abertura da porta. O registro do app vem junto: mensagens enviadas e por que alguma esperou, a estação compartilhada, a sincronização e os logins no APRS-IS. Enviar ao suporte anexa o arquivo de suporte inteiro, começando por este canal, a uma mensagem na sua thread de Feedback. Compartilhar arquivo entrega o mesmo arquivo a outro app como texto.',
+  'channel.diagnostics.help.alone':
+    'O app guarda as últimas 2.000 coisas que este canal fez, mesmo ao reiniciar: cada conexão e desconexão com seu motivo, e cada pacote recebido e enviado por ele. Compartilhar arquivo entrega tudo a outro app como texto, junto com o registro do app.',
   'channel.diagnostics.send': 'ENVIAR AO SUPORTE',
   'channel.diagnostics.share': 'COMPARTILHAR ARQUIVO',
   'channel.diagnostics.downloaded': '{name} baixado',

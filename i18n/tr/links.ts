@@ -141,6 +141,8 @@ export const links: MessageCatalog = {
     'Bu bağlantıda olup bitenlerin kaydı; telsiz bağlanmadığında veya sessiz kaldığında bakmak için.',
   'channel.diagnostics.help':
     'Uygulama bu kanaldaki son 2.000 olayı saklar, yeniden başladığında da korur: nedeniyle birlikte her bağlanma ve kopma, üzerinden alınan ve gönderilen her paket. Bluetooth ve USB kanalları kendi modüllerinin kaydını ekler; örneğin bir cihazın sunduğu servisler veya portun açılması. Uygulamanın kendi günlüğü de gelir: gönderilen mesajlar ve bekleyenlerin nedeni, paylaşılan istasyon, eşitleme ve APRS-IS oturumları. Desteğe gönder, bu kanalla başlayan destek dosyasının tamamını Geri bildirim konuşmanızdaki bir mesaja ekler. Dosyayı paylaş, aynı dosyayı metin dosyası olarak başka bir uygulamaya verir.',
+  'channel.diagnostics.help.alone':
+    'Uygulama bu kanaldaki son 2.000 olayı saklar, yeniden başladığında da korur: nedeniyle birlikte her bağlanma ve kopma, üzerinden alınan ve gönderilen her paket. Dosyayı paylaş, bunları uygulamanın günlüğüyle birlikte metin dosyası olarak başka bir uygulamaya verir.',
   'channel.diagnostics.send': 'DESTEĞE GÖNDER',
   'channel.diagnostics.share': 'DOSYAYI PAYLAŞ',
   'channel.diagnostics.downloaded': '{name} indirildi',
