@@ -2,6 +2,7 @@ import type { LinkDevices } from '../engine/links/link-devices';
 import type { SoundModem } from '../engine/links/sound-modem';
 import type { MapRegions } from '../features/basemap/region-store';
 import { CW_SILENCE, type CwService } from '../features/cw/cw-service';
+import type { LocationService } from '../features/location/location-service';
 import type { GpsService } from '../features/location/station-gps';
 import type { RadioControl } from '../features/radio/radio-control';
 import type { RadioFilesService } from '../features/radio-files/radio-files-service';
@@ -22,6 +23,7 @@ export const stillDevices = {
     scanObstacle: async () => null,
     scan: async () => async () => {},
   } satisfies LinkDevices as LinkDevices,
+  location: { place: new Published({ position: null, measured: null, home: null }) } as Pick<LocationService, 'place'>,
   gps: {
     receiver: new Published(null),
     choose: async () => {},

@@ -6,7 +6,7 @@ import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import { useSnapshot } from '../../seam/use-snapshot';
-import { makeStyles, Sheet, SmallButton, useTheme, WideButton } from '../../ui';
+import { makeStyles, Sheet, SmallButton, type SmallButtonProps, useTheme, WideButton } from '../../ui';
 import { withStationFixedAt } from '../beacon/beacon-profile';
 import { isGuess } from './guessed-fix';
 import { PlacePicker } from './place-picker';
@@ -24,17 +24,22 @@ export function useSetPosition(): (place: LatLon) => Promise<void> {
 }
 
 /** Asks for the station's place, wherever it is missed. */
-export function SetPositionButton() {
+export function SetPositionButton({ ownLine }: Pick<SmallButtonProps, 'ownLine'>) {
   const t = useT();
   const [isOpen, setOpen] = useState(false);
   return (
     <>
-      <SmallButton label={t('place.set')} onPress={() => setOpen(true)} />
+      <SmallButton label={t('place.set')} ownLine={ownLine} onPress={() => setOpen(true)} />
       <Sheet visible={isOpen} onClose={() => setOpen(false)} label={t('place.set.title')} keyboard>
         <SetPosition onDone={() => setOpen(false)} />
       </Sheet>
     </>
   );
+}
+
+/** Under a problem that may come from it. */
+export function PlaceUnknownButton(props: Pick<SmallButtonProps, 'ownLine'>) {
+  return useIsPlaceUnknown() && <SetPositionButton {...props} />;
 }
 
 function SetPosition({ onDone }: { readonly onDone: () => void }) {

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { CloseButton, hapticTap, IconRadio, makeStyles, radius, SmallButton, useAnnounce, useTheme } from '../../ui';
+import { PlaceUnknownButton } from '../location/set-position';
 import type { BeaconHeld } from '../radio/beacon-now';
 import { ControlButton } from './control-button';
 import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
@@ -76,6 +77,7 @@ export function BeaconControl({ send, held }: BeaconControlProps) {
               </Text>
               <CloseButton onPress={() => setNote(null)} />
             </View>
+            {note.kind === 'problem' && <PlaceUnknownButton />}
             {note.kind === 'offer' && held && (
               <SmallButton
                 label={t('lease.takeOverAndBeacon')}

@@ -5,6 +5,7 @@ import { detached } from '../../foundation/detached';
 import { countdown } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { hapticTap, makeStyles, Touchable, useClock, useNow, useShared, useTheme, useUnits } from '../../ui';
+import { PlaceUnknownButton } from '../location/set-position';
 
 /** Another of the user's devices is on the air as the station. */
 export interface BeaconHeld {
@@ -89,6 +90,7 @@ export function BeaconNowButton() {
           {outcome.problem}
         </Text>
       )}
+      {outcome && 'problem' in outcome && <PlaceUnknownButton ownLine />}
       {outcome && 'sentAt' in outcome && (
         <Text role="status" style={shared.mono}>
           {t('beaconNow.sentAt', { time: clock(outcome.sentAt) })}
