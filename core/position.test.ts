@@ -46,8 +46,8 @@ test.each([
   ['nothing at all', ''],
 ])('refuses a position with %s', (_, text) => expect(parsePosition(text)).toBeNull());
 
-test('reads degrees that are not filled up with zeros', () => {
-  expect(parsePosition('4903.50N/ 1130.00E-')?.position.longitude).toBe(11.5);
+test('reads degrees that are not filled up with zeros, and commas', () => {
+  expect(parsePosition('4930,00N/ 1130.00E-')?.position).toMatchObject({ latitude: 49.5, longitude: 11.5 });
 });
 
 test('reads a compressed position with what its last bytes hold', () => {

@@ -154,7 +154,8 @@ function readCoordinate(text: string, axis: Axis): Coordinate | null {
   const hemisphere = text[end - 1];
   if (hemisphere !== axis.positive && hemisphere !== axis.negative) return null;
   const point = start + degreeDigits + 2;
-  if (text[point] !== '.') return null;
+  // Home-made senders write a comma where their language does.
+  if (text[point] !== '.' && text[point] !== ',') return null;
 
   let digits = 0;
   let ambiguity = 0;
