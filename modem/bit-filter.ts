@@ -52,7 +52,8 @@ class ToneFilter {
   }
 
   hear(samples: Float32Array, start: number, number: number): { readonly strength: number; readonly phase: number } {
-    let [real, imaginary] = [0, 0];
+    let real = 0;
+    let imaginary = 0;
     for (let i = 0; i < this.length; i++) {
       real += samples[start + i]! * this.cosines[i]!;
       imaginary -= samples[start + i]! * this.sines[i]!;

@@ -70,7 +70,7 @@ export class Fx25Reader {
       this.first = (this.first >>> 1) | ((this.last & 1) << 31);
       this.last = (this.last >>> 1) | (bit << 31);
       this.format = FORMATS.find(({ tag }) => this.isLike(tag)) ?? null;
-      this.bits = [];
+      if (this.format) this.bits = [];
       return null;
     }
     const { data, check } = this.format;

@@ -8,14 +8,18 @@ import { unstuffed } from './hdlc';
  */
 const TRIES = 5;
 
+/** As a part of the usual certainty. When the next one is less certain than that, more than one decision is wrong. */
+const LEAST_CERTAINTY = 0.15;
+
 /**
  * The frame that a single wrong decision about its tones has damaged, with its check sequence; null when that doesn't explain
  * it. `certainty` tells how clear each decision was, and `doubtful` which tones hang on it.
  */
 export function repaired(bits: Uint8Array, certainty: Float32Array, doubtful: Uint32Array): Uint8Array | null {
-  const places = Array.from(bits, (_, place) => place);
-  const leastCertain = places.sort((one, other) => certainty[one]! - certainty[other]!).slice(0, TRIES);
-  for (const place of leastCertain) {
+  const places = Array.from(bits, (_, place) => place).sort((one, other) => certainty[one]! - certainty[other]!);
+  const certaintyAt = (rank: number) => certainty[places[rank]!]!;
+  if (certaintyAt(TRIES) < LEAST_CERTAINTY * certaintyAt(places.length >> 1)) return null;
+  for (const place of places.slice(0, TRIES)) {
     const bytes = unstuffed(withOtherTones(bits, place, doubtful[place]!));
     if (bytes && isIntact(bytes) && isAprs(bytes.subarray(0, -2))) return bytes;
   }

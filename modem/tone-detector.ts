@@ -25,7 +25,10 @@ export class ToneDetector {
     const [markCos, markSin] = this.mark;
     const [spaceCos, spaceSin] = this.space;
     this.window.slide(block, (samples, start) => {
-      let [a, b, c, d] = [0, 0, 0, 0];
+      let a = 0;
+      let b = 0;
+      let c = 0;
+      let d = 0;
       for (let i = 0; i < length; i++) {
         const sample = samples[start + i]!;
         a += sample * markCos[i]!;
