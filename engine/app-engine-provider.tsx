@@ -6,7 +6,6 @@ import type { Snapshot } from '../seam/service';
 import type { EngineServices } from './engine-services';
 import { EngineContext, useEngine } from './use-engine';
 import { windowEngine } from './window-engine';
-import { WINDOW_FEATURES } from './window-features';
 
 interface AppEngineProviderProps {
   readonly services: EngineServices;
@@ -16,7 +15,7 @@ interface AppEngineProviderProps {
 
 /** Gives the screens below it the engine, wherever it runs. */
 export function AppEngineProvider({ services, link, children }: AppEngineProviderProps) {
-  const [engine] = useState(() => windowEngine(services, WINDOW_FEATURES, link));
+  const [engine] = useState(() => windowEngine(services, link));
   useEffect(() => link.subscribe(() => link.get().kind === 'attached' && engine.renew()), [link, engine]);
   return (
     <EngineContext value={engine}>

@@ -3,6 +3,10 @@ import type { KissServerState } from '../config/kiss-server-settings';
 import type { LongMessageDecision } from '../config/message-settings';
 import type { Callsign, DeviceInfo } from '../core';
 import type { PacketDraft } from '../features/composer/compose-packet';
+import type { ManifestIssue, ServiceManifest } from '../features/services/manifest';
+import type { ServiceRegistry } from '../features/services/service-directory';
+import type { DeviceIdStatus, MicEDeviceMatch } from '../features/stations/device-ids';
+import type { MobileApproach } from '../features/stations/mobile-approach';
 import type { TransportKind, TransportState } from '../links/transport';
 import type { AppMailSyncReason } from '../messaging/app-mail-client';
 import type { Buddy, BuddyKind } from '../messaging/buddies';
@@ -57,8 +61,6 @@ import type {
   PacketSession,
   PacketTranscript,
 } from './features/packet-terminal';
-import type { ManifestIssue, ServiceManifest, ServiceRegistry } from './features/services';
-import type { DeviceIdStatus, MicEDeviceMatch, MobileApproach } from './features/stations';
 import type { ViewFilter } from './view-filter';
 
 /**

@@ -7,6 +7,7 @@ import { deviceRegion } from '../foundation/usage-queue';
 import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID, ReplayTransport } from '../links/replay';
 import type { MessagingService } from '../messaging/messaging-service';
+import { applyMapCacheSize } from '../native/map-cache';
 import {
   type AprsStore,
   type BackupFile,
@@ -162,7 +163,7 @@ export class Captures implements CapturesModule {
 
   /** Everything that the station remembers of its settings comes from the store again. */
   private async takeOver(store: AprsStore): Promise<void> {
-    const { modules, features, composedPackets, config: previous } = this.engine;
+    const { modules, composedPackets, config: previous } = this.engine;
     const config = await loadConfig(store.settings, deviceRegion());
     this.engine.publishConfig(config);
     await readKeptLists(this.engine, store);
@@ -174,7 +175,7 @@ export class Captures implements CapturesModule {
     modules.configuration.refileDirectThreads(store);
     await modules.configuration.rebuildLinks(config, { force: true });
     modules.heardWatches.keep();
-    await features.map.applyMapCacheSize(config.mapCacheMb).catch(() => undefined);
+    await applyMapCacheSize(config.mapCacheMb).catch(() => undefined);
 
     if (await loadUserServices(this.engine, store)) modules.account.syncSettingsSoon();
     await modules.account.recallDeviceName();

@@ -18,6 +18,7 @@ import { rebuildChannelTransports } from '../links/build-links';
 import { type Channel, channelById, liveChannels } from '../links/channel';
 import { describeChannelPath } from '../links/channel-path';
 import { linkSignature } from '../links/link-kinds';
+import { applyMapCacheSize } from '../native/map-cache';
 import type { AprsStore } from '../storage';
 import type { Holdings } from './holdings';
 import type { ChangeOrigin, ConfigurationModule } from './modules';
@@ -65,7 +66,7 @@ export class Configuration implements ConfigurationModule {
     }
     if (TRANSPORT_CONFIG_KEYS.some((key) => key in patch)) await this.rebuildLinks(next);
     if (patch.channels) notePaths(previous.channels, next.channels);
-    if ('mapCacheMb' in patch) await this.engine.features.map.applyMapCacheSize(next.mapCacheMb).catch(() => undefined);
+    if ('mapCacheMb' in patch) await applyMapCacheSize(next.mapCacheMb).catch(() => undefined);
     if ('beacons' in patch || isNewName) this.restartBeacons({ prompt: !fromOtherDevice });
     this.engine.modules.views.refresh();
   }

@@ -10,7 +10,6 @@ import {
   until,
 } from '../test/driven-station';
 import { engineServices } from './engine-services';
-import { NO_FEATURES } from './features';
 import { windowEngine } from './window-engine';
 
 const running: DrivenStation[] = [];
@@ -72,7 +71,7 @@ test('two windows of one station change the same list, and neither loses the cha
   const windows = await Promise.all(
     [1, 2].map(() => attachWindow((gone) => engineServices(station.engine.holdings, gone))),
   );
-  const apps = windows.map(({ services }) => windowEngine(services, NO_FEATURES).engine);
+  const apps = windows.map(({ services }) => windowEngine(services).engine);
   const rename = (id: string, name: string) => async (app: (typeof apps)[0]) =>
     app.get().updateConfig(({ channels }) => ({
       channels: channels.map((channel) => (channel.id === id ? { ...channel, name } : channel)),

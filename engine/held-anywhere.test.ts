@@ -2,7 +2,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type AttachedWindow, attachWindow } from '../test/attached-window';
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
 import { type EngineServices, engineServices } from './engine-services';
-import { NO_FEATURES } from './features';
 import type { WindowEngine } from './use-engine';
 import { windowEngine } from './window-engine';
 
@@ -21,7 +20,7 @@ afterAll(async () => {
 /** What a screen does, with an engine in the same runtime and with one at the other end of a socket. */
 test.each<[string, string, () => WindowEngine]>([
   ['directly', 'Q1ABC', () => station.window],
-  ['through a window', 'Q2ABC', () => windowEngine(attached.services, NO_FEATURES)],
+  ['through a window', 'Q2ABC', () => windowEngine(attached.services)],
 ])('the station is used as a screen does, held %s', async (_, peer, held) => {
   const { engine, threads, packets } = held();
   const app = engine.get();

@@ -1,5 +1,8 @@
 import { type AppConfig, DEFAULT_CONFIG } from '../config/app-config';
 import type { DeviceIdDatabase } from '../core';
+import { type ServiceRegistry, serviceRegistry } from '../features/services/service-directory';
+import type { DeviceIds } from '../features/stations/device-ids';
+import { NO_DEVICE_IDS } from '../features/stations/device-ids';
 import { detached } from '../foundation/detached';
 import type { TimerHandle, Timing } from '../foundation/timing';
 import type { GuardedHub } from '../links/guarded-hub';
@@ -26,8 +29,6 @@ import type {
 import type { ComposedPacketsRuntime } from './features/composed-packets';
 import { IDLE_DIGIPEATER, IDLE_IGATE, IDLE_KISS_SERVER } from './features/gateways';
 import type { LinkList, SocialLinks } from './features/link-lists';
-import type { ServiceRegistry } from './features/services';
-import { type DeviceIdService, NO_DEVICE_IDS } from './features/stations';
 import type { EngineModules } from './modules';
 import type { Notifications } from './notifications/api';
 import { DEFAULT_THREAD_KINDS, DEFAULT_VIEW_FILTER } from './view-filter';
@@ -89,7 +90,7 @@ export class Holdings implements EngineSurroundings {
   messaging!: MessagingService;
   installIdentity: InstallIdentity | null = null;
   appMail!: AppMailClient;
-  deviceIds!: DeviceIdService;
+  deviceIds!: DeviceIds;
   socialLinks!: SocialLinks;
   stationLookups!: LinkList;
   forumLinks!: LinkList;
@@ -139,7 +140,7 @@ export class Holdings implements EngineSurroundings {
       for (const end of [...this.ends]) end();
       this.ends.clear();
     });
-    this.registry = surroundings.features.services.registryOf([]);
+    this.registry = serviceRegistry([]);
     this.state = new Published(stateAtStart(surroundings.features));
   }
 

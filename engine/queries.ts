@@ -1,4 +1,6 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
+import type { ServiceManifest } from '../features/services/manifest';
+import { clearUserServices, saveUserServices } from '../features/services/user-services';
 import { buildFacts } from '../foundation/build-facts';
 import { outboundHold } from '../messaging/outbound-hold';
 import type {
@@ -15,7 +17,6 @@ import type {
   TrackPoint,
 } from '../storage';
 import type { DeliveryDetail, OutboundActivity } from './app-engine';
-import type { ServiceManifest } from './features/services';
 import type { Holdings } from './holdings';
 import type { QueriesModule } from './modules';
 import { isOnTheAir } from './on-the-air';
@@ -147,9 +148,9 @@ export class Queries implements QueriesModule {
   }
 
   async importServices(services: readonly ServiceManifest[]): Promise<void> {
-    const { store, features, modules } = this.engine;
+    const { store, modules } = this.engine;
     const written = { now: this.engine.now(), appVersion: buildFacts().appVersion };
-    await features.services.saveUserServices(store.settings, services, written);
+    await saveUserServices(store.settings, services, written);
     this.engine.publish({ userServices: services, serviceIssues: [] });
     await store.messages.refileServiceThreads();
     modules.views.refresh();
@@ -157,8 +158,8 @@ export class Queries implements QueriesModule {
   }
 
   async resetServices(): Promise<void> {
-    const { store, features, modules } = this.engine;
-    await features.services.clearUserServices(store.settings);
+    const { store, modules } = this.engine;
+    await clearUserServices(store.settings);
     this.engine.publish({ userServices: [], serviceIssues: [] });
     modules.account.syncSettingsSoon();
   }

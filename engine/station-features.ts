@@ -10,20 +10,15 @@ import { KissServer } from '../features/kiss-server/kiss-server';
 import { stationLocation } from '../features/location/station-location';
 import { cachedNets, refreshNets } from '../features/nets/nets-client';
 import { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
-import { parseOpComplete, parsePositionRequest } from '../features/ota/bot-replies';
-import { isServiceBroadcast, parseBlast } from '../features/ota/broadcasts';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import { radioFilesFeature } from '../features/radio-files/station-radio-files';
-import { SERVICES } from '../features/services/services-feature';
 import { isSstvSending, sstvState } from '../features/sstv/station-sstv';
-import { DEVICE_IDS } from '../features/stations/device-ids';
 import { mobileAlertsAt } from '../features/stations/mobile-watch';
 import { LINK_LISTS } from '../features/support/link-lists';
 import { updatesFeature } from '../features/updates/station-updates';
 import { HAS_BACK_END } from '../foundation/build-settings';
 import { systemTiming } from '../foundation/timing';
 import { isTcpServerAvailable, listenTcp } from '../links/tcp-server';
-import { applyMapCacheSize } from '../native/map-cache';
 import type { EngineFeatures } from './features';
 import { REPORTS } from './reports';
 
@@ -40,11 +35,9 @@ export const STATION_FEATURES: EngineFeatures = {
   },
   packetTerminal: PACKET_TERMINAL,
   radioFiles: radioFilesFeature,
-  services: SERVICES,
   cloud: HAS_BACK_END ? CLOUD : null,
   iss: issOrbit,
   nets: { nextNetReminders, listedNetReminders, cachedNets, refreshNets },
-  deviceIds: DEVICE_IDS,
   mobileAlerts: mobileAlertsAt(
     {
       subscribePosition: stationLocation.feature.subscribePosition,
@@ -53,7 +46,6 @@ export const STATION_FEATURES: EngineFeatures = {
     systemTiming,
   ),
   linkLists: LINK_LISTS,
-  map: { applyMapCacheSize },
   listening: {
     sstvListening: () => sstvState().listening,
     sstvSending: isSstvSending,
@@ -62,5 +54,4 @@ export const STATION_FEATURES: EngineFeatures = {
   },
   meter: trafficMeter,
   updates: updatesFeature,
-  onTheAir: { parseOpComplete, parsePositionRequest, parseBlast, isServiceBroadcast },
 };

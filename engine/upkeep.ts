@@ -9,11 +9,11 @@ const LINK_LISTS_EVERY_MS = 3_600_000;
 
 /** What follows the state from the engine's first moment on. */
 export function followState(engine: Holdings): void {
-  const { services, location } = engine.features;
+  const { location } = engine.features;
   engine.follow(
     ({ userServices }) => [userServices],
     () => {
-      engine.registry = takeUpDirectory(services, engine.state.get().userServices);
+      engine.registry = takeUpDirectory(engine.state.get().userServices);
       return undefined;
     },
   );

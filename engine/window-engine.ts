@@ -1,18 +1,15 @@
 import { type ConfigChange, isConfigured, patchOf } from '../config/app-config';
 import { leaseHolderName } from '../features/cloud/station-lease';
+import { lookupDevice, lookupMicE } from '../features/stations/device-ids';
 import { t } from '../foundation/language';
 import type { StationLink } from '../seam/attach';
 import { Published, type Snapshot } from '../seam/service';
 import type { AppEngine, DerivedState, EngineOperations, EngineState, WindowOperations } from './app-engine';
 import type { EngineServices } from './engine-services';
-import type { EngineFeatures } from './features';
 import { canCarry } from './messages/can-carry';
 import { takeUpDirectory } from './service-directory';
 import { stationIdentity } from './station-identity';
 import type { WindowEngine } from './use-engine';
-
-/** What a window works out by itself. */
-export type WindowFeatures = Pick<EngineFeatures, 'services' | 'deviceIds'>;
 
 interface AttachedEngine extends WindowEngine {
   /**
@@ -27,7 +24,7 @@ interface AttachedEngine extends WindowEngine {
 export const ATTACHED: Snapshot<StationLink> = new Published<StationLink>({ kind: 'attached' });
 
 /** Makes of the station's services what screens hold. The operations are made once and keep their identity. */
-export function windowEngine(services: EngineServices, features: WindowFeatures, link = ATTACHED): AttachedEngine {
+export function windowEngine(services: EngineServices, link = ATTACHED): AttachedEngine {
   const { engine: service } = services;
   const { state, threads, stations, packets, linkStatus, blocked, deviceDatabase, patchConfig, ...distant } = service;
 
@@ -41,16 +38,14 @@ export function windowEngine(services: EngineServices, features: WindowFeatures,
         done = await patchConfig(patch, typeof change === 'function' ? configVersion : null);
       }
     },
-    canCarry: (to, text) => canCarry(engine.get(), linkStatus.get(), features.services, { to, text }),
-    lookupDevice: (tocall) => features.deviceIds.lookup(deviceDatabase.get(), tocall),
-    lookupMicEDevice: (comment) => features.deviceIds.lookupMicE(deviceDatabase.get(), comment),
+    canCarry: (to, text) => canCarry(engine.get(), linkStatus.get(), { to, text }),
+    lookupDevice: (tocall) => lookupDevice(deviceDatabase.get(), tocall),
+    lookupMicEDevice: (comment) => lookupMicE(deviceDatabase.get(), comment),
     worldCache: () => (state.get().ready ? services.worldCache : null),
     statistics: () => (state.get().ready ? services.statistics : null),
   };
 
-  const registryOf = remembered((userServices: EngineState['userServices']) =>
-    takeUpDirectory(features.services, userServices),
-  );
+  const registryOf = remembered((userServices: EngineState['userServices']) => takeUpDirectory(userServices));
   const identityOf = remembered((callsign: string) => stationIdentity({ callsign }));
   const packetOf = remembered((terminal: EngineState['packetTerminal']) => ({
     ...terminal,

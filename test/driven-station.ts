@@ -90,7 +90,7 @@ export class DrivenStation {
           : new KissTransport(id, () => nodeByteStream(this.radio.port), { isLocalRF: true, timing: this.time }),
       ...this.options.surroundings,
     });
-    this.window = windowEngine(engineServices(this.engine.holdings, this.windowGone.signal), features);
+    this.window = windowEngine(engineServices(this.engine.holdings, this.windowGone.signal));
     await this.engine.booted;
   }
 
@@ -187,9 +187,12 @@ const CHANNELS: readonly Channel[] = [
   { ...defaultChannel('network', { enabled: true, tcpHost: '127.0.0.1' }), id: RADIO_CHANNEL, name: 'Radio' },
 ];
 
+/** No test asks the internet for the names of devices. */
+const OFFLINE = { deviceIdAutoUpdate: false };
+
 async function prepareConfig(database: string, config: Partial<AppConfig>): Promise<void> {
   const store = new AprsStore(await openDatabase(database), { identities: [] });
   await store.open();
-  await saveConfig(store.settings, { ...DEFAULT_CONFIG, onboardingCompleted: true, ...config });
+  await saveConfig(store.settings, { ...DEFAULT_CONFIG, onboardingCompleted: true, ...OFFLINE, ...config });
   await store.close();
 }

@@ -5,6 +5,7 @@ import { stateAtStart, viewsAtStart } from '../engine/holdings';
 import { stationIdentity } from '../engine/station-identity';
 import type { WindowEngine } from '../engine/use-engine';
 import { ATTACHED } from '../engine/window-engine';
+import { serviceRegistry } from '../features/services/service-directory';
 import { Published } from '../seam/service';
 
 type Shown = Partial<AppEngine>;
@@ -29,7 +30,7 @@ export function stillEngine(shown: Shown = {}, views: ShownViews = {}): StillEng
       configured: isConfigured(state.config),
       backgroundRunning: state.config.backgroundRunning,
       leaseHolder: null,
-      registry: NO_FEATURES.services.registryOf(state.userServices),
+      registry: serviceRegistry(state.userServices),
     };
     return new Proxy(
       { ...derived, ...state },

@@ -34,21 +34,6 @@ export const NO_METER: TrafficMeter = {
   rfHopLegs: () => [],
 };
 
-/** Reads the messages of the on-the-air service. */
-export interface OnTheAirFeature {
-  parseOpComplete(text: string): unknown | null;
-  parseBlast(text: string): { readonly sender: string; readonly op: string | null; readonly message: string } | null;
-  parsePositionRequest(text: string): { readonly withinMinutes: number | null; readonly chasing: string | null } | null;
-  isServiceBroadcast(text: string): boolean;
-}
-
-export const NO_ON_THE_AIR: OnTheAirFeature = {
-  parseOpComplete: () => null,
-  parseBlast: () => null,
-  parsePositionRequest: () => null,
-  isServiceBroadcast: () => false,
-};
-
 /** Picture and Morse reception keep the station running behind the screen. */
 export interface AudioListening {
   sstvListening(): boolean;
@@ -64,13 +49,6 @@ export const NOT_LISTENING: AudioListening = {
   sstvSending: () => false,
   cwSending: () => false,
 };
-
-export interface MapFeature {
-  /** Limits what the map keeps of its tiles. */
-  applyMapCacheSize(megabytes: number): Promise<unknown>;
-}
-
-export const NO_MAP: MapFeature = { async applyMapCacheSize() {} };
 
 /** What the station has to do with updates of its program. */
 export interface UpdateDeps {

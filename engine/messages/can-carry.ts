@@ -1,14 +1,12 @@
 import { isPlaceholderCallsign, parseCallsign, pathBlocksInternet } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
 import type { AppEngine, LinkStatusRow, LinkStatusView } from '../app-engine';
-import type { ServicesFeature } from '../features/services';
 import { type LinkPaths, sendTargetOf, sendViaOf } from './message-routing';
 
 /** Whether a message could go out from this device now, by what a window knows of the links. */
 export function canCarry(
   { config, registry }: Pick<AppEngine, 'config' | 'registry'>,
   { transports }: LinkStatusView,
-  services: Pick<ServicesFeature, 'commandForText'>,
   message: { readonly to: string; readonly text: string },
 ): boolean {
   const to = parseCallsign(message.to);
@@ -18,7 +16,7 @@ export function canCarry(
   const links = linkPathsOf(transports);
   if (!links.hasPathVia(via)) return false;
 
-  const target = sendTargetOf({ config, registry, services, links }, { to, text: message.text, attempts: 0 });
+  const target = sendTargetOf({ config, registry, links }, { to, text: message.text, attempts: 0 });
   const needsRf = target === 'rf' || pathBlocksInternet(stationPath(config));
   if (needsRf && !links.hasRfPath(via)) return false;
   if (target !== 'internet-only') return true;

@@ -1,5 +1,6 @@
 import { parseCallsign, pathBlocksInternet } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
+import { deriveQrxState } from '../../features/services/bots/qrx-mailbox';
 import { addBuddies, type Buddy } from '../../messaging/buddies';
 import {
   armWatch,
@@ -84,9 +85,9 @@ export class HeardWatches implements HeardWatchesModule {
   }
 
   async caughtByQrx({ peer, createdAt }: Message): Promise<boolean> {
-    const { store, features } = this.engine;
+    const { store } = this.engine;
     const answers = await store.messages.listMessages(QRX_THREAD, { limit: QRX_MESSAGES_READ });
-    return caughtByQrx(features.services.qrxCaught(answers), peer, createdAt);
+    return caughtByQrx(deriveQrxState(answers).caught, peer, createdAt);
   }
 
   async deliveryFailed(messageId: string): Promise<void> {
@@ -167,12 +168,11 @@ export class HeardWatches implements HeardWatchesModule {
 
   /** The message may only go out by radio, so that hearing its station over the internet is no reason to send it. */
   private isRfOnly(message: Message): boolean {
-    const { config, heldMessages, registry, features } = this.engine;
+    const { config, heldMessages, registry } = this.engine;
     if (config.messageRoute === 'rf' || pathBlocksInternet(stationPath(config))) return true;
     if (heldMessages.get(message.id)?.heldTo === 'rf') return true;
     const peer = parseCallsign(message.peer);
-    const { services } = features;
-    return peer !== null && commandsFor({ registry, services }, peer, wireTextFor(message)).some((c) => c.requiresRf);
+    return peer !== null && commandsFor(registry, peer, wireTextFor(message)).some((c) => c.requiresRf);
   }
 
   private track(action: string, name?: string): void {

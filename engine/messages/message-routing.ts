@@ -2,9 +2,11 @@ import type { AppConfig } from '../../config/app-config';
 import { groupSendVia, routePolicy } from '../../config/message-settings';
 import { type Callsign, formatCallsign, pathBlocksInternet } from '../../core';
 import { stationPath } from '../../features/beacon/beacon-profile';
+import { commandForText } from '../../features/services/command-text';
+import type { ServiceCommand } from '../../features/services/manifest';
+import type { ServiceRegistry } from '../../features/services/service-directory';
 import { isFeatureOn } from '../../foundation/feature-flags';
 import type { SendTarget } from '../../links/transport-hub';
-import type { ServiceCommand, ServiceRegistry, ServicesFeature } from '../features/services';
 
 /** Which kinds of links are up among those with the given ids; without ids, among all. */
 export interface LinkPaths {
@@ -17,7 +19,6 @@ export interface LinkPaths {
 interface MessageRouting {
   readonly config: AppConfig;
   readonly registry: ServiceRegistry;
-  readonly services: Pick<ServicesFeature, 'commandForText'>;
   readonly links: LinkPaths;
 }
 
@@ -35,7 +36,8 @@ export function sendViaOf({ messageGroups, messageSendVia }: AppConfig, to?: Cal
 
 export function sendTargetOf(routing: MessageRouting, { to, text, attempts, heldTo }: RoutedMessage): SendTarget {
   const { config, links } = routing;
-  const command = (wanted: (command: ServiceCommand) => boolean) => commandsFor(routing, to, text).some(wanted);
+  const command = (wanted: (command: ServiceCommand) => boolean) =>
+    commandsFor(routing.registry, to, text).some(wanted);
   if (heldTo === 'rf' || command(({ requiresRf }) => requiresRf === true)) return 'rf';
   if (heldTo === 'internet') return 'internet-only';
   if (groupSendVia(config.messageGroups, to, isFeatureOn('group-messages'))) return 'all';
@@ -54,10 +56,6 @@ export function sendTargetOf(routing: MessageRouting, { to, text, attempts, held
 }
 
 /** The commands of the services at this address that the text is one of. */
-export function commandsFor(
-  { registry, services }: Pick<MessageRouting, 'registry' | 'services'>,
-  to: Callsign,
-  text: string,
-): readonly ServiceCommand[] {
-  return registry.byCallsign(formatCallsign(to)).flatMap((manifest) => services.commandForText(manifest, text) ?? []);
+export function commandsFor(registry: ServiceRegistry, to: Callsign, text: string): readonly ServiceCommand[] {
+  return registry.byCallsign(formatCallsign(to)).flatMap((manifest) => commandForText(manifest, text) ?? []);
 }

@@ -14,7 +14,7 @@ import { commandsFor, sendTargetOf, sendViaOf } from './message-routing';
 // What the messaging service is told of the settings. It asks anew each time, so that a change holds at once.
 
 export function messagingConfig(engine: Holdings): MessagingConfig {
-  const { config, registry, features, hub } = engine;
+  const { config, registry, hub } = engine;
   return {
     identity: stationIdentity(config),
     path: stationPath(config),
@@ -27,19 +27,18 @@ export function messagingConfig(engine: Holdings): MessagingConfig {
     numberMessages: (to) =>
       config.messageIdMode !== 'none' ||
       registry.byCallsign(formatCallsign(to)).some(({ id }) => id === WINLINK_SERVICE),
-    sendPolicy: (message) => sendTargetOf({ config, registry, services: features.services, links: hub }, message),
+    sendPolicy: (message) => sendTargetOf({ config, registry, links: hub }, message),
     ackPolicy: routeAckPolicy(config.messageRoute),
     sendVia: (to) => sendViaOf(config, to),
     acknowledgeAs: (own) => acknowledgesAs(config, own),
   };
 }
 
-export function retryPolicy({ config, registry, features }: Holdings): RetryPolicy {
+export function retryPolicy({ config, registry }: Holdings): RetryPolicy {
   return {
     ...retryPolicyFrom(config),
     stagesFor({ to, text, heldTo }) {
-      const hasOneWay =
-        heldTo || commandsFor({ registry, services: features.services }, to, text).some((c) => c.requiresRf);
+      const hasOneWay = heldTo || commandsFor(registry, to, text).some((c) => c.requiresRf);
       return hasOneWay ? 1 : routeStages(config.messageRoute);
     },
   };

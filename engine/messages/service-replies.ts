@@ -1,6 +1,7 @@
 import { formatCallsign, parseCallsign } from '../../core';
+import { commandForText } from '../../features/services/command-text';
+import type { ServiceManifest } from '../../features/services/manifest';
 import { serviceThreadName } from '../../storage';
-import type { ServiceManifest } from '../features/services';
 import type { Holdings } from '../holdings';
 
 const USUAL_REPLY_SECONDS = 30;
@@ -27,7 +28,7 @@ export class ServiceReplies {
     const address = callsign && formatCallsign(callsign);
     const services = address === null ? [] : registry.byCallsign(address);
     if (address === null || services.length === 0) return;
-    const commandOf = (service: ServiceManifest) => features.services.commandForText(service, text);
+    const commandOf = (service: ServiceManifest) => commandForText(service, text);
 
     const used = services.find(commandOf) ?? services[0]!;
     features.reports.trackService(used.id, commandOf(used)?.id ?? 'message');

@@ -1,9 +1,9 @@
 import type { IssPass } from '../../features/iss/iss-pass';
 import type { ListedNetReminder } from '../../features/nets/reminder-times';
+import type { MobileApproach } from '../../features/stations/mobile-approach';
 import type { UnitSet } from '../../foundation/format-measure';
 import type { Unsubscribe } from '../../links/listener-set';
 import type { Message } from '../../storage';
-import type { MobileApproach } from '../features/stations';
 
 /** A path, or a route pattern with its parameters. */
 export type ScreenRoute =

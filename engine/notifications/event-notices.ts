@@ -1,8 +1,8 @@
+import type { MobileApproach } from '../../features/stations/mobile-approach';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import { isDesktop } from '../../foundation/desktop';
 import { compassPoint, type UnitSet } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
-import type { MobileApproach } from '../features/stations';
 import type { Notifications } from './api';
 import { CONSOLE_CHANNEL } from './channels';
 import type { Poster } from './poster';

@@ -1,11 +1,12 @@
 import { findGroup, groupNameProblem, MAX_MESSAGE_GROUPS, type MessageGroup } from '../../config/message-settings';
 import { parseCallsign } from '../../core';
-import type { ServiceCommand, ServiceField, ServiceManifest, ServiceRegistry } from '../../engine/features/services';
 import type { Translate } from '../../foundation/i18n-provider';
 import { t } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
 import { fieldProblem, findCommand, normalizeFieldValue, phoneOrNameKind } from '../services/command-text';
 import { matchesPattern } from '../services/field-pattern';
+import type { ServiceCommand, ServiceField, ServiceManifest } from '../services/manifest';
+import type { ServiceRegistry } from '../services/service-directory';
 
 /** Words of the catalog, or of a service's own description. */
 type ChannelWords = { readonly key: MessageKey } | { readonly text: string };

@@ -3,13 +3,13 @@ import { type Ref, useMemo, useRef, useState } from 'react';
 import { ScrollView, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { findGroup, type MessageGroup } from '../../config/message-settings';
-import type { ServiceField } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { CloseButton, capitals, goBack, makeStyles, Touchable, useShared, useTheme } from '../../ui';
+import type { ServiceField } from '../services/manifest';
 import {
   BULLETIN_CHANNEL,
   type ComposeChannel,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DEFAULT_MESSAGE_GROUPS, MAX_MESSAGE_GROUPS, type MessageGroup } from '../../config/message-settings';
-import type { ServiceField, ServiceManifest } from '../../engine/features/services';
+import type { ServiceField, ServiceManifest } from '../services/manifest';
 import {
   BULLETIN_CHANNEL,
   type ComposeChannel,

@@ -1,10 +1,10 @@
 import { type Href, useRouter } from 'expo-router';
-import type { ServiceRegistry } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import type { Thread } from '../../storage';
 import type { SheetAction } from '../../ui';
 import { ServiceAlerts } from '../services/service-alerts';
+import type { ServiceRegistry } from '../services/service-directory';
 import type { Conversation } from './conversation';
 
 type Kept = Pick<Conversation, 'kind' | 'peer'>;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { ServiceManifest } from '../../engine/features/services';
 import { setLanguage } from '../../foundation/language';
 import { parseThreadId, type Thread, type ThreadKind } from '../../storage';
+import type { ServiceManifest } from '../services/manifest';
 import { type ListFacts, listThreads, provenanceByPeer } from './listed-threads';
 
 function thread(id: string, changes: Partial<Thread> = {}): Thread {

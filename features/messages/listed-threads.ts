@@ -1,8 +1,8 @@
 import type { MessageGroup } from '../../config/message-settings';
-import type { ServiceManifest } from '../../engine/features/services';
 import { relativeAge } from '../../foundation/format-time';
 import { type ProvenanceSummary, type Station, stationProvenance, type Thread, type ThreadKind } from '../../storage';
 import type { RowSelection } from '../../ui';
+import type { ServiceManifest } from '../services/manifest';
 import { threadVisibleInList } from './thread-kinds';
 import { listedName } from './thread-names';
 

@@ -1,11 +1,12 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
-import type { ServiceField, ServiceManifest, ServiceRegistry } from '../../engine/features/services';
 import { EngineContext } from '../../engine/use-engine';
 import { renderScreen } from '../../test/render-screen';
 import { stillEngine } from '../../test/still-engine';
 import { storedMessage } from '../../test/stored-message';
 import { setAnimations } from '../../ui/motion';
+import type { ServiceField, ServiceManifest } from '../services/manifest';
+import type { ServiceRegistry } from '../services/service-directory';
 import { SaveAliasSheet } from './save-alias-sheet';
 
 const FIELDS: readonly ServiceField[] = [

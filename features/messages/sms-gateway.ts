@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
-import type { ServiceCommand } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { findCommand } from '../services/command-text';
+import type { ServiceCommand } from '../services/manifest';
 import { deriveSmsAliases, numberForAlias, type SmsAlias } from '../services/sms-aliases';
 import { useThreadMessages } from './thread-messages';
 

@@ -1,8 +1,8 @@
-import type { ServiceManifest } from '../../engine/features/services';
 import { getLanguage, type LanguageCode, t, translate } from '../../foundation/language';
 import { appThreadLabel } from '../../messaging/app-mail';
 import { appMailThread, type Thread } from '../../storage';
 import { serviceIdForGroup } from '../nets/group-service';
+import type { ServiceManifest } from '../services/manifest';
 import type { Conversation } from './conversation';
 
 type NamedThread = Pick<Thread, 'id' | 'kind' | 'displayName' | 'peer'>;

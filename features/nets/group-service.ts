@@ -1,4 +1,4 @@
-import type { ServiceManifest } from '../../engine/features/services';
+import type { ServiceManifest } from '../services/manifest';
 
 const GROUP_COMMAND = /^(?:CQ|K|U)\s+(\w+)/i;
 

@@ -5,7 +5,7 @@ import { Published } from '../../seam/service';
 import { botTalk } from '../../test/bot-talk';
 import { showConfigured } from '../../test/configured-station';
 import { leaveScreen, place, visits } from '../../test/screen-router';
-import { SERVICES } from '../services/services-feature';
+import { serviceRegistry } from '../services/service-directory';
 import { OtaHostScreen } from './host-screen';
 import { OtaOpScreen } from './op-screen';
 
@@ -32,7 +32,7 @@ async function show(page: ReactNode, talk: readonly string[], engine = {}, confi
     location: { place: new Published({ measured: null, home: null }) },
     opPlaces: { placesOf: async () => [] },
   };
-  const registry = SERVICES.registryOf([]);
+  const registry = serviceRegistry([]);
   const messagesFor = async () => botTalk(...talk);
   const shown = showConfigured(page, config, { registry, messagesFor, ...station, ...engine }, devices as object);
   await act(async () => {});

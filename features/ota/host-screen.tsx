@@ -2,7 +2,6 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -21,6 +20,7 @@ import {
 } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { PageConnectionStatus } from '../radio/connection-status';
+import type { ServiceManifest } from '../services/manifest';
 import { BlastList } from './blast-list';
 import { BlastSheet } from './blast-sheet';
 import { readBotLine } from './bot-replies';

@@ -6,7 +6,7 @@ import { botTalk } from '../../test/bot-talk';
 import { type ConfiguredStation, showConfigured } from '../../test/configured-station';
 import { leaveScreen, visits } from '../../test/screen-router';
 import { press } from '../../test/use-screen';
-import { SERVICES } from '../services/services-feature';
+import { serviceRegistry } from '../services/service-directory';
 import { DEFAULT_CARD_STYLE } from './card-style';
 import { OtaScreen } from './ota-screen';
 
@@ -24,7 +24,7 @@ beforeEach(() => {
 async function show(...talk: readonly string[]): Promise<ConfiguredStation> {
   const began = Date.now() - talk.length * 60_000;
   const messages = botTalk(...talk).map((message): Message => ({ ...message, createdAt: message.createdAt + began }));
-  const engine = { registry: SERVICES.registryOf([]), messagesFor: async () => messages, send, watchStations };
+  const engine = { registry: serviceRegistry([]), messagesFor: async () => messages, send, watchStations };
   const ota = { cachedCardStyle: async () => DEFAULT_CARD_STYLE, refreshCardStyle: async () => DEFAULT_CARD_STYLE };
   const devices = {
     ota,

@@ -2,7 +2,6 @@ import { type Href, Stack, useGlobalSearchParams, usePathname } from 'expo-route
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { formatCallsign } from '../../core';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -17,6 +16,7 @@ import {
   useTheme,
 } from '../../ui';
 import { useThreadsInSight } from '../messages/active-thread';
+import type { ServiceManifest } from '../services/manifest';
 import { ServiceAlerts } from '../services/service-alerts';
 import { type HomeSegment, HomeView } from './home-view';
 import { HostSetupView } from './host-setup-view';

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useT } from '../../foundation/i18n-provider';
 import { ChipChoice, ProblemText, useShared, useTheme } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { CommandButton } from '../services/command-button';
 import { findCommand } from '../services/command-text';
+import type { ServiceManifest } from '../services/manifest';
 import { commandText } from '../services/use-service-commands';
 import { SpotListCard } from './spot-list-card';
 import { latestListFor } from './spots';

@@ -4,7 +4,7 @@ import { showConfigured } from '../../test/configured-station';
 import { leaveScreen } from '../../test/screen-router';
 import { storedMessage } from '../../test/stored-message';
 import { press, typeInto } from '../../test/use-screen';
-import { SERVICES } from '../services/services-feature';
+import { serviceRegistry } from '../services/service-directory';
 import { SpotsScreen } from './spots-screen';
 
 const NOW = Date.UTC(2026, 4, 1, 12);
@@ -24,7 +24,7 @@ async function show(...spots: readonly (readonly [minutesAgo: number, text: stri
     storedMessage({ id: text, direction: 'out', text, createdAt: NOW - minutesAgo * MINUTE }),
   );
   const messagesFor = async (thread: string) => (thread === 'service:APSPOT' ? sent : []);
-  showConfigured(<SpotsScreen />, {}, { registry: SERVICES.registryOf([]), messagesFor, send });
+  showConfigured(<SpotsScreen />, {}, { registry: serviceRegistry([]), messagesFor, send });
   await act(async () => {});
 }
 const sent = () => send.mock.calls.map((call: readonly unknown[]) => call);

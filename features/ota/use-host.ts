@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { formatCallsign } from '../../core';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
 import { useActiveThread } from '../messages/active-thread';
+import type { ServiceManifest } from '../services/manifest';
 import { sameStation } from './calls';
 import { deriveChase, type OtaChase } from './chase-state';
 import { type HostFacts, hostFacts } from './host-facts';

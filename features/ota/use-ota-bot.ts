@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Keyboard } from 'react-native';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import type { Message } from '../../storage';
 import { useOneAction } from '../../ui';
 import { useThreadMessages } from '../messages/thread-messages';
 import { findCommand, renderCommand } from '../services/command-text';
+import type { ServiceManifest } from '../services/manifest';
 import { useSendCommand } from '../services/use-service-commands';
 
 /** The programme's bot in the directory of services. */

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
+import type { ServiceManifest } from '../services/manifest';
 import { deriveCurrentOtaSession, endOverdue, type OtaSession } from './session';
 import { type ChosenMode, modeShown, type OtaMode } from './tab-mode';
 import { type OtaBot, useOtaBot } from './use-ota-bot';

@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
@@ -7,6 +6,7 @@ import type { Message } from '../../storage';
 import { useNow, useOneAction } from '../../ui';
 import { useActiveThread } from '../messages/active-thread';
 import { useThreadMessages } from '../messages/thread-messages';
+import type { ServiceManifest } from '../services/manifest';
 import { commandText, useSendCommand } from '../services/use-service-commands';
 import { EMPTY_FORM, formOf } from './spot-form';
 import {

@@ -1,7 +1,7 @@
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
-import type { ServiceField } from '../../engine/features/services';
 import { useT } from '../../foundation/i18n-provider';
 import { Chip, ChipRow, fonts, makeStyles, useShared, useTheme } from '../../ui';
+import type { ServiceField } from './manifest';
 
 interface CommandFieldProps {
   readonly field: ServiceField;

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
 import { formatAddressee } from '../../core';
-import type { ServiceCommand } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, radius, SectionHeading, Touchable, useShared, useTheme } from '../../ui';
 import { CommandField } from './command-field';
 import { commandRequestsAck, initialValues, renderCommand } from './command-text';
+import type { ServiceCommand } from './manifest';
 
 interface CommandFormProps {
   readonly command: ServiceCommand;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ServiceCommand, ServiceField } from '../../engine/features/services';
 import { storedMessage } from '../../test/stored-message';
 import { fieldProblem, normalizeFieldValue, renderCommand } from './command-text';
 import { backtrackingPaths, matchesPattern, patternProblem } from './field-pattern';
+import type { ServiceCommand, ServiceField } from './manifest';
 import { aliasForNumber, deriveSmsAliases } from './sms-aliases';
 
 test.each([

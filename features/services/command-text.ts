@@ -1,6 +1,6 @@
 import { MAX_MESSAGE_TEXT, sanitizeMessageText, utf8Length } from '../../core';
-import type { ServiceCommand, ServiceField, ServiceManifest } from '../../engine/features/services';
 import { matchesPattern } from './field-pattern';
+import type { ServiceCommand, ServiceField, ServiceManifest } from './manifest';
 
 /** What a command looks like as a message to its service. */
 export interface RenderedCommand {

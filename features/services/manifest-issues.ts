@@ -1,5 +1,5 @@
-import type { ManifestIssue, ServiceCommand, ServiceField, ServiceManifest } from '../../engine/features/services';
 import { patternProblem } from './field-pattern';
+import type { ManifestIssue, ServiceCommand, ServiceField, ServiceManifest } from './manifest';
 
 /** The width of the field for the addressee in an APRS message. */
 const LONGEST_ADDRESSEE = 9;

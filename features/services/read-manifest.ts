@@ -1,12 +1,6 @@
-import type {
-  ManifestIssue,
-  ServiceCommand,
-  ServiceField,
-  ServiceFieldOption,
-  ServiceManifest,
-} from '../../engine/features/services';
 import { isRecord } from '../../foundation/json';
 import { isFiniteNumber } from '../../foundation/stored-values';
+import type { ManifestIssue, ServiceCommand, ServiceField, ServiceFieldOption, ServiceManifest } from './manifest';
 
 // Makes services of what people have written into a file, and tells them of everything that is wrong with it. The members
 // of what comes out stand in the order in which files are written.

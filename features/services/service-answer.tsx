@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import type { ServiceManifest } from '../../engine/features/services';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import type { Message } from '../../storage';
@@ -9,6 +8,7 @@ import { CopyButton, fonts, makeStyles, radius, SmallButton, Touchable, useNow, 
 import { LinkedText } from '../messages/linked-text';
 import { REPLY_GRACE_MS } from '../messages/reply-watch';
 import { SendStatus } from '../messages/send-status';
+import type { ServiceManifest } from './manifest';
 import { deriveServiceExchanges, exchangeAsText, latestExchange, type ServiceExchange } from './service-exchanges';
 
 interface ServiceAnswerProps {

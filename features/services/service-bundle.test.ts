@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { ServiceManifest } from '../../engine/features/services';
 import { BUILT_IN_SERVICES } from './built-in';
+import type { ServiceManifest } from './manifest';
 import { buildServiceBundle, isSameManifest, readServiceBundle, serializeServiceBundle } from './service-bundle';
 import { changesNothing, describeApplied, planImport } from './service-import';
 import { loadUserServices, saveUserServices } from './user-services';

@@ -1,7 +1,7 @@
-import type { ManifestIssue, ServiceManifest } from '../../engine/features/services';
 import { isRecord } from '../../foundation/json';
 import { isFiniteNumber } from '../../foundation/stored-values';
 import { BUILT_IN_SERVICES } from './built-in';
+import type { ManifestIssue, ServiceManifest } from './manifest';
 import { builtInCallsignProblem, slotsOf, validateManifest } from './manifest-issues';
 import { coerceManifest } from './read-manifest';
 

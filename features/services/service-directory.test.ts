@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { ServiceManifest } from '../../engine/features/services';
 import { t } from '../../foundation/language';
 import { BUILT_IN_SERVICES } from './built-in';
+import type { ServiceManifest } from './manifest';
 import { ServiceDirectory } from './service-directory';
 import { BOT_SCREEN_ROWS, listServices } from './service-list';
 

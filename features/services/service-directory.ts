@@ -1,5 +1,6 @@
-import type { ServiceManifest, ServiceRegistry } from '../../engine/features/services';
-import { BUILT_IN_SERVICES } from './built-in';
+import { UTILITY_BOT } from '../../foundation/build-settings';
+import { ALL_IN_ONE, BUILT_IN_SERVICES } from './built-in';
+import type { ServiceManifest } from './manifest';
 import { addressOf, builtInCallsignProblem, validateManifest } from './manifest-issues';
 
 type Category = ServiceManifest['category'];
@@ -22,8 +23,23 @@ export interface ServiceMergeResult {
   readonly rejected: readonly { readonly id: string; readonly reason: string }[];
 }
 
+/** Nobody would answer at the callsign that stands in for an operator who isn't named. */
+const RUNNING_SERVICES = BUILT_IN_SERVICES.filter((service) => service !== ALL_IN_ONE || UTILITY_BOT !== '');
+
+/** The directory as whoever looks something up in it knows it. */
+export type ServiceRegistry = Pick<
+  ServiceDirectory,
+  'all' | 'get' | 'byCallsign' | 'search' | 'addressesOf' | 'serviceCallsigns' | 'serviceAliases'
+>;
+
+export function serviceRegistry(userServices: readonly ServiceManifest[]): ServiceRegistry {
+  const directory = new ServiceDirectory(RUNNING_SERVICES);
+  directory.merge(userServices);
+  return directory;
+}
+
 /** The built-in services with the operator's own laid over them. */
-export class ServiceDirectory implements ServiceRegistry {
+export class ServiceDirectory {
   /** In directory order: a service that is replaced keeps its place. The list is a new one with every change. */
   all: readonly ServiceManifest[] = [];
   private readonly builtIns: ReadonlyMap<string, ServiceManifest>;
@@ -48,7 +64,7 @@ export class ServiceDirectory implements ServiceRegistry {
     return this.all.filter((manifest) => this.addressesOf(manifest).includes(address));
   }
 
-  /** Only built-in services have aliases, or a file could take the messages to another station for its service's. */
+  /** Where a service answers, its callsign first. Only built-in ones have aliases, or a file could take the messages to another station for its service's. */
   addressesOf({ id, callsign }: ServiceManifest): readonly string[] {
     const address = addressOf(callsign);
     const builtIn = this.builtIns.get(id);
@@ -61,6 +77,7 @@ export class ServiceDirectory implements ServiceRegistry {
     return new Set(this.all.flatMap((manifest) => this.addressesOf(manifest)));
   }
 
+  /** From alias to the service's callsign. */
   serviceAliases(): ReadonlyMap<string, string> {
     return new Map(
       this.all.flatMap((manifest) => {
@@ -70,6 +87,7 @@ export class ServiceDirectory implements ServiceRegistry {
     );
   }
 
+  /** Those in which a text occurs; all for an empty one. */
   search(query: string): readonly ServiceManifest[] {
     const wanted = query.trim().toLowerCase();
     return wanted === '' ? this.all : this.all.filter((manifest) => searchText(manifest).includes(wanted));

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import type { ManifestIssue } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { formatBytes } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
@@ -17,6 +16,7 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
+import type { ManifestIssue } from './manifest';
 import { canShareServices, saveServicesToFolder, serviceFileName, shareServices } from './service-files';
 import type { ServiceFileAction, ServiceFileNote } from './service-import';
 import { FileIssues, ServiceImport } from './service-import-card';

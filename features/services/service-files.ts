@@ -1,7 +1,7 @@
-import type { ServiceManifest } from '../../engine/features/services';
 import { JSON_KIND } from '../../foundation/file-kinds';
 import { t } from '../../foundation/language';
 import { canShareFile, pickTextFile, saveTextToFolder, shareTextFile } from '../../ui';
+import type { ServiceManifest } from './manifest';
 import {
   buildServiceBundle,
   type ReadBundle,

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import type { ManifestIssue, ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, GroupBody, makeStyles, type OneAction, SettingsGroup, useTheme, WideButton } from '../../ui';
+import type { ManifestIssue, ServiceManifest } from './manifest';
 import type { ServiceBundleSummary } from './service-bundle';
 import { type PickedServices, pickServices } from './service-files';
 import {

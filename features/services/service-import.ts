@@ -1,6 +1,6 @@
-import type { ManifestIssue, ServiceManifest } from '../../engine/features/services';
 import { t } from '../../foundation/language';
 import { BUILT_IN_SERVICES } from './built-in';
+import type { ManifestIssue, ServiceManifest } from './manifest';
 import { droppedCommandIds, isSameManifest } from './service-bundle';
 
 /** What the page does with files; one at a time. */

@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useT } from '../../foundation/i18n-provider';
 import {
   Group,
@@ -14,6 +13,7 @@ import {
   useTheme,
 } from '../../ui';
 import { withReferral } from '../stations/external-lookups';
+import type { ServiceManifest } from './manifest';
 import { isWebsiteUrl } from './manifest-issues';
 import { ServiceAlerts } from './service-alerts';
 import { ServiceReachNote } from './service-reach';

@@ -1,8 +1,9 @@
-import type { ServiceManifest, ServiceRegistry } from '../../engine/features/services';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { APRS_THURSDAY_GROUP } from '../nets/thursday-net';
 import { SCREEN_FAVORITE_PREFIX, splitFavorites } from './favourites';
+import type { ServiceManifest } from './manifest';
+import type { ServiceRegistry } from './service-directory';
 import { CATEGORY_LABELS, CATEGORY_ORDER } from './service-directory';
 import { WINLINK_SERVICE } from './winlink-address';
 

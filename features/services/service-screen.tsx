@@ -1,7 +1,6 @@
 import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import type { ServiceCommand, ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { smsThreadIdFor } from '../../storage';
@@ -20,6 +19,7 @@ import { useActiveThread } from '../messages/active-thread';
 import { useThreadMessages } from '../messages/thread-messages';
 import { CommandForm } from './command-form';
 import { findCommand } from './command-text';
+import type { ServiceCommand, ServiceManifest } from './manifest';
 import { commandStatus } from './manifest-issues';
 import { ServiceAlerts } from './service-alerts';
 import { ServiceAnswer } from './service-answer';

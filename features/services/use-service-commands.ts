@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { captureCrash } from '../../foundation/crash-reports';
 import { detached } from '../../foundation/detached';
 import { useOneAction } from '../../ui';
 import { commandRequestsAck, findCommand, renderCommand } from './command-text';
+import type { ServiceManifest } from './manifest';
 
 type Values = Readonly<Record<string, string>>;
 

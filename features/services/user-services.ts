@@ -1,7 +1,7 @@
-import type { ServiceManifest, UserServicesLoad } from '../../engine/features/services';
 import { noteApp } from '../../foundation/app-log';
 import type { SettingsStore } from '../../storage';
 import { BUILT_IN_SERVICES } from './built-in';
+import type { ManifestIssue, ServiceManifest } from './manifest';
 import {
   buildServiceBundle,
   readServiceBundle,
@@ -13,6 +13,13 @@ import {
 // The services that the operator has added or changed are kept as the text of a service directory file.
 
 const STORED_AT = 'services.overrides';
+
+export interface UserServicesLoad {
+  readonly services: readonly ServiceManifest[];
+  readonly issues: readonly ManifestIssue[];
+  /** An older form was brought up to date and stored again. */
+  readonly rewritten: boolean;
+}
 
 interface LoadOptions extends Partial<WrittenBy> {
   readonly builtIns?: readonly ServiceManifest[];

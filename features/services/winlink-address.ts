@@ -1,6 +1,6 @@
 import { type AppConfig, type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
-import type { ServiceRegistry } from '../../engine/features/services';
 import { noteApp } from '../../foundation/app-log';
+import type { ServiceRegistry } from './service-directory';
 
 export const WINLINK_SERVICE = 'wlnk';
 

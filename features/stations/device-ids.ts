@@ -14,7 +14,6 @@ import {
   lookupTocall,
   parseDeviceIdDatabase,
 } from '../../core';
-import type { DeviceIdFeature, DeviceIdService, DeviceIdStatus, MicEDeviceMatch } from '../../engine/features/stations';
 import { t } from '../../foundation/language';
 import { isYoungerThan } from '../../foundation/stored-time';
 import { within } from '../../foundation/within';
@@ -28,8 +27,31 @@ const DOWNLOAD_TIMEOUT_MS = 20_000;
 const FILE_KEY = 'deviceIds.raw';
 const FETCHED_AT_KEY = 'deviceIds.fetchedAt';
 
+/** How the database that names the devices behind destination calls is doing. */
+export interface DeviceIdStatus {
+  readonly generatedAt: string | null;
+  readonly fetchedAt: number | null;
+  readonly entryCount: number;
+  readonly updating: boolean;
+  readonly error: string | null;
+}
+
+export const NO_DEVICE_IDS: DeviceIdStatus = {
+  generatedAt: null,
+  fetchedAt: null,
+  entryCount: 0,
+  updating: false,
+  error: null,
+};
+
+export interface MicEDeviceMatch {
+  readonly info: DeviceInfo;
+  /** The comment without the characters that name the device. */
+  readonly comment: string;
+}
+
 /** Keeps the public database of APRS devices, and fetches a newer one when asked. */
-export class DeviceIds implements DeviceIdService {
+export class DeviceIds {
   private readonly settings: Pick<SettingsStore, 'get' | 'set'>;
   private current: DeviceIdDatabase | null = null;
   private fetchedAt: number | null = null;
@@ -46,6 +68,7 @@ export class DeviceIds implements DeviceIdService {
     return { generatedAt: current?.generatedAt ?? null, fetchedAt, entryCount, updating, error };
   }
 
+  /** The database itself, from which windows answer at once. */
   database(): DeviceIdDatabase | null {
     return this.current;
   }
@@ -66,6 +89,7 @@ export class DeviceIds implements DeviceIdService {
     return !this.current || !isYoungerThan(DEVICE_ID_MAX_AGE_MS, this.fetchedAt, now);
   }
 
+  /** A problem text, or null. */
   async update(url: string, now: number): Promise<string | null> {
     if (this.updating) return null;
     this.updating = true;
@@ -199,9 +223,3 @@ function remember<Answer>(answers: Map<string, Answer>, question: string, ask: (
   answers.set(question, answer);
   return answer;
 }
-
-export const DEVICE_IDS: DeviceIdFeature = {
-  create: (settings) => new DeviceIds(settings),
-  lookup: lookupDevice,
-  lookupMicE,
-};

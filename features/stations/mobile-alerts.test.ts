@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { OwnPosition } from '../../engine/features/location';
-import type { MobileApproach } from '../../engine/features/stations';
 import { unitsFor } from '../../foundation/format-measure';
 import type { SettingsStore, StationStore } from '../../storage';
 import { DrivenTime, settled } from '../../test/driven-time';
+import type { MobileApproach } from './mobile-approach';
 import { assessApproach, DEFAULT_MOBILE_ALERT_PREFS, type MobileCandidate } from './mobile-approach';
 import { type MobileEncounter, sanitizeEncounters, sweepMobiles } from './mobile-sweep';
 import { mobileAlertsAt } from './mobile-watch';

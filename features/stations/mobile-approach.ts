@@ -1,11 +1,10 @@
 import { DEFAULT_RANGE_KM } from '../../config/app-config';
 import type { GeoPoint } from '../../engine/features/location';
-import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
 import { KMH_PER_KNOT } from '../../foundation/format-measure';
 import { fullTurn, halfTurn } from '../../foundation/great-circle';
 import { type FilterRange, ownFilterRange } from '../../links/aprs-is-filter';
 import type { Station } from '../../storage';
-import { parseFrequency } from './parse-frequency';
+import { type ParsedFrequency, parseFrequency } from './parse-frequency';
 
 /** Which moving stations are close enough to call, or soon will be. Distances are those on a flat sheet around us. */
 
@@ -16,6 +15,27 @@ const DEFAULT_HORIZON_MS = 600_000;
 
 export const MIN_RANGE_KM = 0.8;
 export const MAX_RANGE_KM = 322;
+
+/** A mobile station that is, or soon will be, within range. */
+export interface MobileApproach {
+  readonly callsign: string;
+  readonly kind: 'inRange' | 'closing';
+  readonly distanceKm: number;
+  readonly bearing: number;
+  readonly closestKm: number;
+  readonly closestInMs: number | null;
+  readonly enteringInMs: number | null;
+  readonly frequency: ParsedFrequency | null;
+  readonly speedKnots: number;
+  readonly course: number;
+}
+
+export interface MobileAlertPrefs {
+  readonly rangeKm: number;
+  /** How far ahead of its arrival a station is announced. */
+  readonly horizonMs: number;
+  readonly frequencyFilter: 'any' | 'withFrequency';
+}
 
 export const DEFAULT_MOBILE_ALERT_PREFS: MobileAlertPrefs = {
   rangeKm: DEFAULT_RANGE_KM,

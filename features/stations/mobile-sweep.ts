@@ -1,5 +1,5 @@
-import type { MobileAlertPrefs, MobileApproach } from '../../engine/features/stations';
 import { splitCallsign } from '../../storage';
+import type { MobileAlertPrefs, MobileApproach } from './mobile-approach';
 import { assessApproach, type MobileCandidate, type OwnReference } from './mobile-approach';
 
 /** A station has to have been away for this long before it is announced again. */

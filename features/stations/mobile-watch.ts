@@ -1,8 +1,15 @@
 import type { GeoPoint, OwnPosition } from '../../engine/features/location';
-import type { MobileAlertDeps, MobileAlertFeature } from '../../engine/features/stations';
 import { noteApp } from '../../foundation/app-log';
+import type { UnitSet } from '../../foundation/format-measure';
 import type { TimerHandle, Timing } from '../../foundation/timing';
-import { isFilterRange, MAX_POSITION_AGE_MS, type OwnReference } from './mobile-approach';
+import type { SettingsStore, StationStore } from '../../storage';
+import {
+  isFilterRange,
+  MAX_POSITION_AGE_MS,
+  type MobileAlertPrefs,
+  type MobileApproach,
+  type OwnReference,
+} from './mobile-approach';
 import { type MobileEncounter, sanitizeEncounters, sweepMobiles } from './mobile-sweep';
 
 const SWEEP_MS = 30_000;
@@ -11,15 +18,31 @@ const OWN_FRESH_MS = 60_000;
 const MOST_STATIONS = 10_000;
 const ENCOUNTERS_KEY = 'mobileAlerts.encounters.v1';
 
+interface MobileAlertDeps {
+  readonly stations: StationStore;
+  readonly settings: SettingsStore;
+  readonly prefs: () => MobileAlertPrefs;
+  readonly units: () => UnitSet;
+  /** Base calls that are never announced. */
+  readonly exclude: () => ReadonlySet<string>;
+  readonly notify: (approach: MobileApproach, units: UnitSet) => Promise<void>;
+  readonly onSweep: (approaching: readonly MobileApproach[]) => void;
+  readonly onFilterRange: (
+    range: { readonly latitude: number; readonly longitude: number; readonly km: number } | null,
+  ) => void;
+}
+
 interface WatchLocation {
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
   /** Where a station is that doesn't move and may have no receiver. */
   standsAt(): GeoPoint | null;
 }
 
-/** Tells of mobile stations that come near, wherever this one is. */
-export function mobileAlertsAt(location: WatchLocation, timing: Timing): NonNullable<MobileAlertFeature> {
-  return function startMobileAlertWatch(deps) {
+/** Watches for mobile stations that come near, wherever this one is. */
+export type MobileAlertFeature = (deps: MobileAlertDeps) => Pick<MobileWatch, 'refresh' | 'stop'>;
+
+export function mobileAlertsAt(location: WatchLocation, timing: Timing): MobileAlertFeature {
+  return (deps) => {
     const watch = new MobileWatch(deps, location, timing);
     watch.start();
     return watch;

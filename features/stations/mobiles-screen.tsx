@@ -1,6 +1,5 @@
 import { type Href, useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
-import type { MobileApproach } from '../../engine/features/stations';
 import { useEngineValue } from '../../engine/use-engine';
 import { compassPoint, rangeLabel } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
@@ -23,6 +22,7 @@ import {
   useUnits,
 } from '../../ui';
 import { MobileAlertSettings } from './mobile-alert-settings';
+import type { MobileApproach } from './mobile-approach';
 
 /** The moving stations that are near, or will be soon. */
 export function MobileAlertsScreen() {

@@ -1,4 +1,3 @@
-import type { ParsedFrequency } from '../../engine/features/stations';
 import { FREQUENCY_BAND_LETTERS } from '../beacon/beacon-profile';
 
 /**
@@ -8,6 +7,12 @@ import { FREQUENCY_BAND_LETTERS } from '../beacon/beacon-profile';
 const FREQUENCY = /(?<!\d|\d\.)(?:\b([A-O])(?=\d\d[.,]))?(\d{2,4}(?:[.,]\d+)?)\s*MHZ/g;
 const HUNDREDS = new Map([...FREQUENCY_BAND_LETTERS].map(([hundreds, letter]) => [letter, hundreds]));
 const TONE = /\b[TC]\d{3}\b/;
+
+export interface ParsedFrequency {
+  readonly mhz: number;
+  readonly label: string;
+  readonly tone: string | null;
+}
 
 /** The voice frequency that a station gives in what it says, and the tone that opens it. */
 export function parseFrequency(...texts: readonly (string | null)[]): ParsedFrequency | null {

@@ -1,4 +1,3 @@
-import type { ParsedFrequency } from '../../engine/features/stations';
 import type { ViewFilter } from '../../engine/view-filter';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { AprsObject, Station, WorldPoint } from '../../storage';
@@ -6,6 +5,7 @@ import { objectMatches, stationMatches } from '../packets/view-filter-matching';
 import type { WorldStation } from '../world/world-answers';
 import { worldName } from '../world/world-names';
 import { type DeviceLookups, deviceLabel, stationDevice } from './device-label';
+import type { ParsedFrequency } from './parse-frequency';
 import { parseFrequency } from './parse-frequency';
 
 interface Entry {

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import type { SendOptions } from '../../engine/app-engine';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { captureCrash } from '../../foundation/crash-reports';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { useOneAction } from '../../ui';
 import { commandRequestsAck, findCommand, renderCommand } from '../services/command-text';
+import type { ServiceManifest } from '../services/manifest';
 import { commandText } from '../services/use-service-commands';
 
 type Values = Readonly<Record<string, string>>;

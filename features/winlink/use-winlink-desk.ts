@@ -1,11 +1,11 @@
 import { useMemo } from 'react';
-import type { ServiceManifest } from '../../engine/features/services';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { Message } from '../../storage';
 import { useNow } from '../../ui';
 import type { BotProps } from '../services/bots/bot-screen';
+import type { ServiceManifest } from '../services/manifest';
 import { lastSent } from '../services/sent-commands';
 import { winlinkAddress } from '../services/winlink-address';
 import { awaitingAnswer } from './awaiting-answer';

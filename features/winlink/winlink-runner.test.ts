@@ -8,7 +8,6 @@ import { secureStore } from '../../native/secure-store/index.node';
 import type { DrivenStation, DrivenStationOptions } from '../../test/driven-station';
 import { FakeBots } from '../../test/fake-bots';
 import { startConnectedStation } from '../../test/start-station';
-import { SERVICES } from '../services/services-feature';
 import { winlinkService } from './winlink-runner';
 import type { WinlinkRun, WinlinkService } from './winlink-service';
 
@@ -25,7 +24,7 @@ interface Winlink {
 
 /** A station whose Winlink bot answers over its APRS-IS link. */
 async function start(options: DrivenStationOptions = {}): Promise<Winlink> {
-  const station = await startConnectedStation({ features: { services: SERVICES }, ...options });
+  const station = await startConnectedStation({ ...options });
   const bots = new FakeBots(station.internet);
   onTestFinished(() => bots.stop());
   const service = winlinkService(station.engine.holdings);

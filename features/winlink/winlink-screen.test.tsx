@@ -8,7 +8,7 @@ import { leaveScreen, place } from '../../test/screen-router';
 import { stillDevices } from '../../test/still-devices';
 import { press, typeInto } from '../../test/use-screen';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
-import { SERVICES } from '../services/services-feature';
+import { serviceRegistry } from '../services/service-directory';
 import { WinlinkScreen } from './winlink-screen';
 import type { WinlinkRun, WinlinkService } from './winlink-service';
 
@@ -31,7 +31,7 @@ beforeEach(() => {
 /** The screen ten minutes after this talk with the bot began. */
 async function show(...talk: readonly string[]) {
   const beacons = [{ ...defaultBeaconProfile(DEFAULT_CONFIG), comment: 'On the hill' }];
-  const engine = { registry: SERVICES.registryOf([]), messagesFor: async () => botTalk(...talk), send };
+  const engine = { registry: serviceRegistry([]), messagesFor: async () => botTalk(...talk), send };
   const station = showConfigured(<WinlinkScreen />, { beacons }, engine, { winlink: service });
   await act(async () => {});
   return station;

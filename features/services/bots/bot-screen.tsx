@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import type { ComponentType, ReactNode } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
-import type { ServiceManifest } from '../../../engine/features/services';
 import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/i18n-provider';
 import type { Message } from '../../../storage';
@@ -9,6 +8,7 @@ import { makeStyles, Touchable, useShared } from '../../../ui';
 import { useActiveThread } from '../../messages/active-thread';
 import { CommandVisibilityToggle } from '../../messages/command-preview';
 import { useThreadMessages } from '../../messages/thread-messages';
+import type { ServiceManifest } from '../manifest';
 import { ServiceFrame } from '../service-frame';
 import { ServiceIntro } from '../service-intro';
 

@@ -5,7 +5,7 @@ import { botTalk } from '../../../test/bot-talk';
 import { showConfigured } from '../../../test/configured-station';
 import { leaveScreen, place } from '../../../test/screen-router';
 import { press } from '../../../test/use-screen';
-import { SERVICES } from '../services-feature';
+import { serviceRegistry } from '../service-directory';
 import { QrxScreen } from './qrx-screen';
 import { WhoisScreen } from './whois-screen';
 
@@ -18,7 +18,7 @@ beforeEach(() => {
 
 /** A bot's screen after this talk with it. */
 async function show(content: ReactNode, ...talk: readonly string[]): Promise<void> {
-  const engine = { registry: SERVICES.registryOf([]), messagesFor: async () => botTalk(...talk), send };
+  const engine = { registry: serviceRegistry([]), messagesFor: async () => botTalk(...talk), send };
   showConfigured(content, {}, engine);
   await act(async () => {});
 }

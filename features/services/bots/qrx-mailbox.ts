@@ -1,4 +1,3 @@
-import type { QrxPull } from '../../../engine/features/services';
 import type { Message } from '../../../storage';
 
 // What the QRX service holds for the station, read from the fixed sentences that it answers with.
@@ -95,6 +94,13 @@ export function recentRelay({ waiting, lastRelay }: QrxState): QrxState['lastRel
   if (!waiting) return lastRelay;
   const since = waiting.at - lastRelay.at;
   return waiting.count === 0 && since >= 0 && since < RELAY_NEWS_MS ? lastRelay : null;
+}
+
+interface QrxPull {
+  readonly enabled: boolean;
+  readonly text: string;
+  readonly lastPullAt: number | null;
+  readonly now: number;
 }
 
 /** Whether the station now has QRX send what it holds, without being told to. */

@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
-import type { ServiceManifest } from '../../../engine/features/services';
 import { useEngineValue } from '../../../engine/use-engine';
 import { relativeAgePhrase } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
@@ -13,6 +12,7 @@ import { useThreadMessages } from '../../messages/thread-messages';
 import { Fact, Facts } from '../../stations/facts';
 import { WideAction } from '../../stations/wide-action';
 import { findCommand } from '../command-text';
+import type { ServiceManifest } from '../manifest';
 import { useServiceCommands } from '../use-service-commands';
 import {
   deriveWhoisLookups,

@@ -1,4 +1,4 @@
-import type { ServiceField, ServiceManifest } from '../../../engine/features/services';
+import type { ServiceField, ServiceManifest } from '../manifest';
 import {
   ANSWERS,
   APRS_MESSAGING_PAGE,

@@ -1,5 +1,5 @@
-import type { ServiceField, ServiceManifest } from '../../../engine/features/services';
 import { SITE_ON_AIR } from '../../../foundation/build-settings';
+import type { ServiceField, ServiceManifest } from '../manifest';
 import { ANSWERS, APRS_MESSAGING_PAGE, answersIn, CALLSIGN, VOLUNTEERS } from './parts';
 
 const ANSRVR_GROUP: ServiceField = {

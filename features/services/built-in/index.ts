@@ -1,4 +1,4 @@
-import type { ServiceManifest } from '../../../engine/features/services';
+import type { ServiceManifest } from '../manifest';
 import { EMAIL2, NTSGTE, SMS, WLNK, WTSAPP } from './gateways';
 import { ANSRVR, APRS_THURSDAY, APRSPH, CQSRVR, IRC, MAIL, QRX } from './groups-and-mailboxes';
 import { APRS2SOTA, APSPOT, QUORVIK } from './on-the-air';

@@ -1,5 +1,5 @@
-import type { ServiceField, ServiceManifest } from '../../../engine/features/services';
 import { ON_THE_AIR_SITE } from '../../../foundation/build-settings';
+import type { ServiceField, ServiceManifest } from '../manifest';
 import { ANSWERS, APRS_MESSAGING_PAGE, answersIn, CALLSIGN, ONE_TO_TEN, plainOptions } from './parts';
 
 const START_TIME: ServiceField = {

@@ -1,4 +1,4 @@
-import type { ServiceCommand, ServiceField } from '../../../engine/features/services';
+import type { ServiceCommand, ServiceField } from '../manifest';
 
 // What the descriptions of several services share.
 

@@ -1,5 +1,5 @@
-import type { ServiceField, ServiceManifest } from '../../../engine/features/services';
 import { UTILITY_BOT } from '../../../foundation/build-settings';
+import type { ServiceField, ServiceManifest } from '../manifest';
 import {
   APRS_MESSAGING_PAGE,
   answersIn,
