@@ -64,7 +64,7 @@ export class MissedMessages {
     const watches = calls.length > 0;
     const request = watches ? { json: { calls, quiet } } : ({ method: 'DELETE' } as const);
     if ((await fetchAsInstall(this.deps, '/api/watch', request)) === undefined) {
-      this.registrationFailedAt = this.now();
+      this.registrationFailedAt = this.uptime();
       return false;
     }
 
