@@ -57,7 +57,8 @@ export class LinkUpkeep implements LinkUpkeepModule {
 
   forgetGoneDials(): void {
     for (const [id, { transport }] of this.failedDials) if (!this.isInUse(transport)) this.failedDials.delete(id);
-    const lines = [...this.failedDials].map(([id, { message }]) => `${id}: ${message}`);
+    const { hub } = this.engine;
+    const lines = [...this.failedDials].map(([id, { message }]) => `${hub.nameOf(id)}: ${message}`);
     this.engine.publish({ error: lines.length === 0 ? null : lines.join('\n') });
   }
 
