@@ -57,18 +57,23 @@ const CROWD = 2;
 
 /** Where most stations are. A single one may be a ship, or have told a place where it isn't. */
 function crowdedPlace(stations: readonly Station[]): LngLat | null {
+  const places = stations.map(lngLatOf).filter((place) => place !== null);
   const cells = new Map<string, LngLat[]>();
-  let crowd: readonly LngLat[] = [];
-  for (const station of stations) {
-    const place = lngLatOf(station);
-    if (!place) continue;
-    const cell = place.map((degrees) => Math.floor(degrees / CROWD)).join();
-    const there = cells.get(cell) ?? [];
-    there.push(place);
-    cells.set(cell, there);
-    if (there.length > crowd.length) crowd = there;
+  let fullest: readonly LngLat[] = [];
+  for (const place of places) {
+    const key = place.map((degrees) => Math.floor(degrees / CROWD)).join();
+    const cell = cells.get(key) ?? [];
+    cell.push(place);
+    cells.set(key, cell);
+    if (cell.length > fullest.length) fullest = cell;
   }
-  if (crowd.length < 2) return null;
-  const middle = (axis: 0 | 1) => crowd.reduce((sum, place) => sum + place[axis], 0) / crowd.length;
-  return [middle(0), middle(1)];
+  if (fullest.length < 2) return null;
+  // Where cells meet, a crowd stands in several.
+  const [east, north] = middleOf(fullest);
+  return middleOf(places.filter((place) => Math.max(Math.abs(place[0] - east), Math.abs(place[1] - north)) <= CROWD));
+}
+
+function middleOf(places: readonly LngLat[]): LngLat {
+  const mean = (axis: 0 | 1) => places.reduce((sum, place) => sum + place[axis], 0) / places.length;
+  return [mean(0), mean(1)];
 }
