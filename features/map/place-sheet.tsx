@@ -44,6 +44,7 @@ export function PlaceSheet({ at: [longitude, latitude], onPick, onClose }: Place
       <PlaceAction
         title={t('map.place.station')}
         detail={t('map.place.stationDetail')}
+        opensEditor={false}
         onPress={() => onPick('station')}
       />
       <PlaceAction
@@ -64,10 +65,11 @@ export function PlaceSheet({ at: [longitude, latitude], onPick, onClose }: Place
 interface PlaceActionProps {
   readonly title: string;
   readonly detail: string;
+  readonly opensEditor?: boolean;
   readonly onPress: () => void;
 }
 
-function PlaceAction({ title, detail, onPress }: PlaceActionProps) {
+function PlaceAction({ title, detail, opensEditor = true, onPress }: PlaceActionProps) {
   const styles = useStyles();
   const { type } = useTheme();
   return (
@@ -76,7 +78,7 @@ function PlaceAction({ title, detail, onPress }: PlaceActionProps) {
         <Text style={type.bodyStrong}>{title}</Text>
         <Text style={type.caption}>{detail}</Text>
       </View>
-      <IconChevron />
+      {opensEditor && <IconChevron />}
     </Touchable>
   );
 }
