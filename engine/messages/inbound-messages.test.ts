@@ -19,7 +19,8 @@ test('a notice says what a message is about, and none comes for what the user ex
 
   expect(await noticeOf('Q1ABC', 'hello')).toMatchObject({ muted: false });
   expect(await noticeOf('Q1ABC', 'hello', 'Q0OWN-5')).toMatchObject({ title: 'Q1ABC to Q0OWN-5' });
-  expect(await noticeOf('Q1ABC', 'BLAST Q7OP on Q7OP-9: going QRT')).toMatchObject({ title: 'Q7OP on Q7OP-9' });
+  expect(await noticeOf('Q1ABC', 'Is your op complete?')).not.toHaveProperty('title');
+  expect(await noticeOf('OTA', 'BLAST Q7OP on Q7OP-9: going QRT')).toMatchObject({ title: 'Q7OP on Q7OP-9' });
   expect(await noticeOf('WXNOW', 'storm warning')).toMatchObject({ muted: false });
   await station.app.send('WXNOW', 'n 1');
   expect(await noticeOf('WXNOW', 'sunny')).toMatchObject({ muted: true });

@@ -1,6 +1,6 @@
 import { mergesThreads } from '../../config/identities';
-import { parseOpComplete, parsePositionRequest } from '../../features/ota/bot-replies';
-import { isServiceBroadcast, parseBlast } from '../../features/ota/broadcasts';
+import { readBotLine } from '../../features/ota/bot-replies';
+import { isServiceBroadcast } from '../../features/ota/broadcasts';
 import { shouldAutoPull } from '../../features/services/bots/qrx-mailbox';
 import { commandRequestsAck, findCommand, renderCommand } from '../../features/services/command-text';
 import { t } from '../../foundation/language';
@@ -49,7 +49,7 @@ export class InboundMessages {
     const { aprsIsBuddies } = state.get();
     const others = aprsIsBuddies.filter(({ kind }) => kind !== 'chaser');
     if (others.length === aprsIsBuddies.length || !threadId.startsWith('service:')) return;
-    if (parseOpComplete(text) !== null) modules.serverFilter.keepBuddies(others);
+    if (readBotLine(text).kind === 'complete') modules.serverFilter.keepBuddies(others);
   }
 
   private count(message: Message, receivedVia: 'rf' | 'is' | 'server'): void {
@@ -103,18 +103,23 @@ export class InboundMessages {
     const { modules, front } = this.engine;
     if (receivedVia === 'server' && front.isInFront() && !announce) return true;
     if (!modules.sending.expectsReply(message.threadId)) return false;
-    return parseOpComplete(message.text) === null && parsePositionRequest(message.text) === null;
+    const { kind } = readBotLine(message.text);
+    return kind !== 'complete' && kind !== 'position-request';
   }
 
   private headline(message: Message): Pick<InboundNotice, 'title' | 'route'> {
     const { text, threadId, peer } = message;
-    const request = threadId.startsWith('service:') ? parsePositionRequest(text) : null;
-    const chased = request?.chasing;
-    const route = chased ? { route: { pathname: '/ota-host/[callsign]', params: { callsign: chased } } } : {};
-    if (parseOpComplete(text) !== null) return { title: t('notify.opComplete'), ...route };
-    if (request) return { title: t('notify.positionWanted'), ...route };
-    const blast = parseBlast(text);
-    if (blast) return { title: blast.op === null ? blast.sender : `${blast.sender} on ${blast.op}` };
+    // People may well write of an op that is complete.
+    const line = threadId.startsWith('service:') ? readBotLine(text) : null;
+    if (line?.kind === 'complete') return { title: t('notify.opComplete') };
+    if (line?.kind === 'blast') return { title: line.op === null ? line.sender : `${line.sender} on ${line.op}` };
+    if (line?.kind === 'position-request') {
+      const { chasing: callsign } = line;
+      const title = t('notify.positionWanted');
+      return callsign === null
+        ? { title }
+        : { title, route: { pathname: '/ota-host/[callsign]', params: { callsign } } };
+    }
     const identity = this.addressedIdentity(message);
     return identity === null ? {} : { title: t('notify.toIdentity', { peer, callsign: identity }) };
   }

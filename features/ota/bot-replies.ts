@@ -97,18 +97,6 @@ export function readBotLine(text: string): BotLine {
   return readMachineReply(line) ?? readSentence(line) ?? readBareList(line) ?? { kind: 'other' };
 }
 
-type Told<Kind extends BotLine['kind']> = Extract<BotLine, { readonly kind: Kind }> | null;
-
-export function parseOpComplete(text: string): Told<'complete'> {
-  const line = readBotLine(text);
-  return line.kind === 'complete' ? line : null;
-}
-
-export function parsePositionRequest(text: string): Told<'position-request'> {
-  const line = readBotLine(text);
-  return line.kind === 'position-request' ? line : null;
-}
-
 const NO_INFO: OtaInfo = {
   kind: 'info',
   callsign: null,

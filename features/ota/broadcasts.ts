@@ -4,11 +4,6 @@ import { type OtaBlast, readBotLine } from './bot-replies';
 import { sameStation } from './calls';
 import { byTime, lineOf, linesOf } from './thread-lines';
 
-export function parseBlast(text: string): OtaBlast | null {
-  const line = readBotLine(text);
-  return line.kind === 'blast' ? line : null;
-}
-
 /** Whether a service tells this to many, or by itself: it answers nothing that the operator has asked. */
 export function isServiceBroadcast(text: string): boolean {
   return readBotLine(text).kind === 'blast' || readReply(text.trim()).kind === 'waiting';
