@@ -1,10 +1,10 @@
 import { NO_BACKGROUND_LINK } from '../engine/background/api';
 import { Engine } from '../engine/engine';
-import { NO_FEATURES } from '../engine/features';
 import type { EngineSurroundings } from '../engine/holdings';
 import { NO_NOTIFICATIONS } from '../engine/notifications/api';
 import { systemTiming } from '../foundation/timing';
 import { appFront } from '../native/app-front';
+import { NO_FEATURES } from '../test/no-features';
 
 /** An engine with nothing around it, and without links unless it is given a way to build them. */
 export function bareEngine(given: Partial<EngineSurroundings>): Engine {

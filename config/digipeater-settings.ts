@@ -214,3 +214,10 @@ export function reviewSources(lines: readonly string[]) {
   const { patterns, rejected } = parseSourceList(lines);
   return { text: patterns.map(formatSourcePattern), rejected };
 }
+
+export interface DigipeaterState {
+  readonly counters: DigiCounters;
+  readonly events: readonly DigipeaterEvent[];
+}
+
+export const IDLE_DIGIPEATER: DigipeaterState = { counters: EMPTY_DIGI_COUNTERS, events: [] };

@@ -157,3 +157,10 @@ export function igateFilterCallsigns(settings: IgateSettings): readonly string[]
     entry.ssid === undefined ? `${entry.call}*` : formatRosterEntry(entry),
   );
 }
+
+export interface IgateState {
+  readonly counters: IgateCounters;
+  readonly events: readonly IgateEvent[];
+}
+
+export const IDLE_IGATE: IgateState = { counters: EMPTY_COUNTERS, events: [] };

@@ -1,8 +1,20 @@
 import type { AppConfig, ConfigChange } from '../config/app-config';
+import type { DigipeaterState } from '../config/digipeater-settings';
+import type { IgateState } from '../config/igate-settings';
 import type { KissServerState } from '../config/kiss-server-settings';
 import type { LongMessageDecision } from '../config/message-settings';
 import type { Callsign, DeviceInfo } from '../core';
+import type { BeaconNowOptions } from '../features/beacon/beacon-controller';
+import type { BeaconStatus } from '../features/beacon/beacon-status';
 import type { PacketDraft } from '../features/composer/compose-packet';
+import type { ComposedSendResult, RepeatStatus } from '../features/composer/composed-packets';
+import type {
+  PacketCall,
+  PacketConnectOptions,
+  PacketConnectResult,
+  PacketSession,
+  PacketTranscript,
+} from '../features/packet-terminal/packet-session';
 import type { ManifestIssue, ServiceManifest } from '../features/services/manifest';
 import type { ServiceRegistry } from '../features/services/service-directory';
 import type { DeviceIdStatus, MicEDeviceMatch } from '../features/stations/device-ids';
@@ -48,19 +60,9 @@ import type {
   TrackPoint,
   WorldCache,
 } from '../storage';
-import type { BeaconNowOptions, BeaconStatus } from './features/beaconing';
 import type { AccountAnswer, AuthHeaders, LeaseStatus, SyncChoice, SyncChoices, SyncStatus } from './features/cloud';
-import type { ComposedSendResult, RepeatStatus } from './features/composed-packets';
-import type { DigipeaterState, IgateState } from './features/gateways';
 import type { SocialLink } from './features/link-lists';
 import type { IosLocationAccess } from './features/location';
-import type {
-  PacketCall,
-  PacketConnectOptions,
-  PacketConnectResult,
-  PacketSession,
-  PacketTranscript,
-} from './features/packet-terminal';
 import type { ViewFilter } from './view-filter';
 
 /**

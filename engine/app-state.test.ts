@@ -4,9 +4,9 @@ import { clearAppLog, readAppLog } from '../foundation/app-log';
 import { DrivenFront, type DrivenStation, startDrivenStation, until } from '../test/driven-station';
 import { settled } from '../test/driven-time';
 import { FakeBackgroundService } from '../test/fake-background-service';
+import { fixedLocation, noBeacons } from '../test/no-features';
 import { backgroundLinkOf } from './background/background-link';
-import { noBeacons } from './features/beaconing';
-import { fixedLocation, type IosLocationAccess } from './features/location';
+import type { IosLocationAccess } from './features/location';
 
 let station: DrivenStation;
 afterEach(() => station.stop());

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../config/app-config';
+import type { BeaconStatus } from '../features/beacon/beacon-status';
 import { type DrivenStation, startDrivenStation } from '../test/driven-station';
-import { type BeaconStatus, noBeacons } from './features/beaconing';
+import { noBeacons } from '../test/no-features';
 
 let station: DrivenStation;
 afterEach(() => station.stop());

@@ -1,10 +1,10 @@
 import type { ConfigPatch } from '../config/app-config';
 import { parseCallsign } from '../core';
+import type { BeaconNowOptions } from '../features/beacon/beacon-controller';
 import { beaconingOnPatch } from '../features/beacon/beacon-profile';
 import { t } from '../foundation/language';
 import { transmitRefusal } from '../links/guarded-hub';
 import { keepServiceInFront } from './background/keep-in-front';
-import type { BeaconNowOptions } from './features/beaconing';
 import type { Holdings } from './holdings';
 import type { BeaconingModule } from './modules';
 

@@ -1,5 +1,5 @@
 import type { PacketDraft } from '../features/composer/compose-packet';
-import type { ComposedSendResult } from './features/composed-packets';
+import type { ComposedSendResult } from '../features/composer/composed-packets';
 import type { Holdings } from './holdings';
 import type { ComposerModule } from './modules';
 

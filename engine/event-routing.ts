@@ -1,8 +1,8 @@
+import type { BeaconSent } from '../features/beacon/beacon-controller';
 import { noteLink } from '../foundation/link-journal';
 import { AprsIsTransport } from '../links/aprs-is';
 import { noteRadioState } from '../links/quiet-radios';
 import type { TransportState } from '../links/transport';
-import type { BeaconSent } from './features/beaconing';
 import type { LocationFix } from './features/location';
 import type { Holdings } from './holdings';
 import { reportRadioOutcomes } from './links/radio-outcomes';

@@ -1,61 +1,57 @@
+import type { BeaconControllerDeps, Beacons } from '../features/beacon/beacon-controller';
+import type { ComposedPacketsDeps, ComposedPacketsRuntime } from '../features/composer/composed-packets';
+import type { TrafficMeter } from '../features/dashboard/traffic-meter';
+import type { DigipeaterDeps, DigipeaterRuntime } from '../features/digipeater/digipeater';
+import type { IgateDeps, IgateRuntime } from '../features/igate/igate';
+import type { IssTleState } from '../features/iss/orbit-service';
+import type { IssOrbitStore } from '../features/iss/orbit-store';
+import type { KissServerDeps, KissServerRuntime } from '../features/kiss-server/kiss-server';
+import type { cachedNets, refreshNets } from '../features/nets/nets-client';
+import type { listedNetReminders, nextNetReminders } from '../features/nets/reminder-times';
+import type { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
 import type { MobileAlertFeature } from '../features/stations/mobile-watch';
-import { type BeaconFeature, noBeacons } from './features/beaconing';
+import type { Snapshot } from '../seam/service';
 import type { CloudFeature } from './features/cloud';
-import { type ComposedPacketsFeature, noComposedPackets } from './features/composed-packets';
-import { type GatewaysFeature, NO_GATEWAYS } from './features/gateways';
-import { type IssFeature, NO_ISS } from './features/iss';
-import { FIXED_LINK_LISTS, type LinkListsFeature } from './features/link-lists';
-import { fixedLocation, type LocationFeature } from './features/location';
-import { type NetsFeature, NO_NETS } from './features/nets';
-import { NO_PACKET_TERMINAL, type PacketTerminalFeature } from './features/packet-terminal';
+import type { LinkListsFeature } from './features/link-lists';
+import type { LocationFeature } from './features/location';
 import type { RadioFilesFeature } from './features/radio-files';
-import { NO_REPORTS, type ReportsFeature } from './features/reports';
-import {
-  type AudioListening,
-  NO_METER,
-  NO_UPDATES,
-  NOT_LISTENING,
-  type TrafficMeter,
-  type UpdatesFeature,
-} from './features/small-features';
+import type { ReportsFeature } from './features/reports';
+import type { AudioListening, UpdatesFeature } from './features/small-features';
 
-/** What the engine runs and asks, but doesn't hold itself. */
+/**
+ * What the engine runs and asks, but doesn't hold itself. Whatever reaches outside the station is described in
+ * `engine/features/`; the rest is the features themselves.
+ */
 export interface EngineFeatures {
   readonly location: LocationFeature;
-  readonly beacons: BeaconFeature;
-  readonly composedPackets: ComposedPacketsFeature;
-  readonly gateways: GatewaysFeature;
-  readonly packetTerminal: PacketTerminalFeature;
+  readonly beacons: (deps: BeaconControllerDeps) => Beacons;
+  readonly composedPackets: (deps: ComposedPacketsDeps) => ComposedPacketsRuntime;
+  /** Null where the platform or the build has none. */
+  readonly gateways: {
+    readonly igate: ((deps: IgateDeps) => IgateRuntime) | null;
+    readonly digipeater: ((deps: DigipeaterDeps) => DigipeaterRuntime) | null;
+    readonly kissServer: ((deps: KissServerDeps) => KissServerRuntime) | null;
+  };
+  readonly packetTerminal: typeof PACKET_TERMINAL;
   /** Null while the build has none. */
   readonly radioFiles: RadioFilesFeature | null;
   readonly listening: AudioListening;
   /** Null for a station without a back-end. */
   readonly cloud: CloudFeature | null;
-  readonly nets: NetsFeature;
-  readonly iss: IssFeature;
+  readonly nets: {
+    readonly nextNetReminders: typeof nextNetReminders;
+    readonly listedNetReminders: typeof listedNetReminders;
+    readonly cachedNets: typeof cachedNets;
+    readonly refreshNets: typeof refreshNets;
+  };
+  readonly iss: {
+    readonly orbit: Snapshot<Pick<IssTleState, 'tle'>>;
+    readonly ensureIssTle: IssOrbitStore['ensureIssTle'];
+  };
   /** Null while the build doesn't watch for them. */
   readonly mobileAlerts: MobileAlertFeature | null;
   readonly linkLists: LinkListsFeature;
-  readonly meter: TrafficMeter;
+  readonly meter: Pick<TrafficMeter, keyof TrafficMeter>;
   readonly updates: UpdatesFeature;
   readonly reports: ReportsFeature;
 }
-
-/** For an engine that runs alone: what stands in each place does nothing and says so. */
-export const NO_FEATURES: EngineFeatures = {
-  location: fixedLocation(),
-  beacons: noBeacons,
-  composedPackets: noComposedPackets,
-  gateways: NO_GATEWAYS,
-  packetTerminal: NO_PACKET_TERMINAL,
-  radioFiles: null,
-  listening: NOT_LISTENING,
-  cloud: null,
-  nets: NO_NETS,
-  iss: NO_ISS,
-  mobileAlerts: null,
-  linkLists: FIXED_LINK_LISTS,
-  meter: NO_METER,
-  updates: NO_UPDATES,
-  reports: NO_REPORTS,
-};

@@ -1,9 +1,11 @@
 import { APP_TOCALL } from '../config/app-tocall';
 import { type Frame, parseCallsign, parsePacket } from '../core';
+import type { DigipeaterDeps } from '../features/digipeater/digipeater';
+import type { IgateDeps } from '../features/igate/igate';
+import type { KissServerDeps } from '../features/kiss-server/kiss-server';
 import { noteApp } from '../foundation/app-log';
 import type { TransportHub } from '../links/transport-hub';
 import type { CopyMeta, HandledMark, StatMetric } from '../storage';
-import type { DigipeaterDeps, IgateDeps, KissServerDeps } from './features/gateways';
 import type { Holdings } from './holdings';
 
 // What the gateways are given of the engine: the packets that they pass on are logged and counted like the station's own.

@@ -4,8 +4,9 @@ import { Published } from '../seam/service';
 import { until } from '../test/driven-station';
 import { DrivenTime } from '../test/driven-time';
 import { issTleAt } from '../test/iss-tle';
+import { fixedLocation } from '../test/no-features';
 import { startStation } from '../test/start-station';
-import { type CachedFix, fixedLocation } from './features/location';
+import type { CachedFix } from './features/location';
 import { NO_NOTIFICATIONS, type PassNotice } from './notifications/api';
 
 const HOUR_MS = 3_600_000;

@@ -1,9 +1,9 @@
+import type { ComposedPacketsRuntime } from '../features/composer/composed-packets';
 import { pruneBuddies, sanitizeBuddies } from '../messaging/buddies';
 import { readHeld } from '../messaging/relay-ids';
 import { sanitizeQueryLog } from '../messaging/station-queries';
 import { pruneWatches, sanitizeWatches } from '../messaging/watches';
 import type { AprsStore } from '../storage';
-import type { ComposedPacketsRuntime } from './features/composed-packets';
 import type { Holdings } from './holdings';
 import { BUDDIES_KEY } from './links/server-filter';
 import { WATCHES_KEY } from './messages/heard-watches';

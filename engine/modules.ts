@@ -1,5 +1,11 @@
 import type { AppConfig, ConfigChange, ConfigPatch } from '../config/app-config';
 import type { Packet } from '../core';
+import type { BeaconSent } from '../features/beacon/beacon-controller';
+import type { DigipeaterRuntime } from '../features/digipeater/digipeater';
+import type { IgateRuntime } from '../features/igate/igate';
+import type { KissServerRuntime } from '../features/kiss-server/kiss-server';
+import type { PacketTranscript } from '../features/packet-terminal/packet-session';
+import type { PacketTerminal } from '../features/packet-terminal/packet-terminal-runtime';
 import type { ApplyQueue } from '../foundation/apply-queue';
 import type { AprsIsTransport } from '../links/aprs-is';
 import type { Transport, TransportState } from '../links/transport';
@@ -19,11 +25,8 @@ import type {
   SendingOperations,
   ThreadOperations,
 } from './app-engine';
-import type { BeaconSent } from './features/beaconing';
 import type { InstallIdentity } from './features/cloud';
-import type { DigipeaterRuntime, IgateRuntime, KissServerRuntime } from './features/gateways';
 import type { LocationFix } from './features/location';
-import type { PacketTerminal, PacketTranscript } from './features/packet-terminal';
 import type { RadioFilesRuntime } from './features/radio-files';
 
 /**

@@ -2,14 +2,15 @@ import { expect, test } from 'vitest';
 import { type NetsDirectory, readNetsDirectory } from '../features/nets/nets-directory';
 import { readAppLog } from '../foundation/app-log';
 import { until } from '../test/driven-station';
+import { NO_NETS } from '../test/no-features';
 import { startStation } from '../test/start-station';
-import { type NetsFeature, NO_NETS } from './features/nets';
+import type { EngineFeatures } from './features';
 import { NO_NOTIFICATIONS } from './notifications/api';
 
 test('reminders follow the chosen nets, also when the list of nets comes late', async () => {
   let planned: readonly string[] | null = null;
   let answer: (list: NetsDirectory) => void = () => {};
-  const nets: NetsFeature = {
+  const nets: EngineFeatures['nets'] = {
     ...NO_NETS,
     listedNetReminders: (_nets, slugs) =>
       slugs.filter((slug) => slug !== 'gone').map((slug) => ({ slug, name: slug, at: 0 })),

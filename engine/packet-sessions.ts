@@ -1,8 +1,9 @@
+import type { PacketTranscript } from '../features/packet-terminal/packet-session';
+import type { PacketTerminal } from '../features/packet-terminal/packet-terminal-runtime';
 import { MAX_KEPT } from '../features/packet-terminal/transcripts';
 import { noteApp } from '../foundation/app-log';
 import { packetThreadId } from '../storage';
 import type { PacketTerminalOperations } from './app-engine';
-import type { PacketTerminal, PacketTranscript } from './features/packet-terminal';
 import type { Holdings } from './holdings';
 import type { PacketSessionsModule } from './modules';
 

@@ -1,20 +1,18 @@
+import type {
+  PacketCallEvent,
+  PacketChatLine,
+  PacketTerminal,
+  PacketTerminalDeps,
+} from '../features/packet-terminal/packet-terminal-runtime';
 import { noteApp } from '../foundation/app-log';
 import { TaskQueue } from '../foundation/task-queue';
 import type { AprsStore, PacketLine } from '../storage';
-import type { PacketCallEvent, PacketChatLine, PacketTerminal, PacketTerminalDeps } from './features/packet-terminal';
 import type { Holdings } from './holdings';
 
-/**
- * Runs the connected-mode sessions, files what is said in them and tells of calls. Answers how to end that; null where
- * nothing can begin.
- */
-export function runPacketTerminal(
-  engine: Holdings,
-  hold: (runtime: PacketTerminal | null) => void,
-): (() => void) | null {
+/** Runs the connected-mode sessions, files what is said in them and tells of calls. Answers how to end that. */
+export function runPacketTerminal(engine: Holdings, hold: (runtime: PacketTerminal | null) => void): () => void {
   const { hub, modules } = engine;
   const { create } = engine.features.packetTerminal;
-  if (!create) return null;
   let runtime: PacketTerminal | null = null;
   let ids = 0;
 

@@ -29,7 +29,7 @@ import {
 import { submitFeedback } from '../foundation/feedback';
 import type { ReportsFeature } from './features/reports';
 
-/** The reports of the running app; `NO_REPORTS` stands in for them elsewhere. */
+/** The reports of the running app. */
 export const REPORTS: ReportsFeature = {
   setAnalyticsConsent,
   trackEvent,

@@ -1,10 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
+import type { GatewayRuntime } from '../features/igate/gateway-links';
+import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
+import type { PacketTerminal, PacketTerminalDeps } from '../features/packet-terminal/packet-terminal-runtime';
 import { FLAG_DEFAULTS, followStationFlags, ownFlags } from '../foundation/feature-flags';
 import { defaultChannel } from '../links/channel';
 import { type DrivenStation, startDrivenStation, until } from '../test/driven-station';
-import type { GatewayRuntime, GatewaysFeature } from './features/gateways';
-import { NO_PACKET_TERMINAL, type PacketTerminal, type PacketTerminalDeps } from './features/packet-terminal';
+import type { EngineFeatures } from './features';
 import type { RadioFilesDeps } from './features/radio-files';
 import { NO_NOTIFICATIONS } from './notifications/api';
 
@@ -16,7 +18,7 @@ afterEach(async () => {
 
 test('a gateway runs while it is switched on and keeps its counts when its settings change', async () => {
   const calls: string[] = [];
-  const igate: GatewaysFeature['igate'] = ({ onChange }) => {
+  const igate: EngineFeatures['gateways']['igate'] = ({ onChange }) => {
     const counted = { counters: { ...station.app.igate.counters, toInternet: 5 }, events: [] };
     const told =
       (call: string): GatewayRuntime<{ readonly directOnly: boolean }>['start'] =>
@@ -87,7 +89,7 @@ test('a packet call is announced while nobody looks, and what is said in it is f
   station = await startDrivenStation({
     features: {
       packetTerminal: {
-        ...NO_PACKET_TERMINAL,
+        ...PACKET_TERMINAL,
         create: (deps) => {
           terminal = deps;
           return SILENT_TERMINAL;

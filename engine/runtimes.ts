@@ -1,20 +1,18 @@
 import type { AppConfig } from '../config/app-config';
+import { IDLE_DIGIPEATER } from '../config/digipeater-settings';
+import { IDLE_IGATE } from '../config/igate-settings';
+import { EMPTY_KISS_SERVER_STATE } from '../config/kiss-server-settings';
+import type { DigipeaterRuntime } from '../features/digipeater/digipeater';
+import type { GatewayRuntime } from '../features/igate/gateway-links';
+import type { IgateRuntime } from '../features/igate/igate';
+import type { KissServerRuntime } from '../features/kiss-server/kiss-server';
+import type { PacketTerminal } from '../features/packet-terminal/packet-terminal-runtime';
 import { DEFAULT_MOBILE_ALERT_PREFS } from '../features/stations/mobile-approach';
 import { type FeatureFlag, isFeatureOn, onFeatureFlagsChange } from '../foundation/feature-flags';
 import { unitsFor } from '../foundation/format-measure';
 import { AprsIsTransport } from '../links/aprs-is';
 import { splitCallsign } from '../storage';
 import type { EngineState } from './app-engine';
-import {
-  type DigipeaterRuntime,
-  type GatewayRuntime,
-  IDLE_DIGIPEATER,
-  IDLE_IGATE,
-  IDLE_KISS_SERVER,
-  type IgateRuntime,
-  type KissServerRuntime,
-} from './features/gateways';
-import type { PacketTerminal } from './features/packet-terminal';
 import type { RadioFilesRuntime } from './features/radio-files';
 import { digipeaterDeps, igateDeps, kissServerDeps } from './gateway-deps';
 import type { Holdings } from './holdings';
@@ -102,7 +100,7 @@ export class Runtimes implements RuntimesModule {
         hold: (runtime: KissServerRuntime | null) => {
           this.kissServer = runtime;
         },
-        idle: { kissServer: IDLE_KISS_SERVER },
+        idle: { kissServer: EMPTY_KISS_SERVER_STATE },
       });
     }
     this.whileFeatureOn('files', () =>

@@ -1,4 +1,5 @@
 import { type Frame, formatCallsign, frameViaIss, ISS_DIGI_CALLS, isDigiAlias, parsePacket } from '../core';
+import { rfHopLegs } from '../features/dashboard/traffic-meter';
 import { noteLink } from '../foundation/link-journal';
 import { noteRadioFrame } from '../links/quiet-radios';
 import { collapseProvenance, type FrameMeta, type Provenance } from '../links/transport';
@@ -150,7 +151,7 @@ export class Traffic {
     }
     points.push(features.location.cachedFix());
 
-    const legs = features.meter.rfHopLegs(points);
+    const legs = rfHopLegs(points);
     const direct = relays.length === 0 ? (legs[0] ?? null) : null;
     features.meter.meterRfGeometry(legs, direct);
     if (direct === null) return;

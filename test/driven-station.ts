@@ -4,7 +4,7 @@ import type { AppEngine } from '../engine/app-engine';
 import { NO_BACKGROUND_LINK } from '../engine/background/api';
 import { Engine } from '../engine/engine';
 import { engineServices } from '../engine/engine-services';
-import { type EngineFeatures, NO_FEATURES } from '../engine/features';
+import type { EngineFeatures } from '../engine/features';
 import type { EngineSurroundings } from '../engine/holdings';
 import { NO_NOTIFICATIONS } from '../engine/notifications/api';
 import type { WindowEngine } from '../engine/use-engine';
@@ -18,6 +18,7 @@ import { openDatabase } from '../storage/database';
 import { DrivenTime, settled } from './driven-time';
 import { FakeAprsIs } from './fake-aprs-is';
 import { FakeKissTnc } from './fake-kiss-tnc';
+import { NO_FEATURES } from './no-features';
 import { nodeByteStream, nodeLineStream } from './node-streams';
 
 export const IS_CHANNEL = 'is';

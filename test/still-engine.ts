@@ -1,12 +1,12 @@
 import { isConfigured } from '../config/app-config';
 import type { AppEngine, DerivedState, WindowOperations } from '../engine/app-engine';
-import { NO_FEATURES } from '../engine/features';
 import { stateAtStart, viewsAtStart } from '../engine/holdings';
 import { stationIdentity } from '../engine/station-identity';
 import type { WindowEngine } from '../engine/use-engine';
 import { ATTACHED } from '../engine/window-engine';
 import { serviceRegistry } from '../features/services/service-directory';
 import { Published } from '../seam/service';
+import { NO_FEATURES } from './no-features';
 
 type Shown = Partial<AppEngine>;
 type ShownViews = {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
+import type { BeaconControllerDeps } from '../../features/beacon/beacon-controller';
 import { CLOUD } from '../../features/cloud/cloud-feature';
 import { handlePush } from '../../features/cloud/push-handling';
 import { createLeaseApi } from '../../features/cloud/station-lease';
@@ -10,8 +11,8 @@ import { type DrivenStation, startDrivenStation, until } from '../../test/driven
 import { DrivenTime } from '../../test/driven-time';
 import { FakeCloud } from '../../test/fake-cloud';
 import { frameOf } from '../../test/frame-of';
+import { noBeacons } from '../../test/no-features';
 import { RecordServer } from '../../test/record-server';
-import { type BeaconControllerDeps, noBeacons } from '../features/beaconing';
 import type { AccountAnswer } from '../features/cloud';
 import { NO_NOTIFICATIONS } from '../notifications/api';
 

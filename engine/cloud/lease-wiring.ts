@@ -1,10 +1,10 @@
 import { formatCallsign, parseCallsign } from '../../core';
+import type { BeaconSent } from '../../features/beacon/beacon-controller';
 import { LEASE_CHECK_MS, leaseHolderName } from '../../features/cloud/station-lease';
 import { noteApp } from '../../foundation/app-log';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import { t } from '../../foundation/language';
 import { channelNameFor } from '../../links/channel-path';
-import type { BeaconSent } from '../features/beaconing';
 import type { CloudFeature, LeaseStatus, StationLease, StationReport } from '../features/cloud';
 import type { Holdings } from '../holdings';
 import { linkStatusRow } from '../links/link-status';

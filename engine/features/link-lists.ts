@@ -24,12 +24,3 @@ export interface LinkListsFeature {
   stationLookups(settings: SettingsStore): LinkList;
   forumLinks(settings: SettingsStore): LinkList;
 }
-
-const FIXED_LIST: LinkList = { async load() {}, isStale: () => false, update: async () => false };
-
-export const FIXED_LINK_LISTS: LinkListsFeature = {
-  defaultSocialLinks: [],
-  socialLinks: () => ({ ...FIXED_LIST, links: [] }),
-  stationLookups: () => FIXED_LIST,
-  forumLinks: () => FIXED_LIST,
-};

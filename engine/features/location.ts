@@ -39,20 +39,3 @@ export interface LocationFeature {
   /** Tells the newest position at once and every new one. Answers how to end that. */
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
 }
-
-/** A station without a receiver stands where its beacon says it does. */
-export function fixedLocation(now: () => number = Date.now): LocationFeature {
-  let home: GeoPoint | null = null;
-  return {
-    startDesktopGps() {},
-    async warmLocation() {},
-    iosAccess: async () => null,
-    cachedFix: () => home && { ...home, timestamp: now(), fresh: false },
-    latestPosition: () => null,
-    positionSource: () => null,
-    setFixedHome(next) {
-      home = next;
-    },
-    subscribePosition: () => () => {},
-  };
-}

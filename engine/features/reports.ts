@@ -44,34 +44,3 @@ export interface ReportsFeature {
     readonly radioConnected: boolean | null;
   }): void;
 }
-
-const nothing = () => {};
-const noFields = () => ({});
-
-export const NO_REPORTS: ReportsFeature = {
-  setAnalyticsConsent: nothing,
-  trackEvent: nothing,
-  trackAppOpen: nothing,
-  trackFailure: nothing,
-  trackMissedMessagesFiled: nothing,
-  trackHistoryFiled: nothing,
-  trackRadio: nothing,
-  trackService: nothing,
-  trackSettingChanged: nothing,
-  setExperimentConsent: nothing,
-  hydrateExperiments: nothing,
-  primeExperimentControl: nothing,
-  applyExperimentStates: nothing,
-  forgetExperiments: nothing,
-  experimentFields: noFields,
-  engagementTick: nothing,
-  configFields: noFields,
-  confirmConfigSent: nothing,
-  forgetConfigSnapshot: nothing,
-  submitFeedback: async () => ({ ok: false }),
-  applyCrashConsent: nothing,
-  setCrashAuthHeaders: nothing,
-  setCrashContextProvider: nothing,
-  captureCrash: nothing,
-  noteProcessLoad: nothing,
-};

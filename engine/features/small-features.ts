@@ -1,39 +1,3 @@
-import type { GeoPoint } from './location';
-
-/** Counts today's traffic for usage statistics. */
-export interface TrafficMeter {
-  meterRx(isLocalRF: boolean): void;
-  meterTx(isLocalRF: boolean): void;
-  meterMessageReceived(): void;
-  meterMessageSent(): void;
-  meterGap(): void;
-  meterBeaconPosition(latitude: number, longitude: number, at: number): void;
-  /** In metres, like the direct distance. */
-  meterRfGeometry(legs: readonly number[], direct: number | null): void;
-  meterTick(connected: boolean): void;
-  meterGated(): void;
-  meterDigipeat(): void;
-  /** Keeps what has been counted, for when the app may be about to end. */
-  persistMeter(): void;
-  /** The distances between the known points that follow each other. */
-  rfHopLegs(points: readonly (GeoPoint | null)[]): readonly number[];
-}
-
-export const NO_METER: TrafficMeter = {
-  meterRx() {},
-  meterTx() {},
-  meterMessageReceived() {},
-  meterMessageSent() {},
-  meterGap() {},
-  meterBeaconPosition() {},
-  meterRfGeometry() {},
-  meterTick() {},
-  meterGated() {},
-  meterDigipeat() {},
-  persistMeter() {},
-  rfHopLegs: () => [],
-};
-
 /** Picture and Morse reception keep the station running behind the screen. */
 export interface AudioListening {
   sstvListening(): boolean;
@@ -42,13 +6,6 @@ export interface AudioListening {
   sstvSending(): boolean;
   cwSending(): boolean;
 }
-
-export const NOT_LISTENING: AudioListening = {
-  sstvListening: () => false,
-  cwListening: () => false,
-  sstvSending: () => false,
-  cwSending: () => false,
-};
 
 /** What the station has to do with updates of its program. */
 export interface UpdateDeps {
@@ -69,10 +26,3 @@ export interface UpdatesFeature {
   startUpdaters(deps: UpdateDeps): void;
   checkForUpdatesNow(): void;
 }
-
-export const NO_UPDATES: UpdatesFeature = {
-  pulseDesktopBundle: () => () => {},
-  applyAutoRestartSwitch() {},
-  startUpdaters() {},
-  checkForUpdatesNow() {},
-};

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { until } from '../../test/driven-station';
+import { fixedLocation } from '../../test/no-features';
 import { startConnectedStation } from '../../test/start-station';
-import { fixedLocation } from '../features/location';
 
 test('the server is asked for those whom the operator looks after, and for what is near', async () => {
   const location = fixedLocation();

@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { parseLine } from '../../core';
-import type { RunningBeacon } from '../../engine/features/beaconing';
 import { type DrivenStation, startDrivenStation, until } from '../../test/driven-station';
 import { DrivenTime } from '../../test/driven-time';
 import { FakeLocation, fixAt, locationIn } from '../../test/fake-location';
 import { beaconsAt } from './beacon-controller';
 import { type BeaconProfile, defaultBeaconProfile } from './beacon-profile';
+import type { RunningBeacon } from './beacon-status';
 
 const GPS_BEACON = defaultBeaconProfile({ symbolTable: '/', symbolCode: '>', path: ['WIDE1-1'] });
 const FIXED_BEACON: BeaconProfile = {

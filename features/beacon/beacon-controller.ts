@@ -1,39 +1,65 @@
+import type { AppConfig } from '../../config/app-config';
 import { type Callsign, formatCallsign, parseCallsign } from '../../core';
-import type {
-  BeaconControllerDeps,
-  BeaconFeature,
-  BeaconNowOptions,
-  BeaconSent,
-  BeaconController as EngineBeacons,
-  RunningBeacon,
-} from '../../engine/features/beaconing';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { t } from '../../foundation/language';
-import type { TimerHandle } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
 import { namesChannel } from '../../links/channel-ids';
+import type { GuardedHub } from '../../links/guarded-hub';
 import type { LocationFix } from '../../native/location/api';
 import { beaconFrame, courseAt } from './beacon-frames';
 import { BeaconGps, type BeaconLocation, type BeaconPoint, standingAt } from './beacon-gps';
+import type { BeaconRoute } from './beacon-profile';
 import { activeBeaconProfiles, type BeaconProfile } from './beacon-profile';
 import { describeFailure, sendVia } from './beacon-sending';
+import type { BeaconStatus, RunningBeacon } from './beacon-status';
 import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
 import { EmergencyBeacon } from './emergency-beacon';
 import { InFlight } from './in-flight';
 import { shouldBeacon } from './smart-beaconing';
+
+/** A beacon that at least one link has taken. */
+export interface BeaconSent {
+  readonly callsign: string;
+  readonly latitude: number;
+  readonly longitude: number;
+  readonly atMs: number;
+  readonly gps: boolean;
+  readonly overRf: boolean;
+  readonly overInternet: boolean;
+  /** Set for objects, which say nothing about where the station is. */
+  readonly object?: boolean;
+}
+
+export interface BeaconNowOptions {
+  /** Instead of the links that each beacon names. */
+  readonly route?: BeaconRoute;
+  /** The id of the only channel to send on. */
+  readonly channel?: string;
+}
+
+export interface BeaconControllerDeps {
+  readonly hub: Pick<GuardedHub, 'transmitHeld' | 'transmitBlockedReason' | 'send' | 'list' | 'nameOf'>;
+  readonly timing: Timing;
+  readonly config: () => AppConfig;
+  readonly onStatus: (status: BeaconStatus) => void;
+  readonly onBeaconSent?: (sent: BeaconSent) => void;
+}
 
 const BEACON_SCHEDULE_MS = 15_000;
 /** Settings that were restored or written by hand may ask for a beacon with every fix. */
 const SHORTEST_GAP_MS = 5_000;
 
 /** Beaconing for the engine, by what is known of the station's location. */
-export function beaconsAt(location: BeaconLocation): BeaconFeature {
+export function beaconsAt(location: BeaconLocation): (deps: BeaconControllerDeps) => Beacons {
   return (deps) => new BeaconController(deps, location);
 }
 
+export type Beacons = Pick<BeaconController, keyof BeaconController>;
+
 /** Sends the beacons of the configuration when they are due, and whatever beacon somebody asks for. */
-export class BeaconController implements EngineBeacons {
+export class BeaconController {
   private readonly deps: BeaconControllerDeps;
   private readonly gps: BeaconGps;
   private readonly emergency: EmergencyBeacon;

@@ -1,7 +1,7 @@
 import { type Frame, frameBlocksInternet } from '../../core';
-import type { BeaconControllerDeps } from '../../engine/features/beaconing';
 import { t } from '../../foundation/language';
 import type { TransportFailure } from '../../links/transport-hub';
+import type { BeaconControllerDeps } from './beacon-controller';
 import type { BeaconRoute } from './beacon-profile';
 
 type Hub = BeaconControllerDeps['hub'];

@@ -1,10 +1,50 @@
 import type { AppConfig } from '../../config/app-config';
-import type { RunningBeacon } from '../../engine/features/beaconing';
 import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
 import { activeBeaconProfiles, type BeaconProfile, beaconConflict, beaconProfileProblem } from './beacon-profile';
 import type { EmergencyBeaconState } from './emergency-beacon';
 import { type BeaconDecision, beaconInterval } from './smart-beaconing';
+
+/** What the beacon controller reports, and all that screens know of beaconing. */
+export type BeaconStatus =
+  | { readonly kind: 'off' }
+  | { readonly kind: 'no-permission' }
+  | { readonly kind: 'no-fix' }
+  | { readonly kind: 'location-off' }
+  | RunningBeacon;
+
+export interface RunningBeacon {
+  readonly kind: 'running';
+  readonly emergency: {
+    readonly lastBeaconAt: number | null;
+    readonly beaconCount: number;
+    readonly error: string | null;
+    /** How far off the place of the last one may be, in metres; null where it was measured or typed. */
+    readonly withinMetres: number | null;
+  } | null;
+  readonly cornerPegging: boolean;
+  readonly lastBeaconAt: number | null;
+  readonly lastLatitude: number | null;
+  readonly lastLongitude: number | null;
+  readonly lastSentLatitude: number | null;
+  readonly lastSentLongitude: number | null;
+  readonly speedKnots: number;
+  /** Of the enabled beacon that is due next. */
+  readonly intervalSeconds: number;
+  readonly secondsUntilDue: number;
+  readonly beaconCount: number;
+  readonly error: string | null;
+  readonly profiles: readonly BeaconProfileStatus[];
+}
+
+interface BeaconProfileStatus {
+  readonly id: string;
+  readonly name: string;
+  readonly enabled: boolean;
+  readonly lastBeaconAt: number | null;
+  readonly beaconCount: number;
+  readonly problem: string | null;
+}
 
 /** What is remembered of a profile while the station beacons. */
 export interface BeaconRunState extends BeaconDecision {

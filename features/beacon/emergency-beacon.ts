@@ -1,8 +1,8 @@
 import { parseCallsign } from '../../core';
-import type { BeaconControllerDeps } from '../../engine/features/beaconing';
 import { noteApp } from '../../foundation/app-log';
 import { t } from '../../foundation/language';
 import { asError } from '../../links/as-error';
+import type { BeaconControllerDeps } from './beacon-controller';
 import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
 import type { BeaconGps, BeaconPoint } from './beacon-gps';
 import { stationPath } from './beacon-profile';

@@ -1,10 +1,10 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
-import type { RunningBeacon } from '../../engine/features/beaconing';
 import { showConfigured } from '../../test/configured-station';
 import { linkRow } from '../../test/link-row';
 import { press } from '../../test/use-screen';
+import type { RunningBeacon } from './beacon-status';
 import { elapsed } from './emergency-active';
 import { EmergencyScreen } from './emergency-screen';
 

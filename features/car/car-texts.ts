@@ -1,9 +1,9 @@
 import type { AppConfig } from '../../config/app-config';
 import type { LinkStatusView } from '../../engine/app-engine';
-import type { BeaconStatus } from '../../engine/features/beaconing';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { CarStatus } from '../../native/car/api';
+import type { BeaconStatus } from '../beacon/beacon-status';
 
 const BEACON_PROBLEMS = {
   'no-permission': 'car.beacon.noPermission',

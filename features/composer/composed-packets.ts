@@ -1,21 +1,52 @@
+import type { AppConfig } from '../../config/app-config';
 import { frameBlocksInternet } from '../../core';
-import type {
-  ComposedPacketsDeps,
-  ComposedPacketsRuntime,
-  ComposedSendResult,
-  RepeatStatus,
-} from '../../engine/features/composed-packets';
 import { isRecord } from '../../foundation/json';
 import { t } from '../../foundation/language';
 import { ageOf } from '../../foundation/stored-time';
+import type { Clocks } from '../../foundation/timing';
 import { transmitRefusal } from '../../links/guarded-hub';
-import type { TransportFailure } from '../../links/transport-hub';
+import type { TransportFailure, TransportHub } from '../../links/transport-hub';
 import { nameFailures } from '../beacon/beacon-sending';
+import type { ComposeIssue } from './compose-packet';
 import { composePacket, type PacketDraft } from './compose-packet';
 import { dueRepeats, payloadToSend, RF_SEND_GAP_MS, repeatDueAt, type SavedPacket } from './saved-packet';
 
+export type ComposedSendResult =
+  | {
+      readonly kind: 'sent';
+      readonly at: number;
+      readonly accepted: readonly string[];
+      readonly failed: readonly { readonly transportId: string; readonly error: string }[];
+      /** When the next packet may go out by radio; null when this one didn't. */
+      readonly rfReadyAt: number | null;
+    }
+  | { readonly kind: 'wait'; readonly until: number }
+  | { readonly kind: 'invalid'; readonly issues: readonly ComposeIssue[] }
+  | { readonly kind: 'not-sent'; readonly reason: string };
+
+export interface RepeatStatus {
+  readonly lastSentAt: number | null;
+  /** 0 means now; null that the packet isn't repeated. */
+  readonly nextAt: number | null;
+  readonly error: string | null;
+}
+
+/** When each saved packet was last repeated, by its id. */
+export type LastRepeats = Readonly<Record<string, number>>;
+
+export interface ComposedPacketsDeps {
+  readonly hub: TransportHub;
+  readonly config: () => AppConfig;
+  readonly tocall: string;
+  readonly onRepeats: (repeats: ReadonlyMap<string, RepeatStatus>) => void;
+  readonly persist: (lastRepeats: LastRepeats) => void;
+  readonly timing: Clocks;
+}
+
+export type ComposedPacketsRuntime = Pick<ComposedPackets, keyof ComposedPackets>;
+
 /** Sends what the operator composed: by hand, or by itself at the interval of a saved packet. */
-export class ComposedPackets implements ComposedPacketsRuntime {
+export class ComposedPackets {
   private readonly deps: ComposedPacketsDeps;
   /** When each saved packet was last repeated; a new map whenever that changes. */
   private lastSent: ReadonlyMap<string, SentRepeat> = new Map();

@@ -1,11 +1,11 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ComposedSendResult } from '../../engine/features/composed-packets';
 import type { PacketCopy, StoredPacket } from '../../storage';
 import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';
 import { setAnimations } from '../../ui/motion';
 import type { PacketDraft } from './compose-packet';
+import type { ComposedSendResult } from './composed-packets';
 import { PacketComposerScreen } from './composer-screen';
 import { PacketEditorScreen } from './packet-editor-screen';
 import type { SavedPacket } from './saved-packet';

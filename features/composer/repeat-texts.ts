@@ -1,5 +1,5 @@
-import type { RepeatStatus } from '../../engine/features/composed-packets';
 import type { Translate } from '../../foundation/i18n-provider';
+import type { RepeatStatus } from './composed-packets';
 import type { SavedPacket } from './saved-packet';
 
 /** How a saved packet's repeat is doing. */

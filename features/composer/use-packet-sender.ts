@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { APP_TOCALL } from '../../config/app-tocall';
-import type { ComposedSendResult } from '../../engine/features/composed-packets';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackComposer } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { hapticSuccess, hapticWarning, useNow } from '../../ui';
 import { composePacket, WIDE_PATH_HOPS } from './compose-packet';
+import type { ComposedSendResult } from './composed-packets';
 import { confirmWidePath } from './confirm-wide-path';
 import { draftOf } from './packet-edit';
 import type { PacketChecks, PacketPage } from './use-packet-edit';

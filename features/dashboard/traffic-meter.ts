@@ -1,4 +1,3 @@
-import type { TrafficMeter as EngineMeter } from '../../engine/features/small-features';
 import { type TrafficSummary, trackTrafficSummary } from '../../foundation/analytics';
 import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
@@ -46,7 +45,7 @@ interface TrafficMeterDeps {
  * Sums up the station's traffic for usage statistics: once an hour at the most, and at the end of a day. Its days are
  * those of UTC, so that the days of all stations cover the same hours; those of the dashboard are the operator's own.
  */
-export class TrafficMeter implements EngineMeter {
+export class TrafficMeter {
   private readonly deps: TrafficMeterDeps;
   private today: TrafficDay;
   private reportedAt: number;
@@ -130,8 +129,6 @@ export class TrafficMeter implements EngineMeter {
     this.load();
     if (!this.reportHourly()) this.save();
   }
-
-  readonly rfHopLegs = rfHopLegs;
 
   private add(count: Count, value = 1): void {
     this.load();

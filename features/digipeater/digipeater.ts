@@ -1,3 +1,4 @@
+import type { DigipeaterState } from '../../config/digipeater-settings';
 import {
   type DigiCounters,
   type DigipeaterEvent,
@@ -8,20 +9,27 @@ import {
   EMPTY_DIGI_COUNTERS,
 } from '../../config/digipeater-settings';
 import { type Callsign, type Frame, formatCallsign, parseCallsign } from '../../core';
-import type {
-  DigipeaterDeps,
-  DigipeaterRuntime,
-  DigipeaterState,
-  RuntimeOptions,
-} from '../../engine/features/gateways';
 import { detached } from '../../foundation/detached';
-import type { TimerHandle } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/timing';
 import { dedupKey, type FrameMeta, type Provenance } from '../../links/transport';
+import type { TransportHub } from '../../links/transport-hub';
+import type { HandledMark } from '../../storage';
+import type { GatewayRuntime, RuntimeOptions } from '../igate/gateway-links';
 import { isTaken, transmittable, withNewest } from '../igate/gateway-links';
 import type { TxLimiter } from '../igate/tx-limiter';
 import { digiLimiter, digipeatFrame, matchDigiRule, policyAllowsDigipeat } from './digi-rules';
 import { type SourcePattern, sourcesMatch } from './source-patterns';
 import { type HeldRepeat, ViscousQueue } from './viscous-queue';
+
+export interface DigipeaterDeps {
+  readonly timing: Timing;
+  readonly hub: TransportHub;
+  readonly meterDigipeat: () => void;
+  readonly isBlocked: (callsign: string) => boolean;
+  readonly onChange: (state: DigipeaterState) => void;
+  readonly noteHandled: (frame: Frame, mark: HandledMark, receivedAt: number) => Promise<number | null>;
+  readonly noteRepeated: (frame: Frame, own: string, at: number, packetId: number | null) => void;
+}
 
 /** What the digipeater works by while it runs. */
 interface Duty {
@@ -30,8 +38,10 @@ interface Duty {
   readonly sources: readonly SourcePattern[];
 }
 
+export type DigipeaterRuntime = Pick<Digipeater, keyof Digipeater>;
+
 /** Repeats what the radios hear, by the operator's rules. */
-export class Digipeater implements DigipeaterRuntime {
+export class Digipeater implements GatewayRuntime<DigipeaterSettings> {
   private readonly deps: DigipeaterDeps;
   private readonly queue = new ViscousQueue();
   private readonly limiters = new Map<string, TxLimiter>();

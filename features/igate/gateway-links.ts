@@ -1,5 +1,19 @@
+import type { Channel } from '../../links/channel';
 import type { Transport } from '../../links/transport';
 import type { TransportHub } from '../../links/transport-hub';
+
+/** The settings that all three are started and changed with. */
+export interface RuntimeOptions<Settings> {
+  readonly config: Settings;
+  readonly stationCallsign: string;
+  readonly channels: readonly Channel[];
+}
+
+export interface GatewayRuntime<Settings> {
+  start(settings: RuntimeOptions<Settings>): void;
+  reconfigure(settings: RuntimeOptions<Settings>): void;
+  stop(): void;
+}
 
 // What the gateways have in common: each sends on a link that it has chosen itself, and tells what it did lately.
 

@@ -1,3 +1,4 @@
+import type { IgateState } from '../../config/igate-settings';
 import {
   EMPTY_COUNTERS,
   type IgateCounters,
@@ -16,12 +17,14 @@ import {
   parsePacket,
   wasDigipeated,
 } from '../../core';
-import type { IgateDeps, IgateRuntime, IgateState, RuntimeOptions } from '../../engine/features/gateways';
 import { detached } from '../../foundation/detached';
+import type { Timing } from '../../foundation/timing';
 import { AprsIsTransport } from '../../links/aprs-is';
 import type { Channel } from '../../links/channel';
 import type { FrameMeta, Provenance, Transport } from '../../links/transport';
-import type { HeardCopy } from '../../links/transport-hub';
+import type { HeardCopy, TransportHub } from '../../links/transport-hub';
+import type { HandledMark } from '../../storage';
+import type { GatewayRuntime, RuntimeOptions } from './gateway-links';
 import { canSend, isTaken, transmittable, withNewest } from './gateway-links';
 import {
   formatForInternet,
@@ -35,6 +38,17 @@ import type { RosterEntry } from './roster';
 import { wrapThirdParty } from './third-party';
 import { TxLimiter } from './tx-limiter';
 
+export interface IgateDeps {
+  readonly timing: Timing;
+  readonly hub: TransportHub;
+  readonly tocall: string;
+  readonly meterGated: (direction: 'toInternet' | 'toRf') => void;
+  readonly onChange: (state: IgateState) => void;
+  /** Answers the packet's id in the log. */
+  readonly noteHandled: (frame: Frame, mark: HandledMark, receivedAt: number) => Promise<number | null>;
+  readonly logTransmitted: (frame: Frame, at: number) => Promise<number | null>;
+}
+
 /** What the gate works by while it runs. */
 interface Gate {
   readonly callsign: Callsign;
@@ -43,8 +57,10 @@ interface Gate {
   readonly roster: readonly RosterEntry[];
 }
 
+export type IgateRuntime = Pick<Igate, keyof Igate>;
+
 /** Passes what the radios hear to APRS-IS, and what stations nearby need from there to the radios. */
-export class Igate implements IgateRuntime {
+export class Igate implements GatewayRuntime<IgateSettings> {
   private readonly deps: IgateDeps;
   private readonly heard = new HeardList();
   private readonly limiter = new TxLimiter();

@@ -26,18 +26,33 @@ import {
   type RawLinkFrame,
   wasDigipeated,
 } from '../../core';
-import type { KissServerDeps, KissServerRuntime, RuntimeOptions } from '../../engine/features/gateways';
-import type { TimerHandle } from '../../foundation/timing';
+import type { TimerHandle, Timing } from '../../foundation/timing';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { KissTransport } from '../../links/kiss-transport';
 import type { listenTcp, TcpClient } from '../../links/tcp-server';
 import type { FrameMeta, Provenance, Transport } from '../../links/transport';
+import type { TransportHub } from '../../links/transport-hub';
+import type { GatewayRuntime, RuntimeOptions } from '../igate/gateway-links';
 import { canSend, isTaken, withNewest } from '../igate/gateway-links';
 import { isThirdParty, wrapThirdParty } from '../igate/third-party';
 import { CirclingFrames } from './circling-frames';
 import { OpenPort } from './open-port';
 import { KissProgram } from './program';
 import { ProgramSessions } from './program-sessions';
+
+export interface KissServerDeps {
+  readonly timing: Timing;
+  readonly hub: TransportHub;
+  readonly tocall: string;
+  readonly onChange: (state: KissServerState) => void;
+  readonly note: (text: string) => void;
+  readonly onProgramLinkFrame: (own: string, remote: string) => void;
+  readonly logTransmitted: (
+    frame: Frame,
+    at: number,
+    transports: readonly { readonly id: string; readonly isLocalRF: boolean }[],
+  ) => Promise<number | null>;
+}
 
 type Options = RuntimeOptions<KissServerSettings>;
 
@@ -48,8 +63,10 @@ type Outcome =
 
 const REPAINT_MS = 1_000;
 
+export type KissServerRuntime = Pick<KissServer, keyof KissServer>;
+
 /** Lends the station to other programs as their TNC: they hear what its channels hear, and send on them. */
-export class KissServer implements KissServerRuntime {
+export class KissServer implements GatewayRuntime<KissServerSettings> {
   private readonly deps: KissServerDeps;
   private readonly port: OpenPort;
   private readonly sessions: ProgramSessions;

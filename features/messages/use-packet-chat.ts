@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { AppEngine } from '../../engine/app-engine';
-import type { PacketConnectResult, PacketSession } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
@@ -8,6 +7,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
 import { clipboardAvailable, type SheetAction, shareTextFile, useCopied } from '../../ui';
+import type { PacketConnectResult, PacketSession } from '../packet-terminal/packet-session';
 import { packetSessionLive, packetStatus } from '../packet-terminal/session-status';
 import { chatText, transcriptFileName } from '../packet-terminal/transcript-text';
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
-import type { PacketConnectOptions } from '../../engine/features/packet-terminal';
 import { useT } from '../../foundation/i18n-provider';
 import { ChipChoice, capitals, FieldHeading, ProblemText, SmallButton, Touchable, useShared, useTheme } from '../../ui';
+import type { PacketConnectOptions } from './packet-session';
 import { type DialProblem, useChannelName } from './use-packet-terminal';
 
 interface ConnectSectionProps {

@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
 import { View } from 'react-native';
-import type { PacketTranscript } from '../../engine/features/packet-terminal';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
 import { canShareFile, clipboardAvailable, ProblemText, SmallButton, shareTextFile, useCopied } from '../../ui';
+import type { PacketTranscript } from './packet-session';
 import { transcriptFileName, transcriptText } from './transcript-text';
 
 const COPIED_MS = 1500;

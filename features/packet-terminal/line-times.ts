@@ -1,5 +1,5 @@
-import type { PacketLine } from '../../engine/features/packet-terminal';
 import { isSameLocalDay } from '../../foundation/format-time';
+import type { PacketLine } from './packet-session';
 
 type Timed = Pick<PacketLine, 'at'>;
 

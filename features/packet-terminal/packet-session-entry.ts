@@ -1,6 +1,7 @@
 import { bytesToLatin1, type Callsign, decodeWireText, formatCallsign, latin1ToBytes, utf8Encode } from '../../core';
-import type { PacketLine, PacketNote, PacketSession, PacketTerminalDeps } from '../../engine/features/packet-terminal';
 import type { Ax25Link, Ax25LinkState, Ax25LinkStatus } from '../../links/connected-link';
+import type { PacketLine, PacketNote, PacketSession } from './packet-session';
+import type { PacketTerminalDeps } from './packet-terminal-runtime';
 
 const MAX_LINES = 2000;
 

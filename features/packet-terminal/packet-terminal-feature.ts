@@ -1,10 +1,9 @@
-import type { PacketTerminalFeature } from '../../engine/features/packet-terminal';
-import { PacketTerminalRuntime } from './packet-terminal-runtime';
+import { type PacketTerminal, type PacketTerminalDeps, PacketTerminalRuntime } from './packet-terminal-runtime';
 import { loadPacketTranscripts, savePacketTranscripts } from './transcripts';
 
 /** Connected mode, as the station runs it. */
-export const PACKET_TERMINAL: PacketTerminalFeature = {
-  create: (deps) => new PacketTerminalRuntime(deps),
+export const PACKET_TERMINAL = {
+  create: (deps: PacketTerminalDeps): PacketTerminal => new PacketTerminalRuntime(deps),
   loadTranscripts: loadPacketTranscripts,
   saveTranscripts: savePacketTranscripts,
 };

@@ -1,12 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { KissDeframer } from '../../core';
-import type { PacketChatLine, PacketTranscript } from '../../engine/features/packet-terminal';
 import { readLinkFrame } from '../../links/ax25-link-frame';
 import type { ByteStream } from '../../links/byte-stream';
 import { KissTransport } from '../../links/kiss-transport';
 import { ListenerSet } from '../../links/listener-set';
 import { TransportHub } from '../../links/transport-hub';
 import { DrivenTime } from '../../test/driven-time';
+import type { PacketTranscript } from './packet-session';
+import type { PacketChatLine } from './packet-terminal-runtime';
 import { PacketTerminalRuntime } from './packet-terminal-runtime';
 
 const NORTH = 'Q1NOR';

@@ -1,21 +1,53 @@
 import { type Callsign, formatCallsign, type RawLinkFrame } from '../../core';
-import type {
-  PacketCall,
-  PacketConnectOptions,
-  PacketConnectResult,
-  PacketSession,
-  PacketTerminal,
-  PacketTerminalDeps,
-} from '../../engine/features/packet-terminal';
+import type { Timing } from '../../foundation/timing';
 import type { Ax25Link } from '../../links/connected-link';
 import { Ax25LinkManager, type CallEnd, type CallEvent, type IncomingCall } from '../../links/connected-link-manager';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { KissTransport } from '../../links/kiss-transport';
 import type { Unsubscribe } from '../../links/listener-set';
 import type { FrameMeta, Transport } from '../../links/transport';
+import type { TransportHub } from '../../links/transport-hub';
+import type { DeliveryState } from '../../storage';
 import { packetCallsign, packetPath } from './callsign-texts';
+import type {
+  PacketCall,
+  PacketConnectOptions,
+  PacketConnectResult,
+  PacketSession,
+  PacketTranscript,
+} from './packet-session';
 import { PacketSessionEntry, stationName } from './packet-session-entry';
 import { transcriptOf, worthKeeping } from './transcripts';
+
+export interface PacketChatLine {
+  readonly id: string;
+  readonly remote: Callsign;
+  readonly local: Callsign;
+  readonly text: string;
+  readonly at: number;
+}
+
+export type PacketCallEvent =
+  | { readonly kind: 'ringing'; readonly call: PacketCall }
+  | { readonly kind: 'ended'; readonly call: PacketCall; readonly why: CallEnd };
+
+export interface PacketTerminalDeps {
+  readonly timing: Timing;
+  readonly hub: TransportHub;
+  readonly onChange: () => void;
+  readonly note: (text: string) => void;
+  readonly channelName: (id: string) => string;
+  readonly newId: () => string;
+  readonly keep: (transcript: PacketTranscript) => void;
+  /** Whether a program on the KISS server answers calls to this callsign. */
+  readonly heldByProgram: (callsign: string) => boolean;
+  readonly onCall: (event: PacketCallEvent) => void;
+  readonly chat: {
+    readonly received: (line: PacketChatLine) => void;
+    readonly sent: (line: PacketChatLine) => void;
+    readonly resolved: (id: string, state: Extract<DeliveryState, 'acked' | 'failed'>, at: number) => void;
+  };
+}
 
 interface RingingCall {
   readonly call: PacketCall;
@@ -27,11 +59,13 @@ const NOT_LISTENING = 'off';
 /** Each call covers the screen, and anybody can call under any number of names. Who finds no room calls again. */
 const MOST_RINGING = 5;
 
+export type PacketTerminal = Pick<PacketTerminalRuntime, keyof PacketTerminalRuntime>;
+
 /**
  * The station's connected-mode sessions: those it dials, and the calls that ring until the operator has decided. Each
  * radio has links of its own, and one station is spoken to over one radio at a time.
  */
-export class PacketTerminalRuntime implements PacketTerminal {
+export class PacketTerminalRuntime {
   private readonly deps: PacketTerminalDeps;
   private listening: Callsign | null = null;
   /** What `configure` was last asked for. */

@@ -1,13 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PacketTerminalApi } from '../../engine/app-engine';
-import type {
-  PacketCall,
-  PacketConnectOptions,
-  PacketConnectResult,
-  PacketSession,
-  PacketTranscript,
-} from '../../engine/features/packet-terminal';
 import { EngineContext } from '../../engine/use-engine';
 import { defaultChannel } from '../../links/channel';
 import { renderScreen } from '../../test/render-screen';
@@ -15,6 +8,13 @@ import { leaveScreen, visits } from '../../test/screen-router';
 import { stillEngine } from '../../test/still-engine';
 import { press, typeInto } from '../../test/use-screen';
 import { PacketCallPrompt } from './packet-call-prompt';
+import type {
+  PacketCall,
+  PacketConnectOptions,
+  PacketConnectResult,
+  PacketSession,
+  PacketTranscript,
+} from './packet-session';
 import { PacketTerminalScreen } from './packet-terminal-screen';
 import { recentStations } from './recent-stations';
 

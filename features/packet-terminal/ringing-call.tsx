@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
-import type { PacketCall } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, Touchable, useShared, useTheme } from '../../ui';
+import type { PacketCall } from './packet-session';
 import { openPacketThread, useChannelName } from './use-packet-terminal';
 
 /** Every call that rings, also those whose sheet was closed. */

@@ -1,6 +1,6 @@
-import type { PacketSession } from '../../engine/features/packet-terminal';
 import type { MessageParams } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
+import type { PacketSession } from './packet-session';
 
 /** A text of the catalogs with its values. */
 export interface KeyedText {

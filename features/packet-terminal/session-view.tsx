@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react';
 import { KeyboardAvoidingView, Text, TextInput, View } from 'react-native';
-import type { PacketSession } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { makeStyles, mouseFirst, SettingsPage, SmallButton, useAnnounce, useShared } from '../../ui';
 import { ExportButtons } from './export-buttons';
+import type { PacketSession } from './packet-session';
 import { packetSessionLive, packetStatus } from './session-status';
 import { Transcript } from './transcript-view';
 import { transcriptOf } from './transcripts';

@@ -1,7 +1,7 @@
-import type { PacketNote, PacketTranscript } from '../../engine/features/packet-terminal';
 import { type MessageParams, t } from '../../foundation/language';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
+import type { PacketNote, PacketTranscript } from './packet-session';
 
 /** What the notes between the lines say; they take the other station as {remote}. */
 export const NOTE_LABEL: Readonly<Record<PacketNote, MessageKey>> = {

@@ -1,6 +1,5 @@
 import { memo, useRef } from 'react';
 import { Text, View } from 'react-native';
-import type { PacketLine } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { dayDividerLabel } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -9,6 +8,7 @@ import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { fonts, makeStyles, useClock, useShared } from '../../ui';
 import { Divider, useCompletedLater } from '../messages/message-list';
 import { showsTime, startsDay } from './line-times';
+import type { PacketLine } from './packet-session';
 import { noteText } from './transcript-text';
 
 /** More than any window shows. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { PacketTranscript } from '../../engine/features/packet-terminal';
 import { stateFile } from '../../foundation/state-file';
 import type { Message } from '../../storage';
 import { showsTime, startsDay } from './line-times';
+import type { PacketTranscript } from './packet-session';
 import { chatText, stamp, transcriptFileName, transcriptText } from './transcript-text';
 import { loadPacketTranscripts, savePacketTranscripts, worthKeeping } from './transcripts';
 

@@ -1,6 +1,6 @@
-import type { PacketLine, PacketSession, PacketTranscript } from '../../engine/features/packet-terminal';
 import { isRecord } from '../../foundation/json';
 import { deleteState, loadState, saveState, stateFile } from '../../foundation/state-file';
+import type { PacketLine, PacketSession, PacketTranscript } from './packet-session';
 
 /** How many sessions are kept at most. */
 export const MAX_KEPT = 100;

@@ -1,9 +1,9 @@
 import type { Href } from 'expo-router';
-import type { PacketConnectOptions, PacketConnectResult } from '../../engine/features/packet-terminal';
 import { useEngineValue } from '../../engine/use-engine';
 import { threadRowRoute } from '../../messaging/thread-routes';
 import { packetThreadId } from '../../storage';
 import { pushRow } from '../../ui';
+import type { PacketConnectOptions, PacketConnectResult } from './packet-session';
 
 export type DialProblem = Extract<PacketConnectResult, { readonly problem: string }>['problem'];
 

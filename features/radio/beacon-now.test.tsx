@@ -1,8 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RunningBeacon } from '../../engine/features/beaconing';
 import { showConfigured } from '../../test/configured-station';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
+import type { RunningBeacon } from '../beacon/beacon-status';
 import { BeaconDetail } from './beacon-detail';
 import { BeaconNowButton } from './beacon-now';
 import { BeaconingRow } from './beaconing';
