@@ -28,7 +28,12 @@ interface Applied {
   readonly report: BackupImportResult;
 }
 
-export function BackupImport({ busy, run }: OneAction<BackupAction>) {
+interface BackupImportProps extends OneAction<BackupAction> {
+  /** Nothing is here yet that a backup could be merged with, or replace. */
+  readonly isFirst?: boolean;
+}
+
+export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -36,7 +41,7 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
   const exportBackup = useEngineValue((engine) => engine.exportBackup);
   const callsign = useEngineValue(({ config }) => config.callsign);
   const [chosen, setChosen] = useState<ChosenFile | null>(null);
-  const [mode, setMode] = useState<Mode>('merge');
+  const [mode, setMode] = useState<Mode>(isFirst ? 'restore' : 'merge');
   const [includeDevice, setIncludeDevice] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [applied, setApplied] = useState<Applied | null>(null);
@@ -76,7 +81,7 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
   async function apply(file: BackupFile, hasDeviceData: boolean) {
     setError(null);
     try {
-      if (mode === 'restore' && !(await mayReplace())) return;
+      if (mode === 'restore' && !isFirst && !(await mayReplace())) return;
       const report = await applyBackup(file, { mode, includeDevice: includeDevice && hasDeviceData });
       if (!report) return setError(t('backup.notReady.detail'));
       setApplied({ mode, report });
@@ -84,6 +89,11 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
     } catch (failure) {
       setError((failure as Error).message);
     }
+  }
+
+  function label() {
+    if (isFirst) return t('backup.restore');
+    return t(mode === 'restore' ? 'backup.replaceEverything' : mergeLabel());
   }
 
   const content = chosen?.content;
@@ -115,7 +125,7 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
           </StatusBanner>
         )}
       </GroupBody>
-      {content?.file && (
+      {content?.file && !isFirst && (
         <ChoiceRow
           title={t('backup.howToApply')}
           detail={t(`backup.${mode}.detail`)}
@@ -138,10 +148,10 @@ export function BackupImport({ busy, run }: OneAction<BackupAction>) {
       )}
       {content?.file && (
         <GroupBody>
-          <Consequences mode={mode} includesDevice={includeDevice} />
+          {!isFirst && <Consequences mode={mode} includesDevice={includeDevice} />}
           <WideButton
-            label={t(mode === 'restore' ? 'backup.replaceEverything' : mergeLabel())}
-            tone={mode === 'restore' ? 'danger' : 'normal'}
+            label={label()}
+            tone={isFirst ? 'main' : mode === 'restore' ? 'danger' : 'normal'}
             busy={busy === 'import'}
             disabled={busy !== null}
             onPress={() => void run('import', () => apply(content.file, content.summary.hasDeviceData))}

@@ -22,7 +22,7 @@ export function FirstBackupScreen() {
   const action = useOneAction<BackupAction>();
   return (
     <BackupPage>
-      <BackupImport {...action} />
+      <BackupImport {...action} isFirst />
     </BackupPage>
   );
 }
