@@ -4,7 +4,8 @@ import { unstuffed } from './hdlc';
 
 /**
  * How many of the least certain decisions are tried the other way. With every try it gets likelier that a check sequence fits
- * by chance: with these, once in 13,000 damaged frames.
+ * by chance: with these, once in 6,500 damaged frames. (A mistaken tone spoils two bits, and of errors in an even number of
+ * bits the check sequence misses twice as many as of all.)
  */
 const TRIES = 5;
 
