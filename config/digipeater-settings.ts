@@ -41,7 +41,7 @@ export interface DigiRule {
   readonly viscousMs: number;
 }
 
-export const MAX_VISCOUS_MS = 30_000;
+const MAX_VISCOUS_MS = 30_000;
 const MAX_PRIORITY = 999;
 
 export const DEFAULT_DIGIPEATER: DigipeaterSettings = {

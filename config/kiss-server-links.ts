@@ -37,7 +37,7 @@ interface TrackedLinks {
 }
 
 /** Programs often vanish without a word; a link that has been silent for so long is over. */
-export const KISS_SERVER_LINK_IDLE_MS = 900_000;
+const KISS_SERVER_LINK_IDLE_MS = 900_000;
 
 export function linkKey(ours: string, theirs: string): string {
   return `${ours}|${theirs}`;

@@ -19,7 +19,7 @@ export interface KissServerSettings {
 /** Whether only programs on this computer may connect, or those of its network too. */
 type KissServerReach = 'device' | 'network';
 
-export const KISS_SERVER_PORT = 8001;
+const KISS_SERVER_PORT = 8001;
 export const KISS_SERVER_PORT_MIN = 1024;
 export const KISS_SERVER_PORT_MAX = 65535;
 

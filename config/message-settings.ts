@@ -61,7 +61,7 @@ export function retryLadderSeconds(config: RetrySettings): number {
 // Over which kind of link messages go
 
 /** In the order in which they are offered. */
-export const MESSAGE_ROUTES = ['all', 'rf-first', 'internet-first', 'rf', 'internet'] as const;
+const MESSAGE_ROUTES = ['all', 'rf-first', 'internet-first', 'rf', 'internet'] as const;
 
 /** "rf-first" and "internet-first" go through all their attempts on one kind of link and then again on the other. */
 export type MessageRoute = (typeof MESSAGE_ROUTES)[number];
@@ -120,7 +120,7 @@ export interface MessageGroup {
 }
 
 export const MAX_MESSAGE_GROUPS = 20;
-export const SUGGESTED_GROUP_NAMES = ['ALL', 'CQ', 'QST'] as const;
+const SUGGESTED_GROUP_NAMES = ['ALL', 'CQ', 'QST'] as const;
 
 export const DEFAULT_MESSAGE_GROUPS: readonly MessageGroup[] = SUGGESTED_GROUP_NAMES.map((name) => ({
   name,
@@ -227,7 +227,7 @@ function countOf(channelIds: readonly string[]): string {
 
 // Which stations get long messages in one packet
 
-export const LONG_MESSAGE_MODES = ['off', 'auto', 'always'] as const;
+const LONG_MESSAGE_MODES = ['off', 'auto', 'always'] as const;
 
 /** "auto" sends long messages to who has sent one. */
 export type LongMessageMode = (typeof LONG_MESSAGE_MODES)[number];

@@ -32,7 +32,7 @@ export type NavKey = (typeof DEFAULT_NAV_ORDER)[number];
 export type NavOrder = readonly NavKey[];
 
 /** The places that a feature flag can hide. "packet" is the packet terminal. */
-export const NAV_FLAGS: ReadonlyMap<NavKey, FeatureFlag> = new Map([
+const NAV_FLAGS: ReadonlyMap<NavKey, FeatureFlag> = new Map([
   ['sstv', 'sstv'],
   ['cw', 'cw'],
   ['packet', 'packet'],

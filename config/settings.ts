@@ -62,23 +62,23 @@ interface Station {
   readonly symbolCode: string;
 }
 
-export const NO_CAR_USAGE: CarUsage = { sessions: 0, beacons: 0, lastUsedAt: null };
+const NO_CAR_USAGE: CarUsage = { sessions: 0, beacons: 0, lastUsedAt: null };
 
 /** Links go on while the app isn't in front. */
-export const DEFAULT_BACKGROUND_RUNNING = true;
+const DEFAULT_BACKGROUND_RUNNING = true;
 
-export const DEFAULT_MAP_CACHE_MB = 250;
+const DEFAULT_MAP_CACHE_MB = 250;
 
 /** 15 miles. */
 export const DEFAULT_RANGE_KM = 24.14;
 
 /** 19:00 */
-export const NET_REMINDER_DEFAULT_MINUTE = 1140;
+const NET_REMINDER_DEFAULT_MINUTE = 1140;
 
 /** The public database of the programs and devices behind destination calls. */
 export const DEFAULT_DEVICE_ID_URL = 'https://aprs-deviceid.aprsfoundation.org/tocalls.dense.json';
 
-export const SSTV_SEND_DEFAULT_MODE = 'Robot 36';
+const SSTV_SEND_DEFAULT_MODE = 'Robot 36';
 
 export type PinnedAppearance = 'auto' | 'light' | 'dark';
 export type MapProjection = 'flat' | 'globe';

@@ -140,7 +140,7 @@ export interface RetryOffer {
   readonly peer: string;
 }
 
-export interface ReplayState {
+interface ReplayState {
   readonly label: string;
   readonly total: number;
   readonly speed: number;

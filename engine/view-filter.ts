@@ -57,7 +57,7 @@ export const DEFAULT_THREAD_KINDS: readonly ThreadKind[] = [
   'app',
 ];
 
-export const DEFAULT_FILTER_PREFS: FilterPrefs = {
+const DEFAULT_FILTER_PREFS: FilterPrefs = {
   viewFilter: DEFAULT_VIEW_FILTER,
   threadKinds: DEFAULT_THREAD_KINDS,
 };

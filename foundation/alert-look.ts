@@ -10,7 +10,7 @@ interface AlertColors {
 
 const AMBER: AlertColors = { fill: 'colors.brand200', accent: 'colors.brand500' };
 
-export const ALERT_COLORS: ReadonlyMap<string, AlertColors> = new Map([
+const ALERT_COLORS: ReadonlyMap<string, AlertColors> = new Map([
   ['amber', AMBER],
   ['red', { fill: 'stateColors.failedSubtle', accent: 'stateColors.failed' }],
   ['blue', { fill: 'colors.fieldDest', accent: 'stateColors.sent' }],
@@ -27,7 +27,7 @@ const CIRCLE = 'M12 3a9 9 0 1 0 0 18 9 9 0 0 0 0-18z';
 const WARNING = 'M12 3.5 2.5 20h19zM12 10v4.5M12 17.2v.01';
 
 /** Lines on a square of 24 units, to be drawn with round ends. */
-export const ALERT_ICONS: ReadonlyMap<string, string> = new Map([
+const ALERT_ICONS: ReadonlyMap<string, string> = new Map([
   ['warning', WARNING],
   ['problem', `${CIRCLE}M9 9l6 6M15 9l-6 6`],
   ['info', `${CIRCLE}M12 11v5.5M12 7.8v.01`],

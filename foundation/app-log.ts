@@ -1,6 +1,6 @@
 import { lazyLog, logStamp } from './persistent-log';
 
-export const APP_LOG_LINES = 5000;
+const APP_LOG_LINES = 5000;
 
 const log = lazyLog('app', APP_LOG_LINES);
 

@@ -37,7 +37,7 @@ export function buildFacts(): BuildFacts {
   };
 }
 
-export const ANALYTICS_PLATFORMS = ['android', 'ios', 'web', 'windows', 'linux', 'macos'] as const;
+const ANALYTICS_PLATFORMS = ['android', 'ios', 'web', 'windows', 'linux', 'macos'] as const;
 export type AnalyticsPlatform = (typeof ANALYTICS_PLATFORMS)[number];
 
 /** The desktop host runs what a page runs, and counts as its system. */

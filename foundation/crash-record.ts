@@ -31,12 +31,12 @@ export interface CapturedCrash {
   readonly localKey: string;
 }
 
-export const BREADCRUMB_LIMIT = 40;
-export const BREADCRUMB_MAX_LENGTH = 200;
-export const CRASH_QUEUE_LIMIT = 10;
-export const MAX_STACK_LENGTH = 16_000;
-export const MAX_MESSAGE_LENGTH = 1000;
-export const MAX_REPEAT_COUNT = 1000;
+const BREADCRUMB_LIMIT = 40;
+const BREADCRUMB_MAX_LENGTH = 200;
+const CRASH_QUEUE_LIMIT = 10;
+const MAX_STACK_LENGTH = 16_000;
+const MAX_MESSAGE_LENGTH = 1000;
+const MAX_REPEAT_COUNT = 1000;
 const MAX_CATEGORY_LENGTH = 24;
 const MAX_NAME_LENGTH = 128;
 const MAX_KEY_LENGTH = 300;

@@ -22,8 +22,8 @@ interface FeedbackOptions {
   readonly clientId?: string;
 }
 
-export const FEEDBACK_TIMEOUT_MS = 15_000;
-export const MAX_COMMENT_LENGTH = 4000;
+const FEEDBACK_TIMEOUT_MS = 15_000;
+const MAX_COMMENT_LENGTH = 4000;
 
 const RATE_LIMITED = 429;
 

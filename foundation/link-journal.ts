@@ -14,7 +14,7 @@ export interface UndecodedReport {
   readonly last: boolean;
 }
 
-export const LINK_JOURNAL_LINES = 2000;
+const LINK_JOURNAL_LINES = 2000;
 
 const journals = new Map<string, LazyLog>();
 

@@ -15,7 +15,7 @@ interface Entry {
   readonly keep: boolean;
 }
 
-export const MODULE_LOG_LINES = 2000;
+const MODULE_LOG_LINES = 2000;
 
 /** The newest lines of a log in memory, mirrored to a file that never holds more than twice as many. */
 export class PersistentLog {

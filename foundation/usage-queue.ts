@@ -44,9 +44,9 @@ interface AnalyticsBatch {
 }
 
 const STATE_FILE = 'analytics-state.json';
-export const QUEUE_MAX = 600;
-export const BATCH_SIZE = 50;
-export const MAX_EVENT_AGE_S = 2_592_000;
+const QUEUE_MAX = 600;
+const BATCH_SIZE = 50;
+const MAX_EVENT_AGE_S = 2_592_000;
 
 // ---- Who may be counted.
 
@@ -54,7 +54,7 @@ export type AnalyticsConsent = 'unset' | 'granted' | 'denied';
 type ConsentModel = 'opt-in' | 'opt-out';
 
 /** Where the law wants people to be asked first. */
-export const CONSENT_REQUIRED_REGIONS: ReadonlySet<string> = new Set(
+const CONSENT_REQUIRED_REGIONS: ReadonlySet<string> = new Set(
   (
     'GB GI AT BE BG HR CY CZ DK EE FI FR DE GR HU IE IT LV LT LU MT NL PL PT RO SK SI ES SE GF GP MQ ' +
     'RE YT IS LI NO CH BR KR IN TH TR SA NG CN'

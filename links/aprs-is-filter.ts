@@ -3,7 +3,7 @@ import type { Channel } from './channel';
 export const DEFAULT_FILTER_RANGE_KM = 150;
 
 /** Own positions in the range filter are rounded to this, so that small moves don't change the filter. */
-export const IS_FILTER_QUANTUM_DEG = 0.1;
+const IS_FILTER_QUANTUM_DEG = 0.1;
 
 /** A circle around a place; the server sends what is heard inside it. */
 export interface FilterRange {

@@ -37,7 +37,7 @@ export interface AprsIsConfig extends ReconnectOptions {
 export type AprsIsLoginState = 'none' | 'sent' | 'verified' | 'unverified' | 'refused';
 
 /** So many verified logins in a row that soon ended mean that somebody else uses the same name. */
-export const DUPLICATE_LOGIN_DROPS = 3;
+const DUPLICATE_LOGIN_DROPS = 3;
 
 const KEEPALIVE_MS = 600_000;
 const TCPIP = { call: 'TCPIP', ssid: 0, used: true } as const;

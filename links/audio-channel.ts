@@ -65,8 +65,8 @@ export const TRANSMIT_ROUTE_QUIET = -2;
 export const TRANSMIT_ROUTE_NOT_YET = -1;
 export const TRANSMIT_ROUTE_UNREPORTED = 0;
 
-export const ON_FREQUENCY_HZ = 15;
-export const SIGNAL_METER_SCALE = 3;
+const ON_FREQUENCY_HZ = 15;
+const SIGNAL_METER_SCALE = 3;
 
 /** The mode the modem really runs: HF needs its feature flag, whatever is stored. */
 export function effectiveModemMode(stored: string, hfAllowed: boolean): AudioModemMode {

@@ -39,7 +39,7 @@ export interface OutgoingLinkFrame {
   readonly info?: Uint8Array;
 }
 
-export const PID_NO_LAYER3 = 0xf0;
+const PID_NO_LAYER3 = 0xf0;
 
 const ADDRESS_SIZE = 7;
 const COMMAND_BIT = 0x80;

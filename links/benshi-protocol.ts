@@ -72,7 +72,7 @@ export function parseDeviceInfo(info: Uint8Array): BenshiDeviceInfo {
 
 export const SETTINGS_LENGTH = 22;
 export const BLOCK2_LENGTH = 52;
-export const CHANNEL_RECORD_LENGTH = 25;
+const CHANNEL_RECORD_LENGTH = 25;
 
 const DATA_CHANNEL = 5;
 const DATA_MODE = 1;

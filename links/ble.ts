@@ -13,7 +13,7 @@ import { moduleStream } from './module-stream';
 import { looksLikeTncName } from './radio-models';
 import type { TransportState } from './transport';
 
-export const RECEIVE_ONLY_REFUSAL = 'This radio is receive only in Quilvane, so nothing was sent to it.';
+const RECEIVE_ONLY_REFUSAL = 'This radio is receive only in Quilvane, so nothing was sent to it.';
 
 const module: BleModule | null = linkModules.ble ?? (isDesktop() ? desktopBle : browserBle);
 

@@ -10,7 +10,7 @@ export const CHANNEL_PATH_MODES = ['station', 'none', 'custom'] as const;
 /** At 300 baud a beacon takes seconds, on frequencies that half a continent shares. */
 export const HF_BEACON_MIN_SECONDS = 600;
 
-export const CHANNEL_TAG_MAX = 4;
+const CHANNEL_TAG_MAX = 4;
 
 export function channelHasPath(channel: Pick<Channel, 'type'>): boolean {
   return RADIO_CHANNEL_TYPES.has(channel.type);

@@ -122,7 +122,7 @@ export const RADIO_CHANNEL_TYPES: ReadonlySet<ChannelType> = new Set(['bluetooth
 export const EXCLUSIVE_CHANNEL_TYPES: ReadonlySet<ChannelType> = new Set(['bluetooth', 'ble', 'usb', 'audio']);
 
 /** The ids that the links had before there was a list of channels: logged packets still carry them. */
-export const LEGACY_CHANNEL_IDS: Readonly<Record<ChannelType, string>> = {
+const LEGACY_CHANNEL_IDS: Readonly<Record<ChannelType, string>> = {
   'aprs-is': 'aprs-is',
   bluetooth: 'bt-tnc',
   ble: 'ble-tnc',

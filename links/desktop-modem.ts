@@ -7,9 +7,9 @@ import { connectionStream } from './connection-stream';
 import { HostLinks } from './desktop-links';
 import { isMissingCommand } from './desktop-serial';
 
-export const HF_NEEDS_UPDATE_DESKTOP =
+const HF_NEEDS_UPDATE_DESKTOP =
   'This version of the desktop app has no HF modem. Install the latest version to use HF 300.';
-export const CM108_NEEDS_UPDATE_DESKTOP =
+const CM108_NEEDS_UPDATE_DESKTOP =
   'This version of the desktop app cannot key a radio through a CM108 sound card. Install the latest version to use CM108 PTT.';
 
 export type DesktopAudioDevice = SoundDevice;

@@ -2,7 +2,7 @@ import { integerWithin } from '../foundation/stored-values';
 import type { Channel } from './channel';
 
 export const DEFAULT_KISS_PORT = 0;
-export const MAX_KISS_PORT = 15;
+const MAX_KISS_PORT = 15;
 
 export function normalizeKissPort(value: unknown): number {
   return integerWithin(value, 0, MAX_KISS_PORT, DEFAULT_KISS_PORT);

@@ -56,9 +56,9 @@ export const DEFAULT_TNC_CONFIG = {
 } as const satisfies TncConfig;
 
 /** The longest line that radios take, its line ending included. */
-export const TNC2_LINE_LIMIT = 252;
-export const UNDECODED_KINDS_REPORTED = 8;
-export const UNDECODED_HEAD_BYTES = 40;
+const TNC2_LINE_LIMIT = 252;
+const UNDECODED_KINDS_REPORTED = 8;
+const UNDECODED_HEAD_BYTES = 40;
 
 const LONGEST_TEXT_LINE = 1024;
 const DECODE_FAILURES_KEPT = 50;

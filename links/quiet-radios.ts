@@ -2,7 +2,7 @@ import { uptime } from '../foundation/uptime';
 import type { TransportState } from './transport';
 
 /** A radio that is connected and heard nothing for this long isn't set up as it should be. */
-export const QUIET_AFTER_MS = 600_000;
+const QUIET_AFTER_MS = 600_000;
 
 type RadioOutcome = 'connected' | 'failed' | 'dropped' | 'quiet';
 

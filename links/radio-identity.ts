@@ -5,9 +5,9 @@ import { ListenerSet, type Unsubscribe } from './listener-set';
 import { NAMED_MODEL_IDS, radioModelOfName } from './radio-models';
 import { usbAddress, usbHex } from './usb-devices';
 
-export const RADIO_APRS_IS = 'aprs-is';
-export const RADIO_OTHER = 'other';
-export const RADIO_UNKNOWN = 'unknown';
+const RADIO_APRS_IS = 'aprs-is';
+const RADIO_OTHER = 'other';
+const RADIO_UNKNOWN = 'unknown';
 
 /** Under what kind of radio something about a channel is counted. */
 export interface RadioIdentity {

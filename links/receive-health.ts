@@ -2,7 +2,7 @@ import { t } from '../foundation/language';
 import type { TransportKind, TransportState } from './transport';
 
 /** An APRS-IS server that is silent this long is gone: even an idle one sends a line every 20 seconds. */
-export const IS_STALE_MS = 120_000;
+const IS_STALE_MS = 120_000;
 
 /** The shortest reception gap that is recorded. */
 export const MIN_GAP_MS = 60_000;

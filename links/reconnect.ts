@@ -13,7 +13,7 @@ export interface ReconnectPolicy {
   readonly jitter: number;
 }
 
-export const DEFAULT_RECONNECT_POLICY: ReconnectPolicy = {
+const DEFAULT_RECONNECT_POLICY: ReconnectPolicy = {
   initialDelayMs: 1000,
   backoffFactor: 2,
   maxDelayMs: 60_000,
@@ -25,7 +25,7 @@ export const DEFAULT_RECONNECT_POLICY: ReconnectPolicy = {
 export const NEARBY_RECONNECT_POLICY: ReconnectPolicy = { ...DEFAULT_RECONNECT_POLICY, maxDelayMs: 10_000, jitter: 0 };
 
 /** A link that stayed up this long works: after its loss the waits start from the shortest one again. */
-export const LINK_PROVEN_MS = 30_000;
+const LINK_PROVEN_MS = 30_000;
 
 /** A radio that was switched off at the wrong moment may never let go of its port. */
 const CLOSING_MS = 5000;

@@ -2,11 +2,11 @@ import { t } from '../foundation/language';
 import { integerWithin } from '../foundation/stored-values';
 
 // Transmit delays are in units of 10 ms, as a TNC takes them.
-export const MIN_TX_DELAY = 10;
-export const MAX_TX_DELAY = 100;
+const MIN_TX_DELAY = 10;
+const MAX_TX_DELAY = 100;
 export const TNC_TX_DELAY = 30;
 export const AUDIO_TX_DELAY = 50;
-export const DEFAULT_TX_DELAY = 50;
+const DEFAULT_TX_DELAY = 50;
 export const TX_DELAY_CHOICES = [20, 30, 50, 70, 100] as const;
 
 export function normalizeTxDelay(value: unknown): number {

@@ -21,9 +21,9 @@ export interface HeardWatch {
 }
 
 export const WATCH_TTL_MS = 1_209_600_000;
-export const MAX_CYCLES = 3;
+const MAX_CYCLES = 3;
 /** The pause before the next cycle, by how many are done. */
-export const HOLD_OFF_MS: readonly number[] = [0, 3_600_000, 28_800_000];
+const HOLD_OFF_MS: readonly number[] = [0, 3_600_000, 28_800_000];
 
 /** Only a message that this device numbered and sent can be sent again by itself. */
 export function canWatch(message: Message): boolean {

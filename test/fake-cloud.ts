@@ -17,7 +17,7 @@ export interface CloudInstall {
   watch: CloudWatch | null;
 }
 
-export interface CloudWatch {
+interface CloudWatch {
   readonly calls: readonly string[];
   readonly quiet: readonly string[];
 }

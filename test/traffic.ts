@@ -13,7 +13,7 @@ import {
 } from '../core';
 
 /** What a packet of the feed is made as. */
-export type TrafficKind = keyof typeof SHARES;
+type TrafficKind = keyof typeof SHARES;
 
 export interface TrafficPacket {
   readonly kind: TrafficKind;

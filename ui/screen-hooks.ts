@@ -7,8 +7,6 @@ import type { BackHandler } from '../native/back-button/api';
 import { pointer } from '../native/pointer';
 import { screenReader } from '../native/screen-reader';
 
-export type { RightClickOptions } from '../native/pointer/api';
-
 const SHORT_HEIGHT = 480;
 const NARROW_WIDTH = 360;
 /** From here a page has room for the navigation beside the list and the conversation. */

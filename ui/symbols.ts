@@ -34,7 +34,7 @@ export interface SymbolGroup {
   readonly symbols: readonly SymbolEntry[];
 }
 
-export const SYMBOL_CATEGORY_ORDER = [
+const SYMBOL_CATEGORY_ORDER = [
   'vehicle',
   'person',
   'infrastructure',
@@ -47,7 +47,7 @@ export const SYMBOL_CATEGORY_ORDER = [
   'other',
 ] as const;
 
-export const CATEGORY_LABELS: Readonly<Record<SymbolCategory, string>> = {
+const CATEGORY_LABELS: Readonly<Record<SymbolCategory, string>> = {
   vehicle: en['symbolCategory.vehicle'],
   person: en['symbolCategory.person'],
   infrastructure: en['symbolCategory.infrastructure'],
@@ -221,7 +221,7 @@ type SymbolKey = `p${keyof typeof PRIMARY}` | `a${keyof typeof ALTERNATE}`;
 export type SymbolNames = Readonly<Record<SymbolKey, string>>;
 
 /** English shows the labels of the tables. */
-export const SYMBOL_NAMES: Readonly<Partial<Record<LanguageCode, SymbolNames>>> = {
+const SYMBOL_NAMES: Readonly<Partial<Record<LanguageCode, SymbolNames>>> = {
   de,
   es,
   fr,
@@ -232,13 +232,13 @@ export const SYMBOL_NAMES: Readonly<Partial<Record<LanguageCode, SymbolNames>>> 
   ms,
 };
 
-export const FALLBACK_SYMBOL: SymbolInfo = { label: 'Unknown symbol', category: 'other' };
+const FALLBACK_SYMBOL: SymbolInfo = { label: 'Unknown symbol', category: 'other' };
 
 /** Primary symbols that can carry an overlay, which makes them the alternate symbol of the same code. */
-export const OVERLAY_PRIMARY_CODES: ReadonlySet<string> = new Set(['#', '>', 'u', 'v']);
+const OVERLAY_PRIMARY_CODES: ReadonlySet<string> = new Set(['#', '>', 'u', 'v']);
 
 /** The end of a name that says "with overlay", in every language. */
-export const OVERLAY_TAG = /\s*[(（](?:overlay|オーバーレイ)[)）]$/i;
+const OVERLAY_TAG = /\s*[(（](?:overlay|オーバーレイ)[)）]$/i;
 
 type Table = Readonly<Record<string, SymbolInfo | undefined>>;
 const primary: Table = PRIMARY;

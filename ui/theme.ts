@@ -121,11 +121,11 @@ export const darkStateColors: StateColors = {
 };
 
 /** How something was heard. */
-export const lightProvColors = { rf: '#201e1d', internet: '#7d7979' };
+const lightProvColors = { rf: '#201e1d', internet: '#7d7979' };
 
 export type ProvColors = Readonly<typeof lightProvColors>;
 
-export const darkProvColors: ProvColors = { rf: '#f2efec', internet: '#a09b98' };
+const darkProvColors: ProvColors = { rf: '#f2efec', internet: '#a09b98' };
 
 /** Steps 5 and 7 don't exist. */
 export const space = { 1: 4, 2: 8, 3: 12, 4: 16, 6: 24, 8: 32 } as const;
@@ -145,12 +145,12 @@ export const fonts = {
 const LIGHT_SHADOW = '#2d2b2b';
 const DARK_SHADOW = '#000000';
 
-export const lightShadowSm = look.shadow({ color: LIGHT_SHADOW, opacity: 0.07, blur: 3, down: 1, elevation: 1 });
-export const lightShadowMd = look.shadow({ color: LIGHT_SHADOW, opacity: 0.13, blur: 12, down: 4, elevation: 5 });
-export const lightShadowLg = look.shadow({ color: LIGHT_SHADOW, opacity: 0.2, blur: 26, down: 10, elevation: 14 });
-export const darkShadowSm = look.shadow({ color: DARK_SHADOW, opacity: 0.32, blur: 4, down: 1, elevation: 1 });
-export const darkShadowMd = look.shadow({ color: DARK_SHADOW, opacity: 0.46, blur: 14, down: 4, elevation: 5 });
-export const darkShadowLg = look.shadow({ color: DARK_SHADOW, opacity: 0.62, blur: 30, down: 12, elevation: 14 });
+const lightShadowSm = look.shadow({ color: LIGHT_SHADOW, opacity: 0.07, blur: 3, down: 1, elevation: 1 });
+const lightShadowMd = look.shadow({ color: LIGHT_SHADOW, opacity: 0.13, blur: 12, down: 4, elevation: 5 });
+const lightShadowLg = look.shadow({ color: LIGHT_SHADOW, opacity: 0.2, blur: 26, down: 10, elevation: 14 });
+const darkShadowSm = look.shadow({ color: DARK_SHADOW, opacity: 0.32, blur: 4, down: 1, elevation: 1 });
+const darkShadowMd = look.shadow({ color: DARK_SHADOW, opacity: 0.46, blur: 14, down: 4, elevation: 5 });
+const darkShadowLg = look.shadow({ color: DARK_SHADOW, opacity: 0.62, blur: 30, down: 12, elevation: 14 });
 
 export function makeType(colors: ColorRoles, labels: LabelCase) {
   return StyleSheet.create({

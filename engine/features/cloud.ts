@@ -97,7 +97,7 @@ export interface SettingsSyncer {
   setHistoryDays(days: number | null): Promise<void>;
 }
 
-export interface SettingsSyncerDeps {
+interface SettingsSyncerDeps {
   readonly baseUrl: string;
   readonly auth: AuthSource;
   /** The stored state as JSON text. */
@@ -182,7 +182,7 @@ export interface LiveSyncDeps {
 
 export type PushWakeKind = 'mail' | 'lease' | 'missed' | 'records';
 
-export interface PushRegistration {
+interface PushRegistration {
   update(messages: boolean | null): Promise<void>;
   stop(): void;
 }

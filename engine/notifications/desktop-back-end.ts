@@ -13,7 +13,7 @@ import {
 } from './back-end';
 import { createDesktopSchedule } from './desktop-schedule';
 
-export const DESKTOP_PUSH_TOKEN = 'desktop';
+const DESKTOP_PUSH_TOKEN = 'desktop';
 
 /** The desktop host's notifications. It shows them and tells of clicks; everything else is done here. */
 export function desktopNotificationsShim(timing: Timing = systemTiming): NotificationBackend {

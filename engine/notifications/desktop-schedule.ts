@@ -1,9 +1,9 @@
 import type { TimerHandle, Timing } from '../../foundation/timing';
 import type { NamedRequest } from './back-end';
 
-export const DESKTOP_SCHEDULE_TICK_MS = 30_000;
+const DESKTOP_SCHEDULE_TICK_MS = 30_000;
 /** A reminder that comes later than this, after the computer slept, says nothing any more. */
-export const DESKTOP_SCHEDULE_GRACE_MS = 300_000;
+const DESKTOP_SCHEDULE_GRACE_MS = 300_000;
 
 export type TimedRequest = NamedRequest & { readonly at: number };
 

@@ -19,10 +19,10 @@ export interface WatchdogState {
 
 type Heal = 'invalidate' | 'clear';
 
-export const DIRECTORY_ERROR = /Error parsing PMTiles directory/;
-export const STRIKES_TO_HEAL = 3;
-export const STRIKE_WINDOW_MS = 60_000;
-export const HEAL_COOLDOWN_MS = 600_000;
+const DIRECTORY_ERROR = /Error parsing PMTiles directory/;
+const STRIKES_TO_HEAL = 3;
+const STRIKE_WINDOW_MS = 60_000;
+const HEAL_COOLDOWN_MS = 600_000;
 export const INITIAL_WATCHDOG: WatchdogState = { strikes: 0, firstStrikeAt: 0, lastHealAt: 0, heals: 0 };
 
 let state = INITIAL_WATCHDOG;

@@ -29,7 +29,7 @@ export interface ManifestRegion {
 }
 
 /** The kind of vector tiles that the basemap's layers draw. */
-export const TILE_SCHEMA = 'v4';
+const TILE_SCHEMA = 'v4';
 
 const REFRESH_TIMEOUT_MS = 8000;
 const BUILD_DATE = '20260830';

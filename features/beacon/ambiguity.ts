@@ -12,7 +12,7 @@ interface AmbiguousPoint {
 }
 
 /** The side of the square in minutes of arc, by the number of blank digits. */
-export const AMBIGUITY_MINUTES: readonly number[] = [0, 0.1, 1, 10, 60];
+const AMBIGUITY_MINUTES: readonly number[] = [0, 0.1, 1, 10, 60];
 
 export const AMBIGUITY_WIDTHS: readonly (Readonly<Record<UnitSystem, string>> | null)[] = [
   null,

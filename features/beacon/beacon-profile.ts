@@ -63,10 +63,10 @@ export const MICE_BEACON_STATUSES = [
 ] as const;
 
 export const PRIMARY_BEACON_ID = 'primary';
-export const PRIMARY_BEACON_NAME = 'Station beacon';
-export const DEFAULT_BEACON_COMMENT = `via ${SITE_ON_AIR}`;
+const PRIMARY_BEACON_NAME = 'Station beacon';
+const DEFAULT_BEACON_COMMENT = `via ${SITE_ON_AIR}`;
 export const MAX_BEACON_AMBIGUITY = AMBIGUITY_WIDTHS.length - 1;
-export const ISS_BEACON_NAME = 'ISS beacon';
+const ISS_BEACON_NAME = 'ISS beacon';
 export const ISS_BEACON_INTERVAL_SECONDS = 60;
 
 /** What the station's symbol and path were before it had beacon profiles. */

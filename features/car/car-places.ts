@@ -7,7 +7,7 @@ import { symbolShortLabel } from '../../ui/symbols';
 import { symbolImageRef } from '../map/symbol-images';
 
 /** The longest list that a driver may be shown. */
-export const MAX_CAR_PLACES = 20;
+const MAX_CAR_PLACES = 20;
 
 export interface CarPlace extends GeoPoint {
   readonly id: string;

@@ -15,7 +15,7 @@ import {
 } from './account-answers';
 import { type LinkTarget, normalizeCode } from './account-rules';
 
-export const ACCOUNT_TIMEOUT_MS = 15_000;
+const ACCOUNT_TIMEOUT_MS = 15_000;
 
 type Answered<Status extends string> = Promise<{ readonly status: Status } | AccountFailure>;
 

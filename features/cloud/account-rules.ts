@@ -6,8 +6,8 @@ import type { SignInRefusal } from './account-answers';
 
 // What the screens of the account have in common: checks of what is typed, and what they show next.
 
-export const PASSWORD_MIN_LENGTH = 10;
-export const PASSWORD_MAX_LENGTH = 200;
+const PASSWORD_MIN_LENGTH = 10;
+const PASSWORD_MAX_LENGTH = 200;
 const NEW_ACCOUNT_MS = 1_800_000;
 
 /** What the account screen shows. */

@@ -2,7 +2,7 @@ import { isRecord, parseJson } from '../../foundation/json';
 import { filledText } from '../../foundation/stored-values';
 
 /** What the back-end wakes a device for. */
-export type PushPayload =
+type PushPayload =
   | { readonly type: 'message'; readonly sender: string; readonly text: string; readonly threadId: string | null }
   /** The back-end heard it while this device wasn't listening. */
   | { readonly type: 'missed'; readonly sender: string; readonly text: string }

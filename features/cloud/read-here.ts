@@ -3,8 +3,8 @@ import { APP_THREAD_PREFIX } from '../../storage/thread-ids';
 // Conversations that were read on this device a moment ago. The user's other devices hear of them with the next
 // messages, and take their notifications away. Later than that, nobody needs to know.
 
-export const READ_HERE_LIFE_MS = 60_000;
-export const MAX_READ_THREADS = 20;
+const READ_HERE_LIFE_MS = 60_000;
+const MAX_READ_THREADS = 20;
 
 /** When each was read, the newest last. On a phone, the station in the window and the one without share it. */
 const readAt = new Map<string, number>();

@@ -11,7 +11,7 @@ const MAX_ROUNDS = 5;
 const REFUSED_WAIT_MS = 60_000;
 const DAY_MS = 86_400_000;
 /** What the station counts changes with every packet. */
-export const COVERAGE_EVERY_MS = 300_000;
+const COVERAGE_EVERY_MS = 300_000;
 
 const WITHOUT_COUNTS = RECORD_COLLECTIONS.filter(
   (collection) => !(DEVICE_COLLECTIONS as readonly RecordCollection[]).includes(collection),

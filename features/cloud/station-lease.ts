@@ -6,7 +6,7 @@ import { fetchAsInstall, type InstallCalls } from './install-request';
 import { parseStationReport, reportBody } from './station-report';
 
 /** For so long another device counts as the holder after the back-end was last heard to say so. */
-export const LEASE_TTL_MS = 600_000;
+const LEASE_TTL_MS = 600_000;
 export const LEASE_CHECK_MS = 120_000;
 const TIMEOUT_MS = 10_000;
 /** The numbers of messages are shared out among as many devices. */

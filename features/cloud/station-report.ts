@@ -6,11 +6,11 @@ import type { CarryProblem } from '../../messaging/messaging-types';
 // its calls for the lease, and the back-end hands the last one to the others.
 
 const REPORT_VERSION = 1;
-export const MAX_LINKS = 6;
-export const MAX_HELD = 12;
-export const MAX_REPORT_TEXT = 200;
+const MAX_LINKS = 6;
+const MAX_HELD = 12;
+const MAX_REPORT_TEXT = 200;
 
-export const HELD_REASONS: readonly CarryProblem[] = [
+const HELD_REASONS: readonly CarryProblem[] = [
   'address',
   'held',
   'no-link',

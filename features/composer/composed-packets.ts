@@ -32,7 +32,7 @@ export interface RepeatStatus {
 }
 
 /** When each saved packet was last repeated, by its id. */
-export type LastRepeats = Readonly<Record<string, number>>;
+type LastRepeats = Readonly<Record<string, number>>;
 
 export interface ComposedPacketsDeps {
   readonly hub: TransportHub;

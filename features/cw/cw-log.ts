@@ -19,8 +19,8 @@ export interface CwLogLine {
 
 type CwSendResult = 'sent' | 'stopped' | 'failed';
 
-export const CW_LOG_DAYS = 30;
-export const CW_LOG_LINES = 500;
+const CW_LOG_DAYS = 30;
+const CW_LOG_LINES = 500;
 
 /** What the listener reports of one over while it reads it, and once more when it is over. */
 interface HeardReport {

@@ -13,7 +13,7 @@ export const CW_LISTEN_HIGH = 2500;
 /** Half the width of the band that is read around a held pitch. */
 export const CW_LISTEN_WINDOW = 100;
 /** How far the tone that holds the VOX open may lie below the Morse tone. */
-export const VOX_HOLD_LEVELS_DB: readonly number[] = [-30, -26, -20, -16, -12, -8];
+const VOX_HOLD_LEVELS_DB: readonly number[] = [-30, -26, -20, -16, -12, -8];
 export const VOX_HOLD_DEFAULT_DB = -20;
 /** The buttons under the send box. */
 export const CW_PROSIGNS: readonly string[] = ['<AR>', '<SK>', '<BT>', '<KN>', '<BK>'];

@@ -4,7 +4,7 @@ import { STAT_METRICS, type StatMetric } from '../../storage/stats-store';
 export type Fold = 'sum' | 'max' | 'distinct';
 
 /** Numbers of the on-the-air programme, read from its points log. */
-export const OTA_METRICS = {
+const OTA_METRICS = {
   otaPoints: 'sum',
   otaQsos: 'sum',
   otaPointsHost: 'sum',

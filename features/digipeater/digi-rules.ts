@@ -14,11 +14,11 @@ import { TxLimiter } from '../igate/tx-limiter';
 export const MAX_HOPS_EVER = 3;
 export const DEFAULT_MAX_HOPS = 2;
 export const DEFAULT_VISCOUS_MS = 5_000;
-export const OWN_CALLSIGN_RULE_ID = 'own-callsign';
+const OWN_CALLSIGN_RULE_ID = 'own-callsign';
 
 export const DIGI_TX_LIMIT_PER_MINUTE = 20;
 export const DIGI_TX_LIMIT_PER_FIVE_MINUTES = 60;
-export const DIGI_TX_DEDUPE_MS = 30_000;
+const DIGI_TX_DEDUPE_MS = 30_000;
 
 type DigiRefusal =
   | 'not-from-rf'

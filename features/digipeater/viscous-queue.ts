@@ -15,7 +15,7 @@ export interface HeldRepeat {
 }
 
 /** How late a repeat may still go out: an older one would only confuse whoever hears it. */
-export const MAX_HOLD_LATENESS_MS = 30_000;
+const MAX_HOLD_LATENESS_MS = 30_000;
 const DEFAULT_CAPACITY = 100;
 
 /** Holds packets back for a while: where another digipeater repeats one meanwhile, this station stays silent. */

@@ -14,7 +14,7 @@ export interface PlaceOptions {
 type PlaceName = (latitude: number, longitude: number, options?: PlaceOptions) => Promise<string | null>;
 
 /** "Munich, Bavaria": what people call a place. */
-export const placeName: PlaceName = createPlaceName(findPlace);
+const placeName: PlaceName = createPlaceName(findPlace);
 
 /** Asks once for each place of about a hundred metres. */
 export function createPlaceName(lookUp: FindPlace): PlaceName {

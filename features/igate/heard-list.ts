@@ -14,7 +14,7 @@ interface HeardListOptions {
   readonly maxStations?: number;
 }
 
-export const DEFAULT_HEARD_WINDOW_MS = 1_800_000;
+const DEFAULT_HEARD_WINDOW_MS = 1_800_000;
 const DEFAULT_MAX_STATIONS = 500;
 
 /** The last time that each callsign was met; the longest unmet go first when there are too many. */

@@ -9,7 +9,7 @@ import {
 } from '../../core';
 
 /** A packet inside another station's packet: so internet traffic goes on the air. */
-export const THIRD_PARTY_DTI = '}';
+const THIRD_PARTY_DTI = '}';
 
 interface WrapOptions {
   readonly gateCallsign: Callsign;

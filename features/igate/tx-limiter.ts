@@ -12,7 +12,7 @@ type TxRefusal = 'duplicate' | 'rate-minute' | 'rate-five-minutes';
 
 export const DEFAULT_TX_LIMIT_PER_MINUTE = 6;
 export const DEFAULT_TX_LIMIT_PER_FIVE_MINUTES = 10;
-export const DEFAULT_TX_DEDUPE_MS = 60_000;
+const DEFAULT_TX_DEDUPE_MS = 60_000;
 
 const MINUTE_MS = 60_000;
 const FIVE_MINUTES_MS = 300_000;

@@ -4,7 +4,7 @@ import { type IssTle, issPosition } from './orbit';
 /** Longitude and latitude in degrees, in the order of map layers. */
 type MapPoint = readonly [longitude: number, latitude: number];
 
-export const ISS_ORBIT_MINUTES = 93;
+const ISS_ORBIT_MINUTES = 93;
 const EARTH_RADIUS_KM = 6371;
 
 /** The line on the ground below the station, one orbit of it unless told otherwise. */

@@ -22,7 +22,7 @@ export interface IssService {
   refresh(): Promise<void>;
 }
 
-export const ISS_TLE_MANUAL_COOLDOWN_MS = 3_600_000;
+const ISS_TLE_MANUAL_COOLDOWN_MS = 3_600_000;
 
 /** Until when newer elements can't be fetched; null when they can. */
 export function issTleCooldownUntil(fetchedAt: number | null, now: number): number | null {

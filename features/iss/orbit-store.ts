@@ -8,7 +8,7 @@ import { Published } from '../../seam/service';
 import { ISS_TLE_URL, type IssTle, parseTle } from './orbit';
 import { type IssService, type IssTleState, issTleCooldownUntil, NO_TLE } from './orbit-service';
 
-export const ISS_TLE_REFRESH_MS = 43_200_000;
+const ISS_TLE_REFRESH_MS = 43_200_000;
 /** A service that can't be reached is left alone for so long, unless the operator asks. */
 const RETRY_MS = 600_000;
 const FETCH_TIMEOUT_MS = 15_000;

@@ -35,7 +35,7 @@ export interface IssSubPoint extends LatLon {
   readonly at: number;
 }
 
-export const ISS_NORAD_ID = 25544;
+const ISS_NORAD_ID = 25544;
 export const ISS_TLE_URL = `${ORBIT_SERVICE_URL}/NORAD/elements/gp.php?CATNR=${ISS_NORAD_ID}&FORMAT=TLE`;
 
 const TLE_LINE_LENGTH = 69;

@@ -20,7 +20,7 @@ const PICK_KEPT_MS = 3_600_000;
 export const ISS_ALERT_ELEVATIONS: readonly number[] = [10, 20, 30, 45];
 /** Minutes before the rise. */
 export const ISS_ALERT_LEADS: readonly number[] = [2, 5, 10, 15, 30];
-export const ISS_ALERT_LEAD_MAX = 180;
+const ISS_ALERT_LEAD_MAX = 180;
 export const ISS_ALERT_DEFAULT_LEADS: readonly number[] = [5];
 
 export function passesToAlert(passes: readonly IssPass[], settings: IssAlertSettings, now: number): readonly IssPass[] {

@@ -3,7 +3,7 @@ import { type IssTle, issLookAngles, type ObserverPlace } from './orbit';
 import { PICK_TOLERANCE_MS } from './pass-alerts';
 
 /** Degrees that a pass has to reach to be told of, unless the operator has chosen another floor. */
-export const ISS_PASS_MIN_ELEVATION = 10;
+const ISS_PASS_MIN_ELEVATION = 10;
 /** The lowest floor that can be chosen: what was found with it needs no new search for another one. */
 export const ISS_LIST_FLOOR_MIN = 5;
 /** How far ahead the long lists look. */

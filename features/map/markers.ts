@@ -141,10 +141,10 @@ export function markerSizing(textSize: MapMarkSize, symbolSize: MapMarkSize): Ma
 export const NORMAL_SIZING = markerSizing('normal', 'normal');
 
 export const LABEL_MIN_ZOOM = 9;
-export const TRAIL_DOT_MIN_ZOOM = 9;
-export const TRAIL_LABEL_MIN_ZOOM = 11;
-export const TRAIL_COLOR = '#ec3013';
-export const TRAIL_DOT_COLOR: Readonly<Record<Scheme, string>> = { light: '#9c1f0a', dark: '#ff8f70' };
+const TRAIL_DOT_MIN_ZOOM = 9;
+const TRAIL_LABEL_MIN_ZOOM = 11;
+const TRAIL_COLOR = '#ec3013';
+const TRAIL_DOT_COLOR: Readonly<Record<Scheme, string>> = { light: '#9c1f0a', dark: '#ff8f70' };
 
 export const OVERLAY_SOURCES = {
   markers: 'markers',
@@ -153,7 +153,7 @@ export const OVERLAY_SOURCES = {
   ownPosition: 'own-position',
 } as const;
 
-export const FADE_EXPRESSION = ['coalesce', ['get', 'o'], 1];
+const FADE_EXPRESSION = ['coalesce', ['get', 'o'], 1];
 
 type MarkerColors = Pick<ColorRoles, 'text' | 'mapHalo' | 'neutral400'> & Pick<StateColors, 'failed' | 'sent'>;
 

@@ -6,10 +6,10 @@ export type StationFades = ReadonlyMap<string, number>;
 export const NO_FADES: StationFades = new Map();
 
 /** The share of the window in which a station stays as it is. */
-export const FADE_FULL_FRACTION = 1 / 6;
-export const FADE_FLOOR = 0.35;
+const FADE_FULL_FRACTION = 1 / 6;
+const FADE_FLOOR = 0.35;
 /** While the map has no limit of age. */
-export const OPEN_WINDOW_MIN = 180;
+const OPEN_WINDOW_MIN = 180;
 
 /** In steps of a tenth, so that a station is drawn anew a few times in its window and not every minute. */
 export function fadeOpacity(ageMs: number, windowMs: number): number {

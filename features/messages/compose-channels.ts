@@ -21,7 +21,7 @@ export interface ComposeChannel {
   readonly gateway?: Gateway;
 }
 
-export interface Gateway {
+interface Gateway {
   readonly manifest: ServiceManifest;
   /** Sends a message; its first field is the recipient. */
   readonly command: ServiceCommand;

@@ -48,7 +48,7 @@ export interface AppliedTemplate {
   readonly cursor: number;
 }
 
-export interface TemplateDefinition {
+interface TemplateDefinition {
   readonly id: BuiltInTemplateId;
   readonly group: BuiltInGroupId;
   readonly labelKey: MessageKey;
@@ -62,7 +62,7 @@ export const DEFAULT_TEMPLATES: readonly TemplateDefinition[] = BUILT_IN_TEMPLAT
   textKey: `templates.text.${id}`,
 }));
 
-export const TEMPLATE_GROUP_LABEL_KEYS = Object.fromEntries(
+const TEMPLATE_GROUP_LABEL_KEYS = Object.fromEntries(
   BUILT_IN_GROUPS.map((id) => [id, `templates.group.${id}`]),
 ) as Readonly<Record<BuiltInGroupId, MessageKey>>;
 

@@ -3,13 +3,13 @@ import { shownText } from './shown-text';
 import { aprsThursdayWindow } from './thursday-net';
 
 /** How many of the weekly net's reminders are planned ahead. */
-export const NET_REMINDER_WEEKS = 8;
+const NET_REMINDER_WEEKS = 8;
 const HOUR_MS = 3_600_000;
 /** So long a session reminds at the operator's time of day, a shorter one when it begins. */
-export const NET_REMINDER_LONG_MS = 6 * HOUR_MS;
+const NET_REMINDER_LONG_MS = 6 * HOUR_MS;
 // Phones keep only so many planned notifications.
-export const LISTED_REMINDERS_PER_NET = 6;
-export const LISTED_REMINDERS_MOST = 24;
+const LISTED_REMINDERS_PER_NET = 6;
+const LISTED_REMINDERS_MOST = 24;
 const REMINDER_NAME_MOST = 64;
 
 type Session = Pick<NetSession, 'start' | 'end'>;

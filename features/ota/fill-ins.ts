@@ -4,7 +4,7 @@ import type { OtaMessageKind } from './saved-messages';
 export type OtaFillIn = (typeof OTA_FILL_INS)[number];
 export type OtaFillValues = { readonly [Word in OtaFillIn]?: string | null };
 
-export const OTA_FILL_INS = ['name', 'timeofday', 'distance', 'grid', 'town', 'country'] as const;
+const OTA_FILL_INS = ['name', 'timeofday', 'distance', 'grid', 'town', 'country'] as const;
 
 /** A host's words to everybody can't name one other station. */
 export const OTA_FILL_INS_FOR: Readonly<Record<OtaMessageKind, readonly OtaFillIn[]>> = {

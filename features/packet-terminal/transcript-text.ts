@@ -4,7 +4,7 @@ import type { Message } from '../../storage';
 import type { PacketNote, PacketTranscript } from './packet-session';
 
 /** What the notes between the lines say; they take the other station as {remote}. */
-export const NOTE_LABEL: Readonly<Record<PacketNote, MessageKey>> = {
+const NOTE_LABEL: Readonly<Record<PacketNote, MessageKey>> = {
   calling: 'packetTerminal.note.calling',
   answered: 'packetTerminal.note.answered',
   connected: 'packetTerminal.note.connected',

@@ -4,7 +4,7 @@ import type { PacketLine, PacketSession, PacketTranscript } from './packet-sessi
 
 /** How many sessions are kept at most. */
 export const MAX_KEPT = 100;
-export const KEEP_DAYS = 30;
+const KEEP_DAYS = 30;
 
 const KEEP_MS = KEEP_DAYS * 86_400_000;
 const LATEST_DATE = 8.64e15;

@@ -5,8 +5,8 @@ import type { ChannelLink } from './channel-transfer';
 export type Translator = typeof translate;
 
 /** The share of a link's speed that is left for the file. The rest goes into headers, pauses and repeats. */
-export const GOODPUT_MEASURED = 0.65;
-export const GOODPUT_ASSUMED = 0.5;
+const GOODPUT_MEASURED = 0.65;
+const GOODPUT_ASSUMED = 0.5;
 
 /** Until an offer is answered and the last report has come. */
 const AROUND_A_TRANSFER_S = 30;

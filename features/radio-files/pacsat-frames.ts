@@ -45,8 +45,8 @@ export interface RequestFrame {
 /** Carries file pieces, and the requests of their receivers. */
 export const PID_PACSAT_BROADCAST = 0xbb;
 export const PID_PACSAT_DIRECTORY = 0xbd;
-export const PACSAT_BROADCAST_CALL = 'QST';
-export const PACSAT_BROADCAST_SSID = 1;
+const PACSAT_BROADCAST_CALL = 'QST';
+const PACSAT_BROADCAST_SSID = 1;
 /** Everyone who listens for files. */
 export const PACSAT_BROADCAST: Callsign = { call: PACSAT_BROADCAST_CALL, ssid: PACSAT_BROADCAST_SSID };
 

@@ -49,8 +49,8 @@ type ParsedPacsatHeader =
   /** `incomplete`: more bytes could still make it whole. */
   | { readonly ok: false; readonly incomplete: boolean; readonly error: string };
 
-export const PFH_MAGIC_0 = 0xaa;
-export const PFH_MAGIC_1 = 0x55;
+const PFH_MAGIC_0 = 0xaa;
+const PFH_MAGIC_1 = 0x55;
 
 /** The ids of a header's items. Those from 0x8000 on are this station's own. */
 export const PfhItem = {
@@ -88,12 +88,12 @@ export const PfhItem = {
   OriginalSize: 0x8003,
 } as const;
 
-export const FILE_TYPE_ASCII = 0;
+const FILE_TYPE_ASCII = 0;
 /** The description tells the type. */
-export const FILE_TYPE_ESCAPE = 255;
+const FILE_TYPE_ESCAPE = 255;
 /** The compression's description tells which one it is. */
-export const COMPRESSION_ESCAPE = 255;
-export const GZIP_DESCRIPTION = 'gzip (RFC 1952)';
+const COMPRESSION_ESCAPE = 255;
+const GZIP_DESCRIPTION = 'gzip (RFC 1952)';
 export const DESTINATION_ALL = 'ALL';
 
 const PLAIN_TEXT = 'text/plain';

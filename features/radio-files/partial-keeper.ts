@@ -3,7 +3,7 @@ import type { RadioFilesDeps } from './radio-files-deps';
 import type { RadioTransfer } from './radio-transfer';
 
 /** Between two times that a transfer is kept while its state stays the same. */
-export const KEEP_EVERY_MS = 15_000;
+const KEEP_EVERY_MS = 15_000;
 
 type KeeperDeps = Pick<RadioFilesDeps, 'keepPartial' | 'dropPartial'>;
 

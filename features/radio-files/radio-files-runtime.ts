@@ -29,7 +29,7 @@ import { holdLogLine, stateLogLine, targetInLog } from './transfer-log';
 import { TransferPauses } from './transfer-pauses';
 
 /** How often the station looks whether a radio is back that it waits for. */
-export const RADIO_POLL_MS = 3000;
+const RADIO_POLL_MS = 3000;
 
 const AFTER_FAULT_MS = 3000;
 const LINK_REPORT_MS = 60_000;

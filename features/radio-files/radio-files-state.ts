@@ -24,7 +24,7 @@ export interface RadioFilesState {
 
 export type PhotoSize = 'small' | 'medium' | 'large' | 'original';
 
-export const EMPTY_RADIO_FILES_STATE: RadioFilesState = {
+const EMPTY_RADIO_FILES_STATE: RadioFilesState = {
   received: [],
   alwaysAccept: [],
   partials: [],

@@ -2,7 +2,7 @@ import { QUILVANE_TOCALL_ANDROID } from '../../config/app-tocall';
 import { parseCallsign } from '../../core';
 import type { Station, Thread } from '../../storage';
 
-export const SUGGESTIONS_SHOWN = 8;
+const SUGGESTIONS_SHOWN = 8;
 const THREAD_SUGGESTIONS = 4;
 
 interface KnownStations {

@@ -5,10 +5,10 @@ import type { RadioFilesDeps } from './radio-files-deps';
 import type { OutgoingRadioTransfer, RadioTransfer } from './radio-transfer';
 
 /** So many packets of other stations within the window pause a file that is being sent. */
-export const TRAFFIC_PACKETS = 2;
-export const TRAFFIC_WINDOW_MS = 120_000;
+const TRAFFIC_PACKETS = 2;
+const TRAFFIC_WINDOW_MS = 120_000;
 /** A radio that is back within this time goes on with its files by itself. */
-export const RADIO_RESUME_MS = 120_000;
+const RADIO_RESUME_MS = 120_000;
 
 interface HeardPacket {
   readonly call: string;

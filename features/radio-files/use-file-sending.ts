@@ -13,7 +13,7 @@ import type { PhotoSize } from './radio-files-state';
 import { type FilePicking, type Picked, usePickedFile } from './use-picked-file';
 import type { RadioFilesView } from './use-radio-files';
 
-export const REFUSALS: Readonly<Record<SendRefusal, MessageKey>> = {
+const REFUSALS: Readonly<Record<SendRefusal, MessageKey>> = {
   callsign: 'files.refused.callsign',
   held: 'files.refused.held',
   channel: 'files.refused.channel',

@@ -4,7 +4,7 @@ import { t } from '../../foundation/language';
 import { isLineStale } from '../../links/receive-health';
 
 /** Even a slow channel brings something within this time, in most places. */
-export const QUIET_LINK_MS = 600_000;
+const QUIET_LINK_MS = 600_000;
 
 /**
  * Whether a link carries packets: it does, it does but has long heard nothing, or it doesn't. A server that has fallen

@@ -2,8 +2,8 @@ import { textsOf } from '../../foundation/stored-values';
 
 /** A favourite is a service by its id, or a bot's own screen by this prefix and the name of its route. */
 export const SCREEN_FAVORITE_PREFIX = 'screen:';
-export const MAX_SERVICE_FAVORITES = 200;
-export const MAX_FAVORITE_KEY_LENGTH = 80;
+const MAX_SERVICE_FAVORITES = 200;
+const MAX_FAVORITE_KEY_LENGTH = 80;
 
 /** The stored favourites, oldest first, each once. */
 export function normalizeServiceFavorites(value: unknown): readonly string[] {

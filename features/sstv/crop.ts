@@ -17,7 +17,7 @@ export interface Placed extends Size {
   readonly top: number;
 }
 
-export const MAX_ZOOM = 4;
+const MAX_ZOOM = 4;
 export const DEFAULT_CROP: SstvCrop = { zoom: 1, centreX: 0.5, centreY: 0.5 };
 
 /** Where the whole photo lies, from the frame's upper left corner. */

@@ -27,7 +27,7 @@ export interface LetteringShape {
 }
 
 export const MARKER_OPACITY = 0.4;
-export const TEXT_OUTLINE = 0.14;
+const TEXT_OUTLINE = 0.14;
 /** Below this a colour is too dark for a black outline. */
 const DARK_LUMA = 96;
 /** A line of no length has no ends to round. */

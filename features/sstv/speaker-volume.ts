@@ -1,5 +1,5 @@
 /** In per cent, the steps of the volume at which the speaker plays what is heard or sent. */
-export const SSTV_SPEAKER_VOLUMES: readonly number[] = [10, 20, 30, 40, 50, 60, 70, 80, 90, 100];
+const SSTV_SPEAKER_VOLUMES: readonly number[] = [10, 20, 30, 40, 50, 60, 70, 80, 90, 100];
 export const SSTV_SPEAKER_DEFAULT = 100;
 
 export function asSstvSpeakerVolume(value: unknown): number {

@@ -41,8 +41,8 @@ export interface SstvPicture {
 type SstvFinish = SstvEvents['onSstvFinished']['finish'];
 type Gallery = readonly SstvPicture[];
 
-export const SSTV_KEEP_DAYS = 30;
-export const SSTV_MAX_PICTURES = 300;
+const SSTV_KEEP_DAYS = 30;
+const SSTV_MAX_PICTURES = 300;
 
 const DAY_MS = 86_400_000;
 const AROUND_PASS_MS = 120_000;

@@ -35,7 +35,7 @@ export const SSTV_MODES: readonly SstvMode[] = [
 ];
 
 /** The modes that the International Space Station sends in. */
-export const SSTV_ISS_MODES: readonly string[] = ['PD120', 'PD180'];
+const SSTV_ISS_MODES: readonly string[] = ['PD120', 'PD180'];
 
 /** The album that received pictures go to. */
 export const SSTV_DEFAULT_ALBUM = 'Quilvane SSTV';

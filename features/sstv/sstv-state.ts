@@ -71,7 +71,7 @@ export interface SstvSending {
   readonly part: string;
 }
 
-export interface SstvSendOutcome {
+interface SstvSendOutcome {
   /** "sent", "stopped" or "failed". */
   readonly result: string;
   readonly mode: string;

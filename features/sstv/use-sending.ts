@@ -15,8 +15,8 @@ import type { SstvTransmission } from './sstv-state';
 import { type SendLook, useSendLook } from './use-send-look';
 
 /** The Morse code behind a picture. */
-export const SSTV_CW_WPM = 20;
-export const SSTV_CW_PITCH_HZ = 800;
+const SSTV_CW_WPM = 20;
+const SSTV_CW_PITCH_HZ = 800;
 
 export interface SstvSendState extends Omit<SstvComposition, 'problem'>, SstvTransmission {}
 

@@ -5,7 +5,7 @@ import { fonts, makeStyles, radius, useTheme } from '../../ui';
 import type { BitSpan } from './telemetry-series';
 import { GapBands, type GapBandsProps, PLOT_LEFT, plotWidth, useWidth, xOf } from './time-plot';
 
-export interface BitLane {
+interface BitLane {
   readonly bit: number;
   readonly label: string;
   readonly spans: readonly BitSpan[];

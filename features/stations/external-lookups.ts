@@ -23,7 +23,7 @@ export interface LookupLink {
 
 export type LookupKind = 'station' | 'object';
 
-export const DEFAULT_LOOKUP_SITES: readonly LookupSite[] = [
+const DEFAULT_LOOKUP_SITES: readonly LookupSite[] = [
   ...sitesAt(CALLSIGN_DATABASE, (site) => ({
     id: 'qrz',
     station: `${site}/db/{base}`,

@@ -3,7 +3,7 @@ import { type ChannelDiagnostics, channelBlock, hasModuleLog, logSection } from 
 import { describeSettings, type ReportSettings } from './settings-report';
 
 /** Which build took the file, each part null where it isn't known. */
-export interface ReportFacts {
+interface ReportFacts {
   readonly appVersion: string | null;
   readonly buildNumber: string | null;
   readonly platform: string | null;

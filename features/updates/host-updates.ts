@@ -6,7 +6,7 @@ import type { Timing } from '../../foundation/timing';
 
 export const FIRST_CHECK_MS = 60_000;
 export const CHECK_EVERY_MS = 21_600_000;
-export const LOG_PREFIX = 'desktop update: ';
+const LOG_PREFIX = 'desktop update: ';
 
 type NoteUpdate = (text: string, at?: number) => void;
 

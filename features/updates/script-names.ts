@@ -2,7 +2,7 @@
 // build exactly when the site's document names the scripts that it runs.
 
 /** The folder below the page's own address in which the build puts them. */
-export const WEB_SCRIPT_FOLDER = '/_expo/static/js/web/';
+const WEB_SCRIPT_FOLDER = '/_expo/static/js/web/';
 
 const SCRIPT = /^([^/?#]+)-([0-9a-f]{8,})\.js(?=[?#]|$)/;
 const SCRIPT_TAG = /<script\b[^>]*/gi;

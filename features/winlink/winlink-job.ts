@@ -22,7 +22,7 @@ export interface WinlinkJob {
   readonly startedAt: number;
 }
 
-export interface JobStep {
+interface JobStep {
   readonly text: string;
   /** Whether the bot has to open a message, to acknowledge a line, or to send the whole off. */
   readonly until: 'opened' | 'acked' | 'sent';
@@ -33,7 +33,7 @@ type JobFailure =
   /** In the bot's words. */
   | { readonly kind: 'refused'; readonly line: string };
 
-export const STEP_TIMEOUT_MS = 300_000;
+const STEP_TIMEOUT_MS = 300_000;
 /** Somebody who asks for logins in the name of Winlink would have the mail begin again and again. */
 const MOST_RESTARTS = 3;
 const FINISH = '/EX';

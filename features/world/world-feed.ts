@@ -24,10 +24,10 @@ import { WorldMemory } from './world-memory';
 import { worldName } from './world-names';
 import { DETAILS_STALE_MS, staleMsFor, tileId } from './world-tiles';
 
-export const WORLD_FETCH_WORKERS = 4;
-export const WORLD_BUMP_MIN_MS = 80;
-export const WORLD_BUMP_MS = 400;
-export const WORLD_PRUNE_MS = 600_000;
+const WORLD_FETCH_WORKERS = 4;
+const WORLD_BUMP_MIN_MS = 80;
+const WORLD_BUMP_MS = 400;
+const WORLD_PRUNE_MS = 600_000;
 
 /** The back-end's stations as the screens of a window ask for them. Nothing here fails because there is no network. */
 export interface WorldFeed extends WorldState, WorldOperations {

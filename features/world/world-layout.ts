@@ -12,19 +12,19 @@ import { type Crowd, type Density, thinOut } from './world-thinning';
 
 /** Ordinary points, in points of the screen: the cell that they are counted in, and the least distance of two picks. */
 export const GROUP_CELL_PT = 16;
-export const ICON_CLEAR_PT = 28;
+const ICON_CLEAR_PT = 28;
 /** At most one pick in a block of so many cells across and down. */
 export const ICON_EVERY_CELLS = 2;
 /** The same for hazards, which may stand closer. */
-export const HAZARD_CELL_PT = 8;
-export const HAZARD_CLEAR_PT = 20;
-export const HAZARD_EVERY_CELLS = 3;
+const HAZARD_CELL_PT = 8;
+const HAZARD_CLEAR_PT = 20;
+const HAZARD_EVERY_CELLS = 3;
 /** From so many on, a cell and its neighbours are too full for all of them. */
-export const CROWDED = 3;
-export const DOT_CELL_PT = 1;
+const CROWDED = 3;
+const DOT_CELL_PT = 1;
 /** From here on nothing is grouped. */
 export const GROUP_MAX_ZOOM = 8;
-export const POINT_MAX_AGE_MS = 86_400_000;
+const POINT_MAX_AGE_MS = 86_400_000;
 
 type DotAge = 0 | 1 | 2;
 

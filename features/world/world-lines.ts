@@ -43,7 +43,7 @@ function trackPointOf({ position, courseSpeed, timestamp }: Packet, at: number):
 }
 
 /** No packet of the log has it. */
-export const WORLD_PACKET_ID = -1;
+const WORLD_PACKET_ID = -1;
 
 /** A line of the feed as a packet of the log would be; null when it is none. */
 export function worldPacket(line: string, receivedAt: number): StoredPacket | null {

@@ -22,7 +22,7 @@ import {
 export const LIVE_POLL_MS = 30_000;
 export const PULSE_POLL_MS = 60_000;
 /** How late the pulse is played. */
-export const PULSE_DELAY_MS = 60_000;
+const PULSE_DELAY_MS = 60_000;
 export const PLAY_TICK_MS = 2000;
 export const RING_MS = 2500;
 export const RINGS_PER_SECOND = 15;

@@ -3,8 +3,8 @@ import { uptime } from '../../foundation/uptime';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { ancestorsOf, standInFrom, tileBounds, tileId } from './world-tiles';
 
-export const WORLD_MEMORY_MAX_POINTS = 200_000;
-export const WORLD_AREA_SUBSTITUTE_MS = 60_000;
+const WORLD_MEMORY_MAX_POINTS = 200_000;
+const WORLD_AREA_SUBSTITUTE_MS = 60_000;
 
 /** The tiles that a window holds, and what it shows in the place of those that it doesn't. */
 export class WorldMemory {

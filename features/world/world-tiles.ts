@@ -56,8 +56,8 @@ export function standInFrom(address: WorldTileAddress, source: WorldTile): World
 
 // ---- How long an answer holds.
 
-export const POINTS_STALE_MS = 120_000;
-export const WIDE_POINTS_STALE_MS = 600_000;
+const POINTS_STALE_MS = 120_000;
+const WIDE_POINTS_STALE_MS = 600_000;
 /** Of one station: what it says, and its weather. */
 export const DETAILS_STALE_MS = 300_000;
 
@@ -67,7 +67,7 @@ export function staleMsFor(level: number): number {
 
 // ---- What a view of the map needs.
 
-export const MAX_TILES_PER_VIEW = 36;
+const MAX_TILES_PER_VIEW = 36;
 
 /** The tiles of the view and of half a view beyond each of its edges, the nearest first. */
 export function tilesForView({ center, zoom, width, height }: SettledView): readonly WorldTileAddress[] {

@@ -1,6 +1,6 @@
 import type { View } from 'react-native';
 
-export interface PictureSize {
+interface PictureSize {
   readonly width: number;
   readonly height: number;
 }

@@ -3,8 +3,8 @@ import { NOTIFY_WORKER_URL } from '../../foundation/page-worker';
 import { BYTES_PER_MB } from './api';
 
 // What the page and its service worker say to each other; the worker's half is public/map-cache.js.
-export const MAP_CACHE_MESSAGE = 'aprs-map-cache';
-export const MAP_CACHE_EVENT = 'aprs-map-cache-event';
+const MAP_CACHE_MESSAGE = 'aprs-map-cache';
+const MAP_CACHE_EVENT = 'aprs-map-cache-event';
 
 /** The longest wait for a worker that controls the page, and again for its answer. */
 export const WORKER_ANSWER_MS = 8000;

@@ -4,13 +4,13 @@ import type { RegionFailure, RegionProgress, WantedRegion } from './api';
 import { CANCELED, errorText, failed } from './region-file';
 
 /** The waits before a download that has lost its connection goes on. Every byte that arrives starts them anew. */
-export const RESUME_DELAYS_MS: readonly number[] = [1000, 2000, 5000, 10_000, 20_000];
+const RESUME_DELAYS_MS: readonly number[] = [1000, 2000, 5000, 10_000, 20_000];
 
 const BLOCK_BYTES = 1024 * 1024;
 const PROGRESS_MS = 250;
 
 /** Where the bytes go. What fails here ends the transfer with that exception. */
-export interface TransferTarget {
+interface TransferTarget {
   /** How many bytes it has from an earlier attempt. */
   readonly held: number;
   write(block: Uint8Array<ArrayBuffer>): Promise<void>;

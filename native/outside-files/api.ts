@@ -38,7 +38,7 @@ export interface OutsideWriter {
   close(): Promise<void>;
 }
 
-export interface PickedFile {
+interface PickedFile {
   readonly name: string | null;
   /** Null where the system doesn't know it. */
   readonly mimeType: string | null;

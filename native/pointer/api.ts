@@ -1,6 +1,6 @@
 import type { GestureResponderEvent } from 'react-native';
 
-export interface RightClickOptions {
+interface RightClickOptions {
   readonly disabled?: boolean;
   /** Leaves a right click to the browser's own menu: on links and text that people copy. */
   readonly browserMenu?: boolean;

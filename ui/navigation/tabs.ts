@@ -1,7 +1,7 @@
 import type { Href } from 'expo-router';
 
 /** The screens of the tab navigator, which lies under every other screen. */
-export const TAB_HREFS = {
+const TAB_HREFS = {
   index: '/',
   map: '/map',
   stations: '/stations',

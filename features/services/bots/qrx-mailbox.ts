@@ -43,7 +43,7 @@ export interface QrxRead {
   readonly receivedAt: number;
 }
 
-export interface QrxCaughtNote {
+interface QrxCaughtNote {
   readonly id: string;
   readonly callsign: string;
   readonly at: number;
