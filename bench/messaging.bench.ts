@@ -1,10 +1,10 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { nextMessageId, parseTnc2 } from '../core';
-import { LoopbackChannel } from '../links/loopback';
-import { startStation } from '../messaging/test-station';
-import { openTestStore } from '../storage/test-store';
 import { DrivenTime } from '../test/driven-time';
+import { LoopbackChannel } from '../test/loopback';
+import { startStation } from '../test/messaging-station';
+import { openTestStore } from '../test/test-store';
 import { seededRandom, traffic } from '../test/traffic';
 
 const TICK_MS = 5_000;

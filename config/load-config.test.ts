@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { addChannel } from '../links/channel';
-import { openTestStore } from '../storage/test-store';
+import { openTestStore } from '../test/test-store';
 import {
   type AppConfig,
   DEFAULT_CONFIG,

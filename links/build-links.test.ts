@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { settled } from '../test/driven-time';
+import { LoopbackChannel } from '../test/loopback';
 import { type RebuildRequest, rebuildChannelTransports, redialTransport } from './build-links';
-import { LoopbackChannel } from './loopback';
 import type { Transport } from './transport';
 import { TransportHub } from './transport-hub';
 

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { dataFolder } from '../native/data-folder';
 import type { AprsStore } from '../storage';
-import { openTestStore } from '../storage/test-store';
 import { type BackEndReply, FakeBackEnd } from '../test/fake-back-end';
+import { openTestStore } from '../test/test-store';
 import type { AppMailSyncRequest } from './app-mail';
 import { AppMailClient, type AppMailClientOptions } from './app-mail-client';
 

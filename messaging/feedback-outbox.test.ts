@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestStore } from '../storage/test-store';
+import { openTestStore } from '../test/test-store';
 import { flushOutbox } from './feedback-outbox';
 
 test('feedback that waits is sent oldest first, until some is refused', async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AprsStore } from '../storage';
-import { openTestStore } from '../storage/test-store';
+import { openTestStore } from '../test/test-store';
 import { MessageIdAllocator } from './message-ids';
 
 const now = () => Date.UTC(2026, 0, 1);

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { parseCallsign } from '../core';
-import { LoopbackChannel, LoopbackTransport } from '../links/loopback';
 import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import type { FrameMeta } from '../links/transport';
-import { openTestStore } from '../storage/test-store';
 import { DrivenTime } from '../test/driven-time';
 import { frameOf } from '../test/frame-of';
+import { LoopbackChannel, LoopbackTransport } from '../test/loopback';
+import { startStation } from '../test/messaging-station';
+import { openTestStore } from '../test/test-store';
 import type { MessagingConfig, MessagingEvent } from './messaging-types';
-import { startStation } from './test-station';
 
 class TestLink extends LoopbackTransport {
   pauseReceiving?: (isPaused: boolean) => void;

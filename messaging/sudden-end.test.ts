@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { parseCallsign, parseTnc2 } from '../core';
-import { LoopbackChannel, type LoopbackTransport } from '../links/loopback';
 import { AprsStore, type DatabaseLease, type SqlDatabase } from '../storage';
 import { openDatabase } from '../storage/database';
 import { DrivenTime, settled } from '../test/driven-time';
-import { startStation, type TestStation } from './test-station';
+import { LoopbackChannel, type LoopbackTransport } from '../test/loopback';
+import { startStation, type TestStation } from '../test/messaging-station';
 
 test('a station killed at any moment sends the rest later, under the same numbers', async () => {
   const time = new DrivenTime();

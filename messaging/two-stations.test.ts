@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { LoopbackChannel } from '../links/loopback';
-import { openTestStore } from '../storage/test-store';
 import { DrivenTime } from '../test/driven-time';
+import { LoopbackChannel } from '../test/loopback';
+import { startStation, type TestStation } from '../test/messaging-station';
+import { openTestStore } from '../test/test-store';
 import { seededRandom } from '../test/traffic';
 import { storedRecord } from './stored-record';
-import { startStation, type TestStation } from './test-station';
 
 const TICK_MS = 5_000;
 const LONG_TEXT =

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { encodeMicE, parseLine } from '../core';
+import { openTestStore, received } from '../test/test-store';
 import { trafficLines } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
 import { openDatabase } from './database';
 import { localDay } from './local-days';
 import { NEWER_KEPT_KEY } from './sql';
-import { openTestStore, received } from './test-store';
 
 const NOW = Date.now();
 const SERVER = { transportId: 'server', isLocalRF: false, onInternet: true };

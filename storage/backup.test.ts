@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { type BackupFile, serializeBackup } from './backup-file';
 import { readBackup } from './backup-reader';
-import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
 const DEVICE_FIELDS = { 'app.config': ['channels', 'usbDtrByDevice'] };

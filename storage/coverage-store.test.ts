@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
-import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
 const OWN = [{ call: 'Q0OWN', ssid: 0 }];

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
+import { openTestStore } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import type { AppMailInbound, EmailRow } from './message-mail';
 import type { MessageStore } from './message-store';
-import { openTestStore } from './test-store';
 
 let store: AprsStore;
 let messages: MessageStore;

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { parseCallsign } from '../core';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import type { OutboundRecord } from './message-outbound';
 import type { MessageStore, Stretch } from './message-store';
 import { MOST_UNREAD_THREADS } from './stranger-threads';
-import { openTestStore, received } from './test-store';
 import { wireTextFor } from './thread-ids';
 
 const HOUR = 3_600_000;

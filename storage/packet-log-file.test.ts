@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import { readPacketLog, serializePacketLog, toReplayEntries } from './packet-log-file';
-import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
 const HEADER = '{"app":"quilvane","kind":"packet-log","formatVersion":1,"exportedAt":9,"appVersion":null';

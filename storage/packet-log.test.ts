@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { deleteFirstInBatches, deleteInBatches } from './batched-deletes';
 import { type CopyMeta, type PacketListOptions, PacketLog, packetProvenance } from './packet-log';
-import { openTestStore, received } from './test-store';
 
 const BODY = '!4903.50N/00831.25E>on the road';
 const SENT = { sentByUs: true } as const;

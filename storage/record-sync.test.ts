@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { RecordServer } from '../test/record-server';
+import { openTestStore, received } from '../test/test-store';
 import { seededRandom } from '../test/traffic';
 import type { AprsStore } from './aprs-store';
 import type { SyncRecord } from './record-ledger';
 import type { RecordRoundOptions, RecordTransport } from './record-sync';
-import { openTestStore, received } from './test-store';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { BlockStore } from './block-store';
-import { openTestStore } from './test-store';
 
 let store: AprsStore;
 beforeEach(async () => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { HEARD_LIMITS, pruneHeard } from './heard-retention';
 import type { CopyMeta } from './packet-log';
-import { openTestStore, received } from './test-store';
 
 const DAY = 86_400_000;
 

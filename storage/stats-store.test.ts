@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { haversineMeters } from './distances';
 import { addDays, dayStart, localDay } from './local-days';
 import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY } from './stats-store';
-import { openTestStore, received } from './test-store';
 
 let store: AprsStore;
 beforeEach(async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import type { MessageStore } from './message-store';
-import { openTestStore, received } from './test-store';
 import { registerServiceCallsigns } from './thread-ids';
 
 const NOW = Date.UTC(2031, 3, 9, 12);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { openTestStore } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import type { SqlDatabase } from './sql';
-import { openTestStore } from './test-store';
 import { WORLD_LIMITS, WorldCache, type WorldPoint } from './world-cache';
 
 const NOW = Date.UTC(2031, 3, 9, 12);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { unitsFor } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import { type AprsStore, addDays, localDay, type StatMetric } from '../../storage';
-import { openTestStore } from '../../storage/test-store';
+import { openTestStore } from '../../test/test-store';
 import type { OtaPointsFeed } from '../ota/points-log';
 import { loadDashboard, numbersForBar } from './numbers';
 import type { DashboardTile, TileShape } from './placement';

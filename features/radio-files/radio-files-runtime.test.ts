@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { parseCallsign } from '../../core';
-import { LoopbackChannel, type LoopbackTransport } from '../../links/loopback';
 import { TransportHub } from '../../links/transport-hub';
 import { DrivenTime } from '../../test/driven-time';
 import { frameOf } from '../../test/frame-of';
+import { LoopbackChannel, type LoopbackTransport } from '../../test/loopback';
 import { describeFileFrame } from './file-frame-text';
 import {
   encodeDirectoryFrame,

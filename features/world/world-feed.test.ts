@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { clearAppLog, readAppLog } from '../../foundation/app-log';
 import type { AprsStore, WorldTileAddress } from '../../storage';
-import { openTestStore } from '../../storage/test-store';
 import { type BackEndReply, FakeBackEnd } from '../../test/fake-back-end';
+import { openTestStore } from '../../test/test-store';
 import { createWorldClient } from './world-client';
 import { LiveWorldFeed } from './world-feed';
 

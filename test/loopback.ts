@@ -1,6 +1,6 @@
 import { type Frame, formatCallsign, parseTnc2 } from '../core';
 import { systemTiming, type Timing } from '../foundation/timing';
-import { BaseTransport, requireConnected } from './transport';
+import { BaseTransport, requireConnected } from '../links/transport';
 
 interface LoopbackChannelOptions {
   readonly latencyMs?: number;

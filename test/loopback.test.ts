@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { DrivenTime } from '../test/driven-time';
-import { frameOf } from '../test/frame-of';
+import { DrivenTime } from './driven-time';
+import { frameOf } from './frame-of';
 import { LoopbackChannel } from './loopback';
 
 test('stations on one channel hear each other and the digipeater, unless the frame gets lost', async () => {

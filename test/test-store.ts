@@ -1,11 +1,11 @@
 import { parseCallsign, parseLine } from '../core';
-import { AprsStore } from './aprs-store';
-import { openDatabase } from './database';
-import type { CopyMeta } from './packet-log';
+import { AprsStore } from '../storage/aprs-store';
+import { openDatabase } from '../storage/database';
+import type { CopyMeta } from '../storage/packet-log';
 
 let opened = 0;
 
-/** For tests: a station's store on a new file. */
+/** A station's store on a new file. */
 export async function openTestStore(callsign = 'Q0OWN'): Promise<AprsStore> {
   opened++;
   const store = new AprsStore(await openDatabase(`test-${opened}.db`), { identities: [parseCallsign(callsign)!] });
@@ -13,7 +13,7 @@ export async function openTestStore(callsign = 'Q0OWN'): Promise<AprsStore> {
   return store;
 }
 
-/** For tests: a packet as a link delivers it. Over radio unless the meta says otherwise. */
+/** A packet as a link delivers it. Over radio unless the meta says otherwise. */
 export function received(line: string, at: number, meta: Partial<CopyMeta> = {}) {
   const packet = parseLine(line, at);
   if (!packet) throw new Error(`no packet: ${line}`);

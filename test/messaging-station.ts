@@ -1,11 +1,11 @@
 import { parseCallsign } from '../core';
 import type { Transport } from '../links/transport';
 import { TransportHub } from '../links/transport-hub';
+import { DeliveryTracker, type RetryPolicy } from '../messaging/delivery-tracker';
+import { MessagingService } from '../messaging/messaging-service';
+import type { DirectedQuery, MessagingConfig, MessagingEvent } from '../messaging/messaging-types';
 import type { AprsStore } from '../storage';
-import type { DrivenTime } from '../test/driven-time';
-import { DeliveryTracker, type RetryPolicy } from './delivery-tracker';
-import { MessagingService } from './messaging-service';
-import type { DirectedQuery, MessagingConfig, MessagingEvent } from './messaging-types';
+import type { DrivenTime } from './driven-time';
 
 export interface TestStationOptions {
   readonly callsign: string;
@@ -17,7 +17,7 @@ export interface TestStationOptions {
   readonly random?: () => number;
 }
 
-/** For tests: what the engine builds around the messaging service, running. */
+/** What the engine builds around the messaging service, running. */
 export async function startStation(options: TestStationOptions) {
   const { store, time, links, policy, random = () => 0 } = options;
   const hub = new TransportHub({ timing: time });
