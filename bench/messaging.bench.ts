@@ -1,6 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { nextMessageId, parseTnc2 } from '../core';
+import { HOUR_MS, MINUTE_MS } from '../foundation/durations';
 import { DrivenTime } from '../test/driven-time';
 import { LoopbackChannel } from '../test/loopback';
 import { startStation } from '../test/messaging-station';
@@ -9,8 +10,6 @@ import { seededRandom, traffic } from '../test/traffic';
 
 const TICK_MS = 5_000;
 const PACKETS_PER_TICK = 2;
-const MINUTE_MS = 60_000;
-const HOUR_MS = 3_600_000;
 const REPORTS = 6;
 const PEERS = 50;
 

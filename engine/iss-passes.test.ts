@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { IssTle } from '../features/iss/orbit';
+import { HOUR_MS } from '../foundation/durations';
 import { Published } from '../seam/service';
 import { until } from '../test/driven-station';
 import { DrivenTime } from '../test/driven-time';
@@ -9,7 +10,6 @@ import { startStation } from '../test/start-station';
 import type { CachedFix } from './features/location';
 import { NO_NOTIFICATIONS, type PassNotice } from './notifications/api';
 
-const HOUR_MS = 3_600_000;
 const MUNICH: CachedFix = { latitude: 48.137, longitude: 11.575, timestamp: 0, fresh: true };
 
 test('a station that runs for days by itself goes on telling of passes', async () => {

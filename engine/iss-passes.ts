@@ -3,11 +3,11 @@ import type { IssPass } from '../features/iss/iss-pass';
 import { issLookAngles } from '../features/iss/orbit';
 import { isPicked, passesToAlert, prunePicks } from '../features/iss/pass-alerts';
 import { ISS_PASSES_DAYS, nextIssPasses } from '../features/iss/pass-search';
+import { MINUTE_MS } from '../foundation/durations';
 import type { Holdings } from './holdings';
 import type { IssPassesModule } from './modules';
 import { stationPlace } from './station-place';
 
-const MINUTE_MS = 60_000;
 const ALERTED_HOURS = 24;
 /** A station that runs for days needs new plans, and one that moves does so sooner. */
 const PLAN_EVERY_MS = 3_600_000;

@@ -1,4 +1,5 @@
-const MINUTE_MS = 60_000;
+import { MINUTE_MS } from '../foundation/durations';
+
 /** A busy station files a little behind. */
 const FILED_WITHIN_MS = 40_000;
 

@@ -1,4 +1,5 @@
 import { nmeaSentence } from '../core';
+import { DAY_MS } from '../foundation/durations';
 
 // Garmin's older receivers speak a language of their own over USB: packets of a 12-byte head and data, all numbers with
 // the lowest byte first. The names are those of Garmin's "Device Interface Specification".
@@ -12,7 +13,6 @@ const PVT_DATA = 51;
 const PVT_SIZE = 64;
 /** The day from which receivers count. */
 const FIRST_DAY = Date.UTC(1989, 11, 31);
-const DAY_MS = 86_400_000;
 const KNOT = 1852 / 3600;
 
 /** What a computer says to a receiver: first that it is there. When that was answered, the rest. */

@@ -2,12 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { DAY_MS } from '../foundation/durations';
 import { applyMapCacheSize, clearMapCache, measureMapCacheBytes } from '../native/map-cache/index.node';
 import { version } from '../package.json';
 import { mapFile } from '../scripts/map-file.mjs';
 import { withPlanet } from './map-planet';
 
-const DAY_MS = 24 * 60 * 60 * 1000;
 const COLUMNS = [0, 1, 2, 3, 4, 5, 6, 7];
 /** In each build of the map the same tile lies elsewhere, and none where the file begins. */
 const BUILDS = ['old', 'newer'].map((build, index) =>

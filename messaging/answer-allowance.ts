@@ -1,4 +1,5 @@
 import { noteApp } from '../foundation/app-log';
+import { MINUTE_MS } from '../foundation/durations';
 
 /** Whether the station's own radio heard what an answer is to, or the internet alone brought it. */
 export type AskedBy = 'radio' | 'internet';
@@ -8,7 +9,6 @@ export type AskedBy = 'radio' | 'internet';
  * himself; from the internet anybody could have it filled for nothing, and an internet link answers him as well.
  */
 const ANSWERS_PER_MINUTE: Readonly<Record<AskedBy, number>> = { radio: 20, internet: 5 };
-const MINUTE_MS = 60_000;
 
 /** Keeps strangers from filling a channel with the answers that the station sends by itself. */
 export class AnswerAllowance {

@@ -1,4 +1,5 @@
 import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet, parseCallsign } from '../core';
+import { DAY_MS } from '../foundation/durations';
 import {
   type BackupContext,
   type BackupExportOptions,
@@ -48,8 +49,6 @@ import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-
 import { pruneStrangers } from './stranger-threads';
 import { TelemetryStore } from './telemetry-store';
 import { WorldCache } from './world-cache';
-
-const DAY_MS = 86_400_000;
 
 /** The meta entries that carry the coverage backfill over a restart. */
 const COVERAGE_BACKFILLED = 'coverage_backfilled';

@@ -1,9 +1,8 @@
+import { HOUR_MS } from '../foundation/durations';
 import { distanceKm, type LatLon } from '../foundation/great-circle';
 
 /** A beacon that would need a faster vehicle than this comes from a wrong position. */
 export const MAX_BEACON_SPEED_KMH = 500;
-
-const MS_PER_HOUR = 3_600_000;
 
 /** Where a beacon was sent from. */
 export interface BeaconFix extends LatLon {
@@ -17,7 +16,7 @@ export function haversineMeters(a: LatLon, b: LatLon): number {
 
 /** How far a station moved between two beacons; 0 when the positions can't both be right. */
 export function beaconLegMeters(earlier: BeaconFix, later: BeaconFix): number {
-  const hours = (later.atMs - earlier.atMs) / MS_PER_HOUR;
+  const hours = (later.atMs - earlier.atMs) / HOUR_MS;
   if (hours <= 0) return 0;
   const meters = haversineMeters(earlier, later);
   return meters / 1000 / hours > MAX_BEACON_SPEED_KMH ? 0 : meters;

@@ -1,3 +1,4 @@
+import { DAY_MS, MINUTE_MS } from '../foundation/durations';
 import { deleteInBatches } from './batched-deletes';
 import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { AppliedRecord, ReceivedRecord, RecordRules } from './record-apply';
@@ -111,8 +112,6 @@ const MAX_CALL_LENGTH = 12;
 const CALLS_PER_STEP = 5000;
 const LAST_CHARACTER = '\u{10ffff}';
 const METRIC_NAME = /^[A-Za-z][A-Za-z0-9]{0,39}$/;
-const MS_PER_DAY = 86_400_000;
-const MS_PER_MINUTE = 60_000;
 
 /** One device's numbers of one day, or the part of one of its rosters whose calls begin alike. */
 type Piece = { readonly day: string } | RosterPiece;
@@ -221,14 +220,14 @@ async function fingerprintsOf(database: SqlDatabase, device: string): Promise<Re
     [device],
   );
   const fingerprints = new Map(days.map((row) => [textOf(row.piece), textOf(row.fingerprint)]));
-  const offsetMs = -new Date().getTimezoneOffset() * MS_PER_MINUTE;
+  const offsetMs = -new Date().getTimezoneOffset() * MINUTE_MS;
   for (const kind of ROSTER_KINDS) {
     // Some hundred thousand callsigns come together in a year. Summed at once, they would hold up the links.
     for (let after: string | null = ''; after !== null; ) {
       const end = await endOfStep(database, device, kind, after);
       const rows = await database.query(
         `SELECT substr(call, 1, ${PREFIX_LENGTH}) AS prefix,
-           count(*) || ':' || sum(first_at) || ':' || sum((last_at + CAST(? AS INTEGER)) / ${MS_PER_DAY}) || ':' ||
+           count(*) || ':' || sum(first_at) || ':' || sum((last_at + CAST(? AS INTEGER)) / ${DAY_MS}) || ':' ||
            CAST(round(sum(coalesce(max_m, 0))) AS INTEGER) AS fingerprint
          FROM stats_calls WHERE device = ? AND kind = ? AND call > ? ${end === null ? '' : 'AND call < ?'}
          GROUP BY prefix`,

@@ -1,6 +1,6 @@
+import { DAY_MS } from '../foundation/durations';
 import type { SqlValue } from './sql';
 
-const DAY_MS = 86_400_000;
 const FIVE_MINUTES_MS = 300_000;
 
 /** What makes two messages between the same two callsigns one message that was received twice. */

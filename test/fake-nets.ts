@@ -1,8 +1,5 @@
+import { DAY_MS, HOUR_MS } from '../foundation/durations';
 import type { BackEndRequest, FakeBackEnd } from './fake-back-end';
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
 
 interface HeardCheckIn {
   readonly callsign: string;

@@ -1,8 +1,5 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../foundation/durations';
 import type { FakeBackEnd } from './fake-back-end';
-
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
 
 /** The on-the-air programme's site behind a back-end: two ops on the air, and the record of one station. */
 export class FakeOnTheAir {

@@ -1,4 +1,5 @@
 import { ancestorsOf, tileBounds, tileId, WORLD_TILE_LEVELS } from '../features/world/world-tiles';
+import { DAY_MS } from '../foundation/durations';
 import type { WorldPoint, WorldTileAddress } from '../storage';
 import type { BackEndRequest, FakeBackEnd } from './fake-back-end';
 
@@ -22,7 +23,6 @@ const REGIONS = [
   [14, 101, 40],
 ] as const;
 const SYMBOLS = ['/>', '/-', '/_', '/#', 'I&', '/k', '/[', 'L#', '\\n', '/j'] as const;
-const DAY_MS = 86_400_000;
 
 /** Stations and some objects all over the world, most of them where many are; always the same ones. */
 export function worldPoints(count: number, now: number): readonly WorldPoint[] {

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { compassPoint } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import { TaskQueue } from '../../foundation/task-queue';
@@ -14,8 +15,6 @@ type Reminders = Pick<
   | 'scheduleListedNetReminders'
   | 'cancelListedNetReminders'
 >;
-
-const MINUTE_MS = 60_000;
 
 /** Tells of what is still to come. Each new plan takes the place of the last one of its kind. */
 export function reminders(poster: Poster): Reminders {

@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { SyncChoices } from '../../engine/features/cloud';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { RecordRoundOptions, SyncRoundResult } from '../../storage/record-sync';
 import { FakeBackEnd } from '../../test/fake-back-end';
 import { noteReadHere, readHere, readHereSent, resetReadHere } from './read-here';
 import { createRecordTransport, RecordSyncer } from './record-sync';
 
-const MINUTE_MS = 60_000;
 const OK: SyncRoundResult = { status: 'ok', applied: false, more: false };
 
 let now: number;

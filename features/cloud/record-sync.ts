@@ -1,5 +1,6 @@
 import type { RecordSyncerDeps, SyncChoice, SyncChoices } from '../../engine/features/cloud';
 import { detached } from '../../foundation/detached';
+import { DAY_MS } from '../../foundation/durations';
 import { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection } from '../../storage/record-ledger';
 import type { RecordTransport, SyncRoundResult } from '../../storage/record-sync';
 import type { InstallCalls } from './install-request';
@@ -9,7 +10,6 @@ import { pullRecords, pushRecords } from './sync-client';
 const TIMEOUT_MS = 20_000;
 const MAX_ROUNDS = 5;
 const REFUSED_WAIT_MS = 60_000;
-const DAY_MS = 86_400_000;
 /** What the station counts changes with every packet. */
 const COVERAGE_EVERY_MS = 300_000;
 

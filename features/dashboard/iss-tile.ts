@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { compassPoint } from '../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { t as translate } from '../../foundation/language';
@@ -10,7 +11,6 @@ import type { TileShape } from './placement';
 const ISS_TILE_HOURS = 24;
 const ISS_TILE_REPLAN_MS = 3_600_000;
 const ISS_TILE_REPLAN_KM = 10;
-const MINUTE_MS = 60_000;
 
 /** How many passes a tile has room for: the first as its figure, the others in rows. */
 export const ISS_TILE_PASSES: Readonly<Record<TileShape, number>> = { small: 1, wide: 3, tall: 6, large: 6 };

@@ -1,4 +1,5 @@
 import type { Frame } from '../../core';
+import { MINUTE_MS } from '../../foundation/durations';
 import { dedupKey } from '../../links/transport';
 
 interface TxLimits {
@@ -14,7 +15,6 @@ export const DEFAULT_TX_LIMIT_PER_MINUTE = 6;
 export const DEFAULT_TX_LIMIT_PER_FIVE_MINUTES = 10;
 const DEFAULT_TX_DEDUPE_MS = 60_000;
 
-const MINUTE_MS = 60_000;
 const FIVE_MINUTES_MS = 300_000;
 
 /**

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
+import { HOUR_MS } from '../../foundation/durations';
 import { useFeatureFlags } from '../../foundation/feature-flags';
 import { countdown, minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -34,8 +35,6 @@ import { roundedPlace, useFoundPass } from './use-found-pass';
 import { useIssHere } from './use-iss-here';
 import { useSaveIssSetting } from './use-iss-settings';
 import { useIssTle } from './use-iss-tle';
-
-const HOUR_MS = 3_600_000;
 
 /** One pass over the operator's place: when, where in the sky, and how high. */
 export function IssPassScreen() {

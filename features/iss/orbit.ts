@@ -10,6 +10,7 @@ import {
   twoline2satrec,
 } from 'satellite.js';
 import { ORBIT_SERVICE_URL } from '../../foundation/build-settings';
+import { DAY_MS } from '../../foundation/durations';
 import { degrees, fullTurn, type LatLon, radians } from '../../foundation/great-circle';
 import type { SkyDirection } from './iss-pass';
 
@@ -40,7 +41,6 @@ export const ISS_TLE_URL = `${ORBIT_SERVICE_URL}/NORAD/elements/gp.php?CATNR=${I
 
 const TLE_LINE_LENGTH = 69;
 const JULIAN_DATE_OF_1970 = 2440587.5;
-const DAY_MS = 86_400_000;
 
 /** Reads an element set with or without a line above it that names the satellite. */
 export function parseTle(text: string): IssTle | null {

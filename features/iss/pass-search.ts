@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '../../foundation/durations';
 import type { IssPass, SkyDirection } from './iss-pass';
 import { type IssTle, issLookAngles, type ObserverPlace } from './orbit';
 import { PICK_TOLERANCE_MS } from './pass-alerts';
@@ -9,8 +10,6 @@ export const ISS_LIST_FLOOR_MIN = 5;
 /** How far ahead the long lists look. */
 export const ISS_PASSES_DAYS = 5;
 
-const HOUR_MS = 3_600_000;
-const MINUTE_MS = 60_000;
 /** Rises, sets and peaks are found to within this. */
 const PRECISION_MS = 1000;
 /** Below the horizon the station never climbs faster. */

@@ -1,10 +1,8 @@
+import { DAY_MS, MINUTE_MS } from '../../foundation/durations';
 import { compassPoint } from '../../foundation/format-measure';
 import { dateShort, isSameLocalDay } from '../../foundation/format-time';
 import type { t as translate } from '../../foundation/language';
 import type { IssPass } from './iss-pass';
-
-const MINUTE_MS = 60_000;
-const DAY_MS = 86_400_000;
 
 export function passMinutes({ riseAt, setAt }: IssPass): number {
   return Math.max(1, Math.round((setAt - riseAt) / MINUTE_MS));

@@ -1,10 +1,10 @@
+import { DAY_MS } from '../../foundation/durations';
 import { degrees, fullTurn, type LatLon, radians } from '../../foundation/great-circle';
 import type { SkyDirection } from './iss-pass';
 
 // The low-precision formulas of the Astronomical Almanac, good to a small part of a degree for some decades around 2000.
 // All angles are degrees.
 
-const DAY_MS = 86_400_000;
 /** Noon on the first of January 2000, in days since 1970. */
 const J2000_DAYS = 10_957.5;
 const DAYS_A_CENTURY = 36_525;

@@ -1,11 +1,10 @@
 import { useMemo, useRef } from 'react';
 import type { GeoPoint } from '../../engine/features/location';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { MessageKey } from '../../i18n/catalog';
 import type { IssPass } from './iss-pass';
 import { currentIssPasses, passesAhead } from './pass-search';
 import { useIssTle } from './use-iss-tle';
-
-const MINUTE_MS = 60_000;
 
 interface PassSpan {
   readonly days: number;

@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { MINUTE_MS } from '../../foundation/durations';
 import { useFeatureFlags } from '../../foundation/feature-flags';
 import { compassPoint } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
@@ -29,8 +30,6 @@ import { type IssSubPoint, issLookAngles, issPosition } from './orbit';
 import { type IssTleState, issTleCooldownUntil } from './orbit-service';
 import type { IssHere } from './use-iss-here';
 import { useIssTle } from './use-iss-tle';
-
-const MINUTE_MS = 60_000;
 
 /** Follows the station over the earth, and over the operator's sky. */
 export function WhereItIs({ here, asked }: IssHere) {

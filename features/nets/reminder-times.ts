@@ -1,10 +1,10 @@
+import { HOUR_MS } from '../../foundation/durations';
 import type { DirectoryNet, NetSession } from './nets-directory';
 import { shownText } from './shown-text';
 import { aprsThursdayWindow } from './thursday-net';
 
 /** How many of the weekly net's reminders are planned ahead. */
 const NET_REMINDER_WEEKS = 8;
-const HOUR_MS = 3_600_000;
 /** So long a session reminds at the operator's time of day, a shorter one when it begins. */
 const NET_REMINDER_LONG_MS = 6 * HOUR_MS;
 // Phones keep only so many planned notifications.

@@ -2,6 +2,7 @@ import { memo, type RefObject, useMemo, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isOwnIdentity } from '../../config/identities';
 import { useBlocked, useEngineValue } from '../../engine/use-engine';
+import { DAY_MS } from '../../foundation/durations';
 import { useT } from '../../foundation/i18n-provider';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
@@ -29,8 +30,6 @@ import { mergeRoom, type RoomEntry } from './room-history';
 import { type RoomRow, type RoomRows, roomRows } from './room-rows';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';
 import type { EarlierPosts } from './use-room-history';
-
-const DAY_MS = 86_400_000;
 
 interface RoomFeedProps {
   readonly group: string;

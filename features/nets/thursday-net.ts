@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../foundation/durations';
 import type { Message } from '../../storage';
 
 /** The group of #APRSThursday, which runs for as long as it is Thursday in UTC. */
@@ -5,7 +6,6 @@ export const APRS_THURSDAY_GROUP = 'HOTG';
 /** The bot that lists who has checked in to it. */
 export const NET_LOGGER_THREAD = 'service:APRSPH';
 
-const DAY_MS = 86_400_000;
 const THURSDAY = 4;
 
 export interface ThursdayWindow {

@@ -1,10 +1,10 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import type { OtaChase } from './chase-state';
 import type { OtaPositionProof } from './position-proof';
 
 // The bot logs a contact only when it has seen where the chaser is. So it may ask for a position report, which is the
 // station's own beacon and no message.
 
-const MINUTE_MS = 60_000;
 const USUAL_WINDOW_MINUTES = 5;
 /** Digipeaters and servers drop an exact copy for so long. */
 const REPEAT_MS = 30_000;

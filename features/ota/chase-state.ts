@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { t } from '../../foundation/language';
 import type { Message } from '../../storage';
 import { sameStation } from './calls';
@@ -27,7 +28,6 @@ interface ChaseFacts {
   readonly opStartedAt?: number | null;
 }
 
-const MINUTE_MS = 60_000;
 /** A call means the op that the host has on the air then. */
 const CHASE_MS = 120 * MINUTE_MS;
 export const POSITION_WINDOW_MINUTES = 5;

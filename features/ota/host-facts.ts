@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import type { OtaChase } from './chase-state';
 import type { HostTalk } from './host-talk';
 import { currentOpFor, liveMinutesLeft } from './site-now';
@@ -7,7 +8,6 @@ import type { OtaNow, OtaOp, OtaOpPage, OtaPage, OtaProfile } from './site-pages
 
 /** What the site said longer ago is about another op, or none. */
 const FRESH_MS = 7_200_000;
-const MINUTE_MS = 60_000;
 const MOST_FIGURES = 4;
 
 interface HostFigure {

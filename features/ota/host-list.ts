@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { bearingLabel, rangeLabel, type UnitSet } from '../../foundation/format-measure';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { Message, Station } from '../../storage';
@@ -46,7 +47,6 @@ export interface HostListFacts {
 
 type Positioned = { readonly [Axis in keyof LatLon]: number | null };
 
-const MINUTE_MS = 60_000;
 /** The pages of one list come one after another. */
 const PAGE_SET_MS = 5 * MINUTE_MS;
 /** A host of whom nothing more was heard has gone off the air by then. */

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { detached } from '../../foundation/detached';
+import { MINUTE_MS } from '../../foundation/durations';
 import { useT } from '../../foundation/i18n-provider';
 import { IconRefresh, makeStyles, useClock } from '../../ui';
 import { OtaOutlineButton, OtaStat, OtaTimeBar } from './kit';
@@ -7,8 +8,6 @@ import type { ChangeDesk, OpDesk } from './op-desk';
 import type { OtaCommands } from './use-ota-bot';
 import { useOtaStyles } from './use-ota-styles';
 import type { OwnOp } from './use-own-op';
-
-const MINUTE_MS = 60_000;
 
 interface OpHeroProps {
   readonly op: OwnOp;

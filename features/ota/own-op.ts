@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
 import { deliverySentVia } from '../../storage';
 import { readBotLine } from './bot-replies';
@@ -20,7 +21,6 @@ import type { OtaLogbookEntry, OtaOpPage, OtaPage } from './site-pages';
 // What the user's own op looks like when the programme's site has its say beside the bot. The bot knows what has passed
 // it; the site knows what was logged.
 
-const MINUTE_MS = 60_000;
 const LIMITS: OtaSessionLimits = {
   sessionMs: 60 * MINUTE_MS,
   qsoWindowMs: 15 * MINUTE_MS,

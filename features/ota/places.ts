@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../foundation/durations';
 import { bearingDegrees, distanceKm, type LatLon } from '../../foundation/great-circle';
 import { parseGrid } from '../grid/maidenhead';
 
@@ -42,8 +43,6 @@ export function reachBetween(a: OtaPlace | null, b: OtaPlace | null): OtaReach |
 // The time of day at a place goes by the sun: its clock isn't known.
 
 export type DayPart = 'morning' | 'afternoon' | 'evening' | 'night';
-
-const HOUR_MS = 3_600_000;
 
 /** The hour of the sun, 0 up to 24. */
 export function solarHour(longitude: number, time: number): number {

@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { DAY_MS } from '../../foundation/durations';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import type { OtaPointsFeed } from './points-log';
@@ -16,7 +17,6 @@ const PROFILE: OtaProfile = {
   scoreboard: [],
   recentQsos: [],
 };
-const DAY_MS = 86_400_000;
 const LOG: OtaPointsLog = {
   call: 'N1CALL',
   points: 1200,

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../foundation/durations';
 import type { Message } from '../../storage';
 import { saysAtMax } from './bot-replies';
 import { blastsOn, type OtaReceivedBlast } from './broadcasts';
@@ -73,7 +74,6 @@ interface SessionOptions {
   readonly thread?: readonly Message[];
 }
 
-const HOUR_MS = 3_600_000;
 /** An op runs no longer. */
 const LONGEST_OP_MS = 2 * HOUR_MS;
 /** The bot still tells how it went, and passes on who called at the last moment. */

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { IssPass } from '../iss/iss-pass';
 import { passToShow, skyStatus } from './sky-status';
 import { skyShownMode } from './sky-visit';
-
-const MINUTE_MS = 60_000;
 
 function pass(riseAt: number): IssPass {
   const times = { riseAt, maxAt: riseAt + 5 * MINUTE_MS, setAt: riseAt + 10 * MINUTE_MS };

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { DAY_MS } from '../../foundation/durations';
 import { keptFiles } from '../../native/kept-files';
 import { callsignFromCw } from './cw-callsign';
 import { sweepPictureFiles } from './gallery-files';
@@ -16,7 +17,6 @@ import {
   type SstvPicture,
 } from './sstv-gallery';
 
-const DAY_MS = 86_400_000;
 const NOW = new Date(2031, 4, 9, 12).getTime();
 
 function picture(id: string, startedAt: number, rest: Partial<SstvPicture> = {}): SstvPicture {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
 import { filledText, isFiniteNumber, oneOf } from '../../foundation/stored-values';
 import type { SstvEvents } from '../../native/link-modules/api';
@@ -44,7 +45,6 @@ type Gallery = readonly SstvPicture[];
 const SSTV_KEEP_DAYS = 30;
 const SSTV_MAX_PICTURES = 300;
 
-const DAY_MS = 86_400_000;
 const AROUND_PASS_MS = 120_000;
 const SENDER_LENGTH = 12;
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
+import { DAY_MS } from '../../foundation/durations';
 import { dateShort, relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { Chip, ChipRow, makeStyles, useClock, useNow } from '../../ui';
@@ -108,8 +109,6 @@ export function HistoryCaption({ kind, read, note }: HistoryCaptionProps) {
     </Text>
   );
 }
-
-const DAY_MS = 86_400_000;
 
 /** Times along a chart, with their day where it shows more than one. */
 export function useChartTime({ from, to }: Pick<HistoryRead<unknown>, 'from' | 'to'>): (time: number) => string {

@@ -1,5 +1,6 @@
 import { DEFAULT_RANGE_KM } from '../../config/app-config';
 import type { GeoPoint } from '../../engine/features/location';
+import { HOUR_MS } from '../../foundation/durations';
 import { KMH_PER_KNOT } from '../../foundation/format-measure';
 import { fullTurn, halfTurn } from '../../foundation/great-circle';
 import { type FilterRange, ownFilterRange } from '../../links/aprs-is-filter';
@@ -47,7 +48,6 @@ export const DEFAULT_MOBILE_ALERT_PREFS: MobileAlertPrefs = {
 const FILTER_MARGIN_KM = 60;
 const MAX_FILTER_KM = 250;
 
-const HOUR_MS = 3_600_000;
 const KM_PER_DEGREE = 111.195;
 
 export function isUsableRange(km: number): boolean {

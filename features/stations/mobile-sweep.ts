@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../foundation/durations';
 import { splitCallsign } from '../../storage';
 import type { MobileAlertPrefs, MobileApproach } from './mobile-approach';
 import { assessApproach, type MobileCandidate, type OwnReference } from './mobile-approach';
@@ -6,7 +7,6 @@ import { assessApproach, type MobileCandidate, type OwnReference } from './mobil
 const ENCOUNTER_GAP_MS = 1_200_000;
 const ENCOUNTER_KEPT_MS = 4_800_000;
 const MAX_ALERTS_PER_HOUR = 6;
-const HOUR_MS = 3_600_000;
 
 /** A station that came near, so that nobody is told of it twice. */
 export interface MobileEncounter {

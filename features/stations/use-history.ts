@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
+import { HOUR_MS } from '../../foundation/durations';
 import type { ReceptionGap, StoredPacket, TelemetryDefinitionSet } from '../../storage';
 import { useHeardStation } from './use-station';
 
-const HOUR_MS = 3_600_000;
 const REFRESH_MS = 60_000;
 const MOST_PACKETS = 3000;
 

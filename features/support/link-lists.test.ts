@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { HOUR_MS } from '../../foundation/durations';
 import { FakeBackEnd } from '../../test/fake-back-end';
 
 const backEnd = new FakeBackEnd();
-const HOUR_MS = 3_600_000;
 
 beforeAll(async () => {
   await backEnd.start();

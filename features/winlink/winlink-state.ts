@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../foundation/durations';
 import type { Message } from '../../storage';
 import { type BotReply, readDate, readEntryText, readMail, readReply, type WinlinkGateway } from './bot-replies';
 import { joinWrapped } from './wrapped-lines';
@@ -81,7 +82,6 @@ export interface MailRead {
   readonly deleted: boolean;
 }
 
-const HOUR_MS = 3_600_000;
 /** What the bot asks, and a message that is open there, are forgotten after this time. */
 const LAPSE_MS = 2 * HOUR_MS;
 

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { HOUR_MS } from '../../foundation/durations';
 import type { UnitSet } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
@@ -13,7 +14,6 @@ import { cardinal } from '../stations/weather-series';
 import { useWorldWeather } from './use-world-station';
 import type { WorldWeatherHour } from './world-answers';
 
-const HOUR_MS = 3_600_000;
 /** Between the middles of two hours there is one hour, unless one is missing. */
 const GAP_MS = 1.5 * HOUR_MS;
 
