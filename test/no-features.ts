@@ -1,10 +1,11 @@
 import type { EngineFeatures } from '../engine/features';
 import type { LinkList, LinkListsFeature } from '../engine/features/link-lists';
-import type { GeoPoint, LocationFeature } from '../engine/features/location';
+import type { LocationFeature } from '../engine/features/location';
 import type { ReportsFeature } from '../engine/features/reports';
 import type { AudioListening, UpdatesFeature } from '../engine/features/small-features';
 import { ComposedPackets } from '../features/composer/composed-packets';
 import { PACKET_TERMINAL } from '../features/packet-terminal/packet-terminal-feature';
+import type { LatLon } from '../foundation/great-circle';
 import { Published } from '../seam/service';
 
 export const noBeacons: EngineFeatures['beacons'] = () => ({
@@ -34,7 +35,7 @@ export const NO_NETS: EngineFeatures['nets'] = {
 
 /** A station without a receiver stands where its beacon says it does. */
 export function fixedLocation(now: () => number = Date.now): LocationFeature {
-  let home: GeoPoint | null = null;
+  let home: LatLon | null = null;
   return {
     startDesktopGps() {},
     async warmLocation() {},

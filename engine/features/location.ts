@@ -1,18 +1,15 @@
+import type { LatLon } from '../../foundation/great-circle';
+
 export type { LocationFix } from '../../native/location/api';
 
-export interface GeoPoint {
-  readonly latitude: number;
-  readonly longitude: number;
-}
-
-export interface OwnPosition extends GeoPoint {
+export interface OwnPosition extends LatLon {
   readonly timestamp: number;
   readonly accuracy: number | null;
   readonly course: number | null;
   readonly speedKnots: number | null;
 }
 
-export interface CachedFix extends GeoPoint {
+export interface CachedFix extends LatLon {
   readonly timestamp: number;
   /** False for the fixed home position, which stands in when no receiver has said anything. */
   readonly fresh: boolean;
@@ -35,7 +32,7 @@ export interface LocationFeature {
   latestPosition(): OwnPosition | null;
   /** Who feeds the own position. */
   positionSource(): 'gps' | 'beacon' | null;
-  setFixedHome(home: GeoPoint | null): void;
+  setFixedHome(home: LatLon | null): void;
   /** Tells the newest position at once and every new one. Answers how to end that. */
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
 }

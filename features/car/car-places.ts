@@ -1,6 +1,5 @@
 import type { MapSymbol } from '../../core';
-import type { GeoPoint } from '../../engine/features/location';
-import { distanceKm } from '../../foundation/great-circle';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolShortLabel } from '../../ui/symbols';
@@ -9,7 +8,7 @@ import { symbolImageRef } from '../map/symbol-images';
 /** The longest list that a driver may be shown. */
 const MAX_CAR_PLACES = 20;
 
-export interface CarPlace extends GeoPoint {
+export interface CarPlace extends LatLon {
   readonly id: string;
   readonly kind: 'station' | 'object';
   readonly text: string;
@@ -25,7 +24,7 @@ export interface PlaceInput {
   readonly stations: readonly Station[];
   readonly objects: readonly AprsObject[];
   /** Null while the own position isn't known: the latest heard then come first. */
-  readonly here: GeoPoint | null;
+  readonly here: LatLon | null;
   readonly ownCallsign: string;
   readonly t: Translate;
 }
@@ -84,7 +83,7 @@ function placesOf({ stations, objects, ownCallsign }: PlaceInput): Place[] {
   return places;
 }
 
-function orderFrom(here: GeoPoint | null): Order {
+function orderFrom(here: LatLon | null): Order {
   const byId: Order = (one, other) => one.id.localeCompare(other.id);
   if (!here) return (one, other) => other.heardAt - one.heardAt || byId(one, other);
   const distances = new Map<Place, number>();

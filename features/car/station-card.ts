@@ -1,8 +1,7 @@
 import type { MapSymbol } from '../../core';
-import type { GeoPoint } from '../../engine/features/location';
 import { bearingLabel, type UnitSet } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
-import { distanceKm } from '../../foundation/great-circle';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import type { Translate } from '../../foundation/i18n-provider';
 import type { AprsObject, Station } from '../../storage';
 import { symbolLabel } from '../../ui/symbols';
@@ -21,7 +20,7 @@ export interface CarStationCard {
 }
 
 interface CardInput extends DeviceLookups {
-  readonly here: GeoPoint | null;
+  readonly here: LatLon | null;
   readonly units: UnitSet;
   readonly t: Translate;
   readonly now: number;
@@ -82,7 +81,7 @@ function awayRow(place: Station | AprsObject, { here, units, t }: CardInput): st
   return t('car.station.away', { distance, bearing: bearingLabel(here, position) });
 }
 
-function positionOf({ latitude, longitude }: Station | AprsObject): GeoPoint | null {
+function positionOf({ latitude, longitude }: Station | AprsObject): LatLon | null {
   return latitude === null || longitude === null ? null : { latitude, longitude };
 }
 

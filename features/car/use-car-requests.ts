@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from 'react';
-import type { GeoPoint } from '../../engine/features/location';
 import { useEngine, useStations } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import type { CarEvents, CarModule } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
@@ -13,7 +13,7 @@ import { objectCard, stationCard } from './station-card';
 const LAYER_KEY = 'layer:';
 
 /** Does what the driver asks for on the car's display. */
-export function useCarRequests(car: CarModule, here: GeoPoint | null): void {
+export function useCarRequests(car: CarModule, here: LatLon | null): void {
   const engine = useEngine();
   const { stations, objects } = useStations();
   const units = useUnits();

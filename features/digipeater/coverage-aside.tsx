@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
-import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import { loadState, saveState } from '../../foundation/state-file';
 import { maplibre } from '../../native/map-view';
@@ -84,7 +84,7 @@ interface CoverageMiniMapProps {
   readonly module: MapModule;
   readonly scope: NonNullable<CoverageQuery['scope']>;
   readonly digi: string | null;
-  readonly home: GeoPoint | null;
+  readonly home: LatLon | null;
 }
 
 /** Squares of some seven kilometres are enough to find where to look. */

@@ -1,12 +1,12 @@
-import type { GeoPoint } from '../../engine/features/location';
+import type { LatLon } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
 
 /** By list and call. Every card of a screen asks, and there are thousands of stations to look through. */
-const found = new WeakMap<readonly Station[], Map<string, GeoPoint | null>>();
+const found = new WeakMap<readonly Station[], Map<string, LatLon | null>>();
 
 /** The place of any of the operator's own stations. */
-export function heardPlace(stations: readonly Station[], call: string): GeoPoint | null {
-  const places = found.get(stations) ?? new Map<string, GeoPoint | null>();
+export function heardPlace(stations: readonly Station[], call: string): LatLon | null {
+  const places = found.get(stations) ?? new Map<string, LatLon | null>();
   found.set(stations, places);
   const known = places.get(call);
   if (known !== undefined) return known;
@@ -15,7 +15,7 @@ export function heardPlace(stations: readonly Station[], call: string): GeoPoint
   return place;
 }
 
-function findPlace(stations: readonly Station[], call: string): GeoPoint | null {
+function findPlace(stations: readonly Station[], call: string): LatLon | null {
   for (const { callsign, latitude, longitude } of stations) {
     if (latitude !== null && longitude !== null && callsign.split('-')[0] === call) return { latitude, longitude };
   }

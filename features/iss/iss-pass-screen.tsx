@@ -1,11 +1,11 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useMemo, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
-import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
 import { HOUR_MS } from '../../foundation/durations';
 import { useFeatureFlags } from '../../foundation/feature-flags';
 import { countdown, minutesLeft } from '../../foundation/format-time';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import {
   GroupBody,
@@ -68,7 +68,7 @@ export function IssPassScreen() {
 
 interface ShownPassProps {
   readonly tle: IssTle;
-  readonly here: GeoPoint;
+  readonly here: LatLon;
   readonly pass: IssPass;
 }
 

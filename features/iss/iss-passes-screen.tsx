@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { ScrollView, Text } from 'react-native';
-import type { GeoPoint } from '../../engine/features/location';
 import { notificationAccess } from '../../engine/notifications/access';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import {
   GroupBody,
@@ -32,7 +32,7 @@ export function IssPassesScreen() {
 }
 
 interface IssPassListProps {
-  readonly here: GeoPoint | null;
+  readonly here: LatLon | null;
   /** The list stands beside a screen. */
   readonly beside?: boolean;
   /** The rise of the pass that this screen shows. */

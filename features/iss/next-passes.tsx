@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
-import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import { GroupBody, NavRow, SectionHeading, SettingsGroup, useNow, useScreenFocused, useTheme } from '../../ui';
 import { mayNotify } from '../settings/may-notify';
@@ -15,7 +15,7 @@ import { usePassPicks } from './use-iss-settings';
 const SHOWN = 3;
 
 /** The first passes of the next day, and the way to those of the next days. */
-export function NextPasses({ here }: { readonly here: GeoPoint | null }) {
+export function NextPasses({ here }: { readonly here: LatLon | null }) {
   const { type } = useTheme();
   const t = useT();
   const now = useNow(useScreenFocused(), 1000);

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import type { GeoPoint } from '../../engine/features/location';
 import { compassPoint } from '../../foundation/format-measure';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import type { IssPass } from './iss-pass';
 import { IssSkyChart, type IssSkyChartProps } from './iss-sky-chart';
@@ -10,7 +10,7 @@ import { moonLook, sunLook } from './sun-and-moon';
 
 export interface PassSkyChartProps extends Pick<IssSkyChartProps, 'live' | 'line' | 'compass' | 'onCompass'> {
   readonly tle: IssTle;
-  readonly here: GeoPoint;
+  readonly here: LatLon;
   readonly pass: IssPass;
 }
 

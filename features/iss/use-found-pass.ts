@@ -1,16 +1,16 @@
 import { useMemo } from 'react';
-import type { GeoPoint } from '../../engine/features/location';
+import type { LatLon } from '../../foundation/great-circle';
 import type { IssPass } from './iss-pass';
 import type { IssTle } from './orbit';
 import { findIssPass } from './pass-search';
 
 /** Some hundred metres: small moves of the station needn't have its pass looked for again. */
-export function roundedPlace(here: GeoPoint | null): GeoPoint | null {
+export function roundedPlace(here: LatLon | null): LatLon | null {
   return here && { latitude: Number(here.latitude.toFixed(3)), longitude: Number(here.longitude.toFixed(3)) };
 }
 
 /** The pass that rises at a time, as addresses tell it. */
-export function useFoundPass(tle: IssTle | null, here: GeoPoint | null, rise: string): IssPass | null {
+export function useFoundPass(tle: IssTle | null, here: LatLon | null, rise: string): IssPass | null {
   const [latitude, longitude] = [here?.latitude, here?.longitude];
   return useMemo(() => {
     const riseAt = rise.trim() === '' ? Number.NaN : Number(rise);

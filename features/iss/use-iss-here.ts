@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
-import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
+import type { LatLon } from '../../foundation/great-circle';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { LocationService, StationPlace } from '../location/location-service';
 import { heardPlace } from './heard-place';
 
 export interface IssHere {
   /** Where the sky is looked at from; null while that isn't known. */
-  readonly here: GeoPoint | null;
+  readonly here: LatLon | null;
   /** Whether the operator has been asked for their position, where that was needed. */
   readonly asked: boolean;
 }
@@ -50,7 +50,7 @@ async function askOnce(location: LocationService): Promise<boolean> {
   return granted || (canAskAgain && (await location.askForPermission()).granted);
 }
 
-export function placeOf({ measured, home }: StationPlace): GeoPoint | null {
+export function placeOf({ measured, home }: StationPlace): LatLon | null {
   const point = measured ?? home;
   return point && { latitude: point.latitude, longitude: point.longitude };
 }

@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react';
-import type { GeoPoint } from '../../engine/features/location';
 import { MINUTE_MS } from '../../foundation/durations';
+import type { LatLon } from '../../foundation/great-circle';
 import type { MessageKey } from '../../i18n/catalog';
 import type { IssPass } from './iss-pass';
 import { currentIssPasses, passesAhead } from './pass-search';
@@ -16,7 +16,7 @@ interface PassSpan {
 
 /** The passes over a place from now on, or what is missing to tell them. */
 export function useIssPasses(
-  here: GeoPoint | null,
+  here: LatLon | null,
   now: number,
   { days, floor, renewMs }: PassSpan,
 ): { readonly passes: readonly IssPass[]; readonly missing: MessageKey | null } {

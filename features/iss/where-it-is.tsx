@@ -1,6 +1,5 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
-import type { GeoPoint } from '../../engine/features/location';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { trackEvent } from '../../foundation/analytics';
@@ -9,7 +8,7 @@ import { MINUTE_MS } from '../../foundation/durations';
 import { useFeatureFlags } from '../../foundation/feature-flags';
 import { compassPoint } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
-import { distanceKm } from '../../foundation/great-circle';
+import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import {
   GroupBody,
@@ -163,7 +162,7 @@ function RefreshButton({ orbit: { fetchedAt, refreshing }, now }: OrbitProps) {
 }
 
 /** Opens the map where the station is, with its layer on. */
-function useIssOnMap(): (below: GeoPoint) => Promise<void> {
+function useIssOnMap(): (below: LatLon) => Promise<void> {
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
   const isShown = useEngineValue(({ config }) => config.mapLayers.iss);
   const openMap = useShowOnMap();

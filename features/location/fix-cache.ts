@@ -1,4 +1,5 @@
-import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
+import type { CachedFix, OwnPosition } from '../../engine/features/location';
+import type { LatLon } from '../../foundation/great-circle';
 import { Published } from '../../seam/service';
 import { isGuess } from './guessed-fix';
 import type { StationPlace } from './location-service';
@@ -49,7 +50,7 @@ export class FixCache {
     return measured ?? (home && { ...home, timestamp: this.deps.now(), fresh: false });
   }
 
-  setFixedHome(home: GeoPoint | null): void {
+  setFixedHome(home: LatLon | null): void {
     this.place.update((place) => {
       const isGuessed = home && place.measured && this.isBeatenByHome(place.measured);
       return { ...place, ...(isGuessed && { position: null, measured: null }), home };

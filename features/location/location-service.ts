@@ -1,4 +1,5 @@
-import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
+import type { CachedFix, OwnPosition } from '../../engine/features/location';
+import type { LatLon } from '../../foundation/great-circle';
 import type { LocationFix, LocationOptions, LocationPermission } from '../../native/location/api';
 import type { Snapshot } from '../../seam/service';
 
@@ -9,7 +10,7 @@ export interface StationPlace {
   /** The newest point that was measured, of any age. */
   readonly measured: CachedFix | null;
   /** Where the station beacon says that the station stands, if it says so. */
-  readonly home: GeoPoint | null;
+  readonly home: LatLon | null;
 }
 
 /** What screens ask about the position of their station. */

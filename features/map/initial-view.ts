@@ -1,5 +1,5 @@
 import type { Callsign } from '../../core';
-import type { GeoPoint } from '../../engine/features/location';
+import type { LatLon } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
 import type { MapFitView } from './fit-view';
 import { type LngLat, quickDistanceMetres } from './map-geometry';
@@ -21,7 +21,7 @@ const ZOOM = { town: 11, region: 9 } as const;
 const NOWHERE: InitialView = { centre: [-98.5, 39.8], zoom: 4, rank: 'none' };
 
 interface Surroundings {
-  readonly own: GeoPoint | null;
+  readonly own: LatLon | null;
   readonly stations: readonly Station[];
   readonly identity: Callsign;
   /** The user's, once it is known. */

@@ -1,14 +1,15 @@
 import { useEffect, useState } from 'react';
-import type { CachedFix, GeoPoint, OwnPosition } from '../../engine/features/location';
+import type { CachedFix, OwnPosition } from '../../engine/features/location';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { StationPlace } from '../location/location-service';
 
 export interface OwnLocation {
   /** Whether the map may show it. */
   readonly allowed: boolean;
-  readonly position: OwnPosition | CachedFix | GeoPoint | null;
+  readonly position: OwnPosition | CachedFix | LatLon | null;
   readonly source: 'gps' | 'beacon' | null;
 }
 

@@ -1,6 +1,6 @@
-import type { GeoPoint } from '../../engine/features/location';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import type { LatLon } from '../../foundation/great-circle';
 import { asError } from '../../links/as-error';
 import { saveRefusal } from '../../links/save-refusal';
 import type * as sstvSound from '../../links/sstv';
@@ -32,7 +32,7 @@ export interface SstvListenOptions extends sstvSound.SstvListening {
   readonly speakerVolume: number;
   readonly speakerOutput?: SoundDevice;
   // Asked for each picture, which may come in long after the start.
-  readonly here: () => GeoPoint | null;
+  readonly here: () => LatLon | null;
   readonly autoSave: () => boolean;
 }
 

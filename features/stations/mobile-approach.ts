@@ -1,8 +1,7 @@
 import { DEFAULT_RANGE_KM } from '../../config/app-config';
-import type { GeoPoint } from '../../engine/features/location';
 import { HOUR_MS } from '../../foundation/durations';
 import { KMH_PER_KNOT } from '../../foundation/format-measure';
-import { fullTurn, halfTurn } from '../../foundation/great-circle';
+import { fullTurn, halfTurn, type LatLon } from '../../foundation/great-circle';
 import { type FilterRange, ownFilterRange } from '../../links/aprs-is-filter';
 import type { Station } from '../../storage';
 import { type ParsedFrequency, parseFrequency } from './parse-frequency';
@@ -55,7 +54,7 @@ export function isUsableRange(km: number): boolean {
 }
 
 /** Where and how far around itself a station asks the servers for others. */
-export function isFilterRange(own: GeoPoint, { rangeKm }: MobileAlertPrefs): FilterRange {
+export function isFilterRange(own: LatLon, { rangeKm }: MobileAlertPrefs): FilterRange {
   return ownFilterRange(own, Math.min(rangeKm + FILTER_MARGIN_KM, MAX_FILTER_KM));
 }
 
@@ -70,7 +69,7 @@ interface Movement {
   readonly speedKnots: number | null;
 }
 
-export interface OwnReference extends GeoPoint, Movement {}
+export interface OwnReference extends LatLon, Movement {}
 
 /** To the east and to the north, in kilometres or in kilometres an hour. */
 interface Vector {
@@ -79,7 +78,7 @@ interface Vector {
 }
 
 /** Where a station is if it went on as it said; null when that was too long ago. */
-export function deadReckon(candidate: MobileCandidate, now: number): GeoPoint | null {
+export function deadReckon(candidate: MobileCandidate, now: number): LatLon | null {
   const { latitude, longitude, course, speed, lastPositionAt } = candidate;
   if (latitude === null || longitude === null || lastPositionAt === null) return null;
   const age = now - lastPositionAt;

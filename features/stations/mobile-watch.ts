@@ -1,6 +1,7 @@
-import type { GeoPoint, OwnPosition } from '../../engine/features/location';
+import type { OwnPosition } from '../../engine/features/location';
 import { noteApp } from '../../foundation/app-log';
 import type { UnitSet } from '../../foundation/format-measure';
+import type { LatLon } from '../../foundation/great-circle';
 import type { TimerHandle, Timing } from '../../foundation/timing';
 import type { SettingsStore, StationStore } from '../../storage';
 import {
@@ -35,7 +36,7 @@ interface MobileAlertDeps {
 interface WatchLocation {
   subscribePosition(listener: (position: OwnPosition) => void): () => void;
   /** Where a station is that doesn't move and may have no receiver. */
-  standsAt(): GeoPoint | null;
+  standsAt(): LatLon | null;
 }
 
 /** Watches for mobile stations that come near, wherever this one is. */
