@@ -46,7 +46,7 @@ async function fill(store: AprsStore): Promise<void> {
       const receivedAt = now - i * 60_000;
       const text = i === 0 ? `the last of ${length} messages` : `message ${i} about the weather`;
       const packet = parseLine(`Q${length}>APRS,TCPIP*::${OWN.padEnd(9)}:${text}`, receivedAt)!;
-      await store.messages.recordInbound(packet, { receivedAt }, parseCallsign(OWN)!, null, { readAt: receivedAt });
+      await store.inbound.recordInbound(packet, { receivedAt }, parseCallsign(OWN)!, null, { readAt: receivedAt });
     }
   }
 }

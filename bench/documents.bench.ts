@@ -58,7 +58,7 @@ async function serveStation(): Promise<void> {
   const store = new AprsStore(await openDatabase(DATABASE), { identities: [] });
   await store.open();
   await fillStorage(store.db, { packets: 1000, stations: 100, threads: 2000, messages: 100_000 }, Date.now());
-  await store.messages.rebuildThreadCounters();
+  await store.threads.rebuildThreadCounters();
   await store.backfillCoverage();
   await store.backfillStats();
   const keepAll = { packetLogDays: null, trackDays: null, coverageDays: null };

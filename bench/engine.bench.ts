@@ -38,7 +38,7 @@ async function makeFile(): Promise<void> {
   await store.open();
   await fillStorage(store.db, YEARS_OF_USE, Date.now());
   for (let i = 0; i < OBJECTS; i++) await hearObject(store, i);
-  await store.messages.rebuildThreadCounters();
+  await store.threads.rebuildThreadCounters();
   // What the first start after an update counts in the background is no part of the daily round.
   await store.backfillCoverage();
   await store.backfillStats();

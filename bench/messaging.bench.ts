@@ -69,7 +69,7 @@ export default async function (): Promise<void> {
         `queue empty after ${Math.round(longestQueue)} ms at most`,
     );
   }
-  const threads = await store.messages.listThreads({ limit: 2 * PEERS });
+  const threads = await store.threads.listThreads({ limit: 2 * PEERS });
   console.log(`a day in ${((performance.now() - begin) / 1000).toFixed(1)} s; ${threads.length} conversations`);
 }
 

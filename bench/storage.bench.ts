@@ -17,13 +17,13 @@ export default async function (): Promise<void> {
   await fillStorage(database, YEARS_OF_USE, now);
   console.log(`file made in ${((performance.now() - start) / 1000).toFixed(1)} s`);
 
-  const { packets, stations, objects, messages } = store;
-  await messages.rebuildThreadCounters();
+  const { packets, stations, objects, threads, messages, inbound, outbound } = store;
+  await threads.rebuildThreadCounters();
   console.log(`packets filed in a second: ${await ingestRate(store, now)}`);
   const callsigns = (await stations.list({ limit: 1000 })).map((station) => station.callsign);
   const hour = now - 3_600_000;
   const lists: Readonly<Record<string, () => Promise<unknown>>> = {
-    '100 threads': () => messages.listThreads({ limit: 100 }),
+    '100 threads': () => threads.listThreads({ limit: 100 }),
     '200 messages of a thread': () => messages.listMessages('direct:Q00007-7'),
     '150 newest packets': () => packets.list({ limit: 150 }),
     '150 newest packets of a station': () => packets.list({ source: 'Q00007-8', limit: 150 }),
@@ -41,9 +41,9 @@ export default async function (): Promise<void> {
     objects: () => objects.list(),
     'search over 100,000 messages': () => messages.searchMessages('meeting tonight'),
     'words that no message holds': () => messages.searchMessages('no such words'),
-    'unread messages': () => messages.totalUnread(),
-    'what to send after a start': () => messages.listPendingOutbound(),
-    'what to acknowledge for other devices': () => messages.listSyncedInbound(hour),
+    'unread messages': () => threads.totalUnread(),
+    'what to send after a start': () => outbound.listPendingOutbound(),
+    'what to acknowledge for other devices': () => inbound.listSyncedInbound(hour),
   };
   for (const [name, list] of Object.entries(lists)) console.log(`${name}: ${await median(list)} ms`);
   await database.close();

@@ -78,7 +78,7 @@ export async function openStore(engine: Holdings, database?: string): Promise<Ap
 }
 
 async function loadConfiguration(engine: Holdings, store: AprsStore): Promise<void> {
-  await store.messages.refileServiceThreads();
+  await store.repairs.refileServiceThreads();
   const isFirstStart = (await store.settings.get(CONFIG_KEY)) === undefined;
   const config = await loadConfig(store.settings, deviceRegion());
   // A backup of another device brings no links, and restoring one keeps those that are stored here.
@@ -159,7 +159,7 @@ async function joinBackEnd(engine: Holdings, store: AprsStore): Promise<void> {
 
   engine.appMail = new AppMailClient(appMailOptions(engine, store, auth));
   setMailImageAuth(auth);
-  engine.detach('mailImages.sweep', async () => sweepMailImages(await store.messages.appMailAttachmentBlobs()));
+  engine.detach('mailImages.sweep', async () => sweepMailImages(await store.appMail.appMailAttachmentBlobs()));
 }
 
 async function buildServices(engine: Holdings, store: AprsStore): Promise<void> {
@@ -231,7 +231,7 @@ async function findHeardOverIss(engine: Holdings, { packets }: AprsStore): Promi
 }
 
 async function refileNetThreads(engine: Holdings, store: AprsStore): Promise<void> {
-  const { moved, renamed, dropped } = await store.messages.refileNetThreads();
+  const { moved, renamed, dropped } = await store.repairs.refileNetThreads();
   if (moved + dropped > 0) {
     noteApp('message', `net repair: ${moved} moved to their room, ${dropped} relay copies of our own posts removed`);
   }

@@ -96,7 +96,7 @@ export class Configuration implements ConfigurationModule {
     const station = parseCallsign(config.callsign);
     store.setIdentities(station ? [station] : []);
     store.setExtraIdentities(extraIdentityPatterns(config));
-    store.messages.setGroupPeerSsids(config.groupStationSsids);
+    store.threads.setGroupPeerSsids(config.groupStationSsids);
     const listening = listeningGroups(config.messageGroups, isFeatureOn('group-messages'));
     const names = isFeatureOn('group-messages') ? config.messageGroups.map(({ name }) => name) : [];
     store.setMessageGroups(names, listening);
@@ -106,7 +106,7 @@ export class Configuration implements ConfigurationModule {
   openGroupRooms(store: AprsStore): void {
     this.engine.detach('engine.groupRooms', async () => {
       const groups = listeningGroups(this.engine.config.messageGroups, isFeatureOn('group-messages'));
-      await store.messages.openGroupRooms(
+      await store.threads.openGroupRooms(
         groups.map(({ name }) => name),
         this.engine.now(),
       );
@@ -116,7 +116,7 @@ export class Configuration implements ConfigurationModule {
 
   refileDirectThreads(store: AprsStore): void {
     this.engine.detach('threads.refile', async () => {
-      const moved = await store.messages.refileDirectThreads();
+      const moved = await store.repairs.refileDirectThreads();
       if (moved > 0) this.engine.modules.views.refresh();
     });
   }

@@ -71,8 +71,8 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
     engine.detach(`packet.${step}`, () => writes.run(() => write(engine.store)));
   };
 
-  file('unfinished', async ({ messages }) => {
-    const unfinished = await messages.failUnfinishedPacket(engine.now());
+  file('unfinished', async ({ packetSessions }) => {
+    const unfinished = await packetSessions.failUnfinishedPacket(engine.now());
     if (unfinished === 0) return;
     noteApp(
       'packet',
@@ -82,8 +82,8 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
   });
   return {
     received: (line) =>
-      file('received', async ({ messages }) => {
-        const { message, isNew } = await messages.recordPacketInbound(storedLine(line));
+      file('received', async ({ packetSessions, threads }) => {
+        const { message, isNew } = await packetSessions.recordPacketInbound(storedLine(line));
         if (!isNew) return;
         modules.views.refresh();
         const { threadId } = message;
@@ -91,17 +91,17 @@ function chatFiling(engine: Holdings): PacketTerminalDeps['chat'] {
           await modules.threads.markRead(threadId);
           return;
         }
-        const muted = (await messages.getThread(threadId))?.muted ?? false;
+        const muted = (await threads.getThread(threadId))?.muted ?? false;
         await engine.notifications.notifyInboundMessage(message, { muted });
       }),
     sent: (line) =>
-      file('sent', async ({ messages }) => {
-        await messages.recordPacketOutbound(storedLine(line));
+      file('sent', async ({ packetSessions }) => {
+        await packetSessions.recordPacketOutbound(storedLine(line));
         modules.views.refresh();
       }),
     resolved: (id, state, at) =>
-      file('resolved', async ({ messages }) => {
-        await messages.setPacketOutboundState(id, state, at);
+      file('resolved', async ({ packetSessions }) => {
+        await packetSessions.setPacketOutboundState(id, state, at);
         modules.views.refresh();
       }),
   };

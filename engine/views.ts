@@ -107,7 +107,7 @@ export class Views implements ViewsModule {
   /** Null when a newer reading has begun meanwhile. */
   private async read(store: AprsStore, wanted: () => boolean): Promise<Reading | null> {
     const now = this.engine.now();
-    const threads = await store.messages.listThreads({ limit: THREADS_SHOWN });
+    const threads = await store.threads.listThreads({ limit: THREADS_SHOWN });
     if (!wanted()) return null;
     const messages: (readonly Message[])[] = [];
     for (const id of this.engine.modules.threads.readFrom()) messages.push(await store.messages.listMessages(id));
@@ -127,8 +127,8 @@ export class Views implements ViewsModule {
     if (!wanted()) return null;
     const packetsLastTenMinutes = (await this.packetCount?.read(now - TEN_MINUTES_MS, until)) ?? 0;
     if (!wanted()) return null;
-    const unread = await store.messages.unreadInbox();
-    const archivedCount = await store.messages.archivedCount();
+    const unread = await store.threads.unreadInbox();
+    const archivedCount = await store.threads.archivedCount();
     if (!wanted()) return null;
     const blocked = await store.blocks.list();
     if (!wanted()) return null;

@@ -25,7 +25,7 @@ beforeEach(async () => {
 
 function client(options: Partial<AppMailClientOptions> = {}) {
   return new AppMailClient({
-    messages: store.messages,
+    appMail: store.appMail,
     auth: () => ({ authorization: 'Bearer token' }),
     now: () => now,
     device: () => ({ appVersion: '1' }),
@@ -37,7 +37,7 @@ function client(options: Partial<AppMailClientOptions> = {}) {
 
 const asked = () => backEnd.to(SYNC).map(({ body }) => body as AppMailSyncRequest);
 const write = (clientId: string, attachment?: { name: string; kind: string; text: string }) =>
-  store.messages.recordAppMailOutbound({ thread: 'support', text: clientId, clientId, createdAt: now, attachment });
+  store.appMail.recordAppMailOutbound({ thread: 'support', text: clientId, clientId, createdAt: now, attachment });
 const mail = (id: number, more = {}) => ({
   id,
   thread: 'support',
@@ -68,7 +68,7 @@ test('one exchange sends what waits and files what is new; the next ones go on f
   expect((await app.syncNow('foreground'))?.map(({ text }) => text)).toEqual(['mail 1', 'mail 3', 'mail 4']);
   expect(await texts()).toEqual(expect.arrayContaining(['mail one', 'from my phone', 'mail 3', 'c1']));
   expect(await texts()).toHaveLength(4);
-  expect(await store.messages.listAppMailPending()).toEqual([]);
+  expect(await store.appMail.listAppMailPending()).toEqual([]);
   expect(onReadElsewhere).toHaveBeenCalledWith(1);
   expect(onDelivered).toHaveBeenCalledOnce();
   expect(backEnd.to(SYNC)[0]?.headers.authorization).toBe('Bearer token');
@@ -78,7 +78,7 @@ test('one exchange sends what waits and files what is new; the next ones go on f
   expect(await app.syncNow('timer')).toBeNull();
   expect(asked()).toHaveLength(1);
   // A new start remembers where it was.
-  await store.messages.markThreadRead('app:support', START + 1);
+  await store.threads.markThreadRead('app:support', START + 1);
   expect(await client().syncNow('thread-open')).toEqual([]);
   expect(asked()[1]).toMatchObject({ cursor: 4, editedSince: 6, messages: [], reads: [3, 1], unread: [] });
 });
@@ -101,7 +101,7 @@ test.each<[string, BackEndReply, number]>([
   await write('c1');
   backEnd.reply(SYNC, reply);
   expect(await app.syncNow('send')).toBeNull();
-  expect(await store.messages.listAppMailPending()).toHaveLength(1);
+  expect(await store.appMail.listAppMailPending()).toHaveLength(1);
   now = START + pause - 1;
   await app.syncNow('timer');
   expect(asked()).toHaveLength(1);

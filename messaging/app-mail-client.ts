@@ -2,7 +2,7 @@ import { askBackEnd, type InstallAuth, type InstallHeaders } from '../foundation
 import type { ExperimentStates } from '../foundation/experiment-arms';
 import { isRecord } from '../foundation/json';
 import { loadState, saveState } from '../foundation/state-file';
-import type { Message, MessageStore } from '../storage';
+import type { AppMailStore, Message } from '../storage';
 import {
   type AppMailFacts,
   type AppMailState,
@@ -29,7 +29,7 @@ import {
 } from './app-mail';
 
 export interface AppMailClientOptions {
-  readonly messages: MessageStore;
+  readonly appMail: AppMailStore;
   readonly auth: InstallAuth;
   readonly now: () => number;
   /** What the makers learn about this install with each exchange. */
@@ -91,14 +91,14 @@ export class AppMailClient {
 
   /** `repeated` keeps a back-end that changes the scope in every answer from being asked for ever. */
   private async exchange(headers: InstallHeaders, repeated = false): Promise<AppMailSyncResult | null> {
-    const { messages, device, diagnostics } = this.options;
+    const { appMail, device, diagnostics } = this.options;
     const { state, budget } = this;
     const now = this.options.now();
     try {
       await this.uploadAttachments(headers);
-      const outbox = await messages.listAppMailPending();
-      const readSince = await messages.listAppMailReadSince(state.readReportedAt);
-      const unread = await messages.listAppMailUnread();
+      const outbox = await appMail.listAppMailPending();
+      const readSince = await appMail.listAppMailReadSince(state.readReportedAt);
+      const unread = await appMail.listAppMailUnread();
       const parts = { state, outbox, readSince, unread, device: device(), diagnostics: diagnostics(), budget };
       const request = buildSyncRequest(parts);
       const answer = await this.ask(request, headers, now);
@@ -144,53 +144,53 @@ export class AppMailClient {
 
   /** Whether the mailbox has become another one, which has to be fetched from its start. */
   private async followScope(answer: AppMailSyncResponse, now: number): Promise<boolean> {
-    const { messages, onScope } = this.options;
+    const { appMail, onScope } = this.options;
     const change = scopeChange(this.state, answer);
     if (change === 'none' || answer.scope === undefined) return false;
-    await messages.resolveAppMailOutbound(answer.stored, now);
-    if (change === 'clear') await messages.clearAppMailFromServer();
+    await appMail.resolveAppMailOutbound(answer.stored, now);
+    if (change === 'clear') await appMail.clearAppMailFromServer();
     this.keep(stateForScope(this.state, answer.scope));
     onScope?.(change, answer.scope);
     return true;
   }
 
   private async file(answer: AppMailSyncResponse, now: number): Promise<AppMailSyncResult> {
-    const { messages, onReadElsewhere } = this.options;
+    const { appMail, onReadElsewhere } = this.options;
     const arrived: Message[] = [];
     for (const mail of answer.messages) {
-      const { message, isNew } = await messages.recordAppMailInbound(inboundOf(mail, now));
+      const { message, isNew } = await appMail.recordAppMailInbound(inboundOf(mail, now));
       if (isNew && message.direction === 'in') arrived.push(message);
     }
     if (answer.read) {
-      await messages.markAppMailRead(answer.read, now);
+      await appMail.markAppMailRead(answer.read, now);
       onReadElsewhere?.(answer.read.length);
     }
     for (const { id, body, editedAt } of answer.edits) {
-      await messages.applyAppMailEdit({ serverId: id, text: body, editedAt });
+      await appMail.applyAppMailEdit({ serverId: id, text: body, editedAt });
     }
-    for (const serverId of answer.deletes) await messages.deleteAppMailMessage(serverId);
-    await messages.resolveAppMailOutbound(answer.stored, now);
+    for (const serverId of answer.deletes) await appMail.deleteAppMailMessage(serverId);
+    await appMail.resolveAppMailOutbound(answer.stored, now);
     return arrived;
   }
 
   private async uploadAttachments(headers: InstallHeaders): Promise<void> {
-    for (const mail of await this.options.messages.listAppMailPending()) {
+    for (const mail of await this.options.appMail.listAppMailPending()) {
       if (mail.attachment?.blob === null) await this.uploadAttachment(mail, headers);
     }
   }
 
   private async uploadAttachment({ id, text, attachment }: Message, headers: InstallHeaders): Promise<void> {
     if (!attachment?.text) return;
-    const { messages, baseUrl: base } = this.options;
+    const { appMail, baseUrl: base } = this.options;
     const json = { kind: attachment.kind, text: attachment.text };
     const answer = await askBackEnd('/api/attachments', { headers, json, base, timeoutMs: UPLOAD_TIMEOUT_MS }).catch(
       () => null, // The mail waits for its attachment until the next exchange.
     );
     if (!answer) return;
     const blob = answer.ok && isRecord(answer.body) ? answer.body.id : null;
-    if (typeof blob === 'string') await messages.markAppMailAttachmentUploaded(id, blob);
+    if (typeof blob === 'string') await appMail.markAppMailAttachmentUploaded(id, blob);
     else if (NOT_TAKEN.has(answer.status)) {
-      await messages.inlineAppMailAttachment(id, inlineAttachmentBody(text, attachment.text, INLINE_BODY_LIMIT));
+      await appMail.inlineAppMailAttachment(id, inlineAttachmentBody(text, attachment.text, INLINE_BODY_LIMIT));
     }
   }
 

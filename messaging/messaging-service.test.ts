@@ -283,7 +283,7 @@ test('tells what this device hears of a message that another one sent, before or
   // An old message had the same number.
   await hear('is', 'N1PEER>APRS::N0CALL   :ackAB', { transportId: REPLAY_TRANSPORT_ID, fromCapture: true });
   const [to, from] = [parseCallsign('N1PEER')!, parseCallsign('N0CALL')!];
-  await store.messages.recordOutbound({ id: 'other', to, from, text: 'Hello', wireId: 'AB', createdAt: time.now() });
+  await store.outbound.recordOutbound({ id: 'other', to, from, text: 'Hello', wireId: 'AB', createdAt: time.now() });
   await store.db.execute("UPDATE messages SET origin = 'sync', state = 'transmitted'");
   await messaging.watchOtherDevices();
   await messaging.settle();
@@ -300,14 +300,14 @@ test('after a restart goes on with what was not finished, and lets go of what th
   const from = parseCallsign('N0CALL')!;
   const left = async (id: string, to: string, text: string, wireId: string | null, attempts: number) => {
     time.sleep(1000);
-    await store.messages.recordOutbound({ id, to: parseCallsign(to)!, from, text, wireId, createdAt: time.now() });
+    await store.outbound.recordOutbound({ id, to: parseCallsign(to)!, from, text, wireId, createdAt: time.now() });
     if (attempts === 0) return;
-    await store.messages.updateDelivery(id, { state: 'transmitted', attempts, at: time.now() });
+    await store.outbound.updateDelivery(id, { state: 'transmitted', attempts, at: time.now() });
   };
   await left('sms', 'SMS', '@5551234 Hello', '01', 2);
   await left('used up', 'N1PEER', 'used up', '02', 6);
   await left('stopped', 'N1PEER', 'stopped', '03', 1);
-  await store.messages.recordStop('stopped', time.now());
+  await store.outbound.recordStop('stopped', time.now());
   await left('bulletin', 'BLN1', 'to all', null, 0);
   await left('sent bulletin', 'BLN2', 'to all before', null, 1);
   await left('deleted', 'N1PEER', 'deleted', '04', 1);

@@ -247,7 +247,7 @@ export class MessagingService {
       // Another record, or none, means that the user has begun anew with the message or done away with it.
       if (tracker.get(id) !== message) return;
       try {
-        await store.messages.updateDelivery(id, update);
+        await store.outbound.updateDelivery(id, update);
       } catch (error) {
         reportError(this.context, `persisting delivery state for ${id}`, error);
       }

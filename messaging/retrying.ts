@@ -41,7 +41,7 @@ export class Retrier {
     const { store, tracker, config } = this.context;
     const { heldTo } = config();
     let restored = 0;
-    for (const message of await store.messages.listPendingOutbound()) {
+    for (const message of await store.outbound.listPendingOutbound()) {
       const record = storedRecord(message);
       if (!record) continue;
       // Nobody answers an unnumbered message: once it was sent, there is nothing left to do.
@@ -67,7 +67,7 @@ export class Retrier {
     let cancelledAt = tracked?.cancelledAt ?? stored?.cancelledAt ?? null;
     if (!isResolved(state) && stored?.cancelledAt === null) {
       cancelledAt ??= now();
-      await store.messages.recordStop(id, cancelledAt);
+      await store.outbound.recordStop(id, cancelledAt);
     }
     return {
       state,

@@ -146,9 +146,9 @@ export class Sender {
 
     // All or none: whatever happens to the station now, nobody receives half a text.
     await store.db.transaction(async (transaction) => {
-      const stored = store.messages.bound(transaction);
+      const { outbound } = store.within(transaction);
       for (const [index, { messageId, ...message }] of messages.entries()) {
-        await stored.recordOutbound({
+        await outbound.recordOutbound({
           ...message,
           wireId: isNumbered ? messageId : null,
           createdAt,

@@ -62,7 +62,7 @@ test('a thousand messages over a channel that loses half of the frames', async (
       for (const message of await sentBy(station)) {
         if (message.state !== 'failed') continue;
         failures++;
-        await station.store.messages.updateDelivery(message.id, { state: 'queued', attempts: 0, at: time.now() });
+        await station.store.outbound.updateDelivery(message.id, { state: 'queued', attempts: 0, at: time.now() });
         station.tracker.adopt({ ...storedRecord(message)!, state: 'queued', attempts: 0, lastSentAt: null });
       }
     }

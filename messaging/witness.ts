@@ -34,7 +34,7 @@ export class Witness {
   async rebuild(): Promise<void> {
     let listed: readonly Message[];
     try {
-      listed = await this.context.store.messages.listWitnessable(this.context.now() - WITNESS_WINDOW_MS);
+      listed = await this.context.store.outbound.listWitnessable(this.context.now() - WITNESS_WINDOW_MS);
     } catch (error) {
       reportError(this.context, 'listing the messages other devices sent', error);
       return;
@@ -79,7 +79,7 @@ export class Witness {
   ): void {
     writeLater(this.context, async () => {
       try {
-        const isNews = await this.context.store.messages.recordWitnessed(messageId, evidence);
+        const isNews = await this.context.store.outbound.recordWitnessed(messageId, evidence);
         if (isNews) this.context.emit({ type: 'witnessed', messageId, state, via });
       } catch (error) {
         reportError(this.context, `recording what was heard of ${messageId}`, error);

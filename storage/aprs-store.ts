@@ -1,5 +1,6 @@
 import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet, parseCallsign } from '../core';
 import { DAY_MS } from '../foundation/durations';
+import { AppMailStore } from './app-mail-store';
 import {
   type BackupContext,
   type BackupExportOptions,
@@ -11,8 +12,10 @@ import {
 import type { BackupFile } from './backup-file';
 import { BlockStore } from './block-store';
 import { CoverageStore } from './coverage-store';
+import { EmailStore } from './email-store';
 import { pruneHeard } from './heard-retention';
-import type { InboundFiling } from './message-inbound';
+import { type InboundFiling, InboundMessages } from './message-inbound';
+import { OutboundMessages } from './message-outbound';
 import {
   type IdentityPattern,
   type ListeningGroup,
@@ -35,6 +38,7 @@ import {
   type PacketLogStats,
   packetLogStats,
 } from './packet-log-file';
+import { PacketSessionStore } from './packet-session-store';
 import { PinStore } from './pin-store';
 import { ReceptionLog } from './reception-log';
 import { RecordSync } from './record-sync';
@@ -48,6 +52,8 @@ import { countEcho } from './stats-echoes';
 import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-store';
 import { pruneStrangers } from './stranger-threads';
 import { TelemetryStore } from './telemetry-store';
+import { ThreadRepairs } from './thread-repairs';
+import { ThreadStore } from './thread-store';
 import { WorldCache } from './world-cache';
 
 /** The meta entries that carry the coverage backfill over a restart. */
@@ -113,7 +119,8 @@ interface StoresWithin {
   readonly stations: StationStore;
   readonly objects: ObjectStore;
   readonly telemetry: TelemetryStore;
-  readonly messages: MessageStore;
+  readonly inbound: InboundMessages;
+  readonly outbound: OutboundMessages;
   readonly coverage: CoverageStore;
 }
 
@@ -125,7 +132,16 @@ export class AprsStore {
   readonly db: DatabaseLease;
   readonly packets: PacketLog;
   readonly stations: StationStore;
+  /** The conversations, and into which of them a message goes. */
+  readonly threads: ThreadStore;
+  /** Their messages, as screens read them. */
   readonly messages: MessageStore;
+  readonly inbound: InboundMessages;
+  readonly outbound: OutboundMessages;
+  readonly appMail: AppMailStore;
+  readonly email: EmailStore;
+  readonly packetSessions: PacketSessionStore;
+  readonly repairs: ThreadRepairs;
   readonly settings: SettingsStore;
   readonly blocks: BlockStore;
   readonly pins: PinStore;
@@ -145,7 +161,14 @@ export class AprsStore {
     this.db = db;
     this.packets = new PacketLog(db);
     this.stations = new StationStore(db);
-    this.messages = new MessageStore(db);
+    this.threads = new ThreadStore(db);
+    this.messages = new MessageStore(this.threads);
+    this.inbound = new InboundMessages(this.threads);
+    this.outbound = new OutboundMessages(this.threads);
+    this.appMail = new AppMailStore(this.threads, this.messages);
+    this.email = new EmailStore(this.threads);
+    this.packetSessions = new PacketSessionStore(this.threads);
+    this.repairs = new ThreadRepairs(this.threads);
     this.settings = new SettingsStore(db);
     this.blocks = new BlockStore(db);
     this.pins = new PinStore(db);
@@ -157,7 +180,7 @@ export class AprsStore {
     this.statistics = new StatsStore(db, () => this.installId);
     this.sync = new RecordSync({
       db,
-      messages: this.messages,
+      threads: this.threads,
       pins: this.pins,
       blocks: this.blocks,
       settings: this.settings,
@@ -165,7 +188,7 @@ export class AprsStore {
       deviceLabel: () => this.deviceLabel,
     });
     this.names = { identities: options.identities, extraIdentities: options.extraIdentities ?? [], groups: [] };
-    this.messages.setIdentityThreading((callsign) => this.threadingFor(callsign));
+    this.threads.setIdentityThreading((callsign) => this.threadingFor(callsign));
   }
 
   /** Brings the file to the newest schema and makes the stores ready. Nothing may be filed before it has finished. */
@@ -175,7 +198,7 @@ export class AprsStore {
     const newerKeptAs = from > to ? await keepNewerDatabase(this.db, from) : null;
     if (newerKeptAs !== null) await this.settings.setJson(NEWER_KEPT_KEY, newerKeptAs, Date.now());
     this.knownInstallId = migration.installId;
-    this.messages.setInstallId(migration.installId);
+    this.threads.setInstallId(migration.installId);
     await this.blocks.load();
     // The days before these times are counted from the log, the days after them as things happen.
     for (const key of [STATS_STARTED_KEY, STATS_PATHS_STARTED_KEY]) {
@@ -204,7 +227,7 @@ export class AprsStore {
 
   /** All configured groups by name, and those that the station listens to. */
   setMessageGroups(names: readonly string[], listening: readonly ListeningGroup[]): void {
-    this.messages.setMessageGroups(names);
+    this.threads.setMessageGroups(names);
     const groups = listening.map(({ name, receiveVia }) => ({ name: name.toUpperCase(), receiveVia }));
     this.names = { ...this.names, groups };
   }
@@ -248,7 +271,7 @@ export class AprsStore {
     if (!recipient || kind === 'bulletin' || kind === 'announcement') return null;
     if (this.blocks.isBlocked(packet.frame.source)) return null;
     return this.db.transaction((transaction) =>
-      this.messages.bound(transaction).recordInbound(packet, meta, recipient.identity, null, {
+      this.within(transaction).inbound.recordInbound(packet, meta, recipient.identity, null, {
         separateThread: recipient.extra,
         via: 'server',
       }),
@@ -265,7 +288,7 @@ export class AprsStore {
       const to = parseCallsign(message.addressee);
       if (!to) return false;
       const stored = await this.db.transaction((transaction) =>
-        this.messages.bound(transaction).recordHistoryOutbound({
+        this.within(transaction).outbound.recordHistoryOutbound({
           to,
           from: frame.source,
           text: message.text,
@@ -282,7 +305,7 @@ export class AprsStore {
     // A numbered message that nobody acknowledged has not been seen on any device yet.
     const unseen = wireId !== null && !ack.acked;
     const filing = await this.db.transaction((transaction) =>
-      this.messages.bound(transaction).recordInbound(packet, meta, recipient.identity, null, {
+      this.within(transaction).inbound.recordInbound(packet, meta, recipient.identity, null, {
         separateThread: recipient.extra,
         via: 'server',
         readAt: unseen ? undefined : meta.receivedAt,
@@ -334,12 +357,14 @@ export class AprsStore {
 
   /** The stores that may be used inside a transaction. */
   within(transaction: SqlDatabase): StoresWithin {
+    const threads = this.threads.bound(transaction);
     return {
       packets: this.packets.bound(transaction),
       stations: this.stations.bound(transaction),
       objects: this.objects.bound(transaction),
       telemetry: this.telemetry.bound(transaction),
-      messages: this.messages.bound(transaction),
+      inbound: new InboundMessages(threads),
+      outbound: new OutboundMessages(threads),
       coverage: this.coverage.bound(transaction),
     };
   }
@@ -379,7 +404,7 @@ export class AprsStore {
         await telemetry.apply(packet, meta);
       }),
     );
-    await this.messages.rebuildThreadCounters();
+    await this.threads.rebuildThreadCounters();
     return { packetsReplayed };
   }
 
@@ -420,8 +445,8 @@ export class AprsStore {
     return {
       packets: await this.packets.count(),
       stations: await this.stations.count(),
-      threads: (await this.messages.listThreads({ limit: 10_000 })).length,
-      unread: await this.messages.totalUnread(),
+      threads: (await this.threads.listThreads({ limit: 10_000 })).length,
+      unread: await this.threads.totalUnread(),
       coverageCells: await this.coverage.count(),
     };
   }
@@ -464,7 +489,7 @@ export class AprsStore {
     const recipient = this.messageRecipient(packet, meta.transportId);
     // A blocked station stays in the log and on the map; only its messages are refused.
     if (!recipient || this.blocks.isBlocked(packet.frame.source)) return filed;
-    const inbound = await stores.messages.recordInbound(packet, meta, recipient.identity, packetId, {
+    const inbound = await stores.inbound.recordInbound(packet, meta, recipient.identity, packetId, {
       separateThread: recipient.extra,
       group: recipient.group,
       live,

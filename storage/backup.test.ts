@@ -34,18 +34,18 @@ test('a restored backup, written again, is the same file but for its times', asy
   const own = { call: 'Q0OWN', ssid: 0 };
   await store.ingest(...received('Q0ABC-7>APRS::Q0OWN    :Meet at noon{01', NOW));
   await store.ingest(...received('Q0ABC-1C>APRS::Q0OWN    :from a hotspot', NOW));
-  await store.messages.recordOutbound({ id: 'out:1', to: own, from: own, text: 'sent', wireId: '2', createdAt: NOW });
-  await store.messages.updateDelivery('out:1', { state: 'acked', at: NOW + 9, attempts: 2, resolvedVia: 'rf' });
+  await store.outbound.recordOutbound({ id: 'out:1', to: own, from: own, text: 'sent', wireId: '2', createdAt: NOW });
+  await store.outbound.updateDelivery('out:1', { state: 'acked', at: NOW + 9, attempts: 2, resolvedVia: 'rf' });
   const mail = { id: 'em:1', address: 'joe-2024@example.com', text: 'The whole mail', preview: 'mail', at: NOW, own };
-  await store.messages.recordEmailInbound(mail);
-  await store.messages.recordAppMailOutbound({
+  await store.email.recordEmailInbound(mail);
+  await store.appMail.recordAppMailOutbound({
     thread: 'support',
     text: 'It broke',
     clientId: 'c1',
     createdAt: NOW,
     attachment: { name: 'log.txt', kind: 'file', text: 'lines' },
   });
-  await store.messages.resolveAppMailOutbound(['c1'], NOW);
+  await store.appMail.resolveAppMailOutbound(['c1'], NOW);
   await store.blocks.block('Q0BAD-3', NOW, 'spam');
   // Latitudes on the border between two cells, each heard a number of times, some only through a second digipeater.
   for (let cell = 0; cell < 300; cell++) {
@@ -66,7 +66,7 @@ test('a restored backup, written again, is the same file but for its times', asy
 
 test('a restored file puts nothing on the air, and leaves this device what belongs to it', async () => {
   const own = { call: 'Q0OWN', ssid: 0 };
-  await store.messages.recordOutbound({ id: 'out:1', to: own, from: own, text: 'hi', wireId: '1', createdAt: NOW });
+  await store.outbound.recordOutbound({ id: 'out:1', to: own, from: own, text: 'hi', wireId: '1', createdAt: NOW });
   await store.settings.setJson('app.config', { callsign: 'Q0NEW', channels: ['theirs'] }, NOW);
   await other.settings.setJson('app.config', { callsign: 'Q0OWN', channels: ['ours'] }, NOW + 1000);
   const file = carried(await store.exportBackup({ now: NOW, deviceConfigFields: DEVICE_FIELDS }));
@@ -75,7 +75,7 @@ test('a restored file puts nothing on the air, and leaves this device what belon
   expect(await other.importBackup(file, { ...options, mode: 'merge' })).toMatchObject({ settingsSkipped: 1 });
   const [merged] = await other.messages.listMessages('direct:Q0OWN');
   expect(merged).toMatchObject({ state: 'queued', origin: 'sync' });
-  expect(await other.messages.listPendingOutbound()).toEqual([]);
+  expect(await other.outbound.listPendingOutbound()).toEqual([]);
 
   await other.importBackup(file, { ...options, mode: 'restore' });
   expect(await other.messages.listMessages('direct:Q0OWN')).toMatchObject([

@@ -1,4 +1,5 @@
 // The station's memory. What other folders use of it stands here, apart from the database connection itself (./database).
+export type { AppMailEdit, AppMailInbound, AppMailOutbound, AppMailStore } from './app-mail-store';
 export {
   AprsStore,
   type AprsStoreStats,
@@ -44,6 +45,7 @@ export {
   deliverySentVia,
 } from './delivery-states';
 export { type BeaconFix, beaconLegMeters, haversineMeters, MAX_BEACON_SPEED_KMH } from './distances';
+export type { EmailRow } from './email-store';
 export {
   HEARD_LIMITS,
   KILLED_OBJECT_KEEP_MS,
@@ -51,7 +53,6 @@ export {
 export { ensureInstallId } from './install-id';
 export { addDays, dayStart, localDay } from './local-days';
 export type { InboundFiling, InboundOptions } from './message-inbound';
-export type { AppMailEdit, AppMailInbound, AppMailOutbound, EmailRow, PacketLine } from './message-mail';
 export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } from './message-outbound';
 export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
 export {
@@ -69,7 +70,7 @@ export {
   PICTURE_PREVIEW,
   type Thread,
 } from './message-rows';
-export { type ConversationPart, MessageStore, type SearchHit, type Stretch, type ThreadQuery } from './message-store';
+export type { ConversationPart, MessageStore, SearchHit, Stretch } from './message-store';
 export { type AprsObject, ObjectStore } from './object-store';
 export {
   type CopyMeta,
@@ -102,6 +103,7 @@ export {
   serializePacketLog,
   toReplayEntries,
 } from './packet-log-file';
+export type { PacketLine } from './packet-session-store';
 export { repeatingDigi, wasRepeatedOnAir } from './path-rules';
 export { type PinnedStation, PinStore } from './pin-store';
 export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './reception-log';
@@ -193,7 +195,7 @@ export {
   wireTextFor,
 } from './thread-ids';
 export type { NetRefiling } from './thread-repairs';
-export type { IdentityThreading } from './thread-store';
+export type { IdentityThreading, ThreadQuery } from './thread-store';
 export { hasMoved, segmentTrack } from './track-geometry';
 export {
   WORLD_LIMITS,

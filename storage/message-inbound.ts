@@ -1,11 +1,20 @@
-import { type Callsign, formatCallsign, type Packet, type PacketMessage } from '../core';
-import { type Message, type MessageVia, messageOf, type Thread } from './message-rows';
+import { type Callsign, formatCallsign, MAX_MESSAGE_TEXT, type Packet, type PacketMessage } from '../core';
+import {
+  insertMessage,
+  type Message,
+  type MessageVia,
+  readBack,
+  readMessages,
+  readMessagesOfThreads,
+  type Thread,
+} from './message-rows';
 import type { CopyMeta } from './packet-log';
 import { sameMessage } from './same-message';
+import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 import { stationKey } from './station-key';
-import { GROUP_THREAD_PREFIX, makeMessageId } from './thread-ids';
-import { ThreadStore } from './thread-store';
+import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, smsRouting } from './thread-ids';
+import type { ThreadStore } from './thread-store';
 
 export interface InboundFiling {
   readonly message: Message;
@@ -29,7 +38,15 @@ export interface InboundOptions {
 const BULLETIN_REPEATS_MS = 345_600_000;
 
 /** Files what other stations write to this one. */
-export class InboundMessages extends ThreadStore {
+export class InboundMessages {
+  private readonly database: SqlDatabase;
+  private readonly threads: ThreadStore;
+
+  constructor(threads: ThreadStore) {
+    this.database = threads.database;
+    this.threads = threads;
+  }
+
   /** Files a received message once; null for a packet that is none. `own` is the callsign that it is filed under. */
   async recordInbound(
     packet: Packet,
@@ -47,9 +64,9 @@ export class InboundMessages extends ThreadStore {
     if (earlier) return { message: earlier, isNew: false };
 
     const { live = false } = options;
-    const createdAt = live ? await this.liveTime(thread.id, receivedAt) : receivedAt;
-    const id = makeMessageId(this.installId, receivedAt, source, message, packetId);
-    await this.insertMessage({
+    const createdAt = live ? await this.threads.liveTime(thread.id, receivedAt) : receivedAt;
+    const id = makeMessageId(this.threads.installId, receivedAt, source, message, packetId);
+    await insertMessage(this.database, {
       id,
       thread_id: thread.id,
       direction: 'in',
@@ -66,42 +83,17 @@ export class InboundMessages extends ThreadStore {
       via: options.via ?? null,
       read_at: options.readAt ?? null,
     });
-    await this.noteActivity(thread.id, {
+    await this.threads.noteActivity(thread.id, {
       at: createdAt,
       preview: text,
       previewIfNewest: !live,
       live,
       unread: options.readAt === undefined,
     });
-    return { message: await this.readBack(id, `inbound message ${id} vanished immediately after insert`), isNew: true };
-  }
-
-  /** The copy of a message that was filed before, or nothing. */
-  async findInboundDuplicate(
-    source: Callsign,
-    own: Callsign,
-    message: Pick<PacketMessage, 'kind' | 'messageId'>,
-    storedText: string,
-    receivedAt: number,
-    threadId: string,
-  ): Promise<Message | undefined> {
-    const isBulletin = message.kind === 'bulletin' || message.kind === 'announcement';
-    // Outside groups not by thread: a copy may have been filed before the routing changed.
-    const [place, placeParams] =
-      isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)
-        ? ['thread_id = ?', [threadId]]
-        : ["thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?", [own.call, own.ssid]];
-    const same = isBulletin
-      ? { window: BULLETIN_REPEATS_MS, condition: 'text = ?', params: [storedText] }
-      : sameMessage(message.messageId ?? null, storedText, receivedAt);
-    const row = await queryOne(
-      this.database,
-      `SELECT * FROM messages
-       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${place} AND ${same.condition}
-       ORDER BY created_at DESC LIMIT 1`,
-      [source.call, source.ssid, receivedAt - same.window, ...placeParams, ...same.params],
-    );
-    return row && messageOf(row);
+    return {
+      message: await readBack(this.database, id, `inbound message ${id} vanished immediately after insert`),
+      isNew: true,
+    };
   }
 
   /** The thread in which a logged message packet was filed. */
@@ -128,6 +120,28 @@ export class InboundMessages extends ThreadStore {
     return byNumber ? textOf(byNumber.thread_id) : null;
   }
 
+  /** What other devices received that this one may still have to acknowledge on the air. */
+  listSyncedInbound(since: number): Promise<readonly Message[]> {
+    return readMessagesOfThreads(
+      this.database,
+      `threads.kind NOT IN ('app', 'group', 'bulletin')
+        AND messages.direction = 'in' AND messages.origin = 'sync' AND messages.wire_id IS NOT NULL`,
+      since,
+    );
+  }
+
+  /** Whether a station has sent a message longer than the common limit, and so takes such ones itself. */
+  async sendsLongMessages(callsign: Callsign): Promise<boolean> {
+    const row = await queryOne(
+      this.database,
+      `SELECT 1 FROM messages
+       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND kind = 'message'
+         AND length(CAST(text AS BLOB)) > ? LIMIT 1`,
+      [callsign.call.toUpperCase(), callsign.ssid, MAX_MESSAGE_TEXT],
+    );
+    return row !== undefined;
+  }
+
   private async inboundThread(
     message: PacketMessage,
     source: Callsign,
@@ -136,13 +150,40 @@ export class InboundMessages extends ThreadStore {
     options: InboundOptions,
   ): Promise<{ readonly thread: Thread; readonly text: string }> {
     if (options.group !== undefined) {
-      return { thread: await this.ensureGroupThread(options.group, at), text: message.text };
+      return { thread: await this.threads.ensureGroupThread(options.group, at), text: message.text };
     }
-    const sms = this.smsRouting(source, message.text);
-    if (sms) return { thread: await this.ensureSmsThread(sms.who, at), text: sms.body };
-    const net = this.netRouting(source, message.text, false);
-    if (net) return { thread: await this.ensureNetThread(net.group, at), text: net.body };
+    const sms = smsRouting(formatCallsign(source), message.text);
+    if (sms) return { thread: await this.threads.ensureSmsThread(sms.who, at), text: sms.body };
+    const net = netRouting(source, message.text, false);
+    if (net) return { thread: await this.threads.ensureNetThread(net.group, at), text: net.body };
     const separate = options.separateThread ? own : null;
-    return { thread: await this.ensureThreadFor(message, source, at, separate), text: message.text };
+    return { thread: await this.threads.ensureThreadFor(message, source, at, separate), text: message.text };
+  }
+
+  /** The copy of a message that was filed before, or nothing. */
+  private async findInboundDuplicate(
+    source: Callsign,
+    own: Callsign,
+    message: Pick<PacketMessage, 'kind' | 'messageId'>,
+    storedText: string,
+    receivedAt: number,
+    threadId: string,
+  ): Promise<Message | undefined> {
+    const isBulletin = message.kind === 'bulletin' || message.kind === 'announcement';
+    // Outside groups not by thread: a copy may have been filed before the routing changed.
+    const [place, placeParams] =
+      isBulletin || threadId.startsWith(GROUP_THREAD_PREFIX)
+        ? ['thread_id = ?', [threadId]]
+        : ["thread_id NOT GLOB 'group:*' AND own_call = ? AND own_ssid = ?", [own.call, own.ssid]];
+    const same = isBulletin
+      ? { window: BULLETIN_REPEATS_MS, condition: 'text = ?', params: [storedText] }
+      : sameMessage(message.messageId ?? null, storedText, receivedAt);
+    const [earlier] = await readMessages(
+      this.database,
+      `WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND created_at >= ? AND ${place} AND ${same.condition}
+       ORDER BY created_at DESC LIMIT 1`,
+      [source.call, source.ssid, receivedAt - same.window, ...placeParams, ...same.params],
+    );
+    return earlier;
   }
 }

@@ -1,16 +1,18 @@
-import {
-  type BulletinAddressee,
-  type Callsign,
-  formatCallsign,
-  MAX_MESSAGE_TEXT,
-  parseBulletinAddressee,
-} from '../core';
+import { type BulletinAddressee, type Callsign, formatCallsign, parseBulletinAddressee } from '../core';
 import type { DeliveryEvidence, DeliveryState, DeliveryVia } from './delivery-states';
-import { InboundMessages } from './message-inbound';
-import type { Message, Thread } from './message-rows';
-import type { SqlValue } from './sql';
-import { queryOne } from './sql-values';
-import { isServiceCallsign, textHash } from './thread-ids';
+import {
+  insertMessage,
+  type Message,
+  readBack,
+  readMessage,
+  readMessages,
+  readMessagesOfThreads,
+  type Thread,
+} from './message-rows';
+import type { SqlDatabase, SqlValue } from './sql';
+import { queryNumber, queryOne } from './sql-values';
+import { netRouting, smsRouting, textHash } from './thread-ids';
+import type { ThreadStore } from './thread-store';
 
 export interface OutboundRecord {
   readonly id: string;
@@ -57,23 +59,36 @@ export interface OutboundRoute {
 
 /** A message seen within this time of the same one filed here is that one. */
 const SAME_MESSAGE_MS = 600_000;
+const MESSAGES_PER_STEP = 10_000;
 
 /** Files what the station sends, and what becomes of it. */
-export class OutboundMessages extends InboundMessages {
+export class OutboundMessages {
+  private readonly database: SqlDatabase;
+  private readonly threads: ThreadStore;
+
+  constructor(threads: ThreadStore) {
+    this.database = threads.database;
+    this.threads = threads;
+  }
+
   /** The thread that a message belongs to by its addressee and text. */
-  async outboundThread(
+  private async outboundThread(
     to: Callsign,
     from: Callsign,
     text: string,
     at: number,
     separate: boolean,
   ): Promise<OutboundRoute> {
-    const sms = this.smsRouting(to, text);
-    if (sms) return { thread: await this.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
-    const net = this.netRouting(to, text, true);
-    if (net) return { thread: await this.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
+    const sms = smsRouting(formatCallsign(to), text);
+    if (sms) return { thread: await this.threads.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
+    const net = netRouting(to, text, true);
+    if (net) return { thread: await this.threads.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
     const bulletin = to.ssid === 0 ? parseBulletinAddressee(to.call) : null;
-    return { thread: await this.addresseeThread(to, from, at, separate, bulletin), storedText: text, bulletin };
+    return {
+      thread: await this.threads.ensureAddresseeThread(to, at, separate ? from : null, bulletin),
+      storedText: text,
+      bulletin,
+    };
   }
 
   async recordOutbound(record: OutboundRecord): Promise<Message> {
@@ -85,8 +100,8 @@ export class OutboundMessages extends InboundMessages {
       record.createdAt,
       separateThread,
     );
-    const createdAt = await this.liveTime(thread.id, record.createdAt);
-    if (bulletin && thread.muted) await this.setThreadMuted(thread.id, false);
+    const createdAt = await this.threads.liveTime(thread.id, record.createdAt);
+    if (bulletin && thread.muted) await this.threads.setThreadMuted(thread.id, false);
     const columns = {
       id,
       thread_id: thread.id,
@@ -108,25 +123,24 @@ export class OutboundMessages extends InboundMessages {
     } as const;
 
     if (record.replaces === undefined) {
-      await this.insertMessage(columns);
+      await insertMessage(this.database, columns);
     } else {
-      const request = await this.getMessage(record.replaces);
+      const request = await readMessage(this.database, record.replaces);
       await this.database.transaction(async (transaction) => {
-        const bound = new OutboundMessages(transaction, this.rules);
-        await bound.insertMessage(columns);
+        await insertMessage(transaction, columns);
         await transaction.execute("DELETE FROM messages WHERE id = ? AND origin = 'relay'", [record.replaces!]);
       });
-      if (request && request.threadId !== thread.id) await this.refreshThreadSummary(request.threadId);
+      if (request && request.threadId !== thread.id) await this.threads.refreshThreadSummary(request.threadId);
     }
-    await this.noteActivity(thread.id, { at: createdAt, preview: storedText, live: true });
-    return this.readBack(id, `outbound message ${id} vanished after insert`);
+    await this.threads.noteActivity(thread.id, { at: createdAt, preview: storedText, live: true });
+    return readBack(this.database, id, `outbound message ${id} vanished after insert`);
   }
 
   /** Files a message of the station's own callsign that this device didn't send; null when there is nothing to file. */
   async recordHistoryOutbound(record: HistoryOutbound): Promise<Message | null> {
     const { to, from, wireId, createdAt, ackedAt } = record;
     // A net's server sends every post on to each member under its writer's callsign.
-    if (this.netRouting(to, record.text, false)) return null;
+    if (netRouting(to, record.text, false)) return null;
     const { thread, storedText, bulletin } = await this.outboundThread(to, from, record.text, createdAt, false);
     if (bulletin) return null;
     const known = await queryOne(
@@ -149,7 +163,7 @@ export class OutboundMessages extends InboundMessages {
 
     const fate = historyFate(wireId, createdAt, ackedAt);
     const id = `hist:${formatCallsign(from)}:${formatCallsign(to)}:${createdAt}:${wireId ?? textHash(storedText)}`;
-    await this.insertMessage({
+    await insertMessage(this.database, {
       id,
       thread_id: thread.id,
       direction: 'out',
@@ -167,13 +181,13 @@ export class OutboundMessages extends InboundMessages {
       via: 'server',
       ...fate,
     });
-    await this.noteActivity(thread.id, {
+    await this.threads.noteActivity(thread.id, {
       at: createdAt,
       preview: storedText,
       previewIfNewest: true,
       staysArchived: true,
     });
-    return (await this.getMessage(id)) ?? null;
+    return (await readMessage(this.database, id)) ?? null;
   }
 
   /**
@@ -243,29 +257,38 @@ export class OutboundMessages extends InboundMessages {
     return changed > 0;
   }
 
-  /** Whether a station has sent a message longer than the common limit, and so takes such ones itself. */
-  async sendsLongMessages(callsign: Callsign): Promise<boolean> {
-    const row = await queryOne(
-      this.database,
-      `SELECT 1 FROM messages
-       WHERE direction = 'in' AND peer_call = ? AND peer_ssid = ? AND kind = 'message'
-         AND length(CAST(text AS BLOB)) > ? LIMIT 1`,
-      [callsign.call.toUpperCase(), callsign.ssid, MAX_MESSAGE_TEXT],
-    );
-    return row !== undefined;
+  /** The requests to the device that holds the station. */
+  listRelays(): Promise<readonly Message[]> {
+    return readMessages(this.database, "WHERE direction = 'out' AND origin = 'relay' ORDER BY created_at, id");
   }
 
-  private addresseeThread(
-    to: Callsign,
-    from: Callsign,
-    at: number,
-    separate: boolean,
-    bulletin: BulletinAddressee | null,
-  ): Promise<Thread> {
-    if (bulletin) return this.ensureBulletinThread(bulletin.group, at);
-    if (to.ssid === 0 && this.rules.groups.has(to.call)) return this.ensureGroupThread(to.call, at);
-    if (isServiceCallsign(to)) return this.ensureServiceThread(formatCallsign(to), at);
-    return this.ensureDirectThread(to, at, separate ? from : null);
+  /** What other devices sent and this one may still hear digipeated or acknowledged. */
+  listWitnessable(since: number): Promise<readonly Message[]> {
+    return readMessagesOfThreads(
+      this.database,
+      `threads.kind NOT IN ('app', 'email', 'packet') AND messages.direction = 'out' AND messages.origin = 'sync'
+        AND messages.via IS NULL AND messages.state IN ('queued', 'transmitted', 'digipeated')`,
+      since,
+    );
+  }
+
+  /** What the messaging service takes up again when it starts, messages that the user stopped among them. */
+  async listPendingOutbound(): Promise<readonly Message[]> {
+    const pending: Message[] = [];
+    const last = await queryNumber(this.database, 'SELECT max(rowid) AS value FROM messages');
+    // No index leads to them, and looking through the messages of some years in one go would keep the links waiting.
+    // The plus sign keeps SQLite from taking the index of all that was sent, at every step.
+    for (let from = 0; from <= last; from += MESSAGES_PER_STEP) {
+      const step = await readMessages(
+        this.database,
+        `WHERE rowid BETWEEN ? AND ?
+          AND +direction = 'out' AND origin IS NULL AND via IS NULL AND state NOT IN ('acked', 'rejected', 'failed')
+          AND thread_id NOT GLOB 'app:*' AND thread_id NOT GLOB 'email:*' AND thread_id NOT GLOB 'packet:*'`,
+        [from, from + MESSAGES_PER_STEP - 1],
+      );
+      pending.push(...step);
+    }
+    return pending.sort((a, b) => a.createdAt - b.createdAt);
   }
 }
 

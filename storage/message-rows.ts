@@ -1,6 +1,6 @@
 import { formatCallsign } from '../core';
 import { type DeliveryState, type DeliveryVia, deliverySentVia } from './delivery-states';
-import type { SqlRow, SqlValue } from './sql';
+import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import { fromSqlBool, numberOf, numberOrNull, textOf, textOrNull } from './sql-values';
 import { type ThreadKind, utf8ByteLength } from './thread-ids';
 
@@ -78,6 +78,21 @@ export interface MessageAttachment {
   readonly text: string | null;
   /** The back-end's id of the uploaded content. */
   readonly blob: string | null;
+}
+
+/** A message's columns; those left out are null or at their default. */
+interface MessageColumns {
+  readonly id: string;
+  readonly thread_id: string;
+  readonly direction: 'in' | 'out';
+  readonly kind: string;
+  readonly peer_call: string;
+  readonly peer_ssid: number;
+  readonly own_call: string;
+  readonly own_ssid: number;
+  readonly text: string;
+  readonly created_at: number;
+  readonly [column: string]: SqlValue;
 }
 
 export const PICTURE_PREVIEW = '\u{1F4F7}';
@@ -167,6 +182,53 @@ export function messageOf(row: SqlRow): Message {
     tocall: textOrNull(row.tocall),
     via: messageViaOf(row.via),
   };
+}
+
+/** The messages that the rest of the statement picks, in its order. */
+export async function readMessages(
+  database: SqlDatabase,
+  rest: string,
+  params: readonly SqlValue[] = [],
+): Promise<Message[]> {
+  return (await database.query(`SELECT * FROM messages ${rest}`, params)).map(messageOf);
+}
+
+/** Thread by thread: the messages since a time have an index in each thread, but none over all of them. */
+export async function readMessagesOfThreads(
+  database: SqlDatabase,
+  condition: string,
+  since: number,
+): Promise<readonly Message[]> {
+  const rows = await database.query(
+    `SELECT messages.* FROM threads CROSS JOIN messages ON messages.thread_id = threads.id
+     WHERE messages.created_at >= ? AND ${condition} ORDER BY messages.created_at`,
+    [since],
+  );
+  return rows.map(messageOf);
+}
+
+export async function readMessage(database: SqlDatabase, id: string): Promise<Message | undefined> {
+  return (await readMessages(database, 'WHERE id = ?', [id]))[0];
+}
+
+/** Reads a message that has just been written; `missing` is the error when it isn't there. */
+export async function readBack(database: SqlDatabase, id: string, missing: string): Promise<Message> {
+  const stored = await readMessage(database, id);
+  if (!stored) throw new Error(missing);
+  return stored;
+}
+
+export async function insertMessage(
+  database: SqlDatabase,
+  columns: MessageColumns,
+  options: { readonly ifNew?: boolean } = {},
+): Promise<void> {
+  const names = Object.keys(columns);
+  await database.execute(
+    `INSERT INTO messages (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
+     ${options.ifNew ? 'ON CONFLICT (id) DO NOTHING' : ''}`,
+    Object.values(columns),
+  );
 }
 
 function attachmentOf(row: SqlRow): MessageAttachment | null {

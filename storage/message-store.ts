@@ -1,10 +1,9 @@
-import { type Message, messageOf, selectThreads, type Thread, threadOf } from './message-rows';
-import type { SqlDatabase, SqlValue } from './sql';
-import { escapeLike, numberOf, numberOrNull, placeholders, queryOne } from './sql-values';
-import type { ThreadKind } from './thread-ids';
-import { ThreadRepairs } from './thread-repairs';
+import { type Message, messageOf, readMessage, readMessages } from './message-rows';
+import type { SqlDatabase } from './sql';
+import { escapeLike, numberOf, numberOrNull, placeholders, queryOne, textOf } from './sql-values';
+import type { ThreadStore } from './thread-store';
 
-const MESSAGES_PER_STEP = 10_000;
+const IDS_PER_STATEMENT = 500;
 
 /** Which messages of a conversation to read: those of a span of time, and some beside it. */
 export interface Stretch {
@@ -23,65 +22,23 @@ export interface ConversationPart {
   readonly hasNewer: boolean;
 }
 
-/** Which threads to list; without options the latest 200 of the inbox. */
-export interface ThreadQuery {
-  readonly archived?: boolean;
-  readonly limit?: number;
-  /** Nothing has happened in them since. */
-  readonly until?: number;
-  readonly kinds?: readonly ThreadKind[];
-  /** Their names or last messages hold it. */
-  readonly text?: string;
-}
-
 export interface SearchHit {
   readonly message: Message;
   readonly archived: boolean;
 }
 
-/**
- * The station's conversations of every kind. One class to those who use it, written in layers by subject: threads
- * (thread-store), what comes in, what goes out, mail and packet sessions, repairs, and here the lists that screens read.
- */
-export class MessageStore extends ThreadRepairs {
-  /** The same store inside a transaction, with the filing rules of this moment. */
-  bound(transaction: SqlDatabase): MessageStore {
-    return new MessageStore(transaction, this.rules);
+/** The messages of all conversations, as screens read them. */
+export class MessageStore {
+  private readonly database: SqlDatabase;
+  private readonly threads: ThreadStore;
+
+  constructor(threads: ThreadStore) {
+    this.database = threads.database;
+    this.threads = threads;
   }
 
-  async listThreads(query: ThreadQuery = {}): Promise<readonly Thread[]> {
-    const { archived = false, limit = 200, until = Number.MAX_SAFE_INTEGER, kinds, text = '' } = query;
-    const like = `%${escapeLike(text)}%`;
-    const rows = await this.database.query(
-      selectThreads(
-        `WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} AND last_activity_at <= ?
-          ${kinds ? `AND kind IN (${placeholders(kinds.length)})` : ''}
-          ${text === '' ? '' : "AND (peer || ' ' || ifnull(display_name, '') || ' ' || ifnull(last_message_text, '')) LIKE ? ESCAPE '\\'"}
-         ORDER BY last_activity_at DESC LIMIT ?`,
-      ),
-      [until, ...(kinds ?? []), ...(text === '' ? [] : [like]), limit],
-    );
-    return rows.map(threadOf);
-  }
-
-  archivedCount(): Promise<number> {
-    return this.number('SELECT count(*) AS value FROM threads WHERE archived_at IS NOT NULL');
-  }
-
-  /** Muted threads don't count. */
-  totalUnread(): Promise<number> {
-    return this.number('SELECT sum(unread_count) AS value FROM threads WHERE muted = 0');
-  }
-
-  /** How much is unread in the inbox, muted threads aside: in services, and in all the others. */
-  async unreadInbox(): Promise<{ readonly services: number; readonly others: number }> {
-    const row = await queryOne(
-      this.database,
-      `SELECT sum(CASE kind WHEN 'service' THEN unread_count END) AS services, sum(unread_count) AS every
-       FROM threads WHERE unread_count > 0 AND muted = 0 AND archived_at IS NULL`,
-    );
-    const services = numberOf(row?.services);
-    return { services, others: numberOf(row?.every) - services };
+  getMessage(id: string): Promise<Message | undefined> {
+    return readMessage(this.database, id);
   }
 
   /** The newest messages of a thread, oldest first. */
@@ -91,7 +48,8 @@ export class MessageStore extends ThreadRepairs {
   ): Promise<readonly Message[]> {
     const { before = Number.MAX_SAFE_INTEGER, limit = 200, since = Number.MAX_SAFE_INTEGER } = options;
     // All that came since then are listed, however many they are.
-    const newest = await this.messages(
+    const newest = await readMessages(
+      this.database,
       `WHERE thread_id = ? AND created_at < ? ORDER BY created_at DESC, rowid DESC
         LIMIT max(?, (SELECT count(*) FROM messages WHERE thread_id = ? AND created_at >= ?))`,
       [threadId, before, limit, threadId, since],
@@ -118,11 +76,11 @@ export class MessageStore extends ThreadRepairs {
     const first = numberOrNull(edges?.first) ?? from;
     const last = numberOrNull(edges?.last) ?? end;
     return {
-      messages: await this.messages('WHERE thread_id = ? AND created_at BETWEEN ? AND ? ORDER BY created_at, rowid', [
-        threadId,
-        first,
-        last,
-      ]),
+      messages: await readMessages(
+        this.database,
+        'WHERE thread_id = ? AND created_at BETWEEN ? AND ? ORDER BY created_at, rowid',
+        [threadId, first, last],
+      ),
       hasOlder: numberOf(edges?.oldest) < first,
       hasNewer: numberOf(edges?.newest) > last,
     };
@@ -130,48 +88,7 @@ export class MessageStore extends ThreadRepairs {
 
   /** The parts of one long message. */
   listGroup(groupId: string): Promise<readonly Message[]> {
-    return this.messages('WHERE group_id = ? ORDER BY part_index', [groupId]);
-  }
-
-  /** The requests to the device that holds the station. */
-  listRelays(): Promise<readonly Message[]> {
-    return this.messages("WHERE direction = 'out' AND origin = 'relay' ORDER BY created_at, id");
-  }
-
-  /** What other devices received that this one may still have to acknowledge on the air. */
-  listSyncedInbound(since: number): Promise<readonly Message[]> {
-    return this.messagesOfThreads(
-      `threads.kind NOT IN ('app', 'group', 'bulletin')
-        AND messages.direction = 'in' AND messages.origin = 'sync' AND messages.wire_id IS NOT NULL`,
-      since,
-    );
-  }
-
-  /** What other devices sent and this one may still hear digipeated or acknowledged. */
-  listWitnessable(since: number): Promise<readonly Message[]> {
-    return this.messagesOfThreads(
-      `threads.kind NOT IN ('app', 'email', 'packet') AND messages.direction = 'out' AND messages.origin = 'sync'
-        AND messages.via IS NULL AND messages.state IN ('queued', 'transmitted', 'digipeated')`,
-      since,
-    );
-  }
-
-  /** What the messaging service takes up again when it starts, messages that the user stopped among them. */
-  async listPendingOutbound(): Promise<readonly Message[]> {
-    const pending: Message[] = [];
-    const last = await this.number('SELECT max(rowid) AS value FROM messages');
-    // No index leads to them, and looking through the messages of some years in one go would keep the links waiting.
-    // The plus sign keeps SQLite from taking the index of all that was sent, at every step.
-    for (let from = 0; from <= last; from += MESSAGES_PER_STEP) {
-      const step = await this.messages(
-        `WHERE rowid BETWEEN ? AND ?
-          AND +direction = 'out' AND origin IS NULL AND via IS NULL AND state NOT IN ('acked', 'rejected', 'failed')
-          AND thread_id NOT GLOB 'app:*' AND thread_id NOT GLOB 'email:*' AND thread_id NOT GLOB 'packet:*'`,
-        [from, from + MESSAGES_PER_STEP - 1],
-      );
-      pending.push(...step);
-    }
-    return pending.sort((a, b) => a.createdAt - b.createdAt);
+    return readMessages(this.database, 'WHERE group_id = ? ORDER BY part_index', [groupId]);
   }
 
   /** The newest messages that hold the text, or whose sender or addressee does. */
@@ -195,21 +112,23 @@ export class MessageStore extends ThreadRepairs {
     return rows.map((row) => ({ message: messageOf(row), archived: row.archived_at !== null }));
   }
 
-  private async messages(rest: string, params: readonly SqlValue[] = []): Promise<Message[]> {
-    return (await this.database.query(`SELECT * FROM messages ${rest}`, params)).map(messageOf);
+  async markMessagesRead(ids: readonly string[], at: number): Promise<void> {
+    const threads = new Set<string>();
+    for (let from = 0; from < ids.length; from += IDS_PER_STATEMENT) {
+      const slice = ids.slice(from, from + IDS_PER_STATEMENT);
+      const unread = `id IN (${placeholders(slice.length)}) AND direction = 'in' AND read_at IS NULL`;
+      const rows = await this.database.query(`SELECT DISTINCT thread_id FROM messages WHERE ${unread}`, slice);
+      if (rows.length === 0) continue;
+      for (const row of rows) threads.add(textOf(row.thread_id));
+      await this.database.execute(`UPDATE messages SET read_at = ? WHERE ${unread}`, [at, ...slice]);
+    }
+    for (const thread of threads) await this.threads.refreshThreadSummary(thread);
   }
 
-  // Thread by thread: the messages since a time have an index in each thread, but none over all of them.
-  private async messagesOfThreads(condition: string, since: number): Promise<readonly Message[]> {
-    const rows = await this.database.query(
-      `SELECT messages.* FROM threads CROSS JOIN messages ON messages.thread_id = threads.id
-       WHERE messages.created_at >= ? AND ${condition} ORDER BY messages.created_at`,
-      [since],
-    );
-    return rows.map(messageOf);
-  }
-
-  private async number(sql: string): Promise<number> {
-    return numberOf((await queryOne(this.database, sql))?.value);
+  async deleteMessage(id: string): Promise<void> {
+    const message = await this.getMessage(id);
+    if (!message) return;
+    await this.database.execute('DELETE FROM messages WHERE id = ?', [id]);
+    await this.threads.refreshThreadSummary(message.threadId);
   }
 }

@@ -1,14 +1,20 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ISS_DIGI_CALLS } from '../core';
+import { AppMailStore } from './app-mail-store';
 import { openDatabase } from './database';
+import { EmailStore } from './email-store';
+import { InboundMessages } from './message-inbound';
+import { OutboundMessages } from './message-outbound';
 import { MessageStore } from './message-store';
 import { ObjectStore } from './object-store';
 import { PacketLog } from './packet-log';
+import { PacketSessionStore } from './packet-session-store';
 import { ReceptionLog } from './reception-log';
 import { RecordLedger } from './record-ledger';
 import { migrate } from './schema';
 import type { DatabaseLease, SqlDatabase } from './sql';
 import { StationStore } from './station-store';
+import { ThreadStore } from './thread-store';
 
 /** Tables that grow without limit while the station runs. */
 const LARGE_TABLES = ['packets', 'packet_copies', 'positions', 'messages', 'stations', 'objects'];
@@ -37,7 +43,11 @@ afterAll(() => database.close());
 
 const packets = new PacketLog(explained);
 const stations = new StationStore(explained);
-const messages = new MessageStore(explained);
+const threads = new ThreadStore(explained);
+const messages = new MessageStore(threads);
+const inbound = new InboundMessages(threads);
+const outbound = new OutboundMessages(threads);
+const appMail = new AppMailStore(threads, messages);
 const since = 1;
 
 test.each<[what: string, list: () => Promise<unknown>]>([
@@ -54,18 +64,18 @@ test.each<[what: string, list: () => Promise<unknown>]>([
   ['last positions by origin', () => stations.latestPositions(['N0CALL', 'N0CALL-7'], 'is')],
   ['objects', () => new ObjectStore(explained).list()],
   ['gaps in reception', () => new ReceptionLog(explained).list({ since })],
-  ['threads', () => messages.listThreads()],
-  ['archived threads', () => messages.listThreads({ archived: true })],
+  ['threads', () => threads.listThreads()],
+  ['archived threads', () => threads.listThreads({ archived: true })],
   ['messages of a thread', () => messages.listMessages('direct:N0CALL', { before: 5 })],
   ['parts of a message', () => messages.listGroup('g')],
-  ['relay requests', () => messages.listRelays()],
-  ['what other devices received', () => messages.listSyncedInbound(since)],
-  ['what other devices sent', () => messages.listWitnessable(since)],
-  ['pending messages', () => messages.listPendingOutbound()],
-  ['pending app mail', () => messages.listAppMailPending()],
-  ['unread app mail', () => messages.listAppMailUnread()],
-  ['the thread of a packet', () => messages.threadIdForPacket({ packetId: 1, peer: 'N0CALL', wireId: '1' })],
-  ['whether a station sends long messages', () => messages.sendsLongMessages({ call: 'N0CALL', ssid: 0 })],
+  ['relay requests', () => outbound.listRelays()],
+  ['what other devices received', () => inbound.listSyncedInbound(since)],
+  ['what other devices sent', () => outbound.listWitnessable(since)],
+  ['pending messages', () => outbound.listPendingOutbound()],
+  ['pending app mail', () => appMail.listAppMailPending()],
+  ['unread app mail', () => appMail.listAppMailUnread()],
+  ['the thread of a packet', () => inbound.threadIdForPacket({ packetId: 1, peer: 'N0CALL', wireId: '1' })],
+  ['whether a station sends long messages', () => inbound.sendsLongMessages({ call: 'N0CALL', ssid: 0 })],
 ])('an index leads to %s', async (_, list) => {
   plan = [];
   await list();
@@ -86,8 +96,12 @@ test.each<[index: string, what: string, list: () => Promise<unknown>]>([
   ],
   ['idx_packets_messages_from', 'messages from a station', () => packets.list({ type: 'message', source: 'N0CALL' })],
   ['idx_packets_addressee', 'messages to a station', () => packets.list({ addresseeField: ':N0CALL   :' })],
-  ['idx_messages_thread', 'mail that was being sent', () => messages.failUnfinishedEmail(since)],
-  ['idx_messages_thread', 'lines that were being sent', () => messages.failUnfinishedPacket(since)],
+  ['idx_messages_thread', 'mail that was being sent', () => new EmailStore(threads).failUnfinishedEmail(since)],
+  [
+    'idx_messages_thread',
+    'lines that were being sent',
+    () => new PacketSessionStore(threads).failUnfinishedPacket(since),
+  ],
 ])('the index %s leads to %s, whatever else there is', async (index, _, list) => {
   plan = [];
   await list();

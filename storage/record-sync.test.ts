@@ -27,15 +27,15 @@ test('a message that both devices heard is one message on each, and goes from bo
   }
   await settle([home, car], NOW);
   const [message] = await home.messages.listMessages('direct:Q0ABC-7');
-  await home.messages.markThreadRead('direct:Q0ABC-7', NOW + 5000);
+  await home.threads.markThreadRead('direct:Q0ABC-7', NOW + 5000);
   await settle([home, car], NOW + 5000);
   expect(await car.messages.listMessages('direct:Q0ABC-7')).toMatchObject([{ wireId: '01', readAt: NOW + 5000 }]);
-  expect((await car.messages.getThread('direct:Q0ABC-7'))?.unreadCount).toBe(0);
+  expect((await car.threads.getThread('direct:Q0ABC-7'))?.unreadCount).toBe(0);
 
-  await home.messages.deleteThread(message!.threadId);
+  await home.threads.deleteThread(message!.threadId);
   await settle([home, car], NOW + 10_000);
-  expect(await car.messages.listThreads()).toEqual([]);
-  expect(await home.messages.listThreads()).toEqual([]);
+  expect(await car.threads.listThreads()).toEqual([]);
+  expect(await home.threads.listThreads()).toEqual([]);
 });
 
 test('two messages with the same number reach the other device as two', async () => {
@@ -54,20 +54,20 @@ test('two messages with the same number reach the other device as two', async ()
 test('a message written in the car goes out through the station at home, and its fate comes back', async () => {
   const draft = { to: { call: 'Q0ABC', ssid: 7 }, from: { call: 'Q0OWN', ssid: 0 }, text: 'On my way', createdAt: NOW };
   const request = `out:${car.installId}:${NOW}:relay`;
-  await car.messages.recordOutbound({ ...draft, id: request, wireId: null, relay: true });
+  await car.outbound.recordOutbound({ ...draft, id: request, wireId: null, relay: true });
   await settle([car, home], NOW);
-  expect(await home.messages.listRelays()).toMatchObject([{ id: request, text: 'On my way' }]);
+  expect(await home.outbound.listRelays()).toMatchObject([{ id: request, text: 'On my way' }]);
 
   const sent = `out:${home.installId}:${NOW}:12`;
-  await home.messages.recordOutbound({ ...draft, id: sent, wireId: '12', createdAt: NOW + 1000, replaces: request });
-  await home.messages.updateDelivery(sent, { state: 'transmitted', at: NOW + 2000, transmittedVia: 'rf' });
+  await home.outbound.recordOutbound({ ...draft, id: sent, wireId: '12', createdAt: NOW + 1000, replaces: request });
+  await home.outbound.updateDelivery(sent, { state: 'transmitted', at: NOW + 2000, transmittedVia: 'rf' });
   await home.sync.round(server, options(NOW + 2000));
   const { relayed } = await car.sync.round(server, options(NOW + 3000));
   expect(relayed).toEqual([{ request, sentAs: sent }]);
   expect(await car.messages.listMessages('direct:Q0ABC-7')).toMatchObject([{ id: sent, state: 'transmitted' }]);
 
   const ack = { state: 'acked', at: NOW + 4000, via: 'rf' } as const;
-  await car.messages.recordWitnessed(sent, { resolved: ack });
+  await car.outbound.recordWitnessed(sent, { resolved: ack });
   await car.sync.round(server, options(NOW + 4000));
   const { heardElsewhere } = await home.sync.round(server, options(NOW + 5000));
   expect(heardElsewhere).toEqual([{ id: sent, evidence: { resolved: ack } }]);
@@ -170,9 +170,9 @@ async function doSomething(
 ): Promise<void> {
   const one = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
   const call = `Q0A${Math.floor(random() * 4)}`;
-  const { messages } = store;
-  const threads = await messages.listThreads();
-  const message = one((await Promise.all(threads.map(({ id }) => messages.listMessages(id)))).flat());
+  const { threads, messages, outbound } = store;
+  const listed = await threads.listThreads();
+  const message = one((await Promise.all(listed.map(({ id }) => messages.listMessages(id)))).flat());
   const actions: (() => Promise<unknown> | undefined)[] = [
     async () => {
       // Several receivers may hear the same message, a little apart.
@@ -188,16 +188,16 @@ async function doSomething(
     () => {
       const id = `out:${store.installId}:${at}:1`;
       const from = { call: 'Q0OWN', ssid: 0 };
-      return messages.recordOutbound({ id, to: { call, ssid: 7 }, from, text: 'yes', wireId: '1', createdAt: at });
+      return outbound.recordOutbound({ id, to: { call, ssid: 7 }, from, text: 'yes', wireId: '1', createdAt: at });
     },
     () => {
       const state = one(['transmitted', 'digipeated', 'acked', 'failed'] as const);
       const isOwn = message?.direction === 'out' && message.origin === null;
-      return isOwn ? messages.updateDelivery(message.id, { state, at, attempts: 2, transmittedVia: 'rf' }) : undefined;
+      return isOwn ? outbound.updateDelivery(message.id, { state, at, attempts: 2, transmittedVia: 'rf' }) : undefined;
     },
-    () => message && messages.markThreadRead(message.threadId, at),
-    () => message && messages.setThreadMuted(message.threadId, random() < 0.5),
-    () => message && messages.setThreadDisplayName(message.threadId, `Name ${at % 10}`),
+    () => message && threads.markThreadRead(message.threadId, at),
+    () => message && threads.setThreadMuted(message.threadId, random() < 0.5),
+    () => message && threads.setThreadDisplayName(message.threadId, `Name ${at % 10}`),
     () => store.pins.pin(call, at),
     () => store.blocks.block(call, at, `note ${at % 10}`),
     async () => {
@@ -207,7 +207,7 @@ async function doSomething(
     ...(deletions
       ? [
           () => message && messages.deleteMessage(message.id),
-          () => message && messages.deleteThread(message.threadId),
+          () => message && threads.deleteThread(message.threadId),
           () => store.pins.unpin(call),
           () => store.blocks.unblock(call),
         ]
@@ -217,11 +217,11 @@ async function doSomething(
 }
 
 /** What the devices of one account have in common. */
-async function sharedContent({ messages, pins, blocks, coverage, statistics }: AprsStore) {
-  const threads = await messages.listThreads();
-  const all = (await Promise.all(threads.map(({ id }) => messages.listMessages(id)))).flat();
+async function sharedContent({ threads, messages, pins, blocks, coverage, statistics }: AprsStore) {
+  const listed = await threads.listThreads();
+  const all = (await Promise.all(listed.map(({ id }) => messages.listMessages(id)))).flat();
   return {
-    threads: threads
+    threads: listed
       .map(({ id, displayName, muted, unreadCount }) => [id, displayName, muted, unreadCount].join())
       .sort(),
     messages: all

@@ -1,6 +1,5 @@
 import type { BlockStore } from './block-store';
 import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
-import type { MessageStore } from './message-store';
 import type { PinStore } from './pin-store';
 import {
   blockRules,
@@ -28,6 +27,7 @@ import type { SettingsStore } from './settings-store';
 import { slices } from './slices';
 import type { SqlDatabase, SqlValue } from './sql';
 import { numberOf, placeholders, queryOne, textOf } from './sql-values';
+import type { ThreadStore } from './thread-store';
 
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
 
@@ -86,7 +86,7 @@ export interface SyncRoundResult {
 
 interface RecordSyncDeps {
   readonly db: SqlDatabase;
-  readonly messages: MessageStore;
+  readonly threads: ThreadStore;
   readonly pins: PinStore;
   readonly blocks: BlockStore;
   readonly settings: SettingsStore;
@@ -487,7 +487,7 @@ export class RecordSync {
       if (record?.hash === DELETED && (await dropThreadIfEmpty(this.deps.db, threadId))) news.changed = true;
     }
     news.touchedThreads.clear();
-    await this.deps.messages.rebuildThreadCounters();
+    await this.deps.threads.rebuildThreadCounters();
   }
 
   /** Another account has other devices: nothing that was exchanged before counts for them. */

@@ -10,6 +10,11 @@ export async function queryOne(
   return (await database.query(sql, params))[0];
 }
 
+/** The one number that a statement answers; 0 when it answers none. */
+export async function queryNumber(database: SqlDatabase, sql: string, params?: readonly SqlValue[]): Promise<number> {
+  return numberOf(Object.values((await queryOne(database, sql, params)) ?? {})[0]);
+}
+
 export function toSqlBool(value: boolean): 0 | 1 {
   return value ? 1 : 0;
 }

@@ -85,7 +85,7 @@ export function smsThreadWho(threadId: string): string | null {
 }
 
 export function smsThreadIdFor(addressee: string, text: string): string | null {
-  const sms = addressee.trim().toUpperCase() === 'SMS' ? parseSmsBody(text) : null;
+  const sms = smsRouting(addressee, text);
   return sms && smsThreadId(sms.who);
 }
 
@@ -153,6 +153,19 @@ export function serviceThreadName(text: string): string {
 }
 
 // ---- Texts that name the one they are for.
+
+const NET_SERVERS: ReadonlySet<string> = new Set(['ANSRVR', 'CQSRVR']);
+
+/** The person behind a text to or from the SMS gateway. */
+export function smsRouting(callsign: string, text: string): { readonly who: string; readonly body: string } | null {
+  return callsign.trim().toUpperCase() === 'SMS' ? parseSmsBody(text) : null;
+}
+
+/** The net that a text is for. Posts go out through a net's server and come in from their writer's own callsign. */
+export function netRouting(callsign: Callsign, text: string, outbound: boolean): NetPost | null {
+  if (outbound) return NET_SERVERS.has(callsign.call.toUpperCase()) ? parseNetSend(text) : null;
+  return isServiceCallsign(callsign) ? null : parseNetRelay(text);
+}
 
 /** "@15551234 text": the SMS gateway's form, both ways. */
 export function parseSmsBody(text: string): { readonly who: string; readonly body: string } | null {

@@ -1,16 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openTestStore, received } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
-import type { MessageStore } from './message-store';
 import { registerServiceCallsigns } from './thread-ids';
 
 const NOW = Date.UTC(2031, 3, 9, 12);
 
 let store: AprsStore;
-let messages: MessageStore;
 beforeEach(async () => {
   store = await openTestStore();
-  messages = store.messages;
 });
 afterEach(async () => {
   registerServiceCallsigns([]);
@@ -22,8 +19,8 @@ async function hear(from: string, text: string, to = 'Q0OWN'): Promise<void> {
 }
 
 async function conversations(): Promise<Record<string, number>> {
-  const threads = await messages.listThreads();
-  const counted = threads.map(async ({ id }) => [id, (await messages.listMessages(id)).length] as const);
+  const threads = await store.threads.listThreads();
+  const counted = threads.map(async ({ id }) => [id, (await store.messages.listMessages(id)).length] as const);
   return Object.fromEntries(await Promise.all(counted));
 }
 
@@ -31,16 +28,16 @@ test('conversations with a service move to it once it is known as one', async ()
   await hear('Q0BOT-1', 'forecast');
   await hear('Q0BOT-2', 'forecast');
   await hear('Q0ABC', 'hello');
-  await messages.setThreadMuted('direct:Q0BOT-1', true);
+  await store.threads.setThreadMuted('direct:Q0BOT-1', true);
   registerServiceCallsigns(['q0bot']);
-  expect(await messages.refileServiceThreads()).toBe(2);
+  expect(await store.repairs.refileServiceThreads()).toBe(2);
   expect(await conversations()).toEqual({ 'service:Q0BOT-1': 1, 'service:Q0BOT-2': 1, 'direct:Q0ABC': 1 });
-  expect(await messages.getThread('service:Q0BOT-1')).toMatchObject({
+  expect(await store.threads.getThread('service:Q0BOT-1')).toMatchObject({
     muted: true,
     unreadCount: 1,
     lastActivityAt: NOW,
   });
-  expect(await messages.refileServiceThreads()).toBe(0);
+  expect(await store.repairs.refileServiceThreads()).toBe(0);
 });
 
 test('posts to nets move out of the threads of their writers', async () => {
@@ -50,12 +47,12 @@ test('posts to nets move out of the threads of their writers', async () => {
   await store.db.execute("UPDATE messages SET text = 'n:ham ' || text WHERE text = 'stays'");
   await store.db.execute("UPDATE messages SET text = 'N:HAM x', id = 'hist:1', direction = 'out' WHERE text = 'three'");
   await store.db.execute("DELETE FROM messages WHERE text = 'four'");
-  await messages.openNetThread('OLD', NOW);
-  await messages.setThreadDisplayName('net:OLD', '#OLD');
-  expect(await messages.refileNetThreads()).toEqual({ moved: 2, renamed: 1, dropped: 1 });
+  await store.threads.openNetThread('OLD', NOW);
+  await store.threads.setThreadDisplayName('net:OLD', '#OLD');
+  expect(await store.repairs.refileNetThreads()).toEqual({ moved: 2, renamed: 1, dropped: 1 });
   expect(await conversations()).toEqual({ 'net:HAM': 2, 'net:OLD': 0, 'direct:Q0XYZ': 1 });
-  expect(await messages.getThread('net:HAM')).toMatchObject({ displayName: null, lastMessageText: 'two' });
-  expect(await messages.refileNetThreads()).toEqual({ moved: 0, renamed: 0, dropped: 0 });
+  expect(await store.threads.getThread('net:HAM')).toMatchObject({ displayName: null, lastMessageText: 'two' });
+  expect(await store.repairs.refileNetThreads()).toEqual({ moved: 0, renamed: 0, dropped: 0 });
 });
 
 test('direct messages follow the settings for SSIDs and identities', async () => {
@@ -66,22 +63,22 @@ test('direct messages follow the settings for SSIDs and identities', async () =>
   await hear('Q0ABC-9', 'c', 'Q0CLUB');
   await hear('Q0XYZ', 'd', 'Q0CLUB');
   await store.db.execute("UPDATE messages SET origin = 'sync' WHERE text = 'd'");
-  await messages.setThreadMuted('direct:Q0ABC-9', true);
+  await store.threads.setThreadMuted('direct:Q0ABC-9', true);
 
   store.setExtraIdentities([{ ...club, mergeThreads: false }]);
-  expect(await messages.refileDirectThreads()).toBe(1);
+  expect(await store.repairs.refileDirectThreads()).toBe(1);
   const apart = { 'direct:Q0ABC-7': 1, 'direct:Q0ABC-9': 1, 'direct:Q0ABC-9@Q0CLUB': 1, 'direct:Q0XYZ': 1 };
   expect(await conversations()).toEqual(apart);
-  expect((await messages.getThread('direct:Q0ABC-9@Q0CLUB'))?.muted).toBe(true);
+  expect((await store.threads.getThread('direct:Q0ABC-9@Q0CLUB'))?.muted).toBe(true);
 
-  await messages.setThreadDisplayName('direct:Q0ABC-9', 'Ann');
-  messages.setGroupPeerSsids(true);
-  expect(await messages.refileDirectThreads()).toBe(3);
+  await store.threads.setThreadDisplayName('direct:Q0ABC-9', 'Ann');
+  store.threads.setGroupPeerSsids(true);
+  expect(await store.repairs.refileDirectThreads()).toBe(3);
   expect(await conversations()).toEqual({ 'direct:Q0ABC': 2, 'direct:Q0ABC@Q0CLUB': 1, 'direct:Q0XYZ': 1 });
-  expect((await messages.getThread('direct:Q0ABC'))?.displayName).toBe('Ann');
-  messages.setGroupPeerSsids(false);
+  expect((await store.threads.getThread('direct:Q0ABC'))?.displayName).toBe('Ann');
+  store.threads.setGroupPeerSsids(false);
   store.setExtraIdentities([]);
-  expect(await messages.refileDirectThreads()).toBe(3);
+  expect(await store.repairs.refileDirectThreads()).toBe(3);
   expect(await conversations()).toEqual(apart);
-  expect(await messages.refileDirectThreads()).toBe(0);
+  expect(await store.repairs.refileDirectThreads()).toBe(0);
 });

@@ -1,9 +1,9 @@
 import { formatCallsign, parseCallsign } from '../core';
-import { MailMessages } from './message-mail';
 import { slices } from './slices';
 import type { SqlDatabase, SqlRow } from './sql';
 import { fromSqlBool, numberOf, numberOrNull, placeholders, textOf } from './sql-values';
 import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, threadOwn } from './thread-ids';
+import type { ThreadStore } from './thread-store';
 
 const THREADS_PER_QUERY = 25;
 
@@ -21,18 +21,26 @@ export interface NetRefiling {
  * their own, whether a station's SSIDs share one. When those change, these move what is stored to where it would be
  * filed now. Each can run any number of times.
  */
-export class ThreadRepairs extends MailMessages {
+export class ThreadRepairs {
+  private readonly database: SqlDatabase;
+  private readonly threads: ThreadStore;
+
+  constructor(threads: ThreadStore) {
+    this.database = threads.database;
+    this.threads = threads;
+  }
+
   /** Moves conversations with services out of direct threads, and answers how many. */
   async refileServiceThreads(): Promise<number> {
-    const threads = await this.database.query("SELECT id, peer, muted FROM threads WHERE kind = 'direct'");
-    const misplaced = threads.filter((thread) => isServiceName(textOf(thread.peer)));
+    const direct = await this.database.query("SELECT id, peer, muted FROM threads WHERE kind = 'direct'");
+    const misplaced = direct.filter((thread) => isServiceName(textOf(thread.peer)));
     if (misplaced.length === 0) return 0;
     await this.database.transaction(async (transaction) => {
-      const bound = new ThreadRepairs(transaction, this.rules);
+      const threads = this.threads.bound(transaction);
       for (const thread of misplaced) {
         const name = serviceThreadName(textOf(thread.peer));
         const id = `service:${name}`;
-        await bound.insertThread({
+        await threads.insertThread({
           id,
           kind: 'service',
           peer: name,
@@ -43,7 +51,7 @@ export class ThreadRepairs extends MailMessages {
         await transaction.execute('UPDATE messages SET thread_id = ? WHERE thread_id = ?', [id, thread.id!]);
         await transaction.execute('DELETE FROM threads WHERE id = ?', [thread.id!]);
       }
-      await bound.rebuildThreadCounters();
+      await threads.rebuildThreadCounters();
     });
     return misplaced.length;
   }
@@ -52,10 +60,10 @@ export class ThreadRepairs extends MailMessages {
   async refileNetThreads(): Promise<NetRefiling> {
     const emptied = new Set<string>();
     let moved = 0;
-    for (const message of await this.relaysInDirectThreads("+direction = 'in'")) {
+    for (const message of await relaysInDirectThreads(this.database, "+direction = 'in'")) {
       const post = parseNetRelay(textOf(message.text));
       if (!post) continue;
-      const thread = await this.ensureNetThread(post.group, numberOf(message.created_at));
+      const thread = await this.threads.ensureNetThread(post.group, numberOf(message.created_at));
       await this.database.execute('UPDATE messages SET thread_id = ?, text = ? WHERE id = ?', [
         thread.id,
         post.body,
@@ -65,31 +73,31 @@ export class ThreadRepairs extends MailMessages {
       moved++;
     }
     let dropped = 0;
-    for (const message of await this.relaysInDirectThreads("+direction = 'out' AND id GLOB 'hist:*'")) {
+    for (const message of await relaysInDirectThreads(this.database, "+direction = 'out' AND id GLOB 'hist:*'")) {
       if (!parseNetRelay(textOf(message.text))) continue;
       await this.database.execute('DELETE FROM messages WHERE id = ?', [message.id!]);
       emptied.add(textOf(message.thread_id));
       dropped++;
     }
-    await this.dropEmptyThreads(emptied);
+    await dropEmptyThreads(this.database, emptied);
     const { changes: renamed } = await this.database.execute(
       "UPDATE threads SET display_name = NULL WHERE kind = 'net' AND display_name = '#' || peer",
     );
-    if (moved + dropped > 0) await this.rebuildThreadCounters();
+    if (moved + dropped > 0) await this.threads.rebuildThreadCounters();
     return { moved, renamed, dropped };
   }
 
   /** Moves this device's own direct messages to the thread that their peer and identity call for, and counts them. */
   async refileDirectThreads(): Promise<number> {
     return this.database.transaction(async (transaction) => {
-      const bound = new ThreadRepairs(transaction, this.rules);
+      const threads = this.threads.bound(transaction);
       const emptied = new Set<string>();
       let moved = 0;
       for await (const group of groupsInDirectThreads(transaction)) {
         const current = textOf(group.thread_id);
-        const target = bound.directThreadFor(group);
+        const target = directThreadFor(threads, group);
         if (target.id === current) continue;
-        await bound.insertThread({
+        await threads.insertThread({
           ...target,
           kind: 'direct',
           displayName: target.peer,
@@ -97,7 +105,7 @@ export class ThreadRepairs extends MailMessages {
           muted: fromSqlBool(group.muted),
           archivedAt: numberOrNull(group.archived_at),
         });
-        await bound.keepName(target.id, group);
+        await keepName(transaction, target.id, group);
         const { changes } = await transaction.execute(
           `UPDATE messages SET thread_id = ?
            WHERE thread_id = ? AND peer_call = ? AND peer_ssid = ? AND own_call = ? AND own_ssid = ? AND origin IS NULL`,
@@ -107,45 +115,45 @@ export class ThreadRepairs extends MailMessages {
         moved += changes;
       }
       if (moved === 0) return 0;
-      await bound.dropEmptyThreads(emptied);
-      await bound.rebuildThreadCounters();
+      await dropEmptyThreads(transaction, emptied);
+      await threads.rebuildThreadCounters();
       return moved;
     });
   }
+}
 
-  /** A name that the user gave goes along, unless the other conversation has one. */
-  private async keepName(threadId: string, { thread_name, thread_peer }: SqlRow): Promise<void> {
-    if (thread_name === thread_peer || thread_name === undefined) return;
-    await this.database.execute(
-      'UPDATE threads SET display_name = ? WHERE id = ? AND coalesce(display_name, peer) = peer',
-      [thread_name, threadId],
+/** A name that the user gave goes along, unless the other conversation has one. */
+async function keepName(database: SqlDatabase, threadId: string, { thread_name, thread_peer }: SqlRow): Promise<void> {
+  if (thread_name === thread_peer || thread_name === undefined) return;
+  await database.execute('UPDATE threads SET display_name = ? WHERE id = ? AND coalesce(display_name, peer) = peer', [
+    thread_name,
+    threadId,
+  ]);
+}
+
+function directThreadFor(threads: ThreadStore, group: SqlRow): { readonly id: string; readonly peer: string } {
+  const peer = threads.threadPeer({ call: textOf(group.peer_call), ssid: numberOf(group.peer_ssid) });
+  const own = { call: textOf(group.own_call), ssid: numberOf(group.own_ssid) };
+  const threading = threads.threading(own);
+  // Threads of an identity that was since removed from the settings stay its own.
+  const apart = threading === null ? parseCallsign(threadOwn(textOf(group.thread_id)) ?? '') : own;
+  return { id: directThreadId(peer, threading === 'merged' ? null : apart), peer: formatCallsign(peer) };
+}
+
+/** The plus signs keep SQLite from indexes that lead to most messages, one by one. */
+function relaysInDirectThreads(database: SqlDatabase, condition: string): Promise<readonly SqlRow[]> {
+  return database.query(
+    `SELECT id, thread_id, text, created_at FROM messages
+     WHERE +thread_id GLOB 'direct:*' AND text GLOB 'N:*' AND ${condition} ORDER BY created_at`,
+  );
+}
+
+async function dropEmptyThreads(database: SqlDatabase, ids: Iterable<string>): Promise<void> {
+  for (const id of ids) {
+    await database.execute(
+      'DELETE FROM threads WHERE id = ? AND NOT EXISTS (SELECT 1 FROM messages WHERE thread_id = threads.id)',
+      [id],
     );
-  }
-
-  private directThreadFor(group: SqlRow): { readonly id: string; readonly peer: string } {
-    const peer = this.threadPeer({ call: textOf(group.peer_call), ssid: numberOf(group.peer_ssid) });
-    const own = { call: textOf(group.own_call), ssid: numberOf(group.own_ssid) };
-    const threading = this.rules.threading(own);
-    // Threads of an identity that was since removed from the settings stay its own.
-    const apart = threading === null ? parseCallsign(threadOwn(textOf(group.thread_id)) ?? '') : own;
-    return { id: directThreadId(peer, threading === 'merged' ? null : apart), peer: formatCallsign(peer) };
-  }
-
-  /** The plus signs keep SQLite from indexes that lead to most messages, one by one. */
-  private relaysInDirectThreads(condition: string): Promise<readonly SqlRow[]> {
-    return this.database.query(
-      `SELECT id, thread_id, text, created_at FROM messages
-       WHERE +thread_id GLOB 'direct:*' AND text GLOB 'N:*' AND ${condition} ORDER BY created_at`,
-    );
-  }
-
-  private async dropEmptyThreads(ids: Iterable<string>): Promise<void> {
-    for (const id of ids) {
-      await this.database.execute(
-        'DELETE FROM threads WHERE id = ? AND NOT EXISTS (SELECT 1 FROM messages WHERE thread_id = threads.id)',
-        [id],
-      );
-    }
   }
 }
 

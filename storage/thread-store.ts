@@ -1,24 +1,12 @@
-import { type Callsign, formatCallsign, type PacketMessage } from '../core';
-import {
-  type Message,
-  messageOf,
-  messagePreview,
-  PICTURE_PREVIEW,
-  selectThreads,
-  type Thread,
-  threadOf,
-} from './message-rows';
-import type { SqlDatabase, SqlValue } from './sql';
-import { numberOf, placeholders, queryOne, textOf, toSqlBool } from './sql-values';
+import { type BulletinAddressee, type Callsign, formatCallsign, type PacketMessage } from '../core';
+import { messagePreview, PICTURE_PREVIEW, selectThreads, type Thread, threadOf } from './message-rows';
+import type { SqlDatabase } from './sql';
+import { escapeLike, numberOf, placeholders, queryNumber, queryOne, textOf, toSqlBool } from './sql-values';
 import {
   directThreadId,
   groupThreadId,
   isServiceCallsign,
-  type NetPost,
   netThreadId,
-  parseNetRelay,
-  parseNetSend,
-  parseSmsBody,
   serviceThreadName,
   smsThreadId,
   type ThreadKind,
@@ -27,7 +15,18 @@ import {
 /** How an extra identity holds its direct conversations; null for the station's own callsign. */
 export type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
 
-/** What decides into which thread a message goes. */
+/** Which threads to list; without options the latest 200 of the inbox. */
+export interface ThreadQuery {
+  readonly archived?: boolean;
+  readonly limit?: number;
+  /** Nothing has happened in them since. */
+  readonly until?: number;
+  readonly kinds?: readonly ThreadKind[];
+  /** Their names or last messages hold it. */
+  readonly text?: string;
+}
+
+/** What the filing of messages goes by. */
 interface FilingRules {
   readonly installId: string | null;
   /** The names of the configured message groups, in capitals. */
@@ -67,37 +66,24 @@ interface NewThread {
   readonly archivedAt?: number | null;
 }
 
-/** A message's columns; those left out are null or at their default. */
-interface MessageColumns {
-  readonly id: string;
-  readonly thread_id: string;
-  readonly direction: 'in' | 'out';
-  readonly kind: string;
-  readonly peer_call: string;
-  readonly peer_ssid: number;
-  readonly own_call: string;
-  readonly own_ssid: number;
-  readonly text: string;
-  readonly created_at: number;
-  readonly [column: string]: SqlValue;
-}
-
-const IDS_PER_STATEMENT = 500;
 const THREADS_PER_STATEMENT = 100;
 
-const NET_SERVERS: ReadonlySet<string> = new Set(['ANSRVR', 'CQSRVR']);
-
 /**
- * The conversations: how they come into being, and their summaries, which every filed message keeps up to date. The
- * lowest layer of the message store; the layers above it add what files and reads messages.
+ * The conversations: into which one a message goes, and their summaries, which every filed message keeps up to date. The
+ * stores of messages are built on this one.
  */
 export class ThreadStore {
-  protected readonly database: SqlDatabase;
-  protected rules: FilingRules;
+  readonly database: SqlDatabase;
+  private rules: FilingRules;
 
   constructor(database: SqlDatabase, rules: FilingRules = RULES_AT_START) {
     this.database = database;
     this.rules = rules;
+  }
+
+  /** The same store inside a transaction, with the rules of this moment. */
+  bound(transaction: SqlDatabase): ThreadStore {
+    return new ThreadStore(transaction, this.rules);
   }
 
   setInstallId(installId: string): void {
@@ -121,9 +107,39 @@ export class ThreadStore {
     return row && threadOf(row);
   }
 
-  async getMessage(id: string): Promise<Message | undefined> {
-    const row = await queryOne(this.database, 'SELECT * FROM messages WHERE id = ?', [id]);
-    return row && messageOf(row);
+  async listThreads(query: ThreadQuery = {}): Promise<readonly Thread[]> {
+    const { archived = false, limit = 200, until = Number.MAX_SAFE_INTEGER, kinds, text = '' } = query;
+    const like = `%${escapeLike(text)}%`;
+    const rows = await this.database.query(
+      selectThreads(
+        `WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} AND last_activity_at <= ?
+          ${kinds ? `AND kind IN (${placeholders(kinds.length)})` : ''}
+          ${text === '' ? '' : "AND (peer || ' ' || ifnull(display_name, '') || ' ' || ifnull(last_message_text, '')) LIKE ? ESCAPE '\\'"}
+         ORDER BY last_activity_at DESC LIMIT ?`,
+      ),
+      [until, ...(kinds ?? []), ...(text === '' ? [] : [like]), limit],
+    );
+    return rows.map(threadOf);
+  }
+
+  archivedCount(): Promise<number> {
+    return queryNumber(this.database, 'SELECT count(*) AS value FROM threads WHERE archived_at IS NOT NULL');
+  }
+
+  /** Muted threads don't count. */
+  totalUnread(): Promise<number> {
+    return queryNumber(this.database, 'SELECT sum(unread_count) AS value FROM threads WHERE muted = 0');
+  }
+
+  /** How much is unread in the inbox, muted threads aside: in services, and in all the others. */
+  async unreadInbox(): Promise<{ readonly services: number; readonly others: number }> {
+    const row = await queryOne(
+      this.database,
+      `SELECT sum(CASE kind WHEN 'service' THEN unread_count END) AS services, sum(unread_count) AS every
+       FROM threads WHERE unread_count > 0 AND muted = 0 AND archived_at IS NULL`,
+    );
+    const services = numberOf(row?.services);
+    return { services, others: numberOf(row?.every) - services };
   }
 
   /** Answers the thread, made when its id is new. One that exists keeps its name, its mute and its archive. */
@@ -150,6 +166,19 @@ export class ThreadStore {
     }
     if (isServiceCallsign(source)) return this.ensureServiceThread(formatCallsign(source), at);
     return this.ensureDirectThread(source, at, own);
+  }
+
+  /** The same for a message that goes out: by bulletin group, message group or service, or by its addressee. */
+  ensureAddresseeThread(
+    to: Callsign,
+    at: number,
+    own: Callsign | null,
+    bulletin: BulletinAddressee | null,
+  ): Promise<Thread> {
+    if (bulletin) return this.ensureBulletinThread(bulletin.group, at);
+    if (to.ssid === 0 && this.rules.groups.has(to.call)) return this.ensureGroupThread(to.call, at);
+    if (isServiceCallsign(to)) return this.ensureServiceThread(formatCallsign(to), at);
+    return this.ensureDirectThread(to, at, own);
   }
 
   ensureDirectThread(peer: Callsign, at: number, own: Callsign | null): Promise<Thread> {
@@ -212,26 +241,6 @@ export class ThreadStore {
     await this.database.execute('UPDATE threads SET unread_count = 0 WHERE id = ?', [id]);
   }
 
-  async markMessagesRead(ids: readonly string[], at: number): Promise<void> {
-    const threads = new Set<string>();
-    for (let from = 0; from < ids.length; from += IDS_PER_STATEMENT) {
-      const slice = ids.slice(from, from + IDS_PER_STATEMENT);
-      const unread = `id IN (${placeholders(slice.length)}) AND direction = 'in' AND read_at IS NULL`;
-      const rows = await this.database.query(`SELECT DISTINCT thread_id FROM messages WHERE ${unread}`, slice);
-      if (rows.length === 0) continue;
-      for (const row of rows) threads.add(textOf(row.thread_id));
-      await this.database.execute(`UPDATE messages SET read_at = ? WHERE ${unread}`, [at, ...slice]);
-    }
-    for (const thread of threads) await this.refreshThreadSummary(thread);
-  }
-
-  async deleteMessage(id: string): Promise<void> {
-    const message = await this.getMessage(id);
-    if (!message) return;
-    await this.database.execute('DELETE FROM messages WHERE id = ?', [id]);
-    await this.refreshThreadSummary(message.threadId);
-  }
-
   async deleteThread(id: string): Promise<void> {
     await this.database.execute('DELETE FROM messages WHERE thread_id = ?', [id]);
     await this.database.execute('DELETE FROM threads WHERE id = ?', [id]);
@@ -285,37 +294,27 @@ export class ThreadStore {
     }
   }
 
-  /** The person behind a text to or from the SMS gateway. */
-  smsRouting(callsign: Callsign, text: string): { readonly who: string; readonly body: string } | null {
-    return formatCallsign(callsign).toUpperCase() === 'SMS' ? parseSmsBody(text) : null;
-  }
-
-  /** The net that a text is for. Posts go out through a net's server and come in from their writer's own callsign. */
-  netRouting(callsign: Callsign, text: string, outbound: boolean): NetPost | null {
-    if (outbound) return NET_SERVERS.has(callsign.call.toUpperCase()) ? parseNetSend(text) : null;
-    return isServiceCallsign(callsign) ? null : parseNetRelay(text);
-  }
-
-  protected get installId(): string {
+  /** Stands in the ids of messages, so that those of the user's devices never meet. */
+  get installId(): string {
     if (this.rules.installId === null) {
       throw new Error('MessageStore used before AprsStore.open() — no install id to mint message ids with');
     }
     return this.rules.installId;
   }
 
-  protected ensureSmsThread(who: string, at: number): Promise<Thread> {
+  ensureSmsThread(who: string, at: number): Promise<Thread> {
     return this.ensureThread(smsThreadId(who), 'sms', who, who, at);
   }
 
   /** `name` is what the error calls the thread when it can't be read back. */
-  protected async ensure(thread: NewThread, name: string): Promise<Thread> {
+  async ensure(thread: NewThread, name: string): Promise<Thread> {
     await this.insertThread(thread);
     const stored = await this.getThread(thread.id);
     if (!stored) throw new Error(`${name} vanished immediately after insert`);
     return stored;
   }
 
-  protected async insertThread(thread: NewThread): Promise<void> {
+  async insertThread(thread: NewThread): Promise<void> {
     await this.database.execute(
       `INSERT INTO threads (id, kind, peer, display_name, last_activity_at, muted, archived_at)
        VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO NOTHING`,
@@ -331,30 +330,15 @@ export class ThreadStore {
     );
   }
 
-  protected async readBack(id: string, missing: string): Promise<Message> {
-    const stored = await this.getMessage(id);
-    if (!stored) throw new Error(missing);
-    return stored;
-  }
-
-  protected async insertMessage(columns: MessageColumns, options: { readonly ifNew?: boolean } = {}): Promise<void> {
-    const names = Object.keys(columns);
-    await this.database.execute(
-      `INSERT INTO messages (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
-       ${options.ifNew ? 'ON CONFLICT (id) DO NOTHING' : ''}`,
-      Object.values(columns),
-    );
-  }
-
   /** When something that happens now happens, as the thread has it: after all that it holds already. */
-  protected async liveTime(threadId: string, at: number): Promise<number> {
+  async liveTime(threadId: string, at: number): Promise<number> {
     const newest = await queryOne(this.database, 'SELECT max(created_at) AS at FROM messages WHERE thread_id = ?', [
       threadId,
     ]);
     return Math.max(at, numberOf(newest?.at));
   }
 
-  protected async noteActivity(threadId: string, activity: ThreadActivity): Promise<void> {
+  async noteActivity(threadId: string, activity: ThreadActivity): Promise<void> {
     const { at, preview, previewIfNewest = false, unread = false, live = false, staysArchived = false } = activity;
     await this.database.execute(
       `UPDATE threads SET
@@ -373,8 +357,12 @@ export class ThreadStore {
     ]);
   }
 
+  threading(own: Callsign): 'separate' | 'merged' | null {
+    return this.rules.threading(own);
+  }
+
   /** The station that a direct thread is named after. */
-  protected threadPeer(peer: Callsign): Callsign {
+  threadPeer(peer: Callsign): Callsign {
     return this.rules.groupPeerSsids ? { call: peer.call, ssid: 0 } : { call: peer.call, ssid: peer.ssid };
   }
 }

@@ -58,8 +58,8 @@ export async function registerMissedMessages(engine: Holdings, cloud: CloudFeatu
 /** Whose messages needn't be pushed to the phone. */
 async function quietCalls({ store }: Holdings, cloud: CloudFeature): Promise<readonly string[]> {
   const [threads, archived, blocked] = await Promise.all([
-    store.messages.listThreads({ limit: THREADS_READ }),
-    store.messages.listThreads({ limit: THREADS_READ, archived: true }),
+    store.threads.listThreads({ limit: THREADS_READ }),
+    store.threads.listThreads({ limit: THREADS_READ, archived: true }),
     store.blocks.list(),
   ]);
   return cloud.quietList(

@@ -42,11 +42,11 @@ type Writer = 'here' | 'elsewhere';
 type Route = Parameters<typeof relayRequestId>[2];
 
 async function writeRelay(writer: Writer, to: string, text: string, route?: Route, age = 0): Promise<string> {
-  const { messages, installId } = station.engine.holdings.store!;
+  const { outbound, installId } = station.engine.holdings.store!;
   const createdAt = station.time.now() - age;
   const id = relayRequestId(writer === 'here' ? installId : 'other', createdAt, route);
   const [callsign, from] = [parseCallsign(to)!, parseCallsign('Q0OWN')!];
-  await messages.recordOutbound({ id, to: callsign, from, text, wireId: null, createdAt, relay: true });
+  await outbound.recordOutbound({ id, to: callsign, from, text, wireId: null, createdAt, relay: true });
   station.time.sleep(1);
   return id;
 }

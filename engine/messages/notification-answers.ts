@@ -45,7 +45,7 @@ async function reply(engine: Holdings, threadId: string, typed: string): Promise
   const { groupStationSsids } = config;
   const refused = (why: string) => noteApp('message', `reply from the notification of ${threadId} not sent: ${why}`);
   try {
-    const thread = (await store.messages.getThread(threadId)) ?? null;
+    const thread = (await store.threads.getThread(threadId)) ?? null;
     const station = groupStationSsids ? replyStation(threadId, thread) : null;
     const heard = station === null ? [] : await store.stations.list({ search: station });
     const answer = notificationReply({

@@ -98,8 +98,8 @@ export class Retransmission {
     const known = storedRecord(message);
     if (!known) return;
     const { id, createdAt } = message;
-    await store.messages.updateDelivery(id, { state: 'queued', attempts: 0, at: this.engine.now() });
-    await store.messages.clearStop(id);
+    await store.outbound.updateDelivery(id, { state: 'queued', attempts: 0, at: this.engine.now() });
+    await store.outbound.clearStop(id);
     const { to, from, text, messageId, unnumbered, groupId, part } = known;
     const heldTo = held?.heldTo;
     tracker.adopt(newRecord({ id, to, from, text, messageId, unnumbered, groupId, part, heldTo }, createdAt));

@@ -33,7 +33,7 @@ test('a check-in of a net that counts radio alone stays on the radio, however of
   await station.app.send('Q1NET', 'good evening', { held: { heldTo: 'rf', slug: 'evening-net' } });
   const first = (await newest(station, 'direct:Q1NET'))!;
   await station.engine.holdings.messaging!.stopSending(first.id);
-  await station.engine.holdings.store!.messages.updateDelivery(first.id, { state: 'acked', at: station.time.now() });
+  await station.engine.holdings.store!.outbound.updateDelivery(first.id, { state: 'acked', at: station.time.now() });
 
   await station.app.retry(first.id);
   const second = (await newest(station, 'direct:Q1NET'))!;
@@ -46,13 +46,13 @@ test('a check-in of a net that counts radio alone stays on the radio, however of
 
 test('sending again keeps the number of a message that may still be answered, and takes a new one otherwise', async () => {
   const station = await startConnectedStation();
-  const { messages } = station.engine.holdings.store!;
+  const { outbound } = station.engine.holdings.store!;
   const sendAgain = async (state: 'failed' | 'rejected', requestAck: boolean) => {
     const peer = `Q1${state.slice(0, 3).toUpperCase()}${requestAck ? 'N' : 'U'}`;
     await station.app.send(peer, 'hello', { requestAck });
     const { id, wireId } = (await newest(station, `direct:${peer}`))!;
     station.engine.holdings.tracker!.forget(id);
-    await messages.updateDelivery(id, { state, at: station.time.now() });
+    await outbound.updateDelivery(id, { state, at: station.time.now() });
     await station.app.retry(id);
     const all = await station.app.messagesFor(`direct:${peer}`);
     return { count: all.length, sameNumber: all.at(-1)!.wireId === wireId, state: all.at(-1)!.state };

@@ -84,7 +84,7 @@ export class Sending implements SendingModule {
     const decision = longMessageDecision({ ...question, sendsLong: false });
     if (decision.reason !== 'not-heard') return decision;
     // Only this answer depends on what the station has heard.
-    return longMessageDecision({ ...question, sendsLong: await store.messages.sendsLongMessages(callsign) });
+    return longMessageDecision({ ...question, sendsLong: await store.inbound.sendsLongMessages(callsign) });
   }
 
   async sendBulletin(group: string | null, text: string): Promise<void> {
@@ -149,7 +149,7 @@ export class Sending implements SendingModule {
     const { store, messaging } = this.engine;
     const name = net.trim().toUpperCase();
     if (name === '') return;
-    await store.messages.openNetThread(name, this.engine.now());
+    await store.threads.openNetThread(name, this.engine.now());
     await messaging.send(NET_SERVER, `J ${name}`, { requestAck: true });
     await this.settled(messaging);
   }
@@ -200,7 +200,7 @@ export class Sending implements SendingModule {
     const id = relayRequestId(store.installId, createdAt, { heldTo, noAck: requestAck === false });
     const addressee = formatCallsign(to);
     noteApp('message', `relay ${id} to ${addressee} written for the holder, as nothing here can carry it (${problem})`);
-    await store.messages.recordOutbound({
+    await store.outbound.recordOutbound({
       id,
       to,
       from,

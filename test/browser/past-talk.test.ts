@@ -31,7 +31,7 @@ async function fill(store: AprsStore): Promise<void> {
 
 async function hear(store: AprsStore, from: string, text: string, receivedAt: number): Promise<void> {
   const packet = parseLine(`${from}>APRS,TCPIP*::N1CALL-9 :${text}`, receivedAt)!;
-  await store.messages.recordInbound(packet, { receivedAt }, parseCallsign('N1CALL-9')!, null);
+  await store.inbound.recordInbound(packet, { receivedAt }, parseCallsign('N1CALL-9')!, null);
 }
 
 test('scrolling up leads to the first message, and nothing jumps', async () => {
