@@ -41,7 +41,8 @@ test('reminders follow the chosen nets, also when the list of nets comes late', 
 
   // Nobody comes to the front of a computer that runs by itself for weeks.
   planned = null;
-  await station.time.advance(43_200_000);
+  station.time.sleep(43_200_000);
+  await station.time.advance(0);
   list();
   await until(() => planned !== null);
 
