@@ -7,6 +7,7 @@ import { FLAGS_WITHOUT_BACK_END, IS_DEVELOPMENT } from './build-settings';
 import { desktopInfo, desktopOs } from './desktop';
 import { appDistribution, type Distribution } from './distribution';
 import { isRecord } from './json';
+import { Announced, type Snapshot } from './published';
 import { noteAlertAnswer } from './service-alerts';
 import { loadState, saveState } from './state-file';
 import { uptime } from './uptime';
@@ -28,12 +29,6 @@ type SwitchedFlags = Readonly<Partial<FeatureFlags>>;
 
 export const FEATURE_FLAGS = Object.keys(FLAG_DEFAULTS) as readonly FeatureFlag[];
 
-/** The flags as something to watch. The desktop host offers its own to its windows. */
-interface FlagSource {
-  get(): FeatureFlags;
-  subscribe(changed: () => void): () => void;
-}
-
 const STATE_FILE = 'feature-flags.json';
 const CHECK_EVERY_MS = 15 * 60_000;
 const CHECK_AGAIN_IN_FRONT_MS = 5 * 60_000;
@@ -41,26 +36,21 @@ const CHECK_AGAIN_IN_FRONT_MS = 5 * 60_000;
 /** The back-end's last answer; null before the first one, undefined before the state file was read. */
 let answered: SwitchedFlags | null | undefined;
 let flags: FeatureFlags | null = null;
-const listeners = new Set<() => void>();
+const changes = new Announced<void>();
 
-/** The flags of this runtime. */
-export const ownFlags: FlagSource = {
+/** The flags of this runtime. The desktop host offers them to its windows. */
+export const ownFlags: Snapshot<FeatureFlags> = {
   get() {
     flags ??= resolveFlags(lastAnswer() ?? standIns());
     return flags;
   },
-  subscribe(changed) {
-    listeners.add(changed);
-    return () => {
-      listeners.delete(changed);
-    };
-  },
+  subscribe: changes.listen,
 };
 
 let source = ownFlags;
 
 /** For a window of the desktop host, before it shows its first screen: its station asks the back-end, once for all. */
-export function followStationFlags(station: FlagSource): void {
+export function followStationFlags(station: Snapshot<FeatureFlags>): void {
   source = station;
 }
 
@@ -179,7 +169,7 @@ function adopt(switched: SwitchedFlags): void {
   if (changed.length === 0) return;
   flags = now;
   for (const name of changed) noteApp('flags', `${name} turned ${now[name] ? 'on' : 'off'} by the server`);
-  for (const listener of [...listeners]) listener();
+  changes.announce();
 }
 
 /** How the back-end sees this app. */

@@ -3,6 +3,7 @@ import { catalogs } from '../i18n/catalogs';
 import { en } from '../i18n/en';
 import { localeFacts } from '../native/locale';
 import { noteApp } from './app-log';
+import { Published } from './published';
 
 export type { LanguageCode };
 export type LanguageSetting = LanguageCode | 'system';
@@ -25,31 +26,20 @@ export const LANGUAGE_NAMES: Readonly<Record<LanguageCode, { readonly native: st
 
 export const LANGUAGE_CODES = Object.keys(LANGUAGE_NAMES) as readonly LanguageCode[];
 
-let current: LanguageCode = 'en';
+const current = new Published<LanguageCode>('en');
 /** What was last asked for; on a page its texts may still be on their way. */
-let wanted: LanguageCode = current;
-const listeners = new Set<() => void>();
+let wanted = current.get();
 
-export function getLanguage(): LanguageCode {
-  return current;
-}
+export const getLanguage = current.get;
+export const subscribeLanguage = current.subscribe;
 
 export function setLanguage(code: string): void {
-  if (!isLanguageCode(code) || code === current) return;
-  current = code;
-  for (const listener of [...listeners]) listener();
-}
-
-export function subscribeLanguage(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
+  if (isLanguageCode(code)) current.set(code);
 }
 
 /** The text of a key in the current language. Screens use `useT`, which also redraws them when the language changes. */
 export function t(key: MessageKey, params?: MessageParams): string {
-  return translate(current, key, params);
+  return translate(current.get(), key, params);
 }
 
 export function translate(language: string, key: MessageKey, params?: MessageParams): string {

@@ -1,6 +1,7 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import { noteApp } from './app-log';
 import { isRecord } from './json';
+import { Announced, type Snapshot } from './published';
 import { loadState, saveState } from './state-file';
 import { trimmedText } from './stored-values';
 
@@ -25,9 +26,7 @@ export interface AlertState {
 }
 
 /** Where the alerts are kept: here, or in the station to which this window belongs. */
-interface AlertKeeper {
-  get(): AlertState;
-  subscribe(changed: () => void): () => void;
+interface AlertKeeper extends Snapshot<AlertState> {
   close(alert: ServiceAlert): void;
 }
 
@@ -39,7 +38,7 @@ const MOST_TEXTS = 24;
 const MOST_CLOSED = 200;
 
 let held: AlertState | null = null;
-const listeners = new Set<() => void>();
+const changes = new Announced<void>();
 
 /** The alerts of this runtime. The desktop host offers them to its windows. */
 export const ownAlerts: AlertKeeper = {
@@ -47,12 +46,7 @@ export const ownAlerts: AlertKeeper = {
     held ??= loadState(STATE_FILE, (value) => (isRecord(value) ? parseAlertState(value) : null)) ?? NO_ALERTS;
     return held;
   },
-  subscribe(changed) {
-    listeners.add(changed);
-    return () => {
-      listeners.delete(changed);
-    };
-  },
+  subscribe: changes.listen,
   close(alert) {
     const state = ownAlerts.get();
     const next = withClosed(state, alert);
@@ -105,7 +99,7 @@ export function describeServiceAlerts(): string {
 function hold(state: AlertState): void {
   held = state;
   saveState(STATE_FILE, state);
-  for (const changed of [...listeners]) changed();
+  changes.announce();
 }
 
 function unlisted(alerts: readonly ServiceAlert[], list: readonly ServiceAlert[]): ServiceAlert[] {

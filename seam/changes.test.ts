@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { keepUnchanged } from '../foundation/keep-unchanged';
 import { applyChange, changeBetween } from './changes';
-import { keepUnchanged } from './keep-unchanged';
 
 const row = (id: number, at = 0) => ({ id, at, tags: ['x'] });
 

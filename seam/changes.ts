@@ -1,5 +1,5 @@
-import { isRecord } from './keep-unchanged';
-import { placesBefore } from './row-places';
+import { isRecord } from '../foundation/keep-unchanged';
+import { placesBefore } from '../foundation/row-places';
 
 /** How a window gets from the state that it holds to the next one, without being sent what it holds already. */
 export type Change =

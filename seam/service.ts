@@ -1,5 +1,3 @@
-import { keepUnchanged } from './keep-unchanged';
-
 /**
  * Screens reach the station through services. A service is a plain record of three kinds of members:
  * snapshots, which screens show; functions that answer later, which screens call; and events, which happen once.
@@ -13,62 +11,4 @@ import { keepUnchanged } from './keep-unchanged';
  * Where station and screens share a runtime, the screens hold the record itself. In a window of the desktop host
  * they hold its likeness, kept up over the window's socket, and don't know the difference.
  */
-
-/** The newest state of something. A new object stands for a change; what hasn't changed inside it stays the same object. */
-export interface Snapshot<T> {
-  readonly get: () => T;
-  /** Calls after every change, until the function that it answers is called. */
-  readonly subscribe: (changed: () => void) => () => void;
-}
-
-/** Something that happens once, such as a message that has just come in. Whoever isn't listening then misses it. */
-export interface Events<T> {
-  readonly listen: (handler: (event: T) => void) => () => void;
-}
-
-/** The station's side of a snapshot. */
-export class Published<T> implements Snapshot<T> {
-  private current: T;
-  private readonly listeners = new Set<() => void>();
-
-  constructor(initial: T) {
-    this.current = initial;
-  }
-
-  readonly get = (): T => this.current;
-
-  readonly subscribe = (changed: () => void): (() => void) => subscribe(this.listeners, changed);
-
-  /** Setting an equal state changes nothing and wakes nobody. */
-  set(next: T): void {
-    const kept = keepUnchanged(this.current, next);
-    if (Object.is(kept, this.current)) return;
-    this.current = kept;
-    for (const changed of [...this.listeners]) changed();
-  }
-
-  update(change: (current: T) => T): void {
-    this.set(change(this.current));
-  }
-}
-
-/** The station's side of events. */
-export class Announced<T> implements Events<T> {
-  private readonly listeners = new Set<(event: T) => void>();
-
-  readonly listen = (handler: (event: T) => void): (() => void) => subscribe(this.listeners, handler);
-
-  announce(event: T): void {
-    for (const handler of [...this.listeners]) handler(event);
-  }
-}
-
-// A subscription is a function of its own, so that the same handler can subscribe twice and end each by itself.
-function subscribe<Args extends unknown[]>(
-  listeners: Set<(...args: Args) => void>,
-  handler: (...args: Args) => void,
-): () => void {
-  const subscription = (...args: Args) => handler(...args);
-  listeners.add(subscription);
-  return () => listeners.delete(subscription);
-}
+export { Announced, type Events, Published, type Snapshot } from '../foundation/published';

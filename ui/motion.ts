@@ -1,11 +1,12 @@
 import { useSyncExternalStore } from 'react';
 import { AccessibilityInfo } from 'react-native';
+import { Announced } from '../foundation/published';
 
 /** Whether anything may move: the app's own setting and the system's wish for less motion decide together. */
 let allowed = true;
 let systemReduces = false;
 let watching = false;
-const listeners = new Set<() => void>();
+const changes = new Announced<void>();
 
 export function useMotion(): boolean {
   return useSyncExternalStore(subscribe, motionOn, motionOn);
@@ -23,7 +24,7 @@ export function motionOn(): boolean {
 export function setAnimations(on: boolean): void {
   if (on === allowed) return;
   allowed = on;
-  notify();
+  changes.announce();
 }
 
 function systemReducesMotion(): boolean {
@@ -32,10 +33,7 @@ function systemReducesMotion(): boolean {
 
 function subscribe(listener: () => void): () => void {
   watchSystem();
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
+  return changes.listen(listener);
 }
 
 /** Begins with the first listener and goes on for the life of the app. */
@@ -50,9 +48,5 @@ function watchSystem(): void {
 function setSystemReduces(on: boolean): void {
   if (on === systemReduces) return;
   systemReduces = on;
-  notify();
-}
-
-function notify(): void {
-  for (const listener of [...listeners]) listener();
+  changes.announce();
 }

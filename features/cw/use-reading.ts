@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
+import { keepUnchanged } from '../../foundation/keep-unchanged';
 import type { CwStats } from '../../native/link-modules/api';
-import { keepUnchanged } from '../../seam/keep-unchanged';
 
 const READ_EVERY_MS = 100;
 /** A key that was down a moment ago is still seen as down: its dots are shorter than the time between two readings. */

@@ -1,5 +1,6 @@
 import type { OwnPosition } from '../../engine/features/location';
 import { bearingDegrees } from '../../foundation/great-circle';
+import { Published } from '../../foundation/published';
 import type { TimerHandle, Timing } from '../../foundation/timing';
 import type { LocationFix, LocationWatch } from '../../native/location/api';
 import { knotsFromMetresPerSecond, speedKnotsBetween, type TimedPoint } from '../beacon/smart-beaconing';
@@ -26,11 +27,10 @@ type PositionSource = 'gps' | 'beacon' | null;
 export class OwnPositionSource {
   private readonly deps: OwnPositionDeps;
   private subscribers: readonly Subscriber[] = [];
-  private readonly sourceListeners = new Set<() => void>();
   private beaconFeeds = false;
   private watch: LocationWatch | null = null;
   private isOpening = false;
-  private announced: PositionSource = null;
+  private readonly source = new Published<PositionSource>(null);
   private previous: LocationFix | null = null;
   private silence: TimerHandle | null = null;
 
@@ -61,9 +61,7 @@ export class OwnPositionSource {
   }
 
   onPositionSourceChange(listener: () => void): () => void {
-    const own = () => listener();
-    this.sourceListeners.add(own);
-    return () => this.sourceListeners.delete(own);
+    return this.source.subscribe(listener);
   }
 
   /** The beacon controller holds the receiver, or has given it back. */
@@ -93,10 +91,7 @@ export class OwnPositionSource {
     if (this.wantsWatch()) void this.open();
     else this.close();
     this.askAfterSilence();
-    const source = this.positionSource();
-    if (source === this.announced) return;
-    this.announced = source;
-    for (const tell of [...this.sourceListeners]) tell();
+    this.source.set(this.positionSource());
   }
 
   private wantsWatch(): boolean {

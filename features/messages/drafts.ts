@@ -1,5 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { textPairs } from '../../foundation/json';
+import { Announced } from '../../foundation/published';
 import { loadState, saveState } from '../../foundation/state-file';
 import { appFront } from '../../native/app-front';
 
@@ -10,7 +11,7 @@ const PAUSE_MS = 500;
 
 /** What was typed and not sent, by conversation. It outlives the window, which may be reloaded for an update. */
 const drafts = new Map(loadState(FILE, readDrafts));
-const listeners = new Set<() => void>();
+const changes = new Announced<void>();
 const unsaved = new Set<string>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -24,14 +25,14 @@ export interface Draft {
 }
 
 export function useDraft(key: string): Draft {
-  const text = useSyncExternalStore(subscribe, () => draftOf(key));
+  const text = useSyncExternalStore(changes.listen, () => draftOf(key));
   const write = useCallback<Draft['write']>(
     (change) => {
       drafts.set(key, typeof change === 'string' ? change : change(draftOf(key)));
       unsaved.add(key);
       clearTimeout(timer);
       timer = setTimeout(save, PAUSE_MS);
-      for (const changed of [...listeners]) changed();
+      changes.announce();
     },
     [key],
   );
@@ -53,11 +54,4 @@ function save(): void {
 
 function readDrafts(stored: unknown) {
   return Array.isArray(stored) ? textPairs(stored) : null;
-}
-
-function subscribe(changed: () => void): () => void {
-  listeners.add(changed);
-  return () => {
-    listeners.delete(changed);
-  };
 }

@@ -6,8 +6,8 @@ import { APP_TOCALL } from '../../config/app-tocall';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { keepUnchanged } from '../../foundation/keep-unchanged';
 import { relayedByQrx } from '../../messaging/qrx';
-import { keepUnchanged } from '../../seam/keep-unchanged';
 import { deliverySentVia, type Message, type StoredPacket } from '../../storage';
 import {
   ActionIcon,

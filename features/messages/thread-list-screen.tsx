@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useStationsValue, useThreadsValue } from '../../engine/use-engine';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import { useT } from '../../foundation/i18n-provider';
-import { keepUnchanged } from '../../seam/keep-unchanged';
+import { keepUnchanged } from '../../foundation/keep-unchanged';
 import type { Thread, ThreadKind } from '../../storage';
 import {
   EngineGate,

@@ -4,9 +4,9 @@ import { isOwnIdentity } from '../../config/identities';
 import { useBlocked, useEngineValue } from '../../engine/use-engine';
 import { DAY_MS } from '../../foundation/durations';
 import { useT } from '../../foundation/i18n-provider';
+import { keepUnchanged } from '../../foundation/keep-unchanged';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
-import { keepUnchanged } from '../../seam/keep-unchanged';
 import {
   ActionSheet,
   IconArrowDown,

@@ -1,3 +1,4 @@
+import { Published } from '../../foundation/published';
 import type { TabLockState } from './api';
 
 /** What the lock needs of a page, so that tests can play several tabs. */
@@ -21,19 +22,20 @@ const ANSWER_MS = 8000;
 
 export class PageTabLock {
   private readonly browser: TabBrowser;
-  private readonly listeners = new Set<() => void>();
   private readonly waiting: (() => void)[] = [];
   private channel: TabChannel | null = null;
   private held: Promise<void> | null = null;
   /** A window of the desktop host never asks for the lock, and has what it needs. */
-  private current: TabLockState = 'held';
+  private readonly current = new Published<TabLockState>('held');
+
+  readonly onChange = this.current.subscribe;
 
   constructor(browser: TabBrowser) {
     this.browser = browser;
   }
 
   get state(): TabLockState {
-    return this.current;
+    return this.current.get();
   }
 
   hold(onLost: () => Promise<void>): Promise<void> {
@@ -42,35 +44,30 @@ export class PageTabLock {
   }
 
   whenHeld(run: () => void): void {
-    if (this.current === 'held') run();
+    if (this.state === 'held') run();
     else this.waiting.push(run);
   }
 
   async takeOver(): Promise<void> {
-    if (this.current !== 'elsewhere' && this.current !== 'stuck') return;
-    this.change('taking');
+    if (this.state !== 'elsewhere' && this.state !== 'stuck') return;
+    this.current.set('taking');
     this.channel?.postMessage(LET_GO);
     setTimeout(() => {
-      if (this.current === 'taking') this.change('stuck');
+      if (this.state === 'taking') this.current.set('stuck');
     }, ANSWER_MS);
     await this.held;
   }
 
   lose(): void {
-    this.change('lost');
-  }
-
-  onChange(listener: () => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
+    this.current.set('lost');
   }
 
   private request(onLost: () => Promise<void>): Promise<void> {
     const channel = this.browser.openChannel();
     this.channel = channel;
-    this.change('waiting');
+    this.current.set('waiting');
     setTimeout(() => {
-      if (this.current === 'waiting') this.change('elsewhere');
+      if (this.state === 'waiting') this.current.set('elsewhere');
     }, RELOAD_MS);
     return new Promise((granted, failed) => {
       const untilThePageEnds = () => {
@@ -79,7 +76,7 @@ export class PageTabLock {
           channel.onmessage = null;
           void this.letGo(onLost);
         };
-        this.change('held');
+        this.current.set('held');
         for (const run of this.waiting.splice(0)) run();
         granted();
         return new Promise<never>(() => {});
@@ -90,14 +87,8 @@ export class PageTabLock {
 
   /** The page's database worker keeps its files open until the page ends, so the lock is handed on by a reload. */
   private async letGo(onLost: () => Promise<void>): Promise<void> {
-    this.change('elsewhere');
+    this.current.set('elsewhere');
     await onLost();
     this.browser.reload();
-  }
-
-  private change(state: TabLockState): void {
-    if (state === this.current) return;
-    this.current = state;
-    for (const listener of this.listeners) listener();
   }
 }

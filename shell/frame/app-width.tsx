@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
 import { View } from 'react-native';
+import { Published } from '../../foundation/published';
 import { type AsideOffer, type Frame, FrameContext } from '../../ui/navigation/frame';
 import { makeStyles } from '../../ui/theme';
 import { asideFillLayout, asideLayout, pageWidth } from './pane-widths';
@@ -52,20 +53,15 @@ export function AppWidth({ frame, width, children }: AppWidthProps) {
 
 /** What the screens in front want beside themselves; the last one has its way. */
 class Asides {
-  private offers: readonly (readonly [screen: string, offer: AsideOffer])[] = [];
-  private readonly listeners = new Set<() => void>();
+  private readonly offers = new Published<readonly (readonly [screen: string, offer: AsideOffer])[]>([]);
 
-  readonly front = (): AsideOffer | null => this.offers.at(-1)?.[1] ?? null;
+  readonly subscribe = this.offers.subscribe;
 
-  readonly subscribe = (changed: () => void): (() => void) => {
-    this.listeners.add(changed);
-    return () => this.listeners.delete(changed);
-  };
+  readonly front = (): AsideOffer | null => this.offers.get().at(-1)?.[1] ?? null;
 
   readonly offer = (screen: string, offer: AsideOffer | null): void => {
-    const others = this.offers.filter(([id]) => id !== screen);
-    this.offers = offer ? [...others, [screen, offer]] : others;
-    for (const changed of [...this.listeners]) changed();
+    const others = this.offers.get().filter(([id]) => id !== screen);
+    this.offers.set(offer ? [...others, [screen, offer]] : others);
   };
 }
 

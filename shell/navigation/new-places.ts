@@ -1,9 +1,10 @@
-import { useSyncExternalStore } from 'react';
 import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-order';
 import { featureFlags, onFeatureFlagsChange } from '../../foundation/feature-flags';
 import { isRecord } from '../../foundation/json';
+import { Published } from '../../foundation/published';
 import { loadState, saveState } from '../../foundation/state-file';
 import { textsOf } from '../../foundation/stored-values';
+import { useSnapshot } from '../../seam/use-snapshot';
 import { shownNavOrder } from '../../ui/shown-nav-order';
 
 /** Which places this install has ever offered, and which of them came later and were never opened since. */
@@ -36,12 +37,11 @@ const KNOWN_BEFORE_STICKERS: NavOrder = [
 ];
 
 let state: NewNavState | null = null;
-let stickered: ReadonlySet<NavKey> = new Set();
-const listeners = new Set<() => void>();
+const stickered = new Published<ReadonlySet<NavKey>>(new Set());
 
 /** The places that say "New". Another set stands for a change. */
 export function useStickeredNavKeys(): ReadonlySet<NavKey> {
-  return useSyncExternalStore(subscribe, current, current);
+  return useSnapshot(stickered);
 }
 
 /** Settles what is new to this user; only the first call counts. Features that are switched on later are new, too. */
@@ -87,15 +87,5 @@ function change(before: NewNavState | null, next: NewNavState): void {
   state = next;
   if (next !== before) saveState(FILE, next);
   if (next === before && !isFirst) return;
-  stickered = new Set(stickeredKeys(next, DEFAULT_NAV_ORDER));
-  for (const listener of [...listeners]) listener();
-}
-
-function current(): ReadonlySet<NavKey> {
-  return stickered;
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  stickered.set(new Set(stickeredKeys(next, DEFAULT_NAV_ORDER)));
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../../foundation/json';
+import { Published } from '../../foundation/published';
 import { loadState, saveState } from '../../foundation/state-file';
 import { isFiniteNumber } from '../../foundation/stored-values';
 
@@ -32,8 +33,7 @@ const OVER: DrawerHintState = { since: 0, opens: HINT_OPENS, peeked: true };
 let state: DrawerHintState | null = null;
 let lastHintAt: number | null = null;
 let replayAsked = false;
-let version = 0;
-const listeners = new Set<() => void>();
+const replays = new Published(0);
 
 /** Settles whom the hints are for; only the first call counts. */
 export function decideDrawerHint(freshInstall: boolean): void {
@@ -61,8 +61,7 @@ export function noteDrawerOpened(): void {
 /** Asks for the first hint once more, for whoever looks at the introduction again. */
 export function replayDrawerHint(): void {
   replayAsked = true;
-  version++;
-  for (const listener of [...listeners]) listener();
+  replays.update((asked) => asked + 1);
 }
 
 /** True once for each replay that was asked for, as soon as the drawer may open. */
@@ -73,15 +72,9 @@ export function takeDrawerHintReplay(mayOpen: boolean): boolean {
   return true;
 }
 
-export function subscribeDrawerHint(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
 /** Another one with each replay that is asked for. */
-export function drawerHintVersion(): number {
-  return version;
-}
+export const drawerHintVersion = replays.get;
+export const subscribeDrawerHint = replays.subscribe;
 
 export function parseDrawerHintState(stored: unknown): DrawerHintState | null {
   if (!isRecord(stored)) return null;
