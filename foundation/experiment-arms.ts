@@ -1,4 +1,5 @@
 import { isAnonymousId } from './anonymous-id';
+import { fnv1a32 } from './fnv-hash';
 import { isRecord } from './json';
 
 /** How many installs out of each hundred take which arm follows from the weights. The first arm is the control. */
@@ -71,13 +72,6 @@ export function shouldEnrol({ status }: ExperimentStatus, consentAllows: boolean
 
 export function bucketOf(text: string, total: number): number {
   return mix32(fnv1a32(text)) % total;
-}
-
-/** FNV-1a over UTF-16 code units. */
-export function fnv1a32(text: string): number {
-  let hash = 0x811c9dc5;
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
-  return hash >>> 0;
 }
 
 /** The last step of MurmurHash3. Without it, similar texts would fall into neighbouring buckets. */

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { FakeBackEnd } from '../test/fake-back-end';
-import { assignArm, type ExperimentDefinition, fnv1a32, mix32, resolveArm } from './experiment-arms';
+import { assignArm, type ExperimentDefinition, mix32, resolveArm } from './experiment-arms';
+import { fnv1a32 } from './fnv-hash';
 
 const definition: ExperimentDefinition = {
   key: 'tour',
@@ -52,7 +53,7 @@ async function start() {
 const isKept = () => existsSync(join(data, 'documents/experiments-state.json'));
 
 test('hashes as other programs do', () => {
-  expect(['', 'a', 'foobar'].map(fnv1a32)).toEqual([0x811c9dc5, 0xe40c292c, 0xbf9cf968]);
+  expect(['', 'a', 'foobar'].map((text) => fnv1a32(text))).toEqual([0x811c9dc5, 0xe40c292c, 0xbf9cf968]);
   expect([0, 1, 0xffffffff].map(mix32)).toEqual([0, 0x514e28b7, 0x81f16f39]);
 });
 

@@ -1,3 +1,4 @@
+import { fnv1a32 } from '../foundation/fnv-hash';
 import { isRecord } from '../foundation/json';
 import { nextTurn } from '../foundation/next-turn';
 import {
@@ -540,13 +541,7 @@ function contentKey(
 }
 
 function importedMessageId(key: string): string {
-  return `imp:${fnvHash(key, 0x811c9dc5)}${fnvHash(key, 0x1000193)}`;
-}
-
-function fnvHash(text: string, start: number): string {
-  let hash = start;
-  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x1000193);
-  return (hash >>> 0).toString(16);
+  return `imp:${fnv1a32(key).toString(16)}${fnv1a32(key, 0x1000193).toString(16)}`;
 }
 
 async function importBlocked(

@@ -1,4 +1,5 @@
 import { type Callsign, formatCallsign, type PacketMessage, parseCallsign } from '../core';
+import { fnv1a32 } from '../foundation/fnv-hash';
 
 /** A conversation's id begins with its kind and a colon; the other side's name follows. */
 export const THREAD_KINDS = ['direct', 'service', 'bulletin', 'sms', 'net', 'app', 'email', 'group', 'packet'] as const;
@@ -224,11 +225,9 @@ export function appMailServerId(messageId: string): number | null {
   return Number.isFinite(id) ? id : null;
 }
 
-/** FNV-1a over the text's UTF-16 units: short, and the same on every device. */
+/** In place of a message number, for a message that has none. */
 export function textHash(text: string): string {
-  let hash = 2166136261;
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619);
-  return `t${(hash >>> 0).toString(36)}`;
+  return `t${fnv1a32(text).toString(36)}`;
 }
 
 export function utf8ByteLength(text: string): number {

@@ -1,6 +1,7 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
 import { normalizeConfig } from '../../config/load-config';
 import type { SyncChoice, SyncChoices } from '../../engine/features/cloud';
+import { fnv1a32 } from '../../foundation/fnv-hash';
 import { isRecord, parseJson } from '../../foundation/json';
 import { isFiniteNumber, textsOf } from '../../foundation/stored-values';
 import type { SyncRecord } from '../../storage/record-ledger';
@@ -238,10 +239,7 @@ export function parseState(value: unknown): SettingsSyncState {
 
 /** "3:1a47e90b" for "abc": its length, and its FNV-1a hash of 32 bits. */
 export function fingerprint(text: string | null): string {
-  if (text === null) return 'none';
-  let hash = 0x811c9dc5;
-  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 0x1000193);
-  return `${text.length}:${(hash >>> 0).toString(16)}`;
+  return text === null ? 'none' : `${text.length}:${fnv1a32(text).toString(16)}`;
 }
 
 function sends({ choices }: SettingsSyncState, id: string): boolean {
