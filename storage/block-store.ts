@@ -1,6 +1,6 @@
 import { type Callsign, formatCallsign, parseCallsign } from '../core';
 import type { SqlDatabase } from './sql';
-import { numberOf, queryOne, textOf, textOrNull } from './sql-values';
+import { numberOf, queryNumber, textOf, textOrNull } from './sql-values';
 import { stationKey } from './station-key';
 
 export interface BlockedStation {
@@ -60,7 +60,7 @@ export class BlockStore {
     this.blocked?.delete(formatCallsign(key));
   }
 
-  async count(): Promise<number> {
-    return numberOf((await queryOne(this.database, 'SELECT count(*) AS count FROM blocked'))?.count);
+  count(): Promise<number> {
+    return queryNumber(this.database, 'SELECT count(*) FROM blocked');
   }
 }

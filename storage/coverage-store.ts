@@ -3,7 +3,7 @@ import { dedupKey, type FrameMeta } from '../links/transport';
 import { deleteInBatches } from './batched-deletes';
 import { entriesOfFrame, entriesOfPath, namedRepeater, type PathEntry, repeatedOnAir } from './path-rules';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
-import { fromSqlBool, numberOf, queryOne, textOf, toSqlBool } from './sql-values';
+import { fromSqlBool, numberOf, queryNumber, queryOne, textOf, toSqlBool } from './sql-values';
 
 /** A cell is about 56 metres high. */
 export const COVERAGE_CELLS_PER_DEGREE = 2000;
@@ -266,9 +266,9 @@ export class CoverageStore {
     }
   }
 
-  async count(scope?: 'mine'): Promise<number> {
+  count(scope?: 'mine'): Promise<number> {
     const condition = scope === 'mine' ? 'WHERE mine = 1' : '';
-    return numberOf((await queryOne(this.database, `SELECT count(*) AS count FROM coverage ${condition}`))?.count);
+    return queryNumber(this.database, `SELECT count(*) FROM coverage ${condition}`);
   }
 
   /** Drops the cells in which nothing was heard since the given time. */

@@ -1,6 +1,6 @@
 import { deleteFirstInBatches, deleteInBatches } from './batched-deletes';
 import type { SqlDatabase, SqlValue } from './sql';
-import { numberOf, placeholders, queryOne } from './sql-values';
+import { placeholders, queryNumber } from './sql-values';
 
 /** The most rows that each table keeps; those that the operator keeps count towards it but never go. */
 export const HEARD_LIMITS = { stations: 20_000, objects: 5000, telemetryDefinitions: 2000 } as const;
@@ -40,7 +40,7 @@ export async function pruneHeard(database: SqlDatabase, options: PruneHeardOptio
   const removeOld = async (rows: typeof stations, condition: string, ...times: readonly SqlValue[]) =>
     deleteInBatches(database, rows.table, `${rows.unprotected} AND ${condition}`, [...ownCalls, ...times]);
   const removeExcess = async (rows: typeof stations, limit: number, oldestFirst: string) => {
-    const count = numberOf((await queryOne(database, `SELECT count(*) AS count FROM ${rows.table}`))?.count);
+    const count = await queryNumber(database, `SELECT count(*) FROM ${rows.table}`);
     return deleteFirstInBatches(database, rows.table, rows.unprotected, ownCalls, oldestFirst, count - limit);
   };
 

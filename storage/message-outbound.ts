@@ -275,7 +275,7 @@ export class OutboundMessages {
   /** What the messaging service takes up again when it starts, messages that the user stopped among them. */
   async listPendingOutbound(): Promise<readonly Message[]> {
     const pending: Message[] = [];
-    const last = await queryNumber(this.database, 'SELECT max(rowid) AS value FROM messages');
+    const last = await queryNumber(this.database, 'SELECT max(rowid) FROM messages');
     // No index leads to them, and looking through the messages of some years in one go would keep the links waiting.
     // The plus sign keeps SQLite from taking the index of all that was sent, at every step.
     for (let from = 0; from <= last; from += MESSAGES_PER_STEP) {

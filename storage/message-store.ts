@@ -1,4 +1,5 @@
 import { type Message, messageOf, readMessage, readMessages } from './message-rows';
+import { slices } from './slices';
 import type { SqlDatabase } from './sql';
 import { escapeLike, numberOf, numberOrNull, placeholders, queryOne, textOf } from './sql-values';
 import type { ThreadStore } from './thread-store';
@@ -114,8 +115,7 @@ export class MessageStore {
 
   async markMessagesRead(ids: readonly string[], at: number): Promise<void> {
     const threads = new Set<string>();
-    for (let from = 0; from < ids.length; from += IDS_PER_STATEMENT) {
-      const slice = ids.slice(from, from + IDS_PER_STATEMENT);
+    for (const slice of slices(ids, IDS_PER_STATEMENT)) {
       const unread = `id IN (${placeholders(slice.length)}) AND direction = 'in' AND read_at IS NULL`;
       const rows = await this.database.query(`SELECT DISTINCT thread_id FROM messages WHERE ${unread}`, slice);
       if (rows.length === 0) continue;

@@ -3,8 +3,19 @@ import type { FrameMeta } from '../links/transport';
 import { deleteInBatches } from './batched-deletes';
 import { ADDRESSEE_FIELD, HEARD_DIRECT, REPEATED_BY_SS } from './packet-indexes';
 import { repeatersOfPath } from './path-rules';
+import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
-import { escapeLike, fromSqlBool, numberOf, placeholders, queryOne, textOf, textOrNull, toSqlBool } from './sql-values';
+import {
+  escapeLike,
+  fromSqlBool,
+  numberOf,
+  placeholders,
+  queryNumber,
+  queryOne,
+  textOf,
+  textOrNull,
+  toSqlBool,
+} from './sql-values';
 import { stationKey } from './station-key';
 
 /**
@@ -248,8 +259,7 @@ export class PacketLog {
 
   async copiesFor(packetIds: readonly number[]): Promise<ReadonlyMap<number, readonly PacketCopy[]>> {
     const copies = new Map<number, PacketCopy[]>();
-    for (let from = 0; from < packetIds.length; from += IDS_PER_STATEMENT) {
-      const ids = packetIds.slice(from, from + IDS_PER_STATEMENT);
+    for (const ids of slices(packetIds, IDS_PER_STATEMENT)) {
       const rows = await this.database.query(
         `SELECT * FROM packet_copies WHERE packet_id IN (${placeholders(ids.length)}) ORDER BY received_at, id`,
         ids,
@@ -343,9 +353,9 @@ export class PacketLog {
     }
   }
 
-  async count(options: Pick<PacketListOptions, 'since' | 'until'> = {}): Promise<number> {
+  count(options: Pick<PacketListOptions, 'since' | 'until'> = {}): Promise<number> {
     const { where, params } = conditionsOf({ since: options.since, until: options.until });
-    return numberOf((await queryOne(this.database, `SELECT count(*) AS count FROM packets ${where}`, params))?.count);
+    return queryNumber(this.database, `SELECT count(*) FROM packets ${where}`, params);
   }
 
   /** Decodes the whole log again, oldest first. The handler may write to the database meanwhile. */

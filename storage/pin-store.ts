@@ -1,6 +1,6 @@
 import { formatCallsign, parseCallsign } from '../core';
 import type { SqlDatabase } from './sql';
-import { numberOf, queryOne, textOf } from './sql-values';
+import { numberOf, queryNumber, queryOne, textOf } from './sql-values';
 import { stationKey } from './station-key';
 
 export interface PinnedStation {
@@ -46,7 +46,7 @@ export class PinStore {
     return row !== undefined;
   }
 
-  async count(): Promise<number> {
-    return numberOf((await queryOne(this.database, 'SELECT count(*) AS count FROM pinned'))?.count);
+  count(): Promise<number> {
+    return queryNumber(this.database, 'SELECT count(*) FROM pinned');
   }
 }

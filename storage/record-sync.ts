@@ -26,7 +26,7 @@ import { clearOtherDevices, coverageRules, StatsRecords, TILE_CELLS } from './re
 import type { SettingsStore } from './settings-store';
 import { slices } from './slices';
 import type { SqlDatabase, SqlValue } from './sql';
-import { numberOf, placeholders, queryOne, textOf } from './sql-values';
+import { numberOf, placeholders, queryNumber, textOf } from './sql-values';
 import type { ThreadStore } from './thread-store';
 
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
@@ -207,13 +207,12 @@ export class RecordSync {
   }
 
   /** How many changes wait to be sent. */
-  async pendingCount(except: readonly RecordCollection[] = []): Promise<number> {
-    const row = await queryOne(
+  pendingCount(except: readonly RecordCollection[] = []): Promise<number> {
+    return queryNumber(
       this.deps.db,
-      `SELECT count(*) AS count FROM sync_changes WHERE collection NOT IN (${placeholders(except.length)})`,
+      `SELECT count(*) FROM sync_changes WHERE collection NOT IN (${placeholders(except.length)})`,
       except,
     );
-    return numberOf(row?.count);
   }
 
   /** Those of the given things that wait to be sent. */
@@ -278,7 +277,7 @@ export class RecordSync {
     }
     const { key, table, condition } = SEEDS[collection];
     const values: SqlValue[] = collection === 'messages' ? [historySince ?? 0] : [];
-    const last = numberOf((await queryOne(transaction, `SELECT max(rowid) AS last FROM ${table}`))?.last);
+    const last = await queryNumber(transaction, `SELECT max(rowid) FROM ${table}`);
     // Tens of thousands of messages in one statement would hold up the links.
     for (let row = 1; row <= last; row += ROWS_PER_SEED) {
       const rows = [row, row + ROWS_PER_SEED - 1];

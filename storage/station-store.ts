@@ -12,6 +12,7 @@ import {
   numberOf,
   numberOrNull,
   placeholders,
+  queryNumber,
   queryOne,
   textOf,
   textOrNull,
@@ -255,8 +256,8 @@ export class StationStore {
     return latest;
   }
 
-  async count(): Promise<number> {
-    return numberOf((await queryOne(this.database, 'SELECT count(*) AS count FROM stations'))?.count);
+  count(): Promise<number> {
+    return queryNumber(this.database, 'SELECT count(*) FROM stations');
   }
 
   async clear(): Promise<void> {
@@ -413,8 +414,7 @@ export class StationStore {
     query: (wanted: string, params: readonly SqlValue[]) => Promise<void>,
   ): Promise<void> {
     const keys = [...new Map(callsigns.map(stationKey).map((key) => [formatCallsign(key), key])).values()];
-    for (let from = 0; from < keys.length; from += STATIONS_PER_STATEMENT) {
-      const slice = keys.slice(from, from + STATIONS_PER_STATEMENT);
+    for (const slice of slices(keys, STATIONS_PER_STATEMENT)) {
       await query(
         `(VALUES ${slice.map(() => '(?, ?)').join(', ')}) AS wanted`,
         slice.flatMap(({ call, ssid }) => [call, ssid]),

@@ -1,5 +1,5 @@
 import type { SqlDatabase, SqlValue } from './sql';
-import { numberOf, placeholders, queryOne, textOf } from './sql-values';
+import { placeholders, queryNumber, textOf } from './sql-values';
 
 /** Long enough for who comes back from a journey. */
 const KEEP_MS = 90 * 86_400_000;
@@ -21,11 +21,8 @@ export async function pruneStrangers(
 ): Promise<number> {
   const before = cutoff === null ? 0 : Math.min(cutoff, now - KEEP_MS);
   const old = await deleteOldest(database, 'last_activity_at < ?', [before], Number.POSITIVE_INFINITY);
-  const unread = await queryOne(
-    database,
-    "SELECT count(*) AS count FROM threads WHERE kind = 'direct' AND unread_count > 0",
-  );
-  return old + (await deleteOldest(database, '1', [], numberOf(unread?.count) - MOST_UNREAD_THREADS));
+  const unread = await queryNumber(database, "SELECT count(*) FROM threads WHERE kind = 'direct' AND unread_count > 0");
+  return old + (await deleteOldest(database, '1', [], unread - MOST_UNREAD_THREADS));
 }
 
 async function deleteOldest(

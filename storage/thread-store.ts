@@ -1,5 +1,6 @@
 import { type BulletinAddressee, type Callsign, formatCallsign, type PacketMessage } from '../core';
 import { messagePreview, PICTURE_PREVIEW, selectThreads, type Thread, threadOf } from './message-rows';
+import { slices } from './slices';
 import type { SqlDatabase } from './sql';
 import { escapeLike, numberOf, placeholders, queryNumber, queryOne, textOf, toSqlBool } from './sql-values';
 import {
@@ -123,12 +124,12 @@ export class ThreadStore {
   }
 
   archivedCount(): Promise<number> {
-    return queryNumber(this.database, 'SELECT count(*) AS value FROM threads WHERE archived_at IS NOT NULL');
+    return queryNumber(this.database, 'SELECT count(*) FROM threads WHERE archived_at IS NOT NULL');
   }
 
   /** Muted threads don't count. */
   totalUnread(): Promise<number> {
-    return queryNumber(this.database, 'SELECT sum(unread_count) AS value FROM threads WHERE muted = 0');
+    return queryNumber(this.database, 'SELECT sum(unread_count) FROM threads WHERE muted = 0');
   }
 
   /** How much is unread in the inbox, muted threads aside: in services, and in all the others. */
@@ -254,9 +255,9 @@ export class ThreadStore {
        WHERE thread_id = ? ORDER BY created_at DESC, rowid DESC LIMIT 1`,
       [threadId],
     );
-    const unread = await queryOne(
+    const unread = await queryNumber(
       this.database,
-      "SELECT count(*) AS count FROM messages WHERE thread_id = ? AND direction = 'in' AND read_at IS NULL",
+      "SELECT count(*) FROM messages WHERE thread_id = ? AND direction = 'in' AND read_at IS NULL",
       [threadId],
     );
     await this.database.execute(
@@ -265,7 +266,7 @@ export class ThreadStore {
       [
         newest?.created_at ?? null,
         newest ? messagePreview(textOf(newest.text), newest.attachment_blob !== null) : null,
-        numberOf(unread?.count),
+        unread,
         threadId,
       ],
     );
@@ -274,8 +275,7 @@ export class ThreadStore {
   /** Works every thread's summary out again, after changes to many messages. */
   async rebuildThreadCounters(): Promise<void> {
     const ids = (await this.database.query('SELECT id FROM threads ORDER BY id')).map((row) => textOf(row.id));
-    for (let from = 0; from < ids.length; from += THREADS_PER_STATEMENT) {
-      const slice = ids.slice(from, from + THREADS_PER_STATEMENT);
+    for (const slice of slices(ids, THREADS_PER_STATEMENT)) {
       await this.database.execute(
         `UPDATE threads SET
           unread_count = (
