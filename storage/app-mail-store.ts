@@ -1,17 +1,10 @@
 import type { InboundFiling } from './message-inbound';
-import {
-  insertMessage,
-  type Message,
-  messagePreview,
-  readBack,
-  readMessage,
-  readMessages,
-  type Thread,
-} from './message-rows';
+import { insertMessage, type Message, messagePreview, readBack, readMessage, readMessages } from './message-rows';
 import type { MessageStore } from './message-store';
 import type { SqlDatabase } from './sql';
 import { textOf } from './sql-values';
 import { appMailServerId, appThreadId, utf8ByteLength } from './thread-ids';
+import type { Thread } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 /** A mail of the makers' back-end. */

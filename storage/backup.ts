@@ -17,22 +17,14 @@ import {
 import { deleteInBatches } from './batched-deletes';
 import type { BlockStore } from './block-store';
 import type { CoverageStore } from './coverage-store';
-import { deviceLabelOf, failureReasonOf, messageViaOf } from './message-rows';
+import { deviceLabelOf, failureReasonOf, insertMessage, type MessageColumns, messageViaOf } from './message-rows';
 import { SCHEMA_VERSION } from './schema';
 import type { SettingsStore } from './settings-store';
 import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
-import {
-  fromSqlBool,
-  numberOf,
-  numberOrNull,
-  placeholders,
-  queryOne,
-  textOf,
-  textOrNull,
-  toSqlBool,
-} from './sql-values';
+import { fromSqlBool, numberOf, numberOrNull, placeholders, queryOne, textOf, textOrNull } from './sql-values';
 import { tablePages } from './table-pages';
+import { insertThread } from './thread-rows';
 
 /** Caches and the bookkeeping of this one device; they never leave it. */
 export const CACHE_SETTING_KEYS: readonly string[] = [
@@ -380,14 +372,10 @@ async function importConversations(
 }
 
 async function importThread(transaction: SqlDatabase, thread: BackupThread, counts: ImportCounts): Promise<void> {
-  const { id, kind, peer, displayName } = thread;
+  const { id, displayName } = thread;
   const known = await queryOne(transaction, 'SELECT peer, display_name FROM threads WHERE id = ?', [id]);
   if (!known) {
-    await transaction.execute(
-      `INSERT INTO threads (id, kind, peer, display_name, last_activity_at, muted, archived_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
-      [id, kind, peer, displayName, thread.lastActivityAt, toSqlBool(thread.muted), thread.archivedAt],
-    );
+    await insertThread(transaction, { ...thread, at: thread.lastActivityAt });
     counts.threadsInserted++;
     return;
   }
@@ -442,22 +430,13 @@ async function importMessages(
     }
     known.add(key);
     const id = isRestore && message.id !== '' ? message.id : importedMessageId(key);
-    const columns = columnsOf(message, id, options);
-    const { changes } = await transaction.execute(
-      `INSERT OR IGNORE INTO messages (${Object.keys(columns).join(', ')})
-       VALUES (${placeholders(Object.keys(columns).length)})`,
-      Object.values(columns),
-    );
-    if (changes > 0) counts.messagesInserted++;
+    const isNew = await insertMessage(transaction, columnsOf(message, id, options), { ifNew: true });
+    if (isNew) counts.messagesInserted++;
     else counts.messagesSkipped++;
   }
 }
 
-function columnsOf(
-  message: BackupMessage,
-  id: string,
-  options: BackupImportOptions,
-): Readonly<Record<string, SqlValue>> {
+function columnsOf(message: BackupMessage, id: string, options: BackupImportOptions): MessageColumns {
   const isRestore = options.mode === 'restore';
   const wasLeftUnsent = isRestore && isUnsent(message);
   const { state, attachment } = message;

@@ -8,11 +8,11 @@ import {
   readBack,
   readMessage,
   readMessages,
-  type Thread,
 } from './message-rows';
 import type { SqlDatabase } from './sql';
 import { textOf } from './sql-values';
 import { emailAddressKey, emailThreadId } from './thread-ids';
+import type { Thread } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 export interface EmailRow {

@@ -68,7 +68,6 @@ export {
   messagePreview,
   messageViaOf,
   PICTURE_PREVIEW,
-  type Thread,
 } from './message-rows';
 export type { ConversationPart, MessageStore, SearchHit, Stretch } from './message-store';
 export { type AprsObject, ObjectStore } from './object-store';
@@ -195,6 +194,7 @@ export {
   wireTextFor,
 } from './thread-ids';
 export type { NetRefiling } from './thread-repairs';
+export type { Thread } from './thread-rows';
 export type { IdentityThreading, ThreadQuery } from './thread-store';
 export { hasMoved, segmentTrack } from './track-geometry';
 export {

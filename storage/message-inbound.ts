@@ -6,7 +6,6 @@ import {
   readBack,
   readMessages,
   readMessagesOfThreads,
-  type Thread,
 } from './message-rows';
 import type { CopyMeta } from './packet-log';
 import { sameMessage } from './same-message';
@@ -14,6 +13,7 @@ import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 import { stationKey } from './station-key';
 import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, smsRouting } from './thread-ids';
+import type { Thread } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 export interface InboundFiling {

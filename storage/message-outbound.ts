@@ -7,11 +7,11 @@ import {
   readMessage,
   readMessages,
   readMessagesOfThreads,
-  type Thread,
 } from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
 import { queryNumber, queryOne } from './sql-values';
 import { netRouting, smsRouting, textHash } from './thread-ids';
+import type { Thread } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 export interface OutboundRecord {

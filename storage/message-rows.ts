@@ -1,24 +1,8 @@
 import { formatCallsign } from '../core';
-import { type DeliveryState, type DeliveryVia, deliverySentVia } from './delivery-states';
+import type { DeliveryState, DeliveryVia } from './delivery-states';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
-import { fromSqlBool, numberOf, numberOrNull, textOf, textOrNull } from './sql-values';
-import { type ThreadKind, utf8ByteLength } from './thread-ids';
-
-export interface Thread {
-  readonly id: string;
-  readonly kind: ThreadKind;
-  readonly peer: string;
-  readonly displayName: string | null;
-  readonly lastActivityAt: number;
-  readonly lastMessageText: string | null;
-  readonly unreadCount: number;
-  readonly muted: boolean;
-  readonly archivedAt: number | null;
-  /** Of the thread's newest message, null without one. */
-  readonly lastMessageDirection: MessageDirection | null;
-  readonly lastMessageState: DeliveryState | null;
-  readonly lastMessageSentVia: DeliveryVia | null;
-}
+import { numberOf, numberOrNull, textOf, textOrNull } from './sql-values';
+import { utf8ByteLength } from './thread-ids';
 
 export type MessageDirection = 'in' | 'out';
 
@@ -81,7 +65,7 @@ export interface MessageAttachment {
 }
 
 /** A message's columns; those left out are null or at their default. */
-interface MessageColumns {
+export interface MessageColumns {
   readonly id: string;
   readonly thread_id: string;
   readonly direction: 'in' | 'out';
@@ -118,35 +102,6 @@ export function messageViaOf(value: unknown): MessageVia | null {
 
 export function isRestoredUnsent(message: Pick<Message, 'state' | 'failureReason'>): boolean {
   return message.state === 'failed' && message.failureReason === 'restored';
-}
-
-/** Reads the threads that the condition picks, in its order, each with the facts of its newest message. */
-export function selectThreads(condition: string): string {
-  return `SELECT t.*, m.direction AS last_direction, m.state AS last_state, m.transmitted_via AS last_via
-    FROM (SELECT * FROM threads ${condition}) t
-    LEFT JOIN messages m ON m.rowid = (
-      SELECT newest.rowid FROM messages newest
-      WHERE newest.thread_id = t.id ORDER BY newest.created_at DESC, newest.rowid DESC LIMIT 1
-    )
-    ORDER BY t.last_activity_at DESC`;
-}
-
-export function threadOf(row: SqlRow): Thread {
-  const lastMessageState = textOrNull(row.last_state) as DeliveryState | null;
-  return {
-    id: textOf(row.id),
-    kind: textOf(row.kind) as ThreadKind,
-    peer: textOf(row.peer),
-    displayName: textOrNull(row.display_name),
-    lastActivityAt: numberOf(row.last_activity_at),
-    lastMessageText: textOrNull(row.last_message_text),
-    unreadCount: numberOf(row.unread_count),
-    muted: fromSqlBool(row.muted),
-    archivedAt: numberOrNull(row.archived_at),
-    lastMessageDirection: textOrNull(row.last_direction) as MessageDirection | null,
-    lastMessageState,
-    lastMessageSentVia: deliverySentVia({ state: lastMessageState, transmittedVia: viaOf(row.last_via) }),
-  };
 }
 
 export function messageOf(row: SqlRow): Message {
@@ -218,17 +173,19 @@ export async function readBack(database: SqlDatabase, id: string, missing: strin
   return stored;
 }
 
+/** Answers whether the message was new; with `ifNew`, one that is stored already stays as it is. */
 export async function insertMessage(
   database: SqlDatabase,
   columns: MessageColumns,
   options: { readonly ifNew?: boolean } = {},
-): Promise<void> {
+): Promise<boolean> {
   const names = Object.keys(columns);
-  await database.execute(
+  const { changes } = await database.execute(
     `INSERT INTO messages (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
      ${options.ifNew ? 'ON CONFLICT (id) DO NOTHING' : ''}`,
     Object.values(columns),
   );
+  return changes > 0;
 }
 
 function attachmentOf(row: SqlRow): MessageAttachment | null {
@@ -245,6 +202,6 @@ function attachmentOf(row: SqlRow): MessageAttachment | null {
   };
 }
 
-function viaOf(value: SqlValue | undefined): DeliveryVia | null {
+export function viaOf(value: SqlValue | undefined): DeliveryVia | null {
   return textOrNull(value) as DeliveryVia | null;
 }

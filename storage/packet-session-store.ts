@@ -1,10 +1,11 @@
 import { type Callsign, formatCallsign } from '../core';
 import type { DeliveryState } from './delivery-states';
 import type { InboundFiling } from './message-inbound';
-import { insertMessage, type Message, type MessageDirection, readBack, readMessage, type Thread } from './message-rows';
+import { insertMessage, type Message, type MessageDirection, readBack, readMessage } from './message-rows';
 import type { SqlDatabase } from './sql';
 import { textOf } from './sql-values';
 import { packetThreadId } from './thread-ids';
+import type { Thread } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 /** A line of a connected packet session. */

@@ -7,6 +7,7 @@ import type { SqlDatabase } from './sql';
 import { fromSqlBool, numberOf, numberOrNull, queryOne, textOrNull, toSqlBool } from './sql-values';
 import { stationKey } from './station-key';
 import { APP_THREAD_PREFIX } from './thread-ids';
+import { deleteThreadIfEmpty, insertThread } from './thread-rows';
 
 /** What record sync has to know about one kind of thing: how it is written, and what a received record changes. */
 export interface RecordRules {
@@ -94,11 +95,15 @@ export function threadRules(database: SqlDatabase): RecordRules {
       const displayName = typeof value.displayName === 'string' ? value.displayName : (textOrNull(row?.peer) ?? peer);
       news.touchedThreads.add(key);
       if (!row) {
-        await database.execute(
-          `INSERT INTO threads (id, kind, peer, display_name, last_activity_at, muted, archived_at)
-           VALUES (?, ?, ?, ?, 0, ?, ?)`,
-          [key, kind, peer, displayName, muted, archivedAt],
-        );
+        await insertThread(database, {
+          id: key,
+          kind,
+          peer,
+          displayName,
+          at: 0,
+          muted: value.muted === true,
+          archivedAt,
+        });
         return { changed: true };
       }
       const changed = row.display_name !== displayName || row.muted !== muted || row.archived_at !== archivedAt;
@@ -115,17 +120,9 @@ export function threadRules(database: SqlDatabase): RecordRules {
 
     async remove({ localKey }) {
       // A thread that still holds messages goes once the deletions of those have arrived.
-      return !isAppThread(localKey) && dropThreadIfEmpty(database, localKey);
+      return !isAppThread(localKey) && deleteThreadIfEmpty(database, localKey);
     },
   };
-}
-
-export async function dropThreadIfEmpty(database: SqlDatabase, threadId: string): Promise<boolean> {
-  const { changes } = await database.execute(
-    'DELETE FROM threads WHERE id = ? AND NOT EXISTS (SELECT 1 FROM messages WHERE thread_id = threads.id)',
-    [threadId],
-  );
-  return changes > 0;
 }
 
 export function pinRules(database: SqlDatabase, pins: PinStore): RecordRules {

@@ -1,4 +1,5 @@
 import type { DeliveryEvidence, DeliveryVia } from './delivery-states';
+import { insertMessage, type MessageColumns } from './message-rows';
 import {
   type DeliveryFacts,
   foldEvidence,
@@ -12,7 +13,8 @@ import { isAppThread, type RecordRules, type RoundNews } from './record-apply';
 import { DELETED, type RecordLedger } from './record-ledger';
 import { sameMessage } from './same-message';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
-import { numberOf, numberOrNull, placeholders, queryOne, textOf, textOrNull } from './sql-values';
+import { numberOf, numberOrNull, queryOne, textOf, textOrNull } from './sql-values';
+import { insertThread } from './thread-rows';
 
 /**
  * Messages go both ways between the devices: each publishes what it received and sent, keeps one copy of what several
@@ -90,7 +92,7 @@ async function findSameMessage(database: SqlDatabase, key: string, message: Mess
 
 async function addMessage(database: SqlDatabase, key: string, message: MessageValue, news: RoundNews): Promise<void> {
   await ensureThread(database, message.threadId, message.createdAt);
-  const columns: Record<string, SqlValue> = {
+  const columns: MessageColumns = {
     id: key,
     thread_id: message.threadId,
     direction: message.direction,
@@ -122,20 +124,18 @@ async function addMessage(database: SqlDatabase, key: string, message: MessageVa
     tocall: message.tocall ?? null,
     via: message.via ?? null,
   };
-  const insert = `INSERT OR IGNORE INTO messages (${Object.keys(columns).join(', ')})
-    VALUES (${placeholders(Object.keys(columns).length)})`;
 
   const request = await findRelayRequest(database, key, message);
   if (request) {
     const id = textOf(request.id);
     await database.transaction(async (transaction) => {
-      await transaction.execute(insert, Object.values(columns));
+      await insertMessage(transaction, columns, { ifNew: true });
       await transaction.execute('DELETE FROM messages WHERE id = ?', [id]);
     });
     news.touchedThreads.add(textOf(request.thread_id));
     news.relayed.push({ request: id, sentAs: key });
   } else {
-    await database.execute(insert, Object.values(columns));
+    await insertMessage(database, columns, { ifNew: true });
   }
   news.touchedThreads.add(message.threadId);
   if (message.direction === 'in' && message.readAt === null && !message.relay) news.arrived.push(key);
@@ -168,10 +168,7 @@ async function ensureThread(database: SqlDatabase, threadId: string, at: number)
   const rest = colon > 0 ? threadId.slice(colon + 1) : threadId;
   // A direct thread may name the station's own identity after an at sign.
   const peer = kind === 'direct' ? rest.split('@', 1)[0]! : rest;
-  await database.execute(
-    `INSERT OR IGNORE INTO threads (id, kind, peer, display_name, last_activity_at, muted) VALUES (?, ?, ?, ?, ?, 0)`,
-    [threadId, kind, peer, peer, at],
-  );
+  await insertThread(database, { id: threadId, kind, peer, displayName: peer, at });
 }
 
 /** A received record and the message here that it stands for. */

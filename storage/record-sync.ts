@@ -1,15 +1,7 @@
 import type { BlockStore } from './block-store';
 import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { PinStore } from './pin-store';
-import {
-  blockRules,
-  dropThreadIfEmpty,
-  type HeardElsewhere,
-  pinRules,
-  type RecordRules,
-  RoundNews,
-  threadRules,
-} from './record-apply';
+import { blockRules, type HeardElsewhere, pinRules, type RecordRules, RoundNews, threadRules } from './record-apply';
 import {
   DELETED,
   DEVICE_COLLECTIONS,
@@ -27,6 +19,7 @@ import type { SettingsStore } from './settings-store';
 import { slices } from './slices';
 import type { SqlDatabase, SqlValue } from './sql';
 import { numberOf, placeholders, queryNumber, textOf } from './sql-values';
+import { deleteThreadIfEmpty } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
@@ -483,7 +476,7 @@ export class RecordSync {
     if (news.touchedThreads.size === 0) return;
     for (const threadId of news.touchedThreads) {
       const record = await this.ledger.recordFor('threads', threadId);
-      if (record?.hash === DELETED && (await dropThreadIfEmpty(this.deps.db, threadId))) news.changed = true;
+      if (record?.hash === DELETED && (await deleteThreadIfEmpty(this.deps.db, threadId))) news.changed = true;
     }
     news.touchedThreads.clear();
     await this.deps.threads.rebuildThreadCounters();

@@ -3,6 +3,7 @@ import { slices } from './slices';
 import type { SqlDatabase, SqlRow } from './sql';
 import { fromSqlBool, numberOf, numberOrNull, placeholders, textOf } from './sql-values';
 import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, threadOwn } from './thread-ids';
+import { deleteThreadIfEmpty, insertThread } from './thread-rows';
 import type { ThreadStore } from './thread-store';
 
 const THREADS_PER_QUERY = 25;
@@ -40,7 +41,7 @@ export class ThreadRepairs {
       for (const thread of misplaced) {
         const name = serviceThreadName(textOf(thread.peer));
         const id = `service:${name}`;
-        await threads.insertThread({
+        await insertThread(transaction, {
           id,
           kind: 'service',
           peer: name,
@@ -79,7 +80,7 @@ export class ThreadRepairs {
       emptied.add(textOf(message.thread_id));
       dropped++;
     }
-    await dropEmptyThreads(this.database, emptied);
+    for (const id of emptied) await deleteThreadIfEmpty(this.database, id);
     const { changes: renamed } = await this.database.execute(
       "UPDATE threads SET display_name = NULL WHERE kind = 'net' AND display_name = '#' || peer",
     );
@@ -97,7 +98,7 @@ export class ThreadRepairs {
         const current = textOf(group.thread_id);
         const target = directThreadFor(threads, group);
         if (target.id === current) continue;
-        await threads.insertThread({
+        await insertThread(transaction, {
           ...target,
           kind: 'direct',
           displayName: target.peer,
@@ -115,7 +116,7 @@ export class ThreadRepairs {
         moved += changes;
       }
       if (moved === 0) return 0;
-      await dropEmptyThreads(transaction, emptied);
+      for (const id of emptied) await deleteThreadIfEmpty(transaction, id);
       await threads.rebuildThreadCounters();
       return moved;
     });
@@ -146,15 +147,6 @@ function relaysInDirectThreads(database: SqlDatabase, condition: string): Promis
     `SELECT id, thread_id, text, created_at FROM messages
      WHERE +thread_id GLOB 'direct:*' AND text GLOB 'N:*' AND ${condition} ORDER BY created_at`,
   );
-}
-
-async function dropEmptyThreads(database: SqlDatabase, ids: Iterable<string>): Promise<void> {
-  for (const id of ids) {
-    await database.execute(
-      'DELETE FROM threads WHERE id = ? AND NOT EXISTS (SELECT 1 FROM messages WHERE thread_id = threads.id)',
-      [id],
-    );
-  }
 }
 
 /**

@@ -1,5 +1,5 @@
 import { type BulletinAddressee, type Callsign, formatCallsign, type PacketMessage } from '../core';
-import { messagePreview, PICTURE_PREVIEW, selectThreads, type Thread, threadOf } from './message-rows';
+import { messagePreview, PICTURE_PREVIEW } from './message-rows';
 import { slices } from './slices';
 import type { SqlDatabase } from './sql';
 import { escapeLike, numberOf, placeholders, queryNumber, queryOne, textOf, toSqlBool } from './sql-values';
@@ -12,6 +12,7 @@ import {
   smsThreadId,
   type ThreadKind,
 } from './thread-ids';
+import { insertThread, type NewThread, readThreads, type Thread } from './thread-rows';
 
 /** How an extra identity holds its direct conversations; null for the station's own callsign. */
 export type IdentityThreading = (own: Callsign) => 'separate' | 'merged' | null;
@@ -57,16 +58,6 @@ interface ThreadActivity {
   readonly staysArchived?: boolean;
 }
 
-interface NewThread {
-  readonly id: string;
-  readonly kind: ThreadKind;
-  readonly peer: string;
-  readonly displayName: string | null;
-  readonly at: number;
-  readonly muted?: boolean;
-  readonly archivedAt?: number | null;
-}
-
 const THREADS_PER_STATEMENT = 100;
 
 /**
@@ -104,23 +95,20 @@ export class ThreadStore {
   }
 
   async getThread(id: string): Promise<Thread | undefined> {
-    const row = await queryOne(this.database, selectThreads('WHERE id = ?'), [id]);
-    return row && threadOf(row);
+    return (await readThreads(this.database, 'WHERE id = ?', [id]))[0];
   }
 
-  async listThreads(query: ThreadQuery = {}): Promise<readonly Thread[]> {
+  listThreads(query: ThreadQuery = {}): Promise<readonly Thread[]> {
     const { archived = false, limit = 200, until = Number.MAX_SAFE_INTEGER, kinds, text = '' } = query;
     const like = `%${escapeLike(text)}%`;
-    const rows = await this.database.query(
-      selectThreads(
-        `WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} AND last_activity_at <= ?
+    return readThreads(
+      this.database,
+      `WHERE archived_at IS ${archived ? 'NOT NULL' : 'NULL'} AND last_activity_at <= ?
           ${kinds ? `AND kind IN (${placeholders(kinds.length)})` : ''}
           ${text === '' ? '' : "AND (peer || ' ' || ifnull(display_name, '') || ' ' || ifnull(last_message_text, '')) LIKE ? ESCAPE '\\'"}
          ORDER BY last_activity_at DESC LIMIT ?`,
-      ),
       [until, ...(kinds ?? []), ...(text === '' ? [] : [like]), limit],
     );
-    return rows.map(threadOf);
   }
 
   archivedCount(): Promise<number> {
@@ -308,26 +296,10 @@ export class ThreadStore {
 
   /** `name` is what the error calls the thread when it can't be read back. */
   async ensure(thread: NewThread, name: string): Promise<Thread> {
-    await this.insertThread(thread);
+    await insertThread(this.database, thread);
     const stored = await this.getThread(thread.id);
     if (!stored) throw new Error(`${name} vanished immediately after insert`);
     return stored;
-  }
-
-  async insertThread(thread: NewThread): Promise<void> {
-    await this.database.execute(
-      `INSERT INTO threads (id, kind, peer, display_name, last_activity_at, muted, archived_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (id) DO NOTHING`,
-      [
-        thread.id,
-        thread.kind,
-        thread.peer,
-        thread.displayName,
-        thread.at,
-        toSqlBool(thread.muted === true),
-        thread.archivedAt ?? null,
-      ],
-    );
   }
 
   /** When something that happens now happens, as the thread has it: after all that it holds already. */
