@@ -1,4 +1,5 @@
 import { isRecord } from '../foundation/json';
+import { timeOfDay } from '../foundation/timing';
 
 /** A prepared text. A built-in one is stored by its id alone, so that its wording follows the language until edited. */
 export interface MessageTemplate {
@@ -112,14 +113,14 @@ export function asTemplateGroups(stored: unknown): TemplateGroups {
   return kept.some(groupVisible) ? kept : DEFAULT_TEMPLATE_GROUPS;
 }
 
-export function newTemplateId(templates: Templates, now = Date.now()): string {
+export function newTemplateId(templates: Templates, now = timeOfDay()): string {
   return freeId('t', now, (id) => isBuiltInTemplate(id) || templates.some((template) => template.id === id));
 }
 
 export function addTemplate(
   templates: Templates,
   group: string,
-  now = Date.now(),
+  now = timeOfDay(),
 ): { readonly templates: Templates; readonly id: string } {
   const id = newTemplateId(templates, now);
   return { templates: [...templates, { id, group, label: '', text: '' }], id };
@@ -158,7 +159,7 @@ export function regroupTemplate(templates: Templates, id: string, group: string)
 
 export function addGroup(
   groups: TemplateGroups,
-  now = Date.now(),
+  now = timeOfDay(),
 ): { readonly groups: TemplateGroups; readonly id: string } {
   const id = freeId('g', now, (taken) => isBuiltInGroup(taken) || groups.some((group) => group.id === taken));
   return { groups: [...groups, { id, label: '' }], id };

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import { Published, type Snapshot } from '../seam/service';
 import { openDatabase } from '../storage/database';
 
@@ -11,14 +12,17 @@ interface StationFacts {
 
 export interface StationFactsService {
   readonly state: Snapshot<StationFacts>;
+  /** The station's time of day. */
+  now(): Promise<number>;
   /** Asks the database and answers the version of SQLite that it runs on. */
   databaseVersion(): Promise<string>;
 }
 
 export function stationFacts(machine: string | null): StationFactsService {
-  const state = new Published<StationFacts>({ machine, since: Date.now() });
+  const state = new Published<StationFacts>({ machine, since: timeOfDay() });
   return {
     state,
+    now: async () => timeOfDay(),
     async databaseVersion() {
       const database = await openDatabase();
       try {

@@ -1,4 +1,5 @@
 import { lazyLog, logStamp } from './persistent-log';
+import { timeOfDay } from './timing';
 
 const APP_LOG_LINES = 5000;
 
@@ -14,7 +15,7 @@ export function followStationLog(note: StationNote): void {
 }
 
 /** Writes one line about what the app did. The area is a short word: "message", "aprs-is", "update". */
-export function noteApp(area: string, text: string, time = Date.now()): void {
+export function noteApp(area: string, text: string, time = timeOfDay()): void {
   const noteHere = () => log.note(`${logStamp(time)} ${area.padEnd(7)} ${text}`);
   if (noteAtStation) noteAtStation(area, text, time).catch(noteHere);
   else noteHere();

@@ -18,6 +18,8 @@ import {
 import { isRecord } from './json';
 import { isReleasedDatabase } from './released-database-error';
 import { deleteState, loadState, saveState } from './state-file';
+import { timeOfDay } from './timing';
+import { uptime } from './uptime';
 
 /**
  * Errors that nobody handled are kept in a small file, from the moment they happen and whatever the user has decided
@@ -29,7 +31,7 @@ const TRAIL_FILE = 'crash-trail.json';
 type Headers = Readonly<Record<string, string>>;
 type TakeCrash = (crash: CapturedCrash) => Promise<unknown>;
 
-const launchedAt = Date.now();
+const launchedAt = timeOfDay();
 let trail: readonly Breadcrumb[] = [];
 let queue: readonly CapturedCrash[] = [];
 let isHydrated = false;
@@ -66,7 +68,7 @@ function captureUncaught(error: unknown, kind: CrashKind): void {
 /** Records an error before it returns, for the app may be about to end. Never throws. */
 export function captureCrash(error: unknown, kind: CrashKind, extra: CrashContext = {}): void {
   if (notACrash(kind, error)) return;
-  const now = Date.now();
+  const now = timeOfDay();
   const described = describeError(error);
   const { errorName, errorMessage } = described;
   const crash: CapturedCrash = {
@@ -77,7 +79,7 @@ export function captureCrash(error: unknown, kind: CrashKind, extra: CrashContex
     context: { ...currentContext(), ...extra },
     screen,
     occurredAt: now,
-    uptimeSeconds: Math.max(0, Math.round((now - launchedAt) / 1000)),
+    uptimeSeconds: Math.round(uptime() / 1000),
     repeatCount: 1,
     localKey: localKey(errorName, errorMessage),
   };
@@ -144,7 +146,7 @@ export function crashesWaiting(): number {
 }
 
 export function breadcrumb(category: string, message: string): void {
-  trail = pushBreadcrumb(trail, { t: Date.now(), c: category, m: message });
+  trail = pushBreadcrumb(trail, { t: timeOfDay(), c: category, m: message });
 }
 
 /** The pattern of the route on the screen. */
@@ -169,7 +171,7 @@ interface PersistedTrail {
 /** Saves the trail when the app leaves the front: the system may end it there without a word. */
 export function persistTrail(): void {
   if (trail.length > 0 && crashReportingAllowed()) {
-    saveState(TRAIL_FILE, { savedAt: Date.now(), trail } satisfies PersistedTrail);
+    saveState(TRAIL_FILE, { savedAt: timeOfDay(), trail } satisfies PersistedTrail);
   }
 }
 

@@ -5,6 +5,7 @@ import { isRecord } from './json';
 import { exitClientId, exitToCrash, nextWatermark, selectReportableExits, wantsFullAnrTrace } from './process-exits';
 import { encodeStateSummary, loadMoved, type ProcessLoad } from './process-summary';
 import { loadState, saveState } from './state-file';
+import { timeOfDay } from './timing';
 
 /**
  * Some failures end the process before any of our code can run. The system remembers them, together with a line that we
@@ -34,7 +35,7 @@ export function rememberProcessState(path: string): void {
 export function noteProcessLoad({ stations, objects, radioConnected }: StationLoad): void {
   if (!isAvailable()) return;
   stationLoad = { stations, objects, radioConnected };
-  const now = Date.now();
+  const now = timeOfDay();
   if (radioConnected === (parked?.radioConnected ?? null) && now - checkedAt < LOAD_CHECK_MS) return;
   checkedAt = now;
   const load = currentLoad();
@@ -53,7 +54,7 @@ function currentLoad(): ProcessLoad {
 }
 
 function park(load: ProcessLoad): void {
-  const summary = encodeStateSummary({ screen, launchedAt: appLaunchedAt(), writtenAt: Date.now(), load });
+  const summary = encodeStateSummary({ screen, launchedAt: appLaunchedAt(), writtenAt: timeOfDay(), load });
   if (guarded(() => exitInfo?.setStateSummary(summary)) === true) parked = load;
 }
 

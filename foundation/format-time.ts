@@ -1,10 +1,11 @@
 import { getLanguage, t } from './language';
+import { timeOfDay } from './timing';
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 
 /** How long ago something was, inside a sentence or alone: "just now", "5m ago", "Mon", "Mar 9". */
-export function relativeAgePhrase(time: number, now = Date.now()): string {
+export function relativeAgePhrase(time: number, now = timeOfDay()): string {
   const age = ageOf(time, now);
   if (age.kind === 'now') return t('time.justNow');
   if (age.kind === 'date') return age.text.replace(/\.$/, '');
@@ -12,7 +13,7 @@ export function relativeAgePhrase(time: number, now = Date.now()): string {
 }
 
 /** The same where there is little room: "now", "5m", "Mon", "Mar 9". */
-export function relativeAge(time: number, now = Date.now()): string {
+export function relativeAge(time: number, now = timeOfDay()): string {
   const age = ageOf(time, now);
   if (age.kind === 'now') return t('time.now');
   if (age.kind === 'date') return age.text;
@@ -94,7 +95,7 @@ export function spanLabel(ms: number): string {
 }
 
 /** The heading of a day in a list: "TODAY", "YESTERDAY", "SUN, MAR 9". */
-export function dayDividerLabel(time: number, now = Date.now()): string {
+export function dayDividerLabel(time: number, now = timeOfDay()): string {
   if (isSameLocalDay(time, now)) return t('time.today');
   // A day back on the calendar: when the clocks change it isn't 24 hours long.
   const yesterday = new Date(now);
@@ -103,7 +104,7 @@ export function dayDividerLabel(time: number, now = Date.now()): string {
   return upperCase(dateText(isSameLocalYear(time, now) ? 'weekdayDayMonth' : 'weekdayDayMonthYear', time));
 }
 
-export function dateShort(time: number, now = Date.now()): string {
+export function dateShort(time: number, now = timeOfDay()): string {
   return dateText(isSameLocalYear(time, now) ? 'dayMonth' : 'dayMonthYear', time);
 }
 

@@ -1,6 +1,7 @@
 import { appFacts } from '../native/app-facts';
 import { askBackEnd } from './back-end';
 import { API_BASE_URL } from './build-settings';
+import { timeOfDay } from './timing';
 
 /** The store's settings, as far as they are needed here. */
 interface ReferrerSettings {
@@ -23,7 +24,7 @@ export async function reportInstallReferrer(settings: ReferrerSettings, base = A
       const { status } = await askBackEnd('/api/install-referrer', { json, base });
       if (referrerReportOutcome(status) === 'retry') return;
     }
-    await settings.set(INSTALL_REFERRER_KEY, '1', Date.now());
+    await settings.set(INSTALL_REFERRER_KEY, '1', timeOfDay());
   } catch {
     // No store, no network or no back-end: the next start comes here again.
   }

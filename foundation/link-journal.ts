@@ -1,4 +1,5 @@
 import { type LazyLog, lazyLog, logStamp } from './persistent-log';
+import { timeOfDay } from './timing';
 
 export type JournalKind = 'rx' | 'tx' | 'state' | 'error' | 'note';
 
@@ -19,7 +20,7 @@ const LINK_JOURNAL_LINES = 2000;
 const journals = new Map<string, LazyLog>();
 
 /** Writes one line to a channel's journal. What arrives from the internet is not kept in its file. */
-export function noteLink(channelId: string, kind: JournalKind, text: string, time = Date.now(), keep = true): void {
+export function noteLink(channelId: string, kind: JournalKind, text: string, time = timeOfDay(), keep = true): void {
   journalOf(channelId).note(`${logStamp(time)} ${kind.padEnd(5)} ${text}`, keep);
 }
 

@@ -14,14 +14,20 @@ export class TimeOfDay {
   private readonly clocks: Clocks;
   /** The remembered time at which the uptime was zero. */
   private epoch = EARLIEST;
+  /** By how much the clock that counts is ahead of the one at hand. */
+  private ahead = 0;
 
   constructor(clocks: Clocks) {
     this.clocks = clocks;
   }
 
   now(): number {
-    const told = this.clocks.now();
+    const told = this.clocks.now() + this.ahead;
     return told >= EARLIEST ? told : this.epoch + this.clocks.uptime();
+  }
+
+  set(time: number): void {
+    this.ahead = time - this.clocks.now();
   }
 
   /** The station was up at this time, which therefore lies behind. */

@@ -22,12 +22,25 @@ export type Clocks = Pick<Timing, 'now' | 'uptime'>;
 /** What `setTimeout` gave: a number on a page, an object in Node.js. Only `clearTimeout` looks inside. */
 export type TimerHandle = unknown;
 
-const timeOfDay = new TimeOfDay({ now: () => Date.now(), uptime });
+const clock = new TimeOfDay({ now: () => Date.now(), uptime });
 
 export const systemTiming: Timing = {
-  now: () => timeOfDay.now(),
+  now: timeOfDay,
   uptime,
-  remember: (time) => timeOfDay.remember(time),
+  remember: (time) => clock.remember(time),
   setTimeout: (run, ms) => setTimeout(run, ms),
   clearTimeout: (handle) => clearTimeout(handle as ReturnType<typeof setTimeout>),
 };
+
+/**
+ * `now()` for screens and all else that isn't handed a `Timing`. In a window of the desktop host this is the time that
+ * its station has, whatever the window's own computer says: what screens compare it with comes from the station.
+ */
+export function timeOfDay(): number {
+  return clock.now();
+}
+
+/** For windows: what time their station has at this moment. */
+export function setTimeOfDay(time: number): void {
+  clock.set(time);
+}

@@ -8,6 +8,7 @@ import { desktopOs } from './desktop';
 import { appDistribution, type Distribution } from './distribution';
 import { isRecord } from './json';
 import { deleteState, loadState, saveState } from './state-file';
+import { timeOfDay } from './timing';
 
 export type AnalyticsEvent = ScreenShown | ThingDone;
 
@@ -278,5 +279,5 @@ export function dropStale(
 }
 
 export function secondsNow(): number {
-  return Math.floor(Date.now() / 1000);
+  return Math.floor(timeOfDay() / 1000);
 }

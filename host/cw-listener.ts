@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import type { DesktopCwStats } from '../links/desktop-cw';
 import { MorseDecoder, type MorseOver } from '../modem/morse-decoder';
 import { fromPcm } from '../modem/pcm';
@@ -46,7 +47,7 @@ export class CwListener {
   private tell({ number, text, isOver: final, startedAt, pitchHz, wpm }: MorseOver): void {
     if (number !== this.over.number) {
       const secondsAgo = this.heardSeconds - startedAt;
-      this.over = { number, startedAt: Math.round(Date.now() - secondsAgo * 1000) };
+      this.over = { number, startedAt: Math.round(timeOfDay() - secondsAgo * 1000) };
     }
     this.emit('cw-heard', { over: number, text, startedAt: this.over.startedAt, final, pitchHz, wpm });
   }

@@ -6,6 +6,7 @@ import { noteApp } from '../foundation/app-log';
 import { HOSTED_MAP_URL } from '../foundation/build-settings';
 import { isRecord, parseJson } from '../foundation/json';
 import { TaskQueue } from '../foundation/task-queue';
+import { timeOfDay } from '../foundation/timing';
 import { type KeptTile, keepTile, keptTile } from '../native/map-cache/index.node';
 import { PLANET_ADDRESS } from '../native/map-cache/planet-address';
 import { errorText } from '../native/map-regions/region-file';
@@ -96,7 +97,7 @@ class Planet {
 }
 
 function isFresh(tile: KeptTile | null): tile is KeptTile {
-  return tile !== null && Date.now() - tile.fetchedAt < FRESH_MS;
+  return tile !== null && timeOfDay() - tile.fetchedAt < FRESH_MS;
 }
 
 async function tilePattern(hostedUrl: string): Promise<string> {

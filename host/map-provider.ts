@@ -1,4 +1,5 @@
 import { noteApp } from '../foundation/app-log';
+import { timeOfDay } from '../foundation/timing';
 import { errorText } from '../native/map-regions/region-file';
 import { version } from '../package.json';
 
@@ -23,7 +24,7 @@ export class MapProvider<Opened> {
 
   /** Null where it can't be asked now. */
   async ask<T>(question: (opened: Opened) => Promise<T>): Promise<T | null> {
-    if (Date.now() < this.restsUntil) return null;
+    if (timeOfDay() < this.restsUntil) return null;
     try {
       const answer = await this.askOpened(question).catch((error: unknown) => {
         if (error instanceof NewerMap) return this.askOpened(question);
@@ -34,7 +35,7 @@ export class MapProvider<Opened> {
     } catch (error) {
       if (this.isAnswering) noteApp('map', `${this.name} does not answer: ${errorText(error)}`);
       this.isAnswering = false;
-      this.restsUntil = Date.now() + PAUSE_AFTER_ERROR_MS;
+      this.restsUntil = timeOfDay() + PAUSE_AFTER_ERROR_MS;
       return null;
     }
   }

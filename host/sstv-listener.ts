@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import { uptime } from '../foundation/uptime';
 import { fromPcm } from '../modem/pcm';
 import { MEMORY_RATE } from '../modem/sound-memory';
@@ -80,8 +81,8 @@ export class SstvListener {
   }
 
   private start({ mode, fromVis, mistuneHz, secondsAgo }: StartedPicture): void {
-    this.startedAt = Math.round(Date.now() - secondsAgo * 1000);
-    this.name = `${Date.now()}-${mode.name.toLowerCase().replaceAll(' ', '-')}`;
+    this.startedAt = Math.round(timeOfDay() - secondsAgo * 1000);
+    this.name = `${timeOfDay()}-${mode.name.toLowerCase().replaceAll(' ', '-')}`;
     const picture = addressOf(`${this.name}.png`);
     const event = { mode: mode.name, fromVis, height: mode.height, picture, mistuneHz };
     this.tell(async () => this.options.emit('onSstvStarted', event));
@@ -106,7 +107,7 @@ export class SstvListener {
 
   private finish(picture: FinishedPicture): void {
     const { name, startedAt } = this;
-    const finishedAt = Math.round(Date.now() - picture.endedSecondsAgo * 1000);
+    const finishedAt = Math.round(timeOfDay() - picture.endedSecondsAgo * 1000);
     const { mode, lines: linesDone, finish, fromVis, slantPpm, pixels, sound } = picture;
     const { width, height } = mode;
     const isKept = linesDone >= LEAST_LINES;

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import type { TransportKind } from './transport';
 
 export const LOW_BATTERY_MV = 3600;
@@ -42,7 +43,7 @@ export function batteryPercent(millivolts: number): number {
   return Math.round(lowPercent + part * (highPercent - lowPercent));
 }
 
-export function lowBatteryNow(millivolts: number | null, readAt: number | null, now = Date.now()): boolean {
+export function lowBatteryNow(millivolts: number | null, readAt: number | null, now = timeOfDay()): boolean {
   if (millivolts === null || readAt === null) return false;
   return now - readAt <= BATTERY_STALE_MS && millivolts <= LOW_BATTERY_MV;
 }

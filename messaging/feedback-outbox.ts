@@ -1,4 +1,5 @@
 import { isRecord } from '../foundation/json';
+import { timeOfDay } from '../foundation/timing';
 import type { SettingsStore } from '../storage';
 
 // Feedback that an earlier version kept because it could not be sent. It is still delivered; nothing is added any more.
@@ -18,7 +19,7 @@ type SendFeedback = (entry: FeedbackOutboxEntry) => Promise<{ readonly ok: boole
 export async function flushOutbox(
   settings: SettingsStore,
   send: SendFeedback,
-  now = Date.now(),
+  now = timeOfDay(),
 ): Promise<{ readonly sent: number; readonly waiting: number }> {
   const entries = await loadOutbox(settings);
   let sent = 0;

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import { applyChange } from './changes';
 import type { AnyFunction } from './packing';
 import type { DescribedMember, Description, Services, WindowEars } from './serve-window';
@@ -39,7 +40,7 @@ export function attachToStation<S extends Services<S>>(
         } catch (error) {
           if (!(error instanceof ConnectionLost)) console.error('Not attached to the station', error);
         }
-        link.update((before) => (before.kind === 'lost' ? before : { kind: 'lost', since: Date.now() }));
+        link.update((before) => (before.kind === 'lost' ? before : { kind: 'lost', since: timeOfDay() }));
         await new Promise((retry) => setTimeout(retry, RETRY_MS));
       }
     };

@@ -6,6 +6,7 @@ import { detached } from '../foundation/detached';
 import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
 import { Published } from '../seam/service';
+import { followClock } from './follow-clock';
 import { followStation } from './follow-station';
 
 interface WindowServices extends StationServices {
@@ -35,6 +36,7 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
     return connectWebSocket(`ws://${location.host}/station?key=${localStorage.getItem(WINDOW_KEY_ITEM) ?? ''}`);
   };
   const attached = await attachToStation<WindowServices>(connect, NEVER);
+  await followClock(attached);
   followStation(attached);
   followStationImages(attached.services.mailImages.load);
   lendLocation(attached);

@@ -1,5 +1,6 @@
 import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet, parseCallsign } from '../core';
 import { DAY_MS } from '../foundation/durations';
+import { timeOfDay } from '../foundation/timing';
 import { AppMailStore } from './app-mail-store';
 import {
   type BackupContext,
@@ -196,13 +197,13 @@ export class AprsStore {
     const migration = await migrate(this.db, onProgress);
     const { from, to } = migration;
     const newerKeptAs = from > to ? await keepNewerDatabase(this.db, from) : null;
-    if (newerKeptAs !== null) await this.settings.setJson(NEWER_KEPT_KEY, newerKeptAs, Date.now());
+    if (newerKeptAs !== null) await this.settings.setJson(NEWER_KEPT_KEY, newerKeptAs, timeOfDay());
     this.knownInstallId = migration.installId;
     this.threads.setInstallId(migration.installId);
     await this.blocks.load();
     // The days before these times are counted from the log, the days after them as things happen.
     for (const key of [STATS_STARTED_KEY, STATS_PATHS_STARTED_KEY]) {
-      if ((await this.meta(key)) === null) await this.setMeta(key, String(Date.now()));
+      if ((await this.meta(key)) === null) await this.setMeta(key, String(timeOfDay()));
     }
     await this.statistics.open();
     return migration;
@@ -419,7 +420,7 @@ export class AprsStore {
       after: Number((await this.meta(COVERAGE_BACKFILL_AFTER)) ?? -1),
       onProgress: (after, transaction) => writeMeta(transaction, COVERAGE_BACKFILL_AFTER, String(after)),
     });
-    await this.setMeta(COVERAGE_BACKFILLED, String(Date.now()));
+    await this.setMeta(COVERAGE_BACKFILLED, String(timeOfDay()));
     return counted;
   }
 
@@ -430,7 +431,7 @@ export class AprsStore {
   /** When the first coverage still in the file was counted. */
   async startedRecordingAt(): Promise<number> {
     const row = await queryOne(this.db, 'SELECT min(first_at) AS at FROM coverage');
-    return typeof row?.at === 'number' ? row.at : Date.now();
+    return typeof row?.at === 'number' ? row.at : timeOfDay();
   }
 
   meta(key: string): Promise<string | null> {

@@ -1,6 +1,7 @@
 import { noteApp } from '../foundation/app-log';
 import { isDesktop } from '../foundation/desktop';
 import { ReleasedDatabaseError } from '../foundation/released-database-error';
+import { timeOfDay } from '../foundation/timing';
 import { ListenerSet, type Unsubscribe } from '../links/listener-set';
 import { sqlite } from '../native/sqlite';
 import type { SqliteFile } from '../native/sqlite/api';
@@ -293,14 +294,14 @@ class Lease implements DatabaseLease {
 
   async close(): Promise<void> {
     if (this.closedAt !== null) return;
-    this.closedAt = Date.now();
+    this.closedAt = timeOfDay();
     await this.release();
   }
 
   private refuse(kind: string): Promise<never> {
     this.refusals++;
     if (this.refusals === 1) {
-      const seconds = Math.max(0, Math.round((Date.now() - (this.closedAt ?? 0)) / 1000));
+      const seconds = Math.max(0, Math.round((timeOfDay() - (this.closedAt ?? 0)) / 1000));
       noteApp(
         'app',
         `database: a statement (${kind}) came for a handle closed ${seconds} s ago and was refused. ` +

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 
@@ -19,5 +20,5 @@ function mintInstallId(): string {
     Math.floor(Math.random() * 36 ** 4)
       .toString(36)
       .padStart(4, '0');
-  return Date.now().toString(36) + random() + random();
+  return timeOfDay().toString(36) + random() + random();
 }

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import type { BlockStore } from './block-store';
 import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { PinStore } from './pin-store';
@@ -516,7 +517,7 @@ export class RecordSync {
   }
 
   private async saveState(state: RecordSyncState, settings: SettingsStore): Promise<void> {
-    await settings.setJson(RECORD_SYNC_STATE_KEY, state, Date.now());
+    await settings.setJson(RECORD_SYNC_STATE_KEY, state, timeOfDay());
   }
 }
 

@@ -1,4 +1,5 @@
 import { formatCallsign, parseLine } from '../core';
+import { timeOfDay } from '../foundation/timing';
 import { type BeaconFix, beaconLegMeters } from './distances';
 import { addDays, dayStart, localDay } from './local-days';
 import { readMeta, writeMeta } from './meta';
@@ -71,7 +72,7 @@ async function backfillPass(
   options: StatsBackfillOptions,
 ): Promise<number | null> {
   if ((await readMeta(database, pass.doneKey)) !== null) return null;
-  const now = options.now ?? Date.now();
+  const now = options.now ?? timeOfDay();
   const limit = Number((await readMeta(database, pass.startedKey)) ?? now);
   const excluded = options.excludeTransports ?? [];
   const lastBeacons = new Map<string, BeaconFix>();

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../foundation/timing';
 import { type BeaconFix, beaconLegMeters } from './distances';
 import { addDays, localDay } from './local-days';
 import { readMeta, writeMeta } from './meta';
@@ -158,7 +159,7 @@ export class StatsStore {
 
   async open(): Promise<void> {
     const startedAt = await readMeta(this.database, STATS_STARTED_KEY);
-    this.startedAtMs = startedAt === null ? Date.now() : Number(startedAt);
+    this.startedAtMs = startedAt === null ? timeOfDay() : Number(startedAt);
     for (const [call, fix] of beaconsFrom(await readMeta(this.database, LAST_BEACONS_KEY))) {
       if (!this.lastBeacons.has(call)) this.lastBeacons.set(call, fix);
     }

@@ -2,6 +2,7 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useReducer, useState } from 'react';
 import { AppState, useWindowDimensions } from 'react-native';
 import { isDesktop } from '../foundation/desktop';
+import { timeOfDay } from '../foundation/timing';
 import { backButton } from '../native/back-button';
 import type { BackHandler } from '../native/back-button/api';
 import { pointer } from '../native/pointer';
@@ -106,5 +107,5 @@ export function useNow(active: boolean, interval = 30_000): number {
     const timer = setInterval(redraw, interval);
     return () => clearInterval(timer);
   }, [active, interval]);
-  return Date.now();
+  return timeOfDay();
 }

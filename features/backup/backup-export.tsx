@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { BackupFile, BackupSections } from '../../storage';
 import {
   formatBytes,
@@ -54,7 +55,7 @@ export function BackupExport({ busy, run }: OneAction<BackupAction>) {
   async function save() {
     const { canceled, error, fileName, folder, bytes, downloaded } = await saveBackupToFolder(
       make,
-      backupFileName(Date.now(), callsign),
+      backupFileName(timeOfDay(), callsign),
     );
     if (canceled) return;
     if (error !== null) return failed(t('backup.writeFailed'), error);
@@ -67,7 +68,7 @@ export function BackupExport({ busy, run }: OneAction<BackupAction>) {
   async function share() {
     const backup = await make();
     if (!backup) return;
-    const name = backupFileName(Date.now(), callsign);
+    const name = backupFileName(timeOfDay(), callsign);
     const { shared, downloaded, error, bytes } = await shareBackup(backup, name);
     if (error !== null) return failed(t('backup.sendFailed'), error);
     if (shared || downloaded) {

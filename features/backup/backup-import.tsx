@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { BackupFile, BackupImportResult, BackupIssue, BackupSummary } from '../../storage';
 import {
   ChoiceRow,
@@ -73,7 +74,7 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
       destructive: true,
     });
     if (!sure) return false;
-    const saved = await saveBackupToFolder(async () => current, backupFileName(Date.now(), callsign));
+    const saved = await saveBackupToFolder(async () => current, backupFileName(timeOfDay(), callsign));
     setError(saved.error);
     return !saved.canceled && saved.error === null;
   }

@@ -1,5 +1,6 @@
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { mapTileCache } from '../../native/map-view';
 import type { MapTileCache } from '../../native/map-view/api';
 import { basemapSource } from './basemap-source';
@@ -34,7 +35,7 @@ export function startBasemapWatchdog(cache: MapTileCache | null = mapTileCache()
   isRunning = true;
   const stop = cache.followLog(({ level, message }) => {
     if (level !== 'error' || !isDirectoryError(message)) return;
-    const next = strike(state, Date.now());
+    const next = strike(state, timeOfDay());
     state = next.state;
     if (next.heal) detached('basemap.heal', heal(cache, next.heal));
   });

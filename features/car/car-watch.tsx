@@ -3,6 +3,7 @@ import { useEngine, useEngineValue, useLinkStatus, useStations } from '../../eng
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { CarModule, CarSessionState } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
 import type { UserPosition } from '../map/map-canvas';
@@ -62,7 +63,7 @@ function useSession(car: CarModule): void {
   const { updateConfig } = useEngine();
   const count = useEffectEvent(() => {
     trackEvent('car', 'session');
-    const lastUsedAt = Date.now();
+    const lastUsedAt = timeOfDay();
     detached(
       'car.session',
       updateConfig(({ carUsage }) => ({ carUsage: { ...carUsage, sessions: carUsage.sessions + 1, lastUsedAt } })),
@@ -84,7 +85,7 @@ function useShown() {
   const viewFilter = useEngineValue((engine) => engine.viewFilter);
   const viaIssStations = useEngineValue((engine) => engine.viaIssStations);
   return useMemo(
-    () => shownOnMap(view, { viewFilter, viaIssStations }, null, Date.now()),
+    () => shownOnMap(view, { viewFilter, viaIssStations }, null, timeOfDay()),
     [view, viewFilter, viaIssStations],
   );
 }
@@ -127,9 +128,9 @@ function useCarTexts(car: CarModule, { stations, objects, own }: ShownInCar): vo
 }
 
 function useTime(everyMs: number): number {
-  const [now, setNow] = useState(Date.now);
+  const [now, setNow] = useState(timeOfDay);
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), everyMs);
+    const timer = setInterval(() => setNow(timeOfDay()), everyMs);
     return () => clearInterval(timer);
   }, [everyMs]);
   return now;

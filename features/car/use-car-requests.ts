@@ -5,6 +5,7 @@ import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { CarEvents, CarModule } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
 import { searchPlaces } from './car-places';
@@ -38,7 +39,7 @@ export function useCarRequests(car: CarModule, here: LatLon | null): void {
 
   useCarEvent(car, 'onStationRequested', car.showStation !== undefined, ({ callsign, kind }) => {
     const { lookupDevice, lookupMicEDevice } = engine;
-    const input = { here, units, t, now: Date.now(), lookupDevice, lookupMicEDevice };
+    const input = { here, units, t, now: timeOfDay(), lookupDevice, lookupMicEDevice };
     const station = kind === 'object' ? undefined : stations.find((one) => one.callsign === callsign);
     const object = kind === 'object' ? objects.find(({ name }) => name === callsign) : undefined;
     const card = station ? stationCard(station, input) : object && objectCard(object, input);

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { useNow } from '../../ui';
 import { type BeaconAskView, beaconAskView } from './holder-views';
 
@@ -19,7 +20,7 @@ export function useBeaconAsk(): BeaconAsk {
   const refreshLease = useEngineValue((engine) => engine.refreshLease);
   const lease = useEngineValue((engine) => engine.lease);
   const [askedAt, setAskedAt] = useState<number | null>(null);
-  const view = askedAt === null ? null : beaconAskView(askedAt, lease, Date.now());
+  const view = askedAt === null ? null : beaconAskView(askedAt, lease, timeOfDay());
   const isAwaited = view?.kind === 'asked';
   useNow(isAwaited, 1000);
   // The answer is in that device's next report, which comes with the lease.
@@ -31,7 +32,7 @@ export function useBeaconAsk(): BeaconAsk {
 
   async function ask() {
     const answer = await requestHolderBeacon();
-    setAskedAt(answer === 'asked' ? Date.now() : null);
+    setAskedAt(answer === 'asked' ? timeOfDay() : null);
     return answer;
   }
 

@@ -4,6 +4,7 @@ import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { GroupBody, makeStyles, routeParam, SettingsGroup, SettingsPage, useShared, useTheme } from '../../ui';
 import type { AccountNote } from './account-note';
 import { AccountButton, AccountNoteBanner } from './account-pieces';
@@ -51,7 +52,7 @@ function LinkCheck({ token }: { readonly token: string }) {
   async function verify() {
     const answer = await client.verifyToken(token);
     if (!isOpen.current) return;
-    const created = answer.status === 'signed-in' && looksNewlyCreated(answer.account, Date.now());
+    const created = answer.status === 'signed-in' && looksNewlyCreated(answer.account, timeOfDay());
     const { phase, note: reason } = signInOutcome(answer, 'link', { method: 'link', created });
     if (phase) finish(phase, reason);
     else setFailure(reason?.text ?? t('account.result.invalidLink'));

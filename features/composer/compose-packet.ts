@@ -16,6 +16,7 @@ import {
   utf8Length,
 } from '../../core';
 import type { MessageParams } from '../../foundation/language';
+import { timeOfDay } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 
 /** A packet as the operator wrote it. */
@@ -111,7 +112,7 @@ export function composePacket(
   const hops = requestedHops(path.hops);
   const frame =
     sender.source && draft.payload !== '' ? buildFrame(sender.source, path.hops, draft.payload, context) : null;
-  const decoded = frame && parsePacket(frame, context.now ?? Date.now());
+  const decoded = frame && parsePacket(frame, context.now ?? timeOfDay());
   const issues = [
     ...sender.issues,
     ...path.issues,

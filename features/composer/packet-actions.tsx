@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackComposer } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { confirmDialog, goBack, makeStyles, noticeDialog, Touchable, useShared, WideButton } from '../../ui';
 import { NamePacketSheet } from './name-packet-sheet';
 import { fieldsToSave, type PacketEdit } from './packet-edit';
@@ -68,7 +69,7 @@ function SaveButton({ template, edit, checks }: Pick<PacketActionsProps, 'templa
 
   async function save(name: string) {
     setNaming(false);
-    const fields = fieldsToSave(edit, callsign, Date.now());
+    const fields = fieldsToSave(edit, callsign, timeOfDay());
     const id = await add({ ...fields, name, repeat: false, repeatMinutes: DEFAULT_REPEAT_MINUTES });
     if (id === null) return tellFull();
     trackComposer('saved', checks.decoded?.type ?? 'unknown');

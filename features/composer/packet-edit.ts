@@ -1,5 +1,6 @@
 import type { AppConfig } from '../../config/app-config';
 import type { LatLon } from '../../foundation/great-circle';
+import { timeOfDay } from '../../foundation/timing';
 import { isPrimaryBeacon, stationPath } from '../beacon/beacon-profile';
 import { buildPayload } from './build-payload';
 import { fieldsFromLine, type PacketDraft, parsePathText } from './compose-packet';
@@ -54,7 +55,7 @@ export function withLoggedLine(edit: PacketEdit, line: string, config: StationCo
 /** Custom text becomes fields where the chosen type can write it; fields become the text that they have built. */
 export function withType(form: PayloadForm, type: PayloadType, callsign: string): PayloadForm {
   if (type === form.type) return form;
-  if (type === 'custom') return { ...form, type, payload: buildPayload(form, { now: Date.now() }).payload };
+  if (type === 'custom') return { ...form, type, payload: buildPayload(form, { now: timeOfDay() }).payload };
   const read = form.type === 'custom' ? formFromPayload(form.payload, form) : null;
   const chosen = read?.type === type ? read : { ...form, type };
   const needsStation = type === 'definitions' && chosen.definitionsFor.trim() === '';

@@ -2,6 +2,7 @@ import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { GroupBody, noticeDialog, SettingsGroup, StackedChoice, ToggleRow, useClock, useNow, useTheme } from '../../ui';
 import { issueText } from './compose-packet';
 import { fieldsToSave, type PacketEdit } from './packet-edit';
@@ -46,7 +47,7 @@ function RepeatSwitch({ saved, edit }: RepeatSectionProps & { readonly saved: Sa
   const switchRepeat = useComposerRepeat((_, issue) => noticeDialog({ title: issueText(issue, t), body: '' }));
 
   function change(on: boolean) {
-    const fields = fieldsToSave(edit, callsign, Date.now());
+    const fields = fieldsToSave(edit, callsign, timeOfDay());
     switchRepeat({ ...saved, ...fields }, on, fields);
   }
 

@@ -4,6 +4,7 @@ import { useEngine, useEngineValue, useStationsValue } from '../../engine/use-en
 import { trackComposer } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
+import { timeOfDay } from '../../foundation/timing';
 import { usePendingEdit } from '../../ui';
 import { fixedPosition } from '../beacon/beacon-profile';
 import { buildPayload, type FormProblem } from './build-payload';
@@ -35,7 +36,7 @@ export function usePacketEdit(
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const saving = usePendingEdit(() => {
     if (!saved) return;
-    const fields = fieldsToSave(newest.current, config.callsign, Date.now());
+    const fields = fieldsToSave(newest.current, config.callsign, timeOfDay());
     detached('composer.persist', savedPackets.change(saved.id, fields));
   });
 
@@ -91,7 +92,7 @@ export interface PacketChecks extends ComposeResult {
 /** What would be sent, and what speaks against it. */
 export function usePacketChecks({ from, path, form }: PacketEdit): PacketChecks {
   const stationCallsign = useEngineValue(({ config }) => config.callsign);
-  const { payload, problems } = useMemo(() => buildPayload(form, { now: Date.now() }), [form]);
+  const { payload, problems } = useMemo(() => buildPayload(form, { now: timeOfDay() }), [form]);
   return useMemo(() => {
     const draft = { source: from ?? '', path: parsePathText(path), payload };
     const result = composePacket(draft, { stationCallsign, tocall: APP_TOCALL });

@@ -4,6 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackComposer } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { hapticSuccess, hapticWarning, useNow } from '../../ui';
 import { composePacket, WIDE_PATH_HOPS } from './compose-packet';
 import type { ComposedSendResult } from './composed-packets';
@@ -32,7 +33,7 @@ export function usePacketSender({ edit, saveNow }: PacketPage, checks: PacketChe
   const [sending, setSending] = useState(false);
   const [result, setResult] = useState<LastResult | null>(null);
   const [waitUntil, setWaitUntil] = useState(0);
-  const now = useNow(waitUntil > Date.now(), 1000);
+  const now = useNow(waitUntil > timeOfDay(), 1000);
 
   async function send() {
     if (!canSend(checks) || sending) return;
@@ -41,7 +42,7 @@ export function usePacketSender({ edit, saveNow }: PacketPage, checks: PacketChe
     saveNow();
     setSending(true);
     try {
-      const draft = draftOf(edit, Date.now());
+      const draft = draftOf(edit, timeOfDay());
       const outcome = await sendComposedPacket(draft);
       if (outcome.kind === 'sent') {
         hapticSuccess();

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import type { PacketCopy, StoredPacket } from '../../storage';
 
 const ECHO_POLL_MS = 3_000;
@@ -42,7 +43,7 @@ export function useSentPacket({ at, line }: SentLine): HeardBack {
     }
 
     const timer = setInterval(() => {
-      if (Date.now() - at > ECHO_WINDOW_MS) clearInterval(timer);
+      if (timeOfDay() - at > ECHO_WINDOW_MS) clearInterval(timer);
       else detached('composer.echo', look());
     }, ECHO_POLL_MS);
     detached('composer.echo', look());

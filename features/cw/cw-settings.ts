@@ -1,5 +1,6 @@
 import { isRecord } from '../../foundation/json';
 import { isFiniteNumber } from '../../foundation/stored-values';
+import { timeOfDay } from '../../foundation/timing';
 
 /** Words per minute, hertz and decibels of everything that can be set for sending and reading Morse. */
 export const CW_MIN_WPM = 5;
@@ -120,7 +121,7 @@ export function fillMacro(text: string, calls: { readonly mycall: string; readon
     .trim();
 }
 
-export function newMacroId(macros: readonly CwMacro[], now = Date.now()): string {
+export function newMacroId(macros: readonly CwMacro[], now = timeOfDay()): string {
   const taken = new Set(macros.map((macro) => macro.id));
   let id = `m${now.toString(36)}`;
   while (taken.has(id)) id += 'x';

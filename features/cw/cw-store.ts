@@ -1,6 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { loadState, saveState } from '../../foundation/state-file';
+import { timeOfDay } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
 import type * as cw from '../../links/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
@@ -37,7 +38,7 @@ export class CwStore {
     this.state = new Published({ ...CW_SILENCE, available: deps.modem.isCwAvailable() });
   }
 
-  loadCwLog(now = Date.now()): void {
+  loadCwLog(now = timeOfDay()): void {
     const lines = this.hasLog ? this.state.get().lines : readLog();
     this.hasLog = true;
     this.change({ lines: prunedLog(lines, now) });
@@ -54,7 +55,7 @@ export class CwStore {
     const { pitchHz, inputDeviceType, inputDevice } = request;
     try {
       const source = await this.deps.modem.startCw({ ...listenBand(pitchHz), inputDeviceType, inputDevice });
-      this.startedAt = Date.now();
+      this.startedAt = timeOfDay();
       noteApp('cw', `listening on ${inputName(source, request)}, ${bandName(pitchHz)}`);
       this.change({ listening: true, starting: false, source, listenPitchHz: pitchHz });
     } catch (error) {
@@ -99,7 +100,7 @@ export class CwStore {
 
   // Sending
 
-  async sendCwText(request: CwSendRequest, at = Date.now()): Promise<void> {
+  async sendCwText(request: CwSendRequest, at = timeOfDay()): Promise<void> {
     const { available, sending } = this.state.get();
     const text = request.text.trim().toUpperCase();
     if (!available || sending || text === '') return;
@@ -108,7 +109,7 @@ export class CwStore {
     const spacingWpm = effectiveSpacing(wpm, request.spacingWpm);
     const lines = withSent(this.state.get().lines, text, wpm, pitchHz, at);
     const id = lines.at(-1)!.id;
-    this.change({ sending: { id, text, position: 0 }, problem: null, lines: prunedLog(lines, Date.now()) });
+    this.change({ sending: { id, text, position: 0 }, problem: null, lines: prunedLog(lines, timeOfDay()) });
     try {
       const holdLevel = voxHoldShare(holdDb);
       const via = await this.deps.modem.sendCw({ text, wpm, spacingWpm, pitchHz, hold, holdLevel, outputDevice });
@@ -163,7 +164,7 @@ export class CwStore {
     if (!listening && !final) return;
     const heard = withHeard(lines, this.startedAt, event);
     if (!final) {
-      this.change({ lines: prunedLog(heard, Date.now()) });
+      this.change({ lines: prunedLog(heard, timeOfDay()) });
       return;
     }
     this.setLog(heard);
@@ -198,7 +199,7 @@ export class CwStore {
   }
 
   private setLog(changed: readonly CwLogLine[]): void {
-    const lines = prunedLog(changed, Date.now());
+    const lines = prunedLog(changed, timeOfDay());
     saveState(LOG_FILE, lines);
     this.change({ lines });
   }

@@ -3,6 +3,7 @@ import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
 import { loadState, saveState } from '../../foundation/state-file';
 import { isYoungerThan } from '../../foundation/stored-time';
+import { timeOfDay } from '../../foundation/timing';
 import { type BeaconFix, beaconLegMeters, haversineMeters } from '../../storage/distances';
 
 const FILE = 'traffic-meter.json';
@@ -170,7 +171,7 @@ export class TrafficMeter {
   }
 }
 
-export const trafficMeter = new TrafficMeter({ now: Date.now, report: trackTrafficSummary });
+export const trafficMeter = new TrafficMeter({ now: timeOfDay, report: trackTrafficSummary });
 
 /** The distances between known points that follow each other. */
 export function rfHopLegs(points: readonly (LatLon | null)[]): readonly number[] {

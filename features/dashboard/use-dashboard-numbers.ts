@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { noteApp } from '../../foundation/app-log';
+import { timeOfDay } from '../../foundation/timing';
 import { localDay, type StatsScope } from '../../storage';
 import { useScreenFocused } from '../../ui';
 import { otaPointsSince } from '../ota/points-log';
@@ -60,7 +61,7 @@ export function useDashboardNumbers(
         filter,
         scope: hasOthers ? scope : 'device',
         ota,
-        now: Date.now(),
+        now: timeOfDay(),
       });
       if (!wanted) return;
       noteOffer(hasOthers);
@@ -91,7 +92,7 @@ export function useDashboardNumbers(
 
 /** The longest bars show all days that have any numbers. */
 function firstPointsNeeded(firstDay: string | null): number {
-  const now = Date.now();
+  const now = timeOfDay();
   return otaPointsSince(periodRange('all', now, firstDay).seriesFrom, localDay(now));
 }
 

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { blankRule, type DigiRule, moveRule, renumbered, ruleMatchText } from '../../config/digipeater-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { type Translate, useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { Channel } from '../../links/channel';
 import {
   GroupBody,
@@ -28,7 +29,7 @@ export function DigiRules() {
   const [open, setOpen] = useState<string | null>(null);
 
   function add() {
-    const id = `rule-${Date.now()}`;
+    const id = `rule-${timeOfDay()}`;
     setOpen(id);
     saveRules('digi_rule_add', 'added', (newest) => [...newest, blankRule(id)]);
   }

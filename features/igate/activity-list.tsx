@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { decodeWireText } from '../../core';
+import { timeOfDay } from '../../foundation/timing';
 import { GroupBody, makeStyles, SettingsGroup, Touchable, useShared, useTheme } from '../../ui';
 import { brokenAtHops } from '../packets/broken-at-hops';
 
@@ -69,7 +70,7 @@ function ActivityRow({ what, warning = false, summary, packetId }: ActivityEntry
 function showInLog(packetId: number): void {
   router.push({
     pathname: '/packet-log',
-    params: { highlight: String(packetId), highlightAt: String(Date.now()) },
+    params: { highlight: String(packetId), highlightAt: String(timeOfDay()) },
   });
 }
 

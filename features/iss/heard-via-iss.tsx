@@ -6,6 +6,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import {
   Callsign,
   GroupBody,
@@ -30,7 +31,7 @@ export function HeardViaIss() {
 
   function openLog() {
     trackEvent('iss', 'open_log');
-    router.push({ pathname: '/packet-log', params: { filter: 'iss', filterAt: String(Date.now()) } });
+    router.push({ pathname: '/packet-log', params: { filter: 'iss', filterAt: String(timeOfDay()) } });
   }
 
   return (

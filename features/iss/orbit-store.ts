@@ -3,6 +3,7 @@ import { t } from '../../foundation/language';
 import { loadState, saveState } from '../../foundation/state-file';
 import { isYoungerThan } from '../../foundation/stored-time';
 import { isFiniteNumber } from '../../foundation/stored-values';
+import { timeOfDay } from '../../foundation/timing';
 import { within } from '../../foundation/within';
 import { Published } from '../../seam/service';
 import { ISS_TLE_URL, type IssTle, parseTle } from './orbit';
@@ -29,7 +30,7 @@ export class IssOrbitStore {
   }
 
   /** Fetches newer elements when it is time. */
-  ensureIssTle(now = Date.now()): void {
+  ensureIssTle(now = timeOfDay()): void {
     if (!this.hasRead) {
       this.hasRead = true;
       const kept = loadState(STATE_FILE, readKept);
@@ -41,7 +42,7 @@ export class IssOrbitStore {
   }
 
   /** Fetches them now, unless they are hardly an hour old. Never fails: the state tells how it went. */
-  async refreshIssTle(now = Date.now()): Promise<void> {
+  async refreshIssTle(now = timeOfDay()): Promise<void> {
     const { fetchedAt, refreshing } = this.orbit.get();
     if (refreshing || issTleCooldownUntil(fetchedAt, now) !== null) return;
     this.triedAt = now;

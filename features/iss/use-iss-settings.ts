@@ -3,6 +3,7 @@ import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { onOrOff } from '../settings/save-setting';
 import type { IssPass } from './iss-pass';
 import { isPicked, togglePick } from './pass-alerts';
@@ -40,7 +41,7 @@ export function usePassPicks(): PassPicks {
     isPicked: (pass) => isPicked(picks, pass),
     async toggle(pass) {
       trackEvent('iss', 'pass_pick', onOrOff(!isPicked(picks, pass)));
-      await updateConfig(({ issPassPicks }) => ({ issPassPicks: togglePick(issPassPicks, pass, Date.now()) }));
+      await updateConfig(({ issPassPicks }) => ({ issPassPicks: togglePick(issPassPicks, pass, timeOfDay()) }));
     },
   };
 }

@@ -10,6 +10,7 @@ import { compassPoint } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import {
   GroupBody,
   makeStyles,
@@ -169,7 +170,7 @@ function useIssOnMap(): (below: LatLon) => Promise<void> {
   return async ({ latitude, longitude }) => {
     trackEvent('iss', 'show_on_map');
     if (!isShown) await updateConfig(({ mapLayers }) => ({ mapLayers: { ...mapLayers, iss: true } }));
-    const params = { issLat: latitude.toFixed(3), issLon: longitude.toFixed(3), issAt: String(Date.now()) };
+    const params = { issLat: latitude.toFixed(3), issLon: longitude.toFixed(3), issAt: String(timeOfDay()) };
     openMap(params, '/iss');
   };
 }

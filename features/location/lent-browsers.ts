@@ -1,3 +1,4 @@
+import { timeOfDay } from '../../foundation/timing';
 import type {
   LocationFix,
   LocationOptions,
@@ -129,13 +130,18 @@ export function lentBrowser(location: PlatformLocation): LentBrowser {
   return {
     isAllowed: async () => (await location.getForegroundPermissions()).granted,
     ask: async () => (await location.requestForegroundPermissions()).granted,
-    locate: (options) => location.getCurrentPosition(options),
+    locate: async (options) => byStationClock(await location.getCurrentPosition(options)),
     async watch(options, onFix) {
       const watch = await location.watchPosition(options, (fix) => {
         // The station that listened has gone.
-        onFix(fix).catch(() => watch.remove());
+        onFix(byStationClock(fix)).catch(() => watch.remove());
       });
       return async () => watch.remove();
     },
   };
+}
+
+/** A browser times its fixes by the clock of its own computer. */
+function byStationClock(fix: LocationFix): LocationFix {
+  return { ...fix, timestamp: fix.timestamp + timeOfDay() - Date.now() };
 }

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { RADAR_TILES_URL } from '../../foundation/build-settings';
+import { timeOfDay } from '../../foundation/timing';
 import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { TrackPoint } from '../../storage';
 import type { Theme } from '../../ui/theme';
@@ -216,7 +217,7 @@ function useRadar(isOn: boolean): MapOverlay | null {
 }
 
 function radarEpoch(): number {
-  return Math.floor(Date.now() / RADAR_PERIOD_MS);
+  return Math.floor(timeOfDay() / RADAR_PERIOD_MS);
 }
 
 /** In the colour of the other origin: the map shows where one of them placed a station, the line leads to the other's. */

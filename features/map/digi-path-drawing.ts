@@ -1,3 +1,4 @@
+import { timeOfDay } from '../../foundation/timing';
 import type { Feature, StyleLayer } from '../../native/map-view/api';
 import type { Station, StoredPacket } from '../../storage';
 import type { Theme } from '../../ui/theme';
@@ -59,14 +60,14 @@ export class DigiPathDrawing {
   /** Without routes there is nothing to sweep over. */
   sweep(routes: readonly Route[]): void {
     if (routes.length === 0 && this.routes.length === 0) return;
-    if (this.routes.length === 0) this.sweepingSince = Date.now();
+    if (this.routes.length === 0) this.sweepingSince = timeOfDay();
     this.routes = routes;
     this.drawing.draw();
   }
 
   /** Draws the ways of packets that are new since the last look. The first look only learns what there is. */
   look(source: PacketSource): void {
-    const now = Date.now();
+    const now = timeOfDay();
     const known = new Map<number, boolean>();
     const started: LivePath[] = [];
     for (const packet of source.packets) {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { timeOfDay } from '../../foundation/timing';
 import type { Feature, MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { ColorRoles } from '../../ui/theme';
 import { issFootprintRing, issGroundTrack } from '../iss/ground-track';
@@ -37,7 +38,7 @@ function useNow<Result>(
   const [result, setResult] = useState<Result | null>(null);
   useEffect(() => {
     if (!tle) return;
-    const show = () => setResult(work(tle, Date.now()));
+    const show = () => setResult(work(tle, timeOfDay()));
     show();
     const timer = setInterval(show, periodMs);
     return () => clearInterval(timer);

@@ -7,6 +7,7 @@ import { useEngineValue, useLiveViews, useStationsWhile } from '../../engine/use
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
+import { timeOfDay } from '../../foundation/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { Station } from '../../storage';
 import { makeStyles, useFullBleed, useNow, useScreenFocused, useSplitLayout } from '../../ui';
@@ -218,7 +219,7 @@ function useShown(heard: StationsView, looking: boolean) {
   const minute = Math.floor(useNow(looking) / 60_000);
   // biome-ignore lint/correctness/useExhaustiveDependencies: time passes
   return useMemo(
-    () => shownOnMap(heard, { viewFilter, viaIssStations }, origins, Date.now()),
+    () => shownOnMap(heard, { viewFilter, viaIssStations }, origins, timeOfDay()),
     [heard, viewFilter, viaIssStations, origins, minute],
   );
 }

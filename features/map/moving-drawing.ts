@@ -1,3 +1,4 @@
+import { timeOfDay } from '../../foundation/timing';
 import type { Feature, FeatureCollection, MovingFeatures } from '../../native/map-view/api';
 import { Published } from '../../seam/service';
 import { collection, NO_FEATURES } from './geojson';
@@ -27,7 +28,7 @@ export class MovingDrawing implements MovingFeatures {
   /** Begins anew, or goes on with what has changed. */
   draw(): void {
     clearTimeout(this.timer);
-    const { features, againMs } = this.drawFrame(Date.now());
+    const { features, againMs } = this.drawFrame(timeOfDay());
     this.shown.set(features.length > 0 ? collection(...features) : NO_FEATURES);
     if (againMs !== null) this.timer = setTimeout(() => this.draw(), againMs);
   }

@@ -5,7 +5,7 @@ import { DigiPathDrawing } from './digi-path-drawing';
 import type { LngLat } from './map-geometry';
 import { PacketPulses } from './packet-pulses';
 
-beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }));
+beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) }));
 afterEach(() => void vi.useRealTimers());
 
 const heard = (callsign: string, ago: number, longitude = 8) =>

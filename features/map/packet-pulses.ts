@@ -1,4 +1,5 @@
 import type { StationsView } from '../../engine/app-engine';
+import { timeOfDay } from '../../foundation/timing';
 import type { Feature, StyleLayer } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
 import type { ColorRoles } from '../../ui/theme';
@@ -39,7 +40,7 @@ export class PacketPulses {
 
   /** Starts a ring for what is new since the last look. The first look only learns what there is. */
   look({ heard, stations, objects, isInView }: PulseSource): void {
-    const now = Date.now();
+    const now = timeOfDay();
     const known = new Map<string, number>();
     const started: Pulse[] = [];
     const take = (key: string, one: Station | AprsObject) => {

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../../foundation/timing';
 import type { AprsObject, Station, WorldPoint } from '../../storage';
 import { isWorldObject, worldSymbol } from '../world/world-names';
 import type { LngLat } from './map-geometry';
@@ -60,7 +61,7 @@ function worldPoint(
   return {
     ...{ id, latitude, longitude },
     symbol: worldSymbol(symbol) && symbol,
-    reportedAt: finite(worldReported) || Date.now(),
+    reportedAt: finite(worldReported) || timeOfDay(),
     object: isWorldObject(id),
   };
 }

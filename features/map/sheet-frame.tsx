@@ -2,6 +2,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { ActionIconRow, CloseButton, IconChevron, makeStyles, radius, Touchable, useTheme } from '../../ui';
 import { type MapArea, useMapArea } from './map-area';
@@ -158,7 +159,7 @@ function useDrag(area: MapArea) {
       onStartShouldSetPanResponder: () => true,
       onMoveShouldSetPanResponder: () => true,
       onPanResponderGrant() {
-        const now = Date.now();
+        const now = timeOfDay();
         if (now - pressedAt < DOUBLE_PRESS_MS) panelOffset.set(PANEL_HOME);
         pressedAt = now;
         from = panelOffset.get();

@@ -1,5 +1,6 @@
 import type { AppEngine } from '../../engine/app-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import type { Feature, FeatureCollection } from '../../native/map-view/api';
 import { type Station, segmentTrack, type TrackOrigin, type TrackPoint } from '../../storage';
 import { inViewBox, viewBox } from '../world/world-live';
@@ -110,7 +111,7 @@ export function followTrails(source: TrailSource): FollowedTrails {
       }, EMPTY_MAP_RETRY_MS);
       return;
     }
-    const since = Date.now() - windowMs;
+    const since = timeOfDay() - windowMs;
     const isNear = nearby(view());
     const asked = stations.filter((station) => !isResting(station) && !isKnown(station) && isNear(station));
     const callsigns = asked.map(({ callsign }) => callsign);

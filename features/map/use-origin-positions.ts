@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { AppEngine } from '../../engine/app-engine';
 import type { ViewFilter } from '../../engine/view-filter';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import type { Station, TrackPoint } from '../../storage';
 import type { OriginPositions } from './shown-stations';
 import { TRAIL_REFRESH_MS } from './trails';
@@ -34,7 +35,7 @@ export function useOriginPositions({
     if (!looking || origin === 'all') return;
     let isWanted = true;
     async function load() {
-      const since = Date.now() - (maxAgeMin === null ? OPEN_WINDOW_MS : maxAgeMin * 60_000);
+      const since = timeOfDay() - (maxAgeMin === null ? OPEN_WINDOW_MS : maxAgeMin * 60_000);
       const callsigns = heard.current.map(({ callsign }) => callsign);
       const positions = await stationPositions(callsigns, origin, since);
       if (isWanted) setFound({ origin, positions });

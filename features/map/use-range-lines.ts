@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import type { LatLon } from '../../foundation/great-circle';
+import { timeOfDay } from '../../foundation/timing';
 import type { FeatureCollection } from '../../native/map-view/api';
 import type { HeardDirect, Station } from '../../storage';
 import { useUnits } from '../../ui';
@@ -43,7 +44,7 @@ function useHeardDirect(isOn: boolean, looking: boolean): readonly HeardDirect[]
     if (!isOn || !looking) return;
     let isWanted = true;
     async function load() {
-      const found = await heardDirectSince(Date.now() - windowMin * 60_000);
+      const found = await heardDirectSince(timeOfDay() - windowMin * 60_000);
       if (isWanted) setHeard(found);
     }
     // Those known stay until the station answers again.

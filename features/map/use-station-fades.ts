@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { timeOfDay } from '../../foundation/timing';
 import type { Station } from '../../storage';
 import { NO_FADES, type StationFades, sameFades, stationFades } from './station-fades';
 
@@ -10,11 +11,11 @@ export function useStationFades(
   enabled: boolean,
   windowMin: number | null,
 ): StationFades {
-  const [now, setNow] = useState(Date.now);
+  const [now, setNow] = useState(timeOfDay);
   useEffect(() => {
     if (!enabled) return;
-    setNow(Date.now());
-    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS);
+    setNow(timeOfDay());
+    const timer = setInterval(() => setNow(timeOfDay()), CLOCK_MS);
     return () => clearInterval(timer);
   }, [enabled]);
 

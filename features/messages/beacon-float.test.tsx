@@ -23,7 +23,7 @@ vi.mock('./movable-float', () => ({
   ),
 }));
 
-beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }));
+beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 0, 1) }));
 afterEach(() => void vi.useRealTimers());
 
 const CONFIG = { ...DEFAULT_CONFIG, callsign: 'Q0OWN-9' };

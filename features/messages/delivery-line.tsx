@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { canRetransmit, stopLabel } from '../../messaging/delivery-status';
 import { describeWatch, watchFor } from '../../messaging/watches';
 import { type DeliveryState, deliverySentVia, isRestoredUnsent, type Message } from '../../storage';
@@ -93,7 +94,7 @@ export function FailureNotes({ message }: { readonly message: Message }) {
     <>
       {watch && (
         <Text style={styles.note}>
-          {t('thread.watch.line', { peer: watch.peer, count: describeWatch(watch, Date.now()).triesLeft })}
+          {t('thread.watch.line', { peer: watch.peer, count: describeWatch(watch, timeOfDay()).triesLeft })}
         </Text>
       )}
       {isRestoredUnsent(message) && <Text style={styles.note}>{t('thread.restored.line')}</Text>}

@@ -5,6 +5,7 @@ import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { dateShort } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { makeStyles, radius, Touchable, useClock, useShared } from '../../ui';
 import type { GroupState } from './group-state';
 
@@ -49,7 +50,7 @@ export function GroupOffBanner({ name, group, available }: GroupState) {
 
 function withGroupOn(groups: readonly MessageGroup[], name: string): readonly MessageGroup[] {
   if (!findGroup(groups, name)) return [...groups, { name, enabled: true, receiveVia: [], sendVia: [], offAt: null }];
-  return updateGroup(groups, name, (group) => switchGroup(group, true, Date.now()));
+  return updateGroup(groups, name, (group) => switchGroup(group, true, timeOfDay()));
 }
 
 const useStyles = makeStyles(({ colors, type }) => ({

@@ -7,6 +7,7 @@ import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { keepUnchanged } from '../../foundation/keep-unchanged';
+import { timeOfDay } from '../../foundation/timing';
 import { relayedByQrx } from '../../messaging/qrx';
 import { deliverySentVia, type Message, type StoredPacket } from '../../storage';
 import {
@@ -133,7 +134,7 @@ function ShowInLog({ message }: { readonly message: Message }) {
     const params =
       found === null
         ? { q: message.direction === 'in' ? message.peer : ownCopiesMarker(message) }
-        : { highlight: String(found), highlightAt: String(Date.now()) };
+        : { highlight: String(found), highlightAt: String(timeOfDay()) };
     router.push({ pathname: '/packet-log', params } as unknown as Href);
   }
 

@@ -7,6 +7,7 @@ import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { groupThreadId } from '../../storage';
 import {
   confirmDialog,
@@ -82,7 +83,7 @@ function Listening({ group: { name, enabled, offAt } }: GroupProps) {
         detail={detail()}
         value={enabled}
         onChange={(on) =>
-          save('message_groups', onOrOff(on), (newest) => switchGroup(newest, on, Date.now()), onOrOff(on))
+          save('message_groups', onOrOff(on), (newest) => switchGroup(newest, on, timeOfDay()), onOrOff(on))
         }
       />
     </SettingsGroup>

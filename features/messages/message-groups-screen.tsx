@@ -12,6 +12,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { GroupBody, makeStyles, NavRow, SettingsGroup, SettingsPage, Touchable, useShared, useTheme } from '../../ui';
 import { onOrOff } from '../settings/save-setting';
 import { type EditGroups, useChangeGroups } from './group-changes';
@@ -59,7 +60,7 @@ function GroupRow({ group }: { readonly group: MessageGroup }) {
   }
 
   function flip(on: boolean) {
-    const edit: EditGroups = (groups) => updateGroup(groups, name, (newest) => switchGroup(newest, on, Date.now()));
+    const edit: EditGroups = (groups) => updateGroup(groups, name, (newest) => switchGroup(newest, on, timeOfDay()));
     save(onOrOff(on), edit, `group ${name} switched ${onOrOff(on)}`);
   }
 

@@ -6,6 +6,7 @@ import { useFeatureFlag } from '../../foundation/feature-flags';
 import { dayDividerLabel } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { keepUnchanged } from '../../foundation/keep-unchanged';
+import { timeOfDay } from '../../foundation/timing';
 import { itemFirst, itemMessages } from '../../messaging/part-joining';
 import { AppearingView } from '../../native/appearing-view';
 import { FollowingScroll } from '../../native/following-scroll';
@@ -45,7 +46,7 @@ export function MessageList({ state, highlight, onOpenDetail, scroll }: MessageL
   const styles = useStyles();
   const t = useT();
   const motion = useMotion();
-  const [openedAt] = useState(Date.now);
+  const [openedAt] = useState(timeOfDay);
   const [following, setFollowing] = useState(true);
   const complete = useCompletedLater(state.messages !== null);
   const { conversation, addressee } = state;

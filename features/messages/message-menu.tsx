@@ -1,6 +1,7 @@
 import { useEngine } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { canRetransmit } from '../../messaging/delivery-status';
 import { canWatch, describeWatch, watchFor } from '../../messaging/watches';
 import { isRestoredUnsent, type Message } from '../../storage';
@@ -54,7 +55,7 @@ export function MessageMenu({ message, visible, onClose, openDetail }: MessageMe
       label: t('thread.menu.stopWaiting'),
       detail: t('thread.menu.stopWaiting.detail', {
         peer: watch.peer,
-        count: describeWatch(watch, Date.now()).triesLeft,
+        count: describeWatch(watch, timeOfDay()).triesLeft,
       }),
       onPress: () => detached('thread.stopWaiting', stopWaitingForHeard(id)),
     },

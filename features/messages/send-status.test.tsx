@@ -9,13 +9,14 @@ import { press } from '../../test/use-screen';
 import { SendStatus, type SendStatusProps } from './send-status';
 
 const MINUTE = 60_000;
+const NOON = Date.UTC(2027, 0, 1, 12);
 
-beforeEach(() => void vi.useFakeTimers({ now: 0 }));
+beforeEach(() => void vi.useFakeTimers({ now: NOON }));
 afterEach(() => void vi.useRealTimers());
 
 const command = (state: Message['state']) =>
-  storedMessage({ direction: 'out', text: 'WX Frankfurt', wireId: '01', state, createdAt: 0, resolvedAt: 0 });
-const answer = storedMessage({ createdAt: 1 });
+  storedMessage({ direction: 'out', text: 'WX Frankfurt', wireId: '01', state, createdAt: NOON, resolvedAt: NOON });
+const answer = storedMessage({ createdAt: NOON + 1 });
 
 /** What the line says of the command as time goes by, "" once it has gone; each word once. */
 function followed(props: SendStatusProps): readonly string[] {
@@ -45,10 +46,10 @@ test.each([
 test('a command that another device is to send says where it waits, and goes out again when that never sent it', async () => {
   const resendRelay = vi.fn(async () => {});
   let waiting = new Set(['relay']);
-  const lease = { kind: 'elsewhere', station: 'Q0OWN', holderName: 'Shack', confirmedAt: 0 } as const;
+  const lease = { kind: 'elsewhere', station: 'Q0OWN', holderName: 'Shack', confirmedAt: NOON } as const;
   const engine = stillEngine({
     leaseHolder: 'Shack',
-    lease: { ...lease, seenAt: 0, holderHasRf: true, report: null },
+    lease: { ...lease, seenAt: NOON, holderHasRf: true, report: null },
     relayPending: async () => waiting,
     resendRelay,
   });

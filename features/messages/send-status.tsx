@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { isResolved } from '../../messaging/delivery-status';
 import { messageInThreadHref } from '../../messaging/thread-routes';
 import { deliverySentVia, type Message } from '../../storage';
@@ -47,7 +48,7 @@ export function SendStatus(props: SendStatusProps) {
   const resendRelay = useEngineValue((engine) => engine.resendRelay);
   const toneColor = useToneColor();
   const relay = useRelay(message);
-  const now = Date.now();
+  const now = timeOfDay();
   const reply = replyWatch(message, thread, now);
   const unanswered = reply.kind === 'unanswered';
   const hideAt = message ? hideTime(message, unanswered, props) : 0;
@@ -99,7 +100,7 @@ function useRedrawAt(at: number | null): void {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     if (at === null) return;
-    const timer = setTimeout(redraw, at - Date.now() + REDRAW_DELAY_MS);
+    const timer = setTimeout(redraw, at - timeOfDay() + REDRAW_DELAY_MS);
     return () => clearTimeout(timer);
   }, [at]);
 }

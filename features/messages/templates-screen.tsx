@@ -13,6 +13,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import {
   ActionSheet,
   confirmDialog,
@@ -55,13 +56,13 @@ export function MessageTemplatesScreen() {
   const sections = groupedTemplates(templates, groups, { withEmpty: true });
 
   function addTemplateTo(group: string) {
-    const now = Date.now();
+    const now = timeOfDay();
     changeTemplates((newest) => addTemplate(newest, group, now).templates);
     setEditing({ kind: 'template', id: addTemplate(templates, group, now).id });
   }
 
   function addNewGroup() {
-    const now = Date.now();
+    const now = timeOfDay();
     changeGroups((newest) => addGroup(newest, now).groups);
     setEditing({ kind: 'group', id: addGroup(groups, now).id });
   }

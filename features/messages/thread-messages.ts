@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import type { Message } from '../../storage';
 import { useFollowedThread } from './active-thread';
 
@@ -21,7 +22,7 @@ export function useThreadMessages(threadId: string | null, wholeMs = 0): readonl
   useEffect(() => {
     if (threadId === null) return;
     let wanted = true;
-    const since = wholeMs > 0 ? Date.now() - wholeMs : undefined;
+    const since = wholeMs > 0 ? timeOfDay() - wholeMs : undefined;
     const asked = messagesFor(threadId, since).then((messages) => {
       if (wanted) setRead({ threadId, messages });
     });

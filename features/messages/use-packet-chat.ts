@@ -4,6 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
 import { clipboardAvailable, type SheetAction, shareTextFile, useCopied } from '../../ui';
@@ -44,7 +45,7 @@ export function usePacketChat(remote: string | null, messages: readonly Message[
   const text = () => chatText({ local: messages.find(({ own }) => own !== '')?.own ?? callsign, remote, messages });
 
   async function share(station: string) {
-    const { error } = await shareTextFile(text(), transcriptFileName(station, messages[0]?.createdAt ?? Date.now()), {
+    const { error } = await shareTextFile(text(), transcriptFileName(station, messages[0]?.createdAt ?? timeOfDay()), {
       kind: TEXT_KIND,
       dialogTitle: t('packetTerminal.shareTitle', { remote: station }),
     });

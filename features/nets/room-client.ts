@@ -1,6 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import { askBackEnd, type BackEndAnswer, type InstallAuth } from '../../foundation/back-end';
 import { serverClockAhead } from '../../foundation/server-clock';
+import { timeOfDay } from '../../foundation/timing';
 import { uptime } from '../../foundation/uptime';
 import {
   type ReadPage,
@@ -90,7 +91,7 @@ async function askForPage(
   try {
     const headers = await auth();
     if (!headers) return 'no install token yet';
-    sentAt = Date.now();
+    sentAt = timeOfDay();
     answer = await askBackEnd(roomPostsPath(group, before), {
       headers: { ...headers, accept: 'application/json' },
       timeoutMs: TIMEOUT_MS,
@@ -101,7 +102,7 @@ async function askForPage(
   if (!answer.ok) return `the server answered ${answer.status}`;
   const page = readRoomPosts(answer.body);
   if (!page) return 'an answer that could not be read';
-  return { page, ahead: serverClockAhead(page.now, sentAt, Date.now()) };
+  return { page, ahead: serverClockAhead(page.now, sentAt, timeOfDay()) };
 }
 
 /** Said once, however often the same happens. */

@@ -5,6 +5,7 @@ import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { captureCrash } from '../../foundation/crash-reports';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { netRoute } from '../../messaging/relay-ids';
 import { type Message, netThreadId } from '../../storage';
 import { hapticTap } from '../../ui';
@@ -60,7 +61,7 @@ export function useCheckInForm(
     if (!door || blocked) return;
     hapticTap();
     setState('sending');
-    const at = Date.now();
+    const at = timeOfDay();
     try {
       await send(packet.to, packet.text, route ? { held: { heldTo: route, slug } } : undefined);
       trackEvent('nets', 'checkin');
@@ -111,7 +112,7 @@ export function useCheckLookUps(delivery: CheckInDelivery, check: NetCheck | nul
     const timers = LOOK_UP_AFTER_MS.map((delay) =>
       setTimeout(() => {
         const { check, lookUp } = latest.current;
-        if (!countedNow(check, Date.now())) void lookUp();
+        if (!countedNow(check, timeOfDay())) void lookUp();
       }, delay),
     );
     return () => timers.forEach(clearTimeout);

@@ -3,6 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { isYoungerThan } from '../../foundation/stored-time';
+import { timeOfDay } from '../../foundation/timing';
 import { roomGroup } from './check-in';
 import { cachedNets, refreshNets } from './nets-client';
 import type { DirectoryNet } from './nets-directory';
@@ -19,7 +20,7 @@ export function useGroupNet(group: string): DirectoryNet | null {
     async function read() {
       const kept = await cachedNets();
       if (wanted && kept) setNets(kept.nets);
-      if (!wanted || !ready || !HAS_BACK_END || (kept && isYoungerThan(FRESH_MS, kept.fetchedAt, Date.now()))) return;
+      if (!wanted || !ready || !HAS_BACK_END || (kept && isYoungerThan(FRESH_MS, kept.fetchedAt, timeOfDay()))) return;
       const refreshed = await refreshNets(auth);
       if (wanted && refreshed.kind === 'ok') setNets(refreshed.list.nets);
     }

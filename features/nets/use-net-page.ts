@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { useScreenFocused } from '../../ui';
 import { countedNow } from './check-in';
 import { canCheckIn, shownSession } from './net-schedule';
@@ -74,7 +75,7 @@ export function useNetPage(slug: string, sentAt: number | null): NetPageData {
     const list = refreshed.kind === 'ok' ? refreshed.list : refreshed.cached;
     setDirectory((shown) => (refreshed.kind === 'ok' ? refreshed.list : (shown ?? refreshed.cached)));
     const listed = findNet(list, slug);
-    const earlier = listed && shownSession(listed, Date.now()).earlier;
+    const earlier = listed && shownSession(listed, timeOfDay()).earlier;
     if (earlier && earlier.key === null) {
       setRoster(null);
       setSummary(null);
@@ -87,16 +88,16 @@ export function useNetPage(slug: string, sentAt: number | null): NetPageData {
       keepIn(setSummary)(numbers);
     }
     setLoaded(true);
-    if (Date.now() - (latestSentAt.current ?? 0) < CHECKED_IN_LATELY_MS) await lookUpCheck();
+    if (timeOfDay() - (latestSentAt.current ?? 0) < CHECKED_IN_LATELY_MS) await lookUpCheck();
   }, [auth, slug, lookUpCheck]);
 
   useEffect(() => {
     if (inSight) detached('nets.check', lookUpCheck());
   }, [inSight, lookUpCheck]);
-  useForegroundPoll(reload, () => (!net || canCheckIn(net, Date.now()) ? RELOAD_OPEN_MS : RELOAD_MS), inSight);
+  useForegroundPoll(reload, () => (!net || canCheckIn(net, timeOfDay()) ? RELOAD_OPEN_MS : RELOAD_MS), inSight);
 
   // Once the site counts a check-in, its list and numbers have it too.
-  const counts = sentAt !== null && countedNow(check, Date.now());
+  const counts = sentAt !== null && countedNow(check, timeOfDay());
   useEffect(() => {
     if (counts) detached('nets.reload', reload());
   }, [counts, reload]);

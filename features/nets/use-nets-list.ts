@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import type { InstallAuth } from '../../foundation/back-end';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { countedUntil } from './check-in';
 import { canCheckIn } from './net-schedule';
 import { cachedNets, fetchNetCheck, type NetsFailure, refreshNets } from './nets-client';
@@ -53,7 +54,7 @@ export function useNetsList(inSight: boolean, selectedSlug: string | null): Nets
     }
     setDirectory(refreshed.list);
     setAnswer({ failure: null });
-    const now = Date.now();
+    const now = timeOfDay();
     if (own === null || now - checkedAt.current < NET_CHECKS_MS) return;
     checkedAt.current = now;
     detached('nets.checkIns', askForCheckIns(auth, refreshed.list.nets, own).then(setCheckIns));
@@ -78,11 +79,11 @@ async function askForCheckIns(
   nets: readonly DirectoryNet[],
   own: string,
 ): Promise<(before: CheckIns) => CheckIns> {
-  const open = nets.filter((net) => canCheckIn(net, Date.now()));
+  const open = nets.filter((net) => canCheckIn(net, timeOfDay()));
   const answers = await Promise.all(
     open.map(async ({ slug }) => ({ slug, answer: await fetchNetCheck(auth, slug, own) })),
   );
-  const now = Date.now();
+  const now = timeOfDay();
   return (before) =>
     new Map(
       answers.flatMap(({ slug, answer }) => {

@@ -1,5 +1,6 @@
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { recentNetParticipants } from '../../messaging/buddies';
 import { useOneAction } from '../../ui';
 import { GROUP_SERVER } from './group-names';
@@ -32,7 +33,7 @@ export function useRoomCommands(group: string, heard: readonly HeardOperator[], 
       start('post', async () => {
         await send(GROUP_SERVER, `CQ ${group} ${text}`);
         // Answers come from these, also outside the room.
-        await watchStations(recentNetParticipants(heard, callsign, Date.now()), 'net', group);
+        await watchStations(recentNetParticipants(heard, callsign, timeOfDay()), 'net', group);
         readPosts();
       }),
     renew: () => command('renew', `K ${group}`, true),

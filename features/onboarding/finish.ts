@@ -2,6 +2,7 @@ import type { AppEngine } from '../../engine/app-engine';
 import { setAnalyticsConsent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { finishPatch, type OnboardingAnswers, usageConsent } from './answers';
 import type { OnboardingReport } from './report';
 
@@ -20,7 +21,7 @@ export async function finishOnboarding(
   const { analyticsConsent } = usageConsent(answers);
   if (analyticsConsent) setAnalyticsConsent(analyticsConsent);
   if (answers.history === false) await station.setHistoryWanted(false);
-  await station.updateConfig((config) => finishPatch(answers, config, Date.now()));
+  await station.updateConfig((config) => finishPatch(answers, config, timeOfDay()));
 
   report.completed();
   report.beaconing(beaconing);

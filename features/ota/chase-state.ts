@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../../foundation/durations';
 import { t } from '../../foundation/language';
+import { timeOfDay } from '../../foundation/timing';
 import type { Message } from '../../storage';
 import { sameStation } from './calls';
 import { byTime, type Line, lineOf, linesOf } from './thread-lines';
@@ -50,7 +51,7 @@ const IDLE: OtaChase = {
 
 export function deriveChase(
   messages: readonly Message[],
-  { hostCallsign, now = Date.now(), opStartedAt = null }: ChaseFacts,
+  { hostCallsign, now = timeOfDay(), opStartedAt = null }: ChaseFacts,
 ): OtaChase {
   const thread = messages.toSorted(byTime);
   const call = linesOf(thread, 'call').findLast(({ line }) => sameStation(line.callsign, hostCallsign))?.message;

@@ -19,10 +19,12 @@ const station = {
   deleteMessage: vi.fn(async () => {}),
 };
 
+const BEGAN = Date.UTC(2027, 0, 1);
+
 beforeEach(() => {
   leaveScreen();
   vi.clearAllMocks();
-  vi.useFakeTimers({ now: 3 * MINUTE, shouldAdvanceTime: true });
+  vi.useFakeTimers({ now: BEGAN + 3 * MINUTE, shouldAdvanceTime: true });
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -33,7 +35,7 @@ async function show(page: ReactNode, talk: readonly string[], engine = {}, confi
     opPlaces: { placesOf: async () => [] },
   };
   const registry = serviceRegistry([]);
-  const messagesFor = async () => botTalk(...talk);
+  const messagesFor = async () => botTalk(...talk).map((line) => ({ ...line, createdAt: BEGAN + line.createdAt }));
   const shown = showConfigured(page, config, { registry, messagesFor, ...station, ...engine }, devices as object);
   await act(async () => {});
   return shown;

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../../foundation/timing';
 import { Published } from '../../seam/service';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { OtaPerson } from './placed-people';
@@ -19,7 +20,7 @@ export function openOtaMapFocus(
   people: readonly OtaPerson[],
   { preferGrid = false }: { readonly preferGrid?: boolean } = {},
 ): string {
-  const token = Date.now().toString(36) + Math.random().toString(36).slice(2, 6).padEnd(4, '0');
+  const token = timeOfDay().toString(36) + Math.random().toString(36).slice(2, 6).padEnd(4, '0');
   focus.set({ token, title, people, preferGrid });
   return token;
 }

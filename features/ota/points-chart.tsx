@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import Svg, { Line, Rect, Text as SvgText } from 'react-native-svg';
 import { dateShort } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { dayStart, localDay } from '../../storage/local-days';
 import { fonts, makeStyles, useTheme } from '../../ui';
 import { useWidth } from '../stations/time-plot';
@@ -34,7 +35,7 @@ export function PointsChart({ log }: { readonly log: OtaPointsLog }) {
   const { colors } = useTheme();
   const t = useT();
   const [width, onLayout] = useWidth();
-  const today = localDay(Date.now());
+  const today = localDay(timeOfDay());
   const days = useMemo(() => pointsByDay(log, lastDays(today), localDay), [log, today]);
   const count = pointsTotal(days);
   const best = bestDay(days);

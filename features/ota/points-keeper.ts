@@ -3,6 +3,7 @@ import { loadState, saveState } from '../../foundation/state-file';
 import { isYoungerThan } from '../../foundation/stored-time';
 import { isFiniteNumber } from '../../foundation/stored-values';
 import { TaskQueue } from '../../foundation/task-queue';
+import { timeOfDay } from '../../foundation/timing';
 import { addDays, dayStart, localDay } from '../../storage/local-days';
 import { OTA_FEED_WAITING, OTA_POINTS_MAX_AGE_MS, type OtaPointsFeed, otaCall } from './points-log';
 import { fetchOtaPoints } from './site-client';
@@ -37,7 +38,7 @@ const refreshes = new TaskQueue();
 
 /** The log from a time on. Windows that ask at the same time get what was fetched for the first of them. */
 export function refreshOtaPoints(callsign: string, since: number): Promise<OtaPointsFeed> {
-  return refreshes.run(() => bringUpToDate(callsign, since, Date.now()));
+  return refreshes.run(() => bringUpToDate(callsign, since, timeOfDay()));
 }
 
 async function bringUpToDate(callsign: string, since: number, now: number): Promise<OtaPointsFeed> {

@@ -4,6 +4,7 @@ import { trackEvent } from '../../foundation/analytics';
 import { ON_THE_AIR_SITE } from '../../foundation/build-settings';
 import { dateShort, relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { dayStart, localDay } from '../../storage/local-days';
 import { fonts, makeStyles, openExternal, radius, Touchable } from '../../ui';
 import { withReferral } from '../stations/external-lookups';
@@ -266,7 +267,7 @@ function Firsts({ log }: { readonly log: OtaPointsLog }) {
 
 function useFirsts(log: OtaPointsLog): readonly First[] {
   const t = useT();
-  const month = monthOf(localDay(Date.now()));
+  const month = monthOf(localDay(timeOfDay()));
   const firsts = useMemo(() => firstsThisMonth(log, month, dayStart(`${month}-01`), localDay), [log, month]);
   if (!firsts || !hasFirsts(firsts)) return [];
   const { newCountries, countryNames, moreCountries, newStations, bestOp } = firsts;

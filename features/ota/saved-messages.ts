@@ -1,4 +1,5 @@
 import { isRecord } from '../../foundation/json';
+import { timeOfDay } from '../../foundation/timing';
 
 /** A text that the operator keeps for the bot of the on-the-air programme. */
 export interface OtaSavedMessage {
@@ -40,7 +41,7 @@ export function addOtaSaved(
   kind: OtaMessageKind,
   typed: string,
   label = '',
-  now = Date.now(),
+  now = timeOfDay(),
 ): readonly OtaSavedMessage[] {
   const text = shortText(typed.trim());
   const isKnown = list.some((message) => message.kind === kind && message.text === text);
@@ -48,7 +49,7 @@ export function addOtaSaved(
   return [...list, { id: newOtaSavedId(list, now), kind, label: shortLabel(label.trim()), text }];
 }
 
-export function newOtaSavedId(list: readonly OtaSavedMessage[], now = Date.now()): string {
+export function newOtaSavedId(list: readonly OtaSavedMessage[], now = timeOfDay()): string {
   const taken = new Set(list.map((message) => message.id));
   const base = `m${now.toString(36)}`;
   let id = base;

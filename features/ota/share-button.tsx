@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { drawnPictures } from '../../native/drawn-picture';
 import { makeStyles, ProblemText, radius, Touchable, useOneAction } from '../../ui';
 import { designById } from './card-style';
@@ -41,7 +42,7 @@ function Share({ card, note }: OtaShareButtonProps) {
 
   async function share() {
     setProblem(null);
-    const { error } = await shareOtaCard(picture, otaCardFileName(card, Date.now()), t('ota.share.dialogTitle'));
+    const { error } = await shareOtaCard(picture, otaCardFileName(card, timeOfDay()), t('ota.share.dialogTitle'));
     setOpen(false);
     setProblem(error);
   }

@@ -3,6 +3,7 @@ import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { compassPoint } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { Message, Station } from '../../storage';
 import { useUnits } from '../../ui';
@@ -88,7 +89,7 @@ export function useOtaFillValues(other: OtaOtherStation | null): OtaFillValues {
     return {
       ...known,
       name: nameOf(callsign),
-      timeofday: there && t(`ota.fill.${greetingPart(there.point.longitude, Date.now())}`),
+      timeofday: there && t(`ota.fill.${greetingPart(there.point.longitude, timeOfDay())}`),
       distance: reach && units.distance(reach.km, { whole: true }),
       country,
     };

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { formatCallsign } from '../../core';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
+import { timeOfDay } from '../../foundation/timing';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
 import { useActiveThread } from '../messages/active-thread';
@@ -41,7 +42,7 @@ export function useHost(callsign: string, manifest: ServiceManifest): Host {
       stations.find((one) => sameStation(one.callsign, callsign)) ??
       null,
   );
-  const now = Date.now();
+  const now = timeOfDay();
   const { messages } = bot;
   const { snapshot, opPage, profile } = site;
   // Both look back by hours, so a minute more or less changes nothing.

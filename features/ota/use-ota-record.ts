@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { addDays, dayStart, localDay } from '../../storage/local-days';
 import { baseOf, sameStation } from './calls';
 import { OTA_FEED_WAITING, type OtaPointsFeed, otaCall } from './points-log';
@@ -59,7 +60,7 @@ export function useOtaRecord(ownCall: string, isRead: boolean): readonly [OtaRec
       if (!isWanted) return;
       if (kept.log) setFeed(kept);
       // What the dashboard has had fetched stays.
-      const since = Math.min(neededSince(localDay(Date.now())), kept.log?.since ?? Number.POSITIVE_INFINITY);
+      const since = Math.min(neededSince(localDay(timeOfDay())), kept.log?.since ?? Number.POSITIVE_INFINITY);
       const fresh = await ota.refreshOtaPoints(call, since);
       if (isWanted) setFeed(fresh);
     }

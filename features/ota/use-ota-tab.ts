@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
+import { timeOfDay } from '../../foundation/timing';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
 import type { ServiceManifest } from '../services/manifest';
@@ -37,7 +38,7 @@ export function useOtaTab(manifest: ServiceManifest, inSight: boolean): OtaTab {
   const [chosen, choose] = useState<ChosenMode>('idle');
   const { stations } = useStationsWhile(inSight, stationsPause);
   const told = useMemo(() => deriveCurrentOtaSession(bot.messages, { ownCall }), [bot.messages, ownCall]);
-  const isOpening = told !== null && Date.now() - told.startedAt < OPENING_MS;
+  const isOpening = told !== null && timeOfDay() - told.startedAt < OPENING_MS;
   const now = useNow(inSight, isOpening ? OPENING_TICK_MS : TICK_MS);
   const session = told && endOverdue(told, now);
   const mode = modeShown(session, chosen, { now, wrapUpDismissed });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { formatCallsign } from '../../core';
 import { useEngine, usePacketsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { hapticTap } from '../../ui';
 import { holderBeacon } from '../cloud/holder-views';
 import type { TonedText } from '../cloud/holder-words';
@@ -48,7 +49,7 @@ export function usePositionReport(chase: OtaChase, now: number): PositionReport 
       const outcome = await station.send(beaconNow);
       if (outcome.kind === 'problem') setProblem(outcome.text);
       // The other device's next report tells when its beacon went out; without reports there is only the asking to go by.
-      else if (outcome.kind === 'sent' || !holderReport) setPressedAt(Date.now());
+      else if (outcome.kind === 'sent' || !holderReport) setPressedAt(timeOfDay());
     } finally {
       setSending(false);
     }

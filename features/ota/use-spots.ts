@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { Message } from '../../storage';
 import { useNow, useOneAction } from '../../ui';
 import { useActiveThread } from '../messages/active-thread';
@@ -41,7 +42,7 @@ export function useSpotNews(): SpotNews {
   const apspot = useThreadMessages(APSPOT_THREAD);
   const aprs2sota = useThreadMessages(SOTA_THREAD);
   useActiveThread(GATEWAY_THREADS);
-  const now = Date.now();
+  const now = timeOfDay();
   const spots = mergeSpots(deriveSpots(apspot, 'apspot', now), deriveSpots(aprs2sota, 'aprs2sota', now));
   const lists = useMemo(
     () => [...deriveSpotLists(apspot, 'apspot'), ...deriveSpotLists(aprs2sota, 'aprs2sota')],

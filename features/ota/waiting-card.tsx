@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { Station } from '../../storage';
 import { Callsign, makeStyles } from '../../ui';
 import { useGridPlace } from '../grid/grid-place';
@@ -90,7 +91,7 @@ function Whereabouts({ contact, station, notes }: Pick<OtaWaitingCardProps, 'con
   const reach = reachBetween(own, placeOf(station, grid));
   const distance = reachWords(reach);
   const where = [grid, place && withoutCountry(place.name)].filter(Boolean).join(' · ');
-  const part = dayPartFor({ station, grid }, Date.now());
+  const part = dayPartFor({ station, grid }, timeOfDay());
   const more = [part && dayPartWords(part), ...notes].filter(Boolean).join(' · ');
   return (
     <View>

@@ -3,6 +3,7 @@ import { KeyboardAvoidingView, Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { makeStyles, mouseFirst, SettingsPage, SmallButton, useAnnounce, useShared } from '../../ui';
 import { ExportButtons } from './export-buttons';
@@ -82,7 +83,7 @@ export function SessionView({ session, onOpenSession, onBack }: SessionViewProps
             />
           </View>
           <ExportButtons
-            transcript={() => transcriptOf(session, nameOf(channelId), Date.now())}
+            transcript={() => transcriptOf(session, nameOf(channelId), timeOfDay())}
             before={
               isLive ? (
                 <SmallButton

@@ -1,4 +1,5 @@
 import { type MessageParams, t } from '../../foundation/language';
+import { timeOfDay } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
 import type { PacketNote, PacketTranscript } from './packet-session';
@@ -57,7 +58,7 @@ export function chatText(
   offsetAt?: OffsetAt,
 ): string {
   const { local, remote, messages } = chat;
-  const from = messages[0]?.createdAt ?? Date.now();
+  const from = messages[0]?.createdAt ?? timeOfDay();
   return layOut({
     title: t('packetExport.chat'),
     local,

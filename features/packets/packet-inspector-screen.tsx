@@ -6,6 +6,7 @@ import { decodeWireText, type Packet, parseLine } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { isSameLocalDay } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { type Channel, channelById } from '../../links/channel';
 import type { PacketCopy, StoredPacket } from '../../storage';
 import {
@@ -118,7 +119,7 @@ function WorldPacket({ line, receivedAt }: { readonly line: string; readonly rec
 /** The time alone for what came today. */
 function useHeardAt(): (time: number) => string {
   const { clockSeconds, dateTime } = useClock();
-  return (time) => (isSameLocalDay(time, Date.now()) ? clockSeconds(time) : dateTime(time));
+  return (time) => (isSameLocalDay(time, timeOfDay()) ? clockSeconds(time) : dateTime(time));
 }
 
 function Header({ subtitle, children }: { readonly subtitle?: string; readonly children?: ReactNode }) {
@@ -214,7 +215,7 @@ function MapAction({ packet: { id, source }, decoded }: { readonly packet: Store
     if (!position) return;
     const { latitude, longitude } = ambiguityCentre(position);
     const isThing = type === 'object' || type === 'item';
-    const at = String(Date.now());
+    const at = String(timeOfDay());
     const place = { lat: String(latitude), lon: String(longitude), at, packet: `${id}@${at}` };
     showOnMap({ focus: isThing ? '' : source, object: isThing ? name : '', ...place }, `/packet/${id}`);
   }

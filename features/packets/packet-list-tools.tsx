@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue, useLinkStatusValue, usePackets } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { type ReceiveHealth, receiveHealth } from '../../links/receive-health';
 import { type StoredPacket, serializePacketLog } from '../../storage';
 import {
@@ -129,7 +130,7 @@ export function ExportButton({ packets, onNote }: ExportButtonProps) {
   }
 
   async function writePackets(): Promise<string | null> {
-    const now = Date.now();
+    const now = timeOfDay();
     const proposed = captureFileName(now, callsign, 'filtered');
     const text = serializePacketLog(packets, { now });
     const { canceled, error, downloaded, fileName } = await writeCaptureToFolder(proposed, (append) => append(text));

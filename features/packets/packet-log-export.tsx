@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { formatBytes, GroupBody, SettingsGroup, StatusBanner, useTheme, WideButton } from '../../ui';
 import { captureFileName } from './capture-file-name';
 import { packetsLine } from './capture-texts';
@@ -19,7 +20,7 @@ export function PacketLogExport({ busy, run, stats, tell, outcome }: ExportProps
   const callsign = useEngineValue(({ config }) => config.callsign);
 
   async function save() {
-    const proposed = captureFileName(Date.now(), callsign);
+    const proposed = captureFileName(timeOfDay(), callsign);
     let written = 0;
     const saved = await writeCaptureToFolder(proposed, async (write) => {
       written = (await exportPacketLog(write))?.count ?? 0;

@@ -1,5 +1,6 @@
 import type { QueryOperations } from '../../engine/app-engine';
 import { captureCrash } from '../../foundation/crash-reports';
+import { timeOfDay } from '../../foundation/timing';
 import { Published } from '../../seam/service';
 import type { PacketCopy, ReceptionGap, StoredPacket } from '../../storage';
 import { mergeWindow, REFRESH_OVERLAP_MS } from './merge-window';
@@ -44,7 +45,7 @@ export class PacketWindow {
   private rereadAt = 0;
   private refresh: SerialRefresh<WindowWanted> | null = null;
 
-  constructor(source: WindowSource, now: () => number = Date.now) {
+  constructor(source: WindowSource, now: () => number = timeOfDay) {
     this.source = source;
     this.now = now;
   }

@@ -1,6 +1,7 @@
 import { useMemo, useRef } from 'react';
 import { useEngineValue, usePackets, useStationsValue } from '../../engine/use-engine';
 import { isNoopViewFilter, type ViewFilter } from '../../engine/view-filter';
+import { timeOfDay } from '../../foundation/timing';
 import type { Station, StoredPacket } from '../../storage';
 import { type ListItem, listItems, type QuickFilter, quickFilterTest, searchTest, silentGaps } from './listed-packets';
 import type { WindowContent } from './packet-window';
@@ -38,7 +39,7 @@ export function useListedPackets(
   const packets = useMemo(() => {
     const passes = quickFilterTest(quickFilter, identity);
     const isFound = searchTest(search);
-    const isInView = pinned ? () => true : inView(Date.now());
+    const isInView = pinned ? () => true : inView(timeOfDay());
     return all.filter((packet) => isInView(packet) && passes(packet) && isFound(packet));
   }, [all, pinned, inView, quickFilter, identity, search]);
 

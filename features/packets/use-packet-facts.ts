@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatCallsign, type Packet, parseLine } from '../../core';
 import { useEngine, useEngineValue, usePackets, useStationsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import type { PacketCopy, StoredPacket } from '../../storage';
 
 /** A packet of the log: undefined while it is looked up, null when it is no longer there. */
@@ -31,7 +32,7 @@ const FRESH_WHEN_SENT_MS = 600_000;
 export function useCopies({ id, receivedAt, sentByUs }: StoredPacket): readonly PacketCopy[] {
   const copiesOf = useEngineValue((engine) => engine.copiesOf);
   const heard = usePackets();
-  const isFresh = Date.now() - receivedAt < (sentByUs ? FRESH_WHEN_SENT_MS : FRESH_MS);
+  const isFresh = timeOfDay() - receivedAt < (sentByUs ? FRESH_WHEN_SENT_MS : FRESH_MS);
   const occasion = isFresh ? heard : null;
   const [copies, setCopies] = useState<readonly PacketCopy[]>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again on each occasion

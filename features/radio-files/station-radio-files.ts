@@ -1,5 +1,6 @@
 import type { RadioFilesFeature } from '../../engine/features/radio-files';
 import { t } from '../../foundation/language';
+import { timeOfDay } from '../../foundation/timing';
 import type { ChannelTransfer } from './channel-transfer';
 import { packAhead, radioCodec } from './file-codec';
 import { radioFileUri } from './file-storage';
@@ -82,7 +83,8 @@ export function radioFilesServiceWith(store: RadioFilesStore): RadioFilesService
       const body = await readWhole(size, read);
       await packAhead(body);
       const sent = store.runtime?.send({ ...file, body }) ?? { refused: 'channel' };
-      if ('id' in sent) store.addSentRadioFile({ ...file, id: sent.id, size, sentAt: Date.now(), outcome: null }, body);
+      if ('id' in sent)
+        store.addSentRadioFile({ ...file, id: sent.id, size, sentAt: timeOfDay(), outcome: null }, body);
       return sent;
     },
 

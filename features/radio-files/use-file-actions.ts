@@ -3,6 +3,7 @@ import { useStation } from '../../engine/use-station';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
 import { hapticSuccess, hapticWarning } from '../../ui';
 import {
@@ -43,7 +44,7 @@ export function useFileActions(file: StoredFile) {
 
   function fail(result: Exclude<HandOffResult, 'done' | 'canceled'>) {
     hapticWarning();
-    setBurst({ key: Date.now(), ok: false, title: handOffProblem(t, result), detail: null });
+    setBurst({ key: timeOfDay(), ok: false, title: handOffProblem(t, result), detail: null });
   }
 
   async function run(label: string, handOff: HandOff, success: Words | null) {
@@ -65,7 +66,7 @@ export function useFileActions(file: StoredFile) {
     noteApp('files', `${label} ${file.name}`);
     if (!success) return;
     hapticSuccess();
-    setBurst({ key: Date.now(), ok: true, ...success });
+    setBurst({ key: timeOfDay(), ok: true, ...success });
   }
 
   const action = (label: string, handOff: HandOff, success: Words | null) => () =>

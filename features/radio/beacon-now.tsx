@@ -4,6 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { countdown } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { hapticTap, makeStyles, Touchable, useClock, useNow, useShared, useTheme, useUnits } from '../../ui';
 import { PlaceUnknownButton } from '../location/set-position';
 
@@ -58,7 +59,7 @@ export function BeaconNowButton() {
     setOutcome(null);
     try {
       const problem = await (held ? held.takeOver() : beaconNow());
-      setOutcome(problem === null ? { sentAt: Date.now() } : { problem });
+      setOutcome(problem === null ? { sentAt: timeOfDay() } : { problem });
     } finally {
       setSending(false);
     }
@@ -134,8 +135,8 @@ function NextBeacon() {
 
 /** Runs by itself between the station's reports, and starts anew only when it says something else. */
 function useSecondsLeft(secondsUntilDue: number): number {
-  const [anchor, setAnchor] = useState(() => ({ seconds: secondsUntilDue, at: Date.now() }));
-  if (anchor.seconds !== secondsUntilDue) setAnchor({ seconds: secondsUntilDue, at: Date.now() });
+  const [anchor, setAnchor] = useState(() => ({ seconds: secondsUntilDue, at: timeOfDay() }));
+  if (anchor.seconds !== secondsUntilDue) setAnchor({ seconds: secondsUntilDue, at: timeOfDay() });
   const now = useNow(secondsUntilDue > 0, 1000);
   return Math.max(0, anchor.seconds - (now - anchor.at) / 1000);
 }

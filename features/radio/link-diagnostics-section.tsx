@@ -6,6 +6,7 @@ import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { TEXT_KIND } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Channel } from '../../links/channel';
 import {
@@ -35,7 +36,7 @@ export function LinkDiagnosticsSection({ channel }: { readonly channel: Channel 
   const [canShare] = useState(() => canShareFile(fileName(), TEXT_KIND));
 
   function fileName(): string {
-    return linkDiagnosticsFileName(`support-${diagnosticsKind(channel.type)}`, Date.now());
+    return linkDiagnosticsFileName(`support-${diagnosticsKind(channel.type)}`, timeOfDay());
   }
 
   const take = () => supportFiles.take(channel.id);

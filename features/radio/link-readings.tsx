@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import type { LinkStatusRow } from '../../engine/app-engine';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { describeCorruption, signalMeterFraction } from '../../links/audio-channel';
 import { BATTERY_STALE_MS, batteryPercent, lowBatteryNow, onExternalPower } from '../../links/tnc-battery';
 import { Meter, useTheme } from '../../ui';
@@ -13,7 +14,7 @@ export function TncBatteryLine({ link }: { readonly link: LinkStatusRow }) {
   const { type, stateColors } = useTheme();
   const t = useT();
   const { batteryMv, batteryAt, kind } = link;
-  if (batteryMv === null || batteryAt === null || Date.now() - batteryAt > BATTERY_STALE_MS) return null;
+  if (batteryMv === null || batteryAt === null || timeOfDay() - batteryAt > BATTERY_STALE_MS) return null;
   const isLow = lowBatteryNow(batteryMv, batteryAt);
   return (
     <Text style={[type.caption, isLow && { color: stateColors.failed }]}>

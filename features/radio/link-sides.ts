@@ -1,4 +1,5 @@
 import type { LinkStatusRow } from '../../engine/app-engine';
+import { timeOfDay } from '../../foundation/timing';
 import { isLineStale } from '../../links/receive-health';
 import { lowBatteryNow } from '../../links/tnc-battery';
 
@@ -20,7 +21,7 @@ interface InternetSide extends LinkSide {
   readonly stale: boolean;
 }
 
-export function radioSide(links: readonly LinkStatusRow[], now = Date.now()): RadioSide {
+export function radioSide(links: readonly LinkStatusRow[], now = timeOfDay()): RadioSide {
   const radios = links.filter((link) => !isOfInternet(link));
   const batteryLow = radios.some(({ batteryMv, batteryAt }) => lowBatteryNow(batteryMv, batteryAt, now));
   return { ...sideOf(radios), batteryLow };

@@ -3,6 +3,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { formatBytes } from '../../foundation/file-kinds';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import {
   appVersion,
   GroupBody,
@@ -79,7 +80,7 @@ function Export({ action: { busy, run }, note, onNote }: ExportProps) {
   const t = useT();
   const services = useEngineValue(({ registry }) => registry.all);
   const [canShare] = useState(canShareServices);
-  const written = () => ({ now: Date.now(), appVersion: appVersion() });
+  const written = () => ({ now: timeOfDay(), appVersion: appVersion() });
 
   async function reporting(work: () => Promise<ServiceFileNote | null>) {
     onNote(null);

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { timeOfDay } from '../../foundation/timing';
 import type { SettingsStore } from '../../storage';
 import { BUILT_IN_SERVICES } from './built-in';
 import type { ManifestIssue, ServiceManifest } from './manifest';
@@ -28,7 +29,7 @@ interface LoadOptions extends Partial<WrittenBy> {
 /** A text that can't be read stays where it is, so that nothing is lost while the operator looks for the fault. */
 export async function loadUserServices(
   settings: Pick<SettingsStore, 'get' | 'set' | 'remove'>,
-  { builtIns = BUILT_IN_SERVICES, now = Date.now(), appVersion }: LoadOptions = {},
+  { builtIns = BUILT_IN_SERVICES, now = timeOfDay(), appVersion }: LoadOptions = {},
 ): Promise<UserServicesLoad> {
   const text = (await settings.get(STORED_AT)) ?? '';
   if (text.trim() === '') return { services: [], issues: [], rewritten: false };

@@ -3,6 +3,7 @@ import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { unitsFor } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import {
   ChoiceRow,
   hapticsAvailable,
@@ -87,7 +88,7 @@ function Clock() {
     <Choice
       setting="clockFormat"
       title={t('settings.clock')}
-      detail={t('settings.clock.detail', { example: clock(Date.now()) })}
+      detail={t('settings.clock.detail', { example: clock(timeOfDay()) })}
       options={[
         { value: '12h', label: '12', a11y: t('settings.clock.12a11y') },
         { value: '24h', label: '24', a11y: t('settings.clock.24a11y') },

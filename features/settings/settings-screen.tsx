@@ -6,6 +6,7 @@ import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { useForumLink } from '../../foundation/forum-links';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { analyticsConsentAllows, analyticsIsConfigured } from '../../foundation/usage-queue';
 import {
   NavRow,
@@ -103,7 +104,7 @@ function useSettingsFacts(): SettingsFacts {
     hasBackEnd: HAS_BACK_END,
     hasForum: useForumLink('help') !== null,
     onComputer: onComputer(),
-    now: Date.now(),
+    now: timeOfDay(),
   };
 }
 

@@ -1,3 +1,4 @@
+import { timeOfDay } from '../../foundation/timing';
 import { CHARACTER_WIDTH, type MarkupBox, type MarkupText, type SstvMarkupItem } from './markup';
 
 /** The colours, sizes and stickers that the editor offers, and what it does to the items of a picture. */
@@ -55,7 +56,7 @@ let made = 0;
 
 export function newId(): string {
   made++;
-  return `m${Date.now().toString(36)}${made}`;
+  return `m${timeOfDay().toString(36)}${made}`;
 }
 
 /** Finer than any pixel, in fewer digits. */

@@ -1,5 +1,6 @@
 import { type DimensionValue, Image, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { makeStyles, radius, Touchable, useClock } from '../../ui';
 import { daysLeft, type SstvPicture } from './sstv-gallery';
 
@@ -42,7 +43,7 @@ export function SstvPictureTile({ picture, width, shown = false, onPress }: Sstv
 /** Whether a picture is saved, or how long it stays. */
 export function usePictureState(): (picture: SstvPicture) => string {
   const t = useT();
-  const now = Date.now();
+  const now = timeOfDay();
   return (picture) =>
     picture.savedAt === undefined
       ? t('sstv.picture.clears', { count: daysLeft(picture, now) })

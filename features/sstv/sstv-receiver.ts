@@ -1,6 +1,7 @@
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
+import { timeOfDay } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
 import { saveRefusal } from '../../links/save-refusal';
 import type * as sstvSound from '../../links/sstv';
@@ -85,7 +86,7 @@ export class SstvReceiver {
     this.state = new Published({ ...NOTHING_HEARD, available: deps.modem.isSstvAvailable() });
   }
 
-  loadSstvGallery(now = Date.now()): void {
+  loadSstvGallery(now = timeOfDay()): void {
     if (this.isRecovering) return;
     const pictures = this.hasGallery ? this.state.get().pictures : readGallery();
     if (!pictures) {
@@ -192,7 +193,7 @@ export class SstvReceiver {
       return refusal ?? 'failed';
     }
     noteApp('sstv', `picture saved to the album "${SSTV_DEFAULT_ALBUM}"`);
-    this.changePicture(id, (saved) => ({ ...saved, savedAt: Date.now(), album: SSTV_DEFAULT_ALBUM }));
+    this.changePicture(id, (saved) => ({ ...saved, savedAt: timeOfDay(), album: SSTV_DEFAULT_ALBUM }));
     return 'saved';
   }
 
@@ -244,7 +245,7 @@ export class SstvReceiver {
     const picture = this.picture(id);
     if (!picture?.recording) return 'failed';
     const result = await saveSound(this.deps.modem, picture.recording, photoName(picture), 'recording');
-    if (result === 'saved') this.changePicture(id, (saved) => ({ ...saved, recordingSavedAt: Date.now() }));
+    if (result === 'saved') this.changePicture(id, (saved) => ({ ...saved, recordingSavedAt: timeOfDay() }));
     return result;
   }
 

@@ -3,6 +3,7 @@ import type { Holdings } from '../../engine/holdings';
 import { stationPlace } from '../../engine/station-place';
 import { isDesktop } from '../../foundation/desktop';
 import { isFeatureOn, onFeatureFlagsChange } from '../../foundation/feature-flags';
+import { timeOfDay } from '../../foundation/timing';
 import { isAudioChannelRunning } from '../../links/audio-modem';
 import * as sstvSound from '../../links/sstv';
 import { Audience } from '../../seam/audience';
@@ -94,5 +95,5 @@ function listenOptions(engine: Holdings): SstvListenOptions {
 }
 
 async function withPicture(picture: SstvPictureOnAir, png: Uint8Array) {
-  return { ...picture, picture: await keepPictureToSend(png, Date.now()) };
+  return { ...picture, picture: await keepPictureToSend(png, timeOfDay()) };
 }

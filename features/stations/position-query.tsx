@@ -6,6 +6,7 @@ import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { POSITION_QUERY } from '../../messaging/station-queries';
 import type { Station } from '../../storage';
 import { makeStyles, useNow } from '../../ui';
@@ -55,7 +56,7 @@ function AskForPosition({ callsign }: { readonly callsign: string }) {
     try {
       const result = await sendTransient(callsign, POSITION_QUERY);
       if (!result.ok) return setProblem(result.problem);
-      setAsked({ id: result.id, at: Date.now() });
+      setAsked({ id: result.id, at: timeOfDay() });
       trackEvent('query', 'position_asked');
       // Its answer may come over the internet alone, whose filter has to let it through.
       await watchStations([callsign], 'query');

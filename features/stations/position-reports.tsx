@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { dateShort, isSameLocalDay, roughDuration } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { TrackPoint } from '../../storage';
 import {
   Group,
@@ -90,7 +91,7 @@ function ReportRow({ point, open, onPress }: ReportRowProps) {
   const units = useUnits();
   const { clock } = useClock();
   const { at, speed, course, altitude, latitude, longitude } = point;
-  const time = isSameLocalDay(at, Date.now()) ? clock(at) : `${dateShort(at)} ${clock(at)}`;
+  const time = isSameLocalDay(at, timeOfDay()) ? clock(at) : `${dateShort(at)} ${clock(at)}`;
   const known = [
     speed !== null && units.speed(speed),
     course !== null && degrees(course),

@@ -7,6 +7,7 @@ import { trackStationPin } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { conversationRoute } from '../../messaging/thread-routes';
 import { type Station, stationProvenance } from '../../storage';
 import {
@@ -52,7 +53,7 @@ export function StationPage({ callsign, beside }: StationPageProps) {
   const showOnMap = useShowOnMap();
   const leaving = beside ?? `/station/${encodeURIComponent(callsign)}`;
   const findOnMap = () => {
-    const heardHere = { focus: callsign, object: '', at: String(Date.now()) };
+    const heardHere = { focus: callsign, object: '', at: String(timeOfDay()) };
     showOnMap((!station && inWorld && worldOnMap(inWorld)) || heardHere, leaving);
   };
   return (

@@ -4,6 +4,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { TrackPoint } from '../../storage';
 import {
   ChoiceRow,
@@ -106,7 +107,7 @@ function Export({ callsign, points }: ExportProps) {
 
   const succeeded = (title: string, detail: string) => setOutcome({ tone: 'ok', title, detail });
   const failed = (title: string, detail: string) => setOutcome({ tone: 'error', title, detail });
-  const request = () => ({ callsign, points, generatedAt: Date.now() });
+  const request = () => ({ callsign, points, generatedAt: timeOfDay() });
 
   async function save() {
     const { document, result } = await saveTrackToFolder(format, request());

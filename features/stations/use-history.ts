@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
 import { HOUR_MS } from '../../foundation/durations';
+import { timeOfDay } from '../../foundation/timing';
 import type { ReceptionGap, StoredPacket, TelemetryDefinitionSet } from '../../storage';
 import { useHeardStation } from './use-station';
 
@@ -65,7 +66,7 @@ export function useHistory<Sample extends { readonly at: number }>(
     let isReading = false;
 
     async function readLog() {
-      const to = Date.now();
+      const to = timeOfDay();
       const since = to - choice.hours * HOUR_MS;
       const packets = await listPackets({ source: callsign, since, limit: MOST_PACKETS });
       const definitions = withDefinitions ? await telemetryChannels(callsign) : null;

@@ -3,6 +3,7 @@ import type { StationsView } from '../../engine/app-engine';
 import { useEngineValue, useStations } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import type { LatLon } from '../../foundation/great-circle';
+import { timeOfDay } from '../../foundation/timing';
 import { useSnapshotPart } from '../../seam/use-snapshot';
 import { useOwnStation } from '../packets/use-packet-facts';
 import {
@@ -54,7 +55,10 @@ export function useStationList(
 
   const filter = useEngineValue((engine) => engine.viewFilter);
   const viaIss = useEngineValue((engine) => engine.viaIssStations);
-  const inView = useMemo(() => entriesInView(heard, maker, filter, viaIss, Date.now()), [heard, maker, filter, viaIss]);
+  const inView = useMemo(
+    () => entriesInView(heard, maker, filter, viaIss, timeOfDay()),
+    [heard, maker, filter, viaIss],
+  );
   const { kind, onFrequency, search } = asked;
   const all = useMemo(() => withWorld(inView, world), [inView, world]);
   const found = useMemo(() => findEntries(all, { kind, onFrequency, search }), [all, kind, onFrequency, search]);

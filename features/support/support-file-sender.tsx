@@ -4,6 +4,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { confirmDialog, makeStyles, Touchable } from '../../ui';
 import { linkDiagnosticsFileName } from './support-file';
 
@@ -38,7 +39,7 @@ export function useSupportFileSender(): SupportFileSender {
     if (!isWanted) return false;
     setState('sending');
     try {
-      const name = linkDiagnosticsFileName('support', Date.now());
+      const name = linkDiagnosticsFileName('support', timeOfDay());
       const text = await supportFiles.take(null);
       await sendAppMail('support', t('thread.support.file.body'), { name, kind: 'support', text });
       setState('sent');

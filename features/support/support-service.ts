@@ -7,6 +7,7 @@ import { describeFeatureFlags } from '../../foundation/feature-flags';
 import { getLanguage } from '../../foundation/language';
 import { readLinkJournal } from '../../foundation/link-journal';
 import { describeServiceAlerts } from '../../foundation/service-alerts';
+import { timeOfDay } from '../../foundation/timing';
 import { readBleLog } from '../../links/ble';
 import { readBtLog } from '../../links/bt-classic';
 import type { Channel, ChannelType } from '../../links/channel';
@@ -54,7 +55,7 @@ export function channelReport(channel: Channel, links: readonly LinkStatusRow[],
 }
 
 function stationRecord(settings: ReportSettings) {
-  return { facts: buildFacts(), appLog: readAppLog(), settings, now: Date.now() };
+  return { facts: buildFacts(), appLog: readAppLog(), settings, now: timeOfDay() };
 }
 
 function channelRecord(channel: Channel, links: readonly LinkStatusRow[]): ChannelDiagnostics {

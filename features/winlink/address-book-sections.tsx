@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { SectionHeading, useShared } from '../../ui';
 import { SendStatus } from '../messages/send-status';
 import { CommandButton } from '../services/command-button';
@@ -23,7 +24,7 @@ export function AcceptListSection({ desk }: DeskProps) {
     commands.say(null);
     const text = commands.render('compose', { recipient: ACCEPT_LIST_ADDRESS, subject: ACCEPT_LIST_SUBJECT });
     if (text === null) return;
-    detached('winlink.acceptList', service.startJob(acceptListJob(text, action, value, Date.now())));
+    detached('winlink.acceptList', service.startJob(acceptListJob(text, action, value, timeOfDay())));
     if (action !== 'list') setValue('');
   }
 

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { makeStyles, SectionHeading, useShared, useTheme } from '../../ui';
 import { CommandPreview } from '../messages/command-preview';
 import { replySubject } from '../messages/email-text';
@@ -72,7 +73,7 @@ export function SendSection({ desk, to: firstTo, reply }: SendSectionProps) {
       const text = commands.render('reply', { number: String(answered.number) });
       if (text === null) return;
       const mail = { address: answered.from, subject: replySubject(answered.subject), body };
-      if (!(await service.startJob(replyJob(text, answered.from, body, Date.now()), mail))) return;
+      if (!(await service.startJob(replyJob(text, answered.from, body, timeOfDay()), mail))) return;
     } else {
       const problem = await service.sendMail({ address: to.trim(), subject, body });
       if (problem !== null) {

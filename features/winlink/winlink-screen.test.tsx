@@ -21,17 +21,23 @@ const service = {
   sendMail: vi.fn<WinlinkService['sendMail']>(async () => null),
 };
 
+const BEGAN = Date.UTC(2027, 0, 1);
+
 beforeEach(() => {
   leaveScreen();
   vi.clearAllMocks();
-  vi.useFakeTimers({ shouldAdvanceTime: true, now: 10 * 60_000 });
+  vi.useFakeTimers({ shouldAdvanceTime: true, now: BEGAN + 10 * 60_000 });
   return () => vi.useRealTimers();
 });
+
+const talked = (talk: readonly string[]) =>
+  botTalk(...talk).map((line) => ({ ...line, createdAt: BEGAN + line.createdAt }));
 
 /** The screen ten minutes after this talk with the bot began. */
 async function show(...talk: readonly string[]) {
   const beacons = [{ ...defaultBeaconProfile(DEFAULT_CONFIG), comment: 'On the hill' }];
-  const engine = { registry: serviceRegistry([]), messagesFor: async () => botTalk(...talk), send };
+  const messagesFor = async () => talked(talk);
+  const engine = { registry: serviceRegistry([]), messagesFor, send };
   const station = showConfigured(<WinlinkScreen />, { beacons }, engine, { winlink: service });
   await act(async () => {});
   return station;
@@ -95,7 +101,7 @@ test('what was begun at a number of the mailbox does not go over to the mail tha
   await typeInto('Message', 'I will');
   await press('FORWARD');
   await press('DELETE');
-  const talk = botTalk(...MAILBOX, '>L', '1) 05/04/2026 19:30:00 Rent 30 bytes');
+  const talk = talked([...MAILBOX, '>L', '1) 05/04/2026 19:30:00 Rent 30 bytes']);
   await station.show({ messagesFor: async () => talk });
   expect(screen.queryByText('TAP AGAIN TO DELETE')).toBeNull();
   expect(screen.queryByLabelText('Forward to')).toBeNull();

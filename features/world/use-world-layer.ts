@@ -1,6 +1,7 @@
 import { startTransition, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import { timeOfDay } from '../../foundation/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
 import type { AprsObject, Station, WorldTile, WorldTileAddress } from '../../storage';
 import { useAppActive, useSystemReducesMotion } from '../../ui';
@@ -74,7 +75,8 @@ export function useWorldLayer(options: WorldLayerOptions): WorldLayer {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for what has moved
   const moved = useMemo(
     () =>
-      laidOut && applyLive(laidOut.layout, play.live, play.goneFrom(laidOut.layout), Date.now(), { maxAgeMs, ownCall }),
+      laidOut &&
+      applyLive(laidOut.layout, play.live, play.goneFrom(laidOut.layout), timeOfDay(), { maxAgeMs, ownCall }),
     [laidOut, play, version, maxAgeMs, ownCall],
   );
   useEffect(() => play.forget(moved?.superseded ?? []), [play, moved]);
@@ -213,7 +215,7 @@ function useLaidOut(
     let isWanted = true;
     async function layOut() {
       const points = tiles.map((tile) => tile.points);
-      const layout = await worldLayout(points, zoom, Date.now(), { maxAgeMs, ownCall });
+      const layout = await worldLayout(points, zoom, timeOfDay(), { maxAgeMs, ownCall });
       if (isWanted) startTransition(() => setLaidOut({ tiles, layout }));
     }
     detached('world.layout', layOut());
@@ -279,7 +281,7 @@ function useOverlay(
   const last = useRef<{ readonly layout: WorldLayout; readonly overlay: WorldOverlay } | null>(null);
   return useMemo(() => {
     if (!layout) return null;
-    const overlay = overlayLocal(layout, stations, objects, keep, Date.now());
+    const overlay = overlayLocal(layout, stations, objects, keep, timeOfDay());
     if (last.current?.layout !== layout || last.current.overlay.key !== overlay.key) last.current = { layout, overlay };
     return last.current.overlay;
   }, [layout, stations, objects, keep]);

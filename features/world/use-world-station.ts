@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { timeOfDay } from '../../foundation/timing';
 import type { WorldStation } from './world-answers';
 import type { KeptDetail, KeptWeather } from './world-feed';
 import { useWorld } from './world-provider';
@@ -47,6 +48,6 @@ export function worldOnMap(station: WorldStation): Readonly<Record<string, strin
     ...{ world: id, lat: String(latitude), lon: String(longitude) },
     worldSymbol: symbol ?? '',
     worldReported: String(positionAt ?? heardAt),
-    ...{ at: String(Date.now()), focus: '', object: '' },
+    ...{ at: String(timeOfDay()), focus: '', object: '' },
   };
 }

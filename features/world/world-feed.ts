@@ -2,6 +2,7 @@ import type { WorldCacheApi } from '../../engine/app-engine';
 import { noteApp } from '../../foundation/app-log';
 import { parseJson } from '../../foundation/json';
 import { isYoungerThan } from '../../foundation/stored-time';
+import { timeOfDay } from '../../foundation/timing';
 import { uptime } from '../../foundation/uptime';
 import { Published } from '../../seam/service';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
@@ -116,7 +117,7 @@ export class LiveWorldFeed {
     this.client = client;
     this.memory = new WorldMemory(store);
     this.operations = {
-      readTiles: (addresses) => store.tiles(addresses, Date.now()),
+      readTiles: (addresses) => store.tiles(addresses, timeOfDay()),
       refreshTiles: (addresses, options) => this.refreshTiles(addresses, options),
       changes: async (addresses, since) =>
         addresses.length === 0 ? null : readAnswer(await client.changes(addresses, since), parseChangesBody),
@@ -134,7 +135,7 @@ export class LiveWorldFeed {
   run(): () => void {
     this.isOn = true;
     const prune = async () => {
-      const pruned = await this.store.prune(Date.now()).catch(() => 0);
+      const pruned = await this.store.prune(timeOfDay()).catch(() => 0);
       if (pruned > 0) this.raiseVersion();
     };
     void prune();
@@ -151,7 +152,7 @@ export class LiveWorldFeed {
     const { force = false, live = false, log = false } = options;
     const refresh = ++this.refreshes;
     await this.memory.load(addresses);
-    const start = Date.now();
+    const start = timeOfDay();
     const wanted = addresses.filter((address) => {
       if (this.inFlight.has(tileId(address))) return false;
       const staleMs = Math.max(staleMsFor(address.z), live ? LIVE_POINTS_STALE_MS : 0);
@@ -170,7 +171,7 @@ export class LiveWorldFeed {
         if (outcome.kind === 'failed') seen.failed = true;
         if (outcome.kind === 'unchanged') seen.unchanged++;
         if (outcome.kind === 'new') {
-          if (seen.fresh === 0) seen.firstMs = Date.now() - start;
+          if (seen.fresh === 0) seen.firstMs = timeOfDay() - start;
           seen.fresh++;
           seen.points += outcome.points;
         }
@@ -185,7 +186,7 @@ export class LiveWorldFeed {
       seen.failed && 'then no answer',
       refresh !== this.refreshes && 'view moved on',
       seen.fresh > 0 && `first after ${seen.firstMs} ms`,
-      `done after ${Date.now() - start} ms`,
+      `done after ${timeOfDay() - start} ms`,
     ];
     noteApp('map', [`world: asked ${asked}`, got, ...ending.filter((part) => part !== false)].join(', '));
   }
@@ -197,7 +198,7 @@ export class LiveWorldFeed {
     try {
       const answer = this.noted(await this.client.tile(address, this.memory.get(address)?.etag ?? null));
       if (!answer) return { kind: 'failed' };
-      const fetchedAt = Date.now();
+      const fetchedAt = timeOfDay();
       if (answer.kind === 'not-modified') {
         const known = this.memory.get(address);
         if (!known) return { kind: 'useless' };
@@ -219,7 +220,7 @@ export class LiveWorldFeed {
   }
 
   private async detail(id: string): Promise<KeptDetail | null> {
-    const entry = await this.store.detail(id, Date.now());
+    const entry = await this.store.detail(id, timeOfDay());
     const found = await this.newest({
       kept: entry && { text: entry.body, etag: entry.etag, fetchedAt: entry.fetchedAt },
       read: parseDetailBody,
@@ -231,7 +232,7 @@ export class LiveWorldFeed {
   }
 
   private async weather(id: string): Promise<KeptWeather | null> {
-    const entry = await this.store.detail(id, Date.now());
+    const entry = await this.store.detail(id, timeOfDay());
     const found = await this.newest({
       kept: entry && { text: entry.weather, etag: entry.weatherEtag, fetchedAt: entry.weatherFetchedAt },
       read: parseWeatherBody,
@@ -246,10 +247,10 @@ export class LiveWorldFeed {
   private async newest<Value>({ kept, read, ask, touch, put }: KeptAnswer<Value>): Promise<Dated<Value> | null> {
     const value = kept?.text ? read(parseJson(kept.text)) : null;
     const known = kept && value !== null ? { value, fetchedAt: kept.fetchedAt ?? 0 } : null;
-    if (known && isYoungerThan(DETAILS_STALE_MS, known.fetchedAt, Date.now())) return known;
+    if (known && isYoungerThan(DETAILS_STALE_MS, known.fetchedAt, timeOfDay())) return known;
 
     const answer = this.noted(await ask(known && kept ? kept.etag : null));
-    const now = Date.now();
+    const now = timeOfDay();
     if (answer?.kind === 'not-modified' && known) {
       await saved(touch(now));
       return { ...known, fetchedAt: now };
@@ -265,7 +266,7 @@ export class LiveWorldFeed {
     if (sought === '') return [];
     const answer = this.noted(await this.client.search(sought));
     if (answer) return readAnswer(answer, parseSearchBody) ?? [];
-    const points = await this.store.recentPoints(Date.now() - SEARCHED_MS, SEARCHED_POINTS);
+    const points = await this.store.recentPoints(timeOfDay() - SEARCHED_MS, SEARCHED_POINTS);
     return points
       .filter(({ id }) => worldName(id).toUpperCase().startsWith(sought))
       .slice(0, MOST_FOUND)

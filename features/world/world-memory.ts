@@ -1,4 +1,5 @@
 import type { WorldCacheApi } from '../../engine/app-engine';
+import { timeOfDay } from '../../foundation/timing';
 import { uptime } from '../../foundation/uptime';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import { ancestorsOf, standInFrom, tileBounds, tileId } from './world-tiles';
@@ -97,7 +98,7 @@ export class WorldMemory {
 
   private async read(missing: readonly WorldTileAddress[]): Promise<void> {
     try {
-      for (const tile of await this.store.tiles(missing, Date.now())) {
+      for (const tile of await this.store.tiles(missing, timeOfDay())) {
         if (!this.tiles.has(tileId(tile))) this.use(tileId(tile), tile);
       }
       this.evict();

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { timeOfDay } from '../../foundation/timing';
 import { Published } from '../../seam/service';
 import type { WorldPoint, WorldTile, WorldTileAddress } from '../../storage';
 import type { SettledView } from '../map/map-camera';
@@ -83,7 +84,7 @@ export class WorldPlay {
         this.gone.set(id, answer.t);
       }
       if (answer.gone.length > 0) this.raiseVersion();
-      this.enqueue(playChanges(answer.points, Date.now(), LIVE_POLL_MS));
+      this.enqueue(playChanges(answer.points, timeOfDay(), LIVE_POLL_MS));
     });
   }
 
@@ -94,7 +95,7 @@ export class WorldPlay {
       const answer = await pulse();
       if (!answer || !isWanted()) return;
       if (seen.size > SEEN_PULSES) seen.clear();
-      this.enqueue(playPulse(answer.cells, answer.t, Date.now(), seen));
+      this.enqueue(playPulse(answer.cells, answer.t, timeOfDay(), seen));
     });
     return () => {
       stop();
@@ -139,7 +140,7 @@ export class WorldPlay {
   }
 
   private tick(): void {
-    const now = Date.now();
+    const now = timeOfDay();
     const later = this.queue.findIndex(({ at }) => at >= now + PLAY_TICK_MS);
     const due = later < 0 ? this.queue : this.queue.slice(0, later);
     this.queue = this.queue.slice(due.length);

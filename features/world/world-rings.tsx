@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { timeOfDay } from '../../foundation/timing';
 import { LoopingView } from '../../native/looping-view';
 import type { LoopClock, Track } from '../../native/looping-view/api';
 import type { MapMarker } from '../../native/map-view/api';
@@ -32,7 +33,13 @@ export function worldRings(rings: readonly WorldRing[], scheme: Scheme): readonl
 /** Drawn again, it goes on: its clock was set when it was first drawn. */
 function Ring({ color, at }: { readonly color: string; readonly at: number }) {
   const [clock] = useState(
-    (): LoopClock => ({ loopMs: RING_MS, loops: 1, delayMs: Math.max(0, at - Date.now()), slows: true, stillAt: null }),
+    (): LoopClock => ({
+      loopMs: RING_MS,
+      loops: 1,
+      delayMs: Math.max(0, at - timeOfDay()),
+      slows: true,
+      stillAt: null,
+    }),
   );
   return (
     <View style={styles.place}>

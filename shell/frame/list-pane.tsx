@@ -1,6 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { type PaneSection, sectionRoot } from '../../ui/navigation/sections';
@@ -70,8 +71,8 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
       onPanResponderRelease: (_, { dx }) => {
         setDragged(false);
         if (dx !== 0) return;
-        if (Date.now() - clickedAt < TWO_CLICKS_MS) keepListWidth(now.current.section, null);
-        clickedAt = Date.now();
+        if (timeOfDay() - clickedAt < TWO_CLICKS_MS) keepListWidth(now.current.section, null);
+        clickedAt = timeOfDay();
       },
       onPanResponderTerminate: () => setDragged(false),
     });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { timeOfDay } from '../../foundation/timing';
 import { THREAD_KINDS } from '../../storage/thread-ids';
 import { ActionIcon, ActionIconRow, CloseButton } from '../action-icon';
 import { Avatar } from '../avatar';
@@ -97,7 +98,7 @@ export function PiecesChapter() {
 
       <Group style={styles.group} inset={28}>
         {['DL1ABC-9', 'F4XYZ', 'W1AW-7'].map((callsign, index) => (
-          <Touchable key={callsign} role="button" wash style={styles.row} onPress={() => setHighlighted(Date.now())}>
+          <Touchable key={callsign} role="button" wash style={styles.row} onPress={() => setHighlighted(timeOfDay())}>
             <Callsign value={callsign} />
             <View style={styles.rest} />
             <Text style={type.caption}>press for the highlight</Text>

@@ -2,6 +2,7 @@ import { isRecord } from '../../foundation/json';
 import { Published } from '../../foundation/published';
 import { loadState, saveState } from '../../foundation/state-file';
 import { isFiniteNumber } from '../../foundation/stored-values';
+import { timeOfDay } from '../../foundation/timing';
 
 /**
  * New users don't find the drawer by themselves. The app opens it for them once, then nudges its handle now and then
@@ -39,14 +40,14 @@ const replays = new Published(0);
 export function decideDrawerHint(freshInstall: boolean): void {
   if (state) return;
   const stored = loadState(FILE, parseDrawerHintState);
-  state = settleDrawerHint(stored, freshInstall, Date.now());
+  state = settleDrawerHint(stored, freshInstall, timeOfDay());
   if (state !== stored) saveState(FILE, state);
 }
 
 /** The hint to play now, which then counts as played. */
 export function takeDrawerHint(allowed: HintPermission): DrawerHint | null {
   if (!state) return null;
-  const now = Date.now();
+  const now = timeOfDay();
   const hint = playableDrawerHint(pickDrawerHint(state, now, lastHintAt), allowed);
   if (!hint) return null;
   lastHintAt = now;
@@ -68,7 +69,7 @@ export function replayDrawerHint(): void {
 export function takeDrawerHintReplay(mayOpen: boolean): boolean {
   if (!replayAsked || !mayOpen) return false;
   replayAsked = false;
-  lastHintAt = Date.now();
+  lastHintAt = timeOfDay();
   return true;
 }
 

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '../../../foundation/i18n-provider';
+import { timeOfDay } from '../../../foundation/timing';
 import { useSnapshot } from '../../../seam/use-snapshot';
 import { makeStyles, Sheet, useAfter, useTheme, WideButton } from '../../../ui';
 import { apkBusy } from './apk-updater';
@@ -55,7 +56,7 @@ function UpdatePrompt({ sideload, release }: ReleaseProps) {
   }
 
   return (
-    <Sheet visible={promptShown(release, later, Date.now())} onClose={putOff} label={t('sideload.prompt.title')}>
+    <Sheet visible={promptShown(release, later, timeOfDay())} onClose={putOff} label={t('sideload.prompt.title')}>
       <View style={styles.prompt}>
         <Text role="heading" aria-level={2} style={type.screenTitle}>
           {t('sideload.prompt.title')}
