@@ -2,15 +2,9 @@ import { type Callsign, callsignEquals, type Frame, formatCallsign, type Packet,
 import { DAY_MS } from '../foundation/durations';
 import { timeOfDay } from '../foundation/timing';
 import { AppMailStore } from './app-mail-store';
-import {
-  type BackupContext,
-  type BackupExportOptions,
-  type BackupImportOptions,
-  type BackupImportResult,
-  exportBackup,
-  importBackup,
-} from './backup';
+import { type BackupContext, exportBackup, importBackup } from './backup';
 import type { BackupFile } from './backup-file';
+import type { BackupExportOptions, BackupImportOptions, BackupImportResult } from './backup-options';
 import { BlockStore } from './block-store';
 import { CoverageStore } from './coverage-store';
 import { EmailStore } from './email-store';

@@ -9,17 +9,7 @@ export {
   type RetentionPolicy,
   type RetentionResult,
 } from './aprs-store';
-export {
-  type BackupExportOptions,
-  type BackupImportOptions,
-  type BackupImportResult,
-  type BackupSections,
-  CACHE_SETTING_KEYS,
-  CREDENTIAL_SETTING_KEYS,
-  DEVICE_SETTING_KEYS,
-  exportBackup,
-  importBackup,
-} from './backup';
+export { exportBackup, importBackup } from './backup';
 export {
   BACKUP_APP_ID,
   BACKUP_FORMAT_VERSION,
@@ -28,7 +18,9 @@ export {
   LEGACY_BACKUP_APP_ID,
   serializeBackup,
 } from './backup-file';
+export type { BackupExportOptions, BackupImportOptions, BackupImportResult, BackupSections } from './backup-options';
 export { type BackupReadResult, type BackupSummary, readBackup } from './backup-reader';
+export { CACHE_SETTING_KEYS, CREDENTIAL_SETTING_KEYS, DEVICE_SETTING_KEYS } from './backup-settings';
 export { type BlockedStation, BlockStore } from './block-store';
 export {
   COVERAGE_CELLS_PER_DEGREE,
