@@ -24,11 +24,13 @@ export async function installMissing() {
   }
 }
 
+/** npm's own list of them is not enough: it may have been copied from another folder, or outlived a package. */
 function packagesAreThere() {
   const wanted = packagesIn('package-lock.json');
   const installed = packagesIn('node_modules/.package-lock.json');
   return Object.entries(wanted).every(
-    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+    ([path, { version, optional }]) =>
+      path === '' || optional || (installed[path]?.version === version && existsSync(join(PROJECT, path))),
   );
 }
 
