@@ -3,7 +3,7 @@ import { experimentConsentAllows, onForgetExperiments, readEngagement, writeEnga
 import { uptime } from './uptime';
 
 /** Whoever has looked at the app for so long after the first run has taken to it. */
-export const ENGAGED_MS = 180_000;
+const ENGAGED_MS = 180_000;
 /** A longer gap between two ticks was sleep. */
 const MAX_STEP_MS = 120_000;
 const SAVE_EVERY_MS = 30_000;

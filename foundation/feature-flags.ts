@@ -173,7 +173,7 @@ function adopt(switched: SwitchedFlags): void {
 }
 
 /** How the back-end sees this app. */
-export const FLAG_CLIENT = {
+const FLAG_CLIENT = {
   platform: flagPlatform(appFacts.platform, desktopOs()),
   version: appFacts.appVersion,
   build: flagBuild(appFacts.appVersion, IS_DEVELOPMENT, appDistribution()),

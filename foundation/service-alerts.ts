@@ -30,7 +30,7 @@ interface AlertKeeper extends Snapshot<AlertState> {
   close(alert: ServiceAlert): void;
 }
 
-export const NO_ALERTS: AlertState = { alerts: [], closed: [] };
+const NO_ALERTS: AlertState = { alerts: [], closed: [] };
 
 const STATE_FILE = 'service-alerts.json';
 const MOST_ALERTS = 20;

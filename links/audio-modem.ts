@@ -21,7 +21,7 @@ import { desktopModemLink } from './desktop-modem';
 import { moduleStream } from './module-stream';
 import { phoneModem } from './phone-modem';
 
-export const HF_NEEDS_UPDATE = 'This version of the app has no HF modem. Update the app to use HF 300.';
+const HF_NEEDS_UPDATE = 'This version of the app has no HF modem. Update the app to use HF 300.';
 
 export interface AudioModemOptions {
   readonly sampleRate?: number;

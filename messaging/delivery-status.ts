@@ -57,7 +57,7 @@ export function stopLabel({ state, cancelledAt, transmittedAt, digipeatedAt }: S
   if (cancelledAt === null) return null;
   const wasAnswered = state === 'acked' || state === 'rejected';
   const wasSent = transmittedAt !== null || digipeatedAt !== null;
-  return state && (wasAnswered || wasSent) ? `${STATE_WORDS[state]} · Stopped` : 'Stopped';
+  return state && (wasAnswered || wasSent) ? `${describeDeliveryState(state)} · Stopped` : 'Stopped';
 }
 
 export function describeStopOutcome(message: StoppableMessage): string | null {

@@ -1,10 +1,13 @@
-/** `npm run check`: types, then lint, format and import cycles. */
+/** `npm run check`: types, then lint, format and import cycles, then exports that nobody needs. */
 import { installMissing } from './install.mjs';
+import { needlessExports } from './needless-exports.mjs';
 import { command, run } from './project.mjs';
 
 await command(async () => {
   await installMissing();
   const types = await run('node_modules/typescript/bin/tsc', ['--noEmit']);
   const rest = await run('node_modules/@biomejs/biome/bin/biome', ['check', '--error-on-warnings', '.']);
-  return types || rest;
+  const needless = needlessExports();
+  for (const line of needless) console.error(line);
+  return types || rest || Math.min(needless.length, 1);
 });
