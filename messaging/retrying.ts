@@ -1,10 +1,11 @@
 import { encodeAck, encodeRej, formatCallsign, parseLine } from '../core';
 import { TaskQueue } from '../foundation/task-queue';
-import { APP_THREAD_PREFIX, type HeardElsewhere } from '../storage';
+import { APP_THREAD_PREFIX, type HeardElsewhere, type Message } from '../storage';
 import { isResolved, type StopOutcome } from './delivery-status';
 import { isDue, PART_SPACING_MS, type TrackedMessage } from './delivery-tracker';
 import { type MessagingContext, reportError, writeLater } from './messaging-context';
 import type { AwaitingAck, DropReason, ServerAck, TickResult } from './messaging-types';
+import { ownCopies } from './own-copies';
 import { TRANSIENT_PREFIX } from './sending';
 import { storedRecord } from './stored-record';
 import type { Transmitter } from './transmitting';
@@ -46,10 +47,23 @@ export class Retrier {
       if (!record) continue;
       // Nobody answers an unnumbered message: once it was sent, there is nothing left to do.
       if (record.unnumbered && (record.state !== 'queued' || record.cancelledAt !== null)) continue;
-      tracker.adopt({ ...record, heldTo: heldTo?.(message.id) ?? undefined });
+      const lastSentAt = record.cancelledAt === null ? await this.firstCopyAt(message) : record.lastSentAt;
+      tracker.adopt({ ...record, lastSentAt, heldTo: heldTo?.(message.id) ?? undefined });
       restored++;
     }
     return restored;
+  }
+
+  /**
+   * When its present attempts began. The message itself only tells when it went out for the first time ever, which may be
+   * days before the user had it sent again.
+   */
+  private async firstCopyAt(message: Message): Promise<number | null> {
+    const { attempts, transmittedAt } = message;
+    if (attempts === 0 || transmittedAt === null) return transmittedAt;
+    const { packets } = this.context.store;
+    const copies = await ownCopies({ listPackets: (query) => packets.list(query) }, message);
+    return copies.filter(({ sentByUs }) => sentByUs)[attempts - 1]?.receivedAt ?? transmittedAt;
   }
 
   /** What came of stopping the message; null when there is nothing to stop. */

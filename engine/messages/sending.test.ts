@@ -63,6 +63,25 @@ test('sending again keeps the number of a message that may still be answered, an
   expect(await sendAgain('failed', false)).toEqual({ count: 2, sameNumber: true, state: 'transmitted' });
 });
 
+test('restarts use up no attempts of a message that was sent again long after its first time', async () => {
+  const first = await startConnectedStation();
+  const { time, database } = first;
+  await first.app.send('Q1ABC', 'anybody there?');
+  const { id } = (await newest(first, 'direct:Q1ABC'))!;
+  await time.advance(3_600_000);
+  expect((await newest(first, 'direct:Q1ABC'))!.state).toBe('failed');
+  await first.app.retry(id);
+  await first.shown();
+  await first.stop();
+  for (const attempts of [2, 2, 2]) {
+    time.sleep(1000);
+    const again = await startConnectedStation({ time, database });
+    await time.advance(5000);
+    expect(await newest(again, 'direct:Q1ABC')).toMatchObject({ state: 'transmitted', attempts });
+    await again.stop();
+  }
+});
+
 test('a message that only the device on the air can carry is left to it', async () => {
   const station = await startConnectedStation();
   const { holdings } = station.engine;

@@ -8,6 +8,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { keepUnchanged } from '../../foundation/keep-unchanged';
 import { timeOfDay } from '../../foundation/timing';
+import { ownCopies, ownCopiesMarker } from '../../messaging/own-copies';
 import { relayedByQrx } from '../../messaging/qrx';
 import { deliverySentVia, type Message, type StoredPacket } from '../../storage';
 import {
@@ -33,7 +34,6 @@ import { LinkedText } from './linked-text';
 import { isUnnumbered } from './message-actions';
 import { messageRawLine } from './message-raw-line';
 import { OutboundDetail } from './outbound-detail';
-import { ownCopies, ownCopiesMarker } from './own-copies';
 
 /** One message in full, as a screen of its own. */
 export function MessageDetailScreen() {

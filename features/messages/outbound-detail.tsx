@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { canRetransmit, isResolved } from '../../messaging/delivery-status';
+import { ownCopies } from '../../messaging/own-copies';
 import { watchFor } from '../../messaging/watches';
 import { isRestoredUnsent, type Message, type StoredPacket } from '../../storage';
 import { makeStyles, Touchable, useClock, useNow, useShared, useTheme } from '../../ui';
@@ -14,7 +15,6 @@ import { DeliveryProgress } from './delivery-progress';
 import { stopOutcomeText } from './delivery-texts';
 import { canStopMessage, isUnnumbered } from './message-actions';
 import { attemptsOf, outboundTimeline } from './message-timeline';
-import { ownCopies } from './own-copies';
 import { Timeline } from './timeline';
 
 interface OutboundDetailProps {

@@ -1,6 +1,9 @@
-import { utf8Encode } from '../../core';
-import type { AppEngine } from '../../engine/app-engine';
-import type { Message, StoredPacket } from '../../storage';
+import { utf8Encode } from '../core';
+import type { Message, PacketListOptions, StoredPacket } from '../storage';
+
+interface Log {
+  listPackets(query: PacketListOptions): Promise<readonly StoredPacket[]>;
+}
 
 const CLOCK_SLACK_MS = 60_000;
 const MOST_COPIES = 25;
@@ -12,7 +15,7 @@ export function ownCopiesMarker({ wireId, text }: Pick<Message, 'wireId' | 'text
 
 /** The packets in the log that carry a message of ours, those that others sent on included; the newest first. */
 export function ownCopies(
-  { listPackets }: Pick<AppEngine, 'listPackets'>,
+  { listPackets }: Log,
   message: Pick<Message, 'wireId' | 'text' | 'createdAt' | 'own'>,
 ): Promise<readonly StoredPacket[]> {
   return listPackets({
