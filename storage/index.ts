@@ -101,7 +101,6 @@ export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './rece
 export type { HeardElsewhere } from './record-apply';
 export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type SyncRecord } from './record-ledger';
 export {
-  RECORD_SYNC_STATE_KEY,
   type RecordPage,
   type RecordReceipt,
   type RecordRefusal,
@@ -110,6 +109,7 @@ export {
   type RecordTransport,
   type SyncRoundResult,
 } from './record-sync';
+export { RECORD_SYNC_STATE_KEY } from './record-sync-state';
 export {
   getSchemaVersion,
   type MigrationProgress,

@@ -1,6 +1,5 @@
-import { timeOfDay } from '../foundation/timing';
+import { parseJson } from '../foundation/json';
 import type { BlockStore } from './block-store';
-import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { PinStore } from './pin-store';
 import { blockRules, type HeardElsewhere, pinRules, type RecordRules, RoundNews, threadRules } from './record-apply';
 import {
@@ -15,15 +14,15 @@ import {
   type SyncRecord,
 } from './record-ledger';
 import { messageRules } from './record-messages';
-import { clearOtherDevices, coverageRules, StatsRecords, TILE_CELLS } from './record-tallies';
+import { noteAll } from './record-seeds';
+import { EMPTY_STATE, loadSyncState, type RecordSyncState, saveSyncState } from './record-sync-state';
+import { clearOtherDevices, coverageRules, StatsRecords } from './record-tallies';
 import type { SettingsStore } from './settings-store';
 import { slices } from './slices';
-import type { SqlDatabase, SqlValue } from './sql';
+import type { SqlDatabase } from './sql';
 import { numberOf, placeholders, queryNumber, textOf } from './sql-values';
 import { deleteThreadIfEmpty } from './thread-rows';
 import type { ThreadStore } from './thread-store';
-
-export const RECORD_SYNC_STATE_KEY = 'sync.records.v1';
 
 export interface RecordPage {
   readonly status: 'ok';
@@ -99,22 +98,7 @@ const CHARS_AROUND_RECORD = 64;
 const MAX_VALUE_CHARS = 65_536;
 const MAX_COVERAGE_CHARS = 524_288;
 const KEYS_PER_QUERY = 500;
-const ROWS_PER_SEED = 2000;
 const RECORDS_PER_COMMIT = 50;
-
-type Flags = Readonly<Partial<Record<RecordCollection, boolean>>>;
-
-interface RecordSyncState {
-  /** As the server last told it. */
-  readonly account: string | null;
-  /** Where the next pull goes on. */
-  readonly cursors: Readonly<Partial<Record<RecordCollection, number>>>;
-  /** Everything that the collection held has been noted for sending. */
-  readonly seeded: Flags;
-  readonly receiving: Flags;
-}
-
-const EMPTY_STATE: RecordSyncState = { account: null, cursors: {}, seeded: {}, receiving: {} };
 
 /** How a phase ended the round; null when the round goes on. */
 type RoundEnd = Pick<SyncRoundResult, 'status' | 'more'> | null;
@@ -225,7 +209,7 @@ export class RecordSync {
   /** Forgets what was exchanged, so that everything is sent and fetched again. */
   reset(database: SqlDatabase = this.deps.db): Promise<void> {
     return database.transaction(async (transaction) => {
-      const { account } = await this.loadState(this.deps.settings.bound(transaction));
+      const { account } = await loadSyncState(this.deps.settings.bound(transaction));
       await this.forget(transaction, account);
     });
   }
@@ -239,7 +223,7 @@ export class RecordSync {
   private prepare(options: RecordRoundOptions): Promise<void> {
     return this.deps.db.transaction(async (transaction) => {
       const settings = this.deps.settings.bound(transaction);
-      const before = await this.loadState(settings);
+      const before = await loadSyncState(settings);
       const cursors = { ...before.cursors };
       const seeded = { ...before.seeded };
       const receiving = { ...before.receiving };
@@ -252,44 +236,18 @@ export class RecordSync {
         receiving[collection] = receives;
         const sends = options.sends(collection);
         if (!sends) await transaction.execute('DELETE FROM sync_changes WHERE collection = ?', [collection]);
-        else if (!before.seeded[collection]) await this.seed(transaction, collection, options.historySince);
+        else if (!before.seeded[collection]) {
+          if (collection === 'stats') await this.stats.markStats(transaction, { all: true });
+          else await noteAll(transaction, collection, options.historySince);
+        }
         seeded[collection] = sends;
       }
-      await this.saveState({ ...before, cursors, seeded, receiving }, settings);
+      await saveSyncState(settings, { ...before, cursors, seeded, receiving });
     });
   }
 
-  /** Notes everything that a collection holds for sending. Deletions that were noted before stay. */
-  private async seed(
-    transaction: SqlDatabase,
-    collection: RecordCollection,
-    historySince: number | null,
-  ): Promise<void> {
-    if (collection === 'stats') {
-      await this.stats.markStats(transaction, { all: true });
-      return;
-    }
-    const { key, table, condition } = SEEDS[collection];
-    const values: SqlValue[] = collection === 'messages' ? [historySince ?? 0] : [];
-    const last = await queryNumber(transaction, `SELECT max(rowid) FROM ${table}`);
-    // Tens of thousands of messages in one statement would hold up the links.
-    for (let row = 1; row <= last; row += ROWS_PER_SEED) {
-      const rows = [row, row + ROWS_PER_SEED - 1];
-      await transaction.execute(
-        `DELETE FROM sync_changes
-         WHERE collection = ? AND key IN (SELECT ${key} FROM ${table} WHERE rowid BETWEEN ? AND ?)`,
-        [collection, ...rows],
-      );
-      await transaction.execute(
-        `INSERT INTO sync_changes (collection, key, n)
-         SELECT DISTINCT ?, ${key}, 1 FROM ${table} WHERE rowid BETWEEN ? AND ? AND ${condition}`,
-        [collection, ...rows, ...values],
-      );
-    }
-  }
-
   private async pull(round: Round): Promise<RoundEnd> {
-    let { account, cursors } = await this.loadState();
+    let { account, cursors } = await loadSyncState(this.deps.settings);
     for (const collection of RECORD_COLLECTIONS) {
       if (!round.options.receives(collection)) continue;
       let cursor = cursors[collection] ?? 0;
@@ -444,7 +402,7 @@ export class RecordSync {
       await this.applyDeletion(books, collection, record, news);
       return;
     }
-    const value = parseObject(record.value);
+    const value = parseValue(record.value);
     const applied = value && (await rules.apply({ key, value, known }, news));
     if (!applied) return;
     const { changed, localKey = key, hash = hashOf(record.value ?? '') } = applied;
@@ -497,7 +455,7 @@ export class RecordSync {
     this.resets++;
     await transaction.execute('DELETE FROM sync_records');
     await transaction.execute('DELETE FROM sync_changes');
-    await this.saveState({ ...EMPTY_STATE, account }, this.deps.settings.bound(transaction));
+    await saveSyncState(this.deps.settings.bound(transaction), { ...EMPTY_STATE, account });
   }
 
   /** The record key of something of this device's own. */
@@ -508,39 +466,10 @@ export class RecordSync {
   private changeState(change: (state: RecordSyncState) => RecordSyncState): Promise<void> {
     return this.deps.db.transaction(async (transaction) => {
       const settings = this.deps.settings.bound(transaction);
-      await this.saveState(change(await this.loadState(settings)), settings);
+      await saveSyncState(settings, change(await loadSyncState(settings)));
     });
   }
-
-  private async loadState(settings = this.deps.settings): Promise<RecordSyncState> {
-    return parseState(await settings.getJson<unknown>(RECORD_SYNC_STATE_KEY, null));
-  }
-
-  private async saveState(state: RecordSyncState, settings: SettingsStore): Promise<void> {
-    await settings.setJson(RECORD_SYNC_STATE_KEY, state, timeOfDay());
-  }
 }
-
-const STATION_KEY = "call || CASE ssid WHEN 0 THEN '' ELSE '-' || ssid END";
-
-/** Where the keys of a collection come from; the schema's triggers write the same ones. */
-const SEEDS: Readonly<
-  Record<
-    Exclude<RecordCollection, 'stats'>,
-    { readonly key: string; readonly table: string; readonly condition: string }
-  >
-> = {
-  threads: { key: 'id', table: 'threads', condition: "id NOT LIKE 'app:%'" },
-  messages: { key: 'id', table: 'messages', condition: "thread_id NOT LIKE 'app:%' AND created_at >= ?" },
-  pins: { key: STATION_KEY, table: 'pinned', condition: 'TRUE' },
-  blocks: { key: STATION_KEY, table: 'blocked', condition: 'TRUE' },
-  coverage: {
-    // "||" binds closer than the division.
-    key: `((cell_lat + ${COVERAGE_LAT_OFFSET}) / ${TILE_CELLS}) || '/' || ((cell_lon + ${COVERAGE_LON_OFFSET}) / ${TILE_CELLS})`,
-    table: 'coverage',
-    condition: 'TRUE',
-  },
-};
 
 /** Statistics are worth no failed round: they go with a later one. */
 function canWait(collection: RecordCollection, refusal: RecordRefusal): boolean {
@@ -568,31 +497,8 @@ function* chunked(entries: readonly Outgoing[], maxChars: number): Generator<rea
   if (batch.length > 0) yield batch;
 }
 
-function parseObject(text: string | null): Readonly<Record<string, unknown>> | null {
-  try {
-    const value: unknown = JSON.parse(text ?? 'null');
-    return typeof value === 'object' ? (value as Readonly<Record<string, unknown>> | null) : null;
-  } catch {
-    return null;
-  }
-}
-
-function parseState(stored: unknown): RecordSyncState {
-  const { account, cursors, seeded, receiving } = membersOf(stored);
-  return {
-    account: typeof account === 'string' ? account : null,
-    cursors: byCollection(cursors, (value) => typeof value === 'number' && value >= 0),
-    seeded: byCollection(seeded, (value) => typeof value === 'boolean'),
-    receiving: byCollection(receiving, (value) => typeof value === 'boolean'),
-  };
-}
-
-function byCollection<T>(stored: unknown, isValid: (value: unknown) => boolean): Partial<Record<RecordCollection, T>> {
-  const members = membersOf(stored);
-  const valid = RECORD_COLLECTIONS.filter((collection) => isValid(members[collection]));
-  return Object.fromEntries(valid.map((collection) => [collection, members[collection]]));
-}
-
-function membersOf(value: unknown): Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null ? (value as Readonly<Record<string, unknown>>) : {};
+/** A tile of coverage is a list, every other value has members with names. */
+function parseValue(text: string | null): Readonly<Record<string, unknown>> | null {
+  const value = parseJson(text ?? '');
+  return typeof value === 'object' ? (value as Readonly<Record<string, unknown>> | null) : null;
 }
