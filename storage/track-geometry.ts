@@ -1,3 +1,4 @@
+import { radians } from '../foundation/great-circle';
 import type { TrackPoint } from './station-store';
 
 type Place = Pick<TrackPoint, 'latitude' | 'longitude'>;
@@ -63,12 +64,12 @@ export function thinned<T>(points: readonly T[], max: number): readonly T[] {
 }
 
 function isFarFrom(from: TrackPoint, to: TrackPoint, minMetres: number): boolean {
-  return distance(from, to) > Math.max(minMetres, ambiguityMetres(from) + ambiguityMetres(to));
+  return trackMetres(from, to) > Math.max(minMetres, ambiguityMetres(from) + ambiguityMetres(to));
 }
 
 function impliedKnots(from: TrackPoint, to: TrackPoint): number {
   const ms = from.reportedAt !== null && to.reportedAt !== null ? to.reportedAt - from.reportedAt : to.at - from.at;
-  return ms > 0 ? distance(from, to) / (ms / 1000) / METRES_PER_SECOND_PER_KNOT : Number.POSITIVE_INFINITY;
+  return ms > 0 ? trackMetres(from, to) / (ms / 1000) / METRES_PER_SECOND_PER_KNOT : Number.POSITIVE_INFINITY;
 }
 
 function ambiguityMetres(point: TrackPoint): number {
@@ -76,13 +77,14 @@ function ambiguityMetres(point: TrackPoint): number {
   return AMBIGUITY_METRES[level]!;
 }
 
-function distance(from: Place, to: Place): number {
+/** Along a flat earth: good enough, and quick, between two points of a track. */
+export function trackMetres(from: Place, to: Place): number {
   const { height, width } = offsets(from, to);
   return Math.hypot(height, width);
 }
 
 function offsets(from: Place, to: Place): { readonly height: number; readonly width: number } {
-  const middle = ((from.latitude + to.latitude) / 2) * (Math.PI / 180);
+  const middle = radians((from.latitude + to.latitude) / 2);
   return {
     height: (to.latitude - from.latitude) * METRES_PER_DEGREE,
     width: (to.longitude - from.longitude) * METRES_PER_DEGREE * Math.cos(middle),

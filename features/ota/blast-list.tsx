@@ -1,19 +1,24 @@
 import { Fragment } from 'react';
 import { Text, View } from 'react-native';
-import { useT } from '../../foundation/i18n-provider';
 import { Callsign, makeStyles, useClock } from '../../ui';
 import type { OtaReceivedBlast } from './broadcasts';
 import { OtaDivider, OtaSectionLabel } from './kit';
 import { useOtaStyles } from './use-ota-styles';
 
+interface BlastListProps {
+  readonly label: string;
+  /** Shown behind the label. */
+  readonly count?: number;
+  readonly blasts: readonly OtaReceivedBlast[];
+}
+
 /** What the stations of an op told all the others. */
-export function BlastList({ blasts }: { readonly blasts: readonly OtaReceivedBlast[] }) {
+export function BlastList({ label, count, blasts }: BlastListProps) {
   const ota = useOtaStyles();
-  const t = useT();
   if (blasts.length === 0) return null;
   return (
     <>
-      <OtaSectionLabel text={t('otaHost.blasts')} />
+      <OtaSectionLabel text={label} count={count} />
       <View style={ota.cardFlush}>
         {blasts.map(({ id, at, sender, message }, index) => (
           <Fragment key={id}>
@@ -32,7 +37,7 @@ interface BlastRowProps {
   readonly message: string;
 }
 
-export function BlastRow({ at, sender, message }: BlastRowProps) {
+function BlastRow({ at, sender, message }: BlastRowProps) {
   const ota = useOtaStyles();
   const styles = useStyles();
   const { clock } = useClock();

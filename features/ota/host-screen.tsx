@@ -79,7 +79,7 @@ function HostPage({ callsign, manifest }: HostPageProps) {
           <CallSection host={host} />
           <Actions host={host} />
           <HostLog host={host} />
-          <BlastList blasts={talk.blasts} />
+          <BlastList label={t('otaHost.blasts')} blasts={talk.blasts} />
           <PositionCard host={host} />
           <SiteHistory host={host} />
         </ScrollView>

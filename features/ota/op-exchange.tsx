@@ -4,8 +4,6 @@ import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
 import { Callsign, fonts, makeStyles, useClock, useTheme } from '../../ui';
 import { GridPlaceLine } from '../grid/grid-place';
-import { BlastRow } from './blast-list';
-import type { OtaReceivedBlast } from './broadcasts';
 import type { OtaHistoryEvent, OtaHistoryEventKind } from './history';
 import { OtaCard, OtaDivider, OtaSectionLabel, OtaStatusPill, type OtaStatusPillProps } from './kit';
 import { countedContacts, type OtaContact } from './session';
@@ -68,25 +66,6 @@ function QslPill({ contact: { supersededBy, qsl, qslRefusal } }: { readonly cont
     return qsl ? { label: t('opDetail.qslSent'), tone: 'worked' } : { label: t('opDetail.noQsl'), tone: 'waiting' };
   };
   return <OtaStatusPill {...pill()} />;
-}
-
-export function OpBlasts({ blasts }: { readonly blasts: readonly OtaReceivedBlast[] }) {
-  const ota = useOtaStyles();
-  const t = useT();
-  if (blasts.length === 0) return null;
-  return (
-    <>
-      <OtaSectionLabel text={t('opDetail.section.blasts')} count={blasts.length} />
-      <View style={ota.cardFlush}>
-        {blasts.map(({ id, at, sender, message }, index) => (
-          <Fragment key={id}>
-            {index > 0 && <OtaDivider />}
-            <BlastRow at={at} sender={sender} message={message} />
-          </Fragment>
-        ))}
-      </View>
-    </>
-  );
 }
 
 interface OpExchangeProps {

@@ -22,11 +22,12 @@ import {
 } from '../../ui';
 import { shortHost } from '../services/service-intro';
 import { withReferral } from '../stations/external-lookups';
+import { BlastList } from './blast-list';
 import { findOtaOp, type OtaHistoryOp } from './history';
 import { openOtaMapFocus } from './map-focus';
 import { OtaMiniMap } from './mini-map';
 import type { OtaMiniMapCounts } from './mini-map-legend';
-import { OpBlasts, OpChasers, OpExchange } from './op-exchange';
+import { OpChasers, OpExchange } from './op-exchange';
 import { OpManaging } from './op-managing';
 import { type OpPeople, opNumberIn, peopleOfOp } from './op-people';
 import { Summary } from './op-summary';
@@ -153,7 +154,7 @@ function Op({ op, ownCall, fresh }: OpProps) {
         )}
         <OtaMiniMap points={placed} onOpen={openOpMap} onTouchActive={setMapTouched} counts={counts} />
         {hosted && <OpChasers contacts={op.contacts} />}
-        <OpBlasts blasts={op.blasts} />
+        <BlastList label={t('opDetail.section.blasts')} count={op.blasts.length} blasts={op.blasts} />
         <OpExchange events={op.events} fresh={fresh} />
         <OpLinks op={op} />
         <Text style={ota.meta}>{t('opDetail.footer')}</Text>

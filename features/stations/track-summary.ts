@@ -1,4 +1,5 @@
 import { segmentTrack, type TrackPoint } from '../../storage';
+import { trackMetres } from '../../storage/track-geometry';
 
 /** What a station's track amounts to. */
 export interface TrackSummary {
@@ -8,8 +9,6 @@ export interface TrackSummary {
   readonly lastAt: number | null;
   readonly metres: number;
 }
-
-const METRES_PER_DEGREE = 111_320;
 
 /** Counts and measures a track, the oldest point first. Where it is broken the station can't have gone straight on. */
 export function summariseTrack(points: readonly TrackPoint[]): TrackSummary {
@@ -26,10 +25,7 @@ export function summariseTrack(points: readonly TrackPoint[]): TrackSummary {
 function lengthOf(segment: readonly TrackPoint[]): number {
   let metres = 0;
   for (let index = 1; index < segment.length; index++) {
-    const [from, to] = [segment[index - 1]!, segment[index]!];
-    const middle = ((from.latitude + to.latitude) / 2) * (Math.PI / 180);
-    const north = to.latitude - from.latitude;
-    metres += METRES_PER_DEGREE * Math.hypot(north, (to.longitude - from.longitude) * Math.cos(middle));
+    metres += trackMetres(segment[index - 1]!, segment[index]!);
   }
   return metres;
 }
