@@ -3,16 +3,18 @@ import { useColorScheme } from 'react-native';
 import { detached } from '../foundation/detached';
 import { getLanguage, labelCase, subscribeLanguage } from '../foundation/language';
 import { getThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
+import { contrast } from '../native/contrast';
 import { look } from '../native/look';
 import { DialogHost } from './dialog-host';
-import { resolveScheme, type Scheme, THEMES, ThemeContext, useTheme } from './theme';
+import { CLEAR_THEMES, resolveScheme, type Scheme, THEMES, ThemeContext, useThemeOf } from './theme';
 
-/** Gives everything below it one of the four themes. It stands outermost, so it listens to the language itself. */
+/** Gives everything below it one of the themes. It stands outermost, so it listens to the language itself. */
 export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
   const mode = useSyncExternalStore(subscribeThemeMode, getThemeMode, getThemeMode);
   const system = useColorScheme() === 'dark' ? 'dark' : 'light';
   const language = useSyncExternalStore(subscribeLanguage, getLanguage, getLanguage);
-  const theme = THEMES[resolveScheme(mode, system)][labelCase(language)];
+  const clear = useSyncExternalStore(contrast.watch, contrast.wantsMore, contrast.wantsMore);
+  const theme = (clear ? CLEAR_THEMES : THEMES)[resolveScheme(mode, system)][labelCase(language)];
 
   useEffect(() => {
     const { bg, brand500, neutral400, neutral600, dividerSoft } = theme.colors;
@@ -37,5 +39,5 @@ export function ThemeProvider({ children }: { readonly children?: ReactNode }) {
 
 /** Forces a scheme on a part of the screen: controls over a dark map stay dark while the app is light. */
 export function SchemeProvider({ scheme, children }: { readonly scheme: Scheme; readonly children?: ReactNode }) {
-  return <ThemeContext value={THEMES[scheme][useTheme().labelCase]}>{children}</ThemeContext>;
+  return <ThemeContext value={useThemeOf(scheme)}>{children}</ThemeContext>;
 }

@@ -3,7 +3,8 @@ import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setLanguage } from '../foundation/language';
 import { setThemeMode, subscribeThemeMode } from '../foundation/theme-mode';
-import { makeStyles, resolveScheme, THEMES, type Theme, useTheme } from './theme';
+import { contrast } from '../native/contrast';
+import { CLEAR_THEMES, makeStyles, resolveScheme, THEMES, type Theme, useTheme } from './theme';
 import { SchemeProvider, ThemeProvider } from './theme-provider';
 
 afterEach(() => {
@@ -48,4 +49,24 @@ test('the chosen scheme wins over the system, which any other word follows', () 
   setThemeMode('dark');
   unsubscribe();
   expect(heard).toHaveBeenCalledTimes(1);
+});
+
+test('whoever asks the system for more contrast gets it at once, also where a part of the screen has its own scheme', () => {
+  let wanted = false;
+  let tell = () => {};
+  vi.spyOn(contrast, 'wantsMore').mockImplementation(() => wanted);
+  vi.spyOn(contrast, 'watch').mockImplementation((onChange) => {
+    tell = onChange;
+    return () => {};
+  });
+  const dark = ({ children }: { children: ReactNode }) => (
+    <ThemeProvider>
+      <SchemeProvider scheme="dark">{children}</SchemeProvider>
+    </ThemeProvider>
+  );
+  const { result } = renderHook(useTheme, { wrapper: dark });
+  expect(result.current).toBe(THEMES.dark.uppercase);
+  wanted = true;
+  act(tell);
+  expect(result.current).toBe(CLEAR_THEMES.dark.uppercase);
 });

@@ -152,7 +152,7 @@ const darkShadowSm = look.shadow({ color: DARK_SHADOW, opacity: 0.32, blur: 4, d
 const darkShadowMd = look.shadow({ color: DARK_SHADOW, opacity: 0.46, blur: 14, down: 4, elevation: 5 });
 const darkShadowLg = look.shadow({ color: DARK_SHADOW, opacity: 0.62, blur: 30, down: 12, elevation: 14 });
 
-export function makeType(colors: ColorRoles, labels: LabelCase) {
+export function makeType(colors: ColorRoles, labels: LabelCase, ssidShade = 0.55) {
   return StyleSheet.create({
     screenTitle: { fontFamily: fonts.heading, fontSize: 26, letterSpacing: -0.4, color: colors.text },
     navTitle: { fontFamily: fonts.heading, fontSize: 18, color: colors.text },
@@ -171,9 +171,12 @@ export function makeType(colors: ColorRoles, labels: LabelCase) {
     caption: { fontFamily: fonts.body, fontSize: 11.5, lineHeight: 16, color: colors.neutral700 },
     callsign: { fontFamily: fonts.monoSemi, fontSize: 15, color: colors.text },
     callsignLarge: { fontFamily: fonts.monoSemi, fontSize: 16, color: colors.text },
-    ssid: { fontFamily: fonts.mono, fontSize: 15, color: colors.text, opacity: 0.55 },
+    ssid: { fontFamily: fonts.mono, fontSize: 15, color: colors.text, opacity: ssidShade },
     mono: { fontFamily: fonts.mono, fontSize: 11, color: colors.neutral600 },
     monoStrong: { fontFamily: fonts.monoSemi, fontSize: 10, color: colors.neutral600 },
+    /** Ages, times, counts: as small as the notes in `mono`, but somebody looks for them, perhaps in the sun. */
+    data: { fontFamily: fonts.mono, fontSize: 11, color: colors.neutral700 },
+    dataStrong: { fontFamily: fonts.monoSemi, fontSize: 10, color: colors.neutral700 },
     packet: { fontFamily: fonts.mono, fontSize: 11, lineHeight: 17, color: colors.text },
     button: { fontFamily: fonts.heading, fontSize: 15, color: '#ffffff' },
     buttonSmall: { fontFamily: fonts.heading, fontSize: 11, letterSpacing: 0.2 },
@@ -185,6 +188,8 @@ export function makeType(colors: ColorRoles, labels: LabelCase) {
 export interface Theme {
   readonly scheme: Scheme;
   readonly labelCase: LabelCase;
+  /** For whoever has asked the system for more contrast. */
+  readonly clear: boolean;
   readonly colors: ColorRoles;
   readonly stateColors: StateColors;
   readonly provColors: ProvColors;
@@ -194,44 +199,79 @@ export interface Theme {
   readonly type: ReturnType<typeof makeType>;
 }
 
-function lightTheme(labels: LabelCase): Theme {
-  return {
-    scheme: 'light',
-    labelCase: labels,
-    colors: lightColors,
-    stateColors: lightStateColors,
-    provColors: lightProvColors,
-    shadowSm: lightShadowSm,
-    shadowMd: lightShadowMd,
-    shadowLg: lightShadowLg,
-    type: makeType(lightColors, labels),
-  };
-}
+type Palette = Omit<Theme, 'labelCase' | 'type'>;
 
-function darkTheme(labels: LabelCase): Theme {
-  return {
-    scheme: 'dark',
-    labelCase: labels,
-    colors: darkColors,
-    stateColors: darkStateColors,
-    provColors: darkProvColors,
-    shadowSm: darkShadowSm,
-    shadowMd: darkShadowMd,
-    shadowLg: darkShadowLg,
-    type: makeType(darkColors, labels),
-  };
-}
-
-/** Every theme there is. Styles are cached by these objects, so nobody may copy one. */
-export const THEMES: Readonly<Record<Scheme, Readonly<Record<LabelCase, Theme>>>> = {
-  light: { uppercase: lightTheme('uppercase'), none: lightTheme('none') },
-  dark: { uppercase: darkTheme('uppercase'), none: darkTheme('none') },
+const LIGHT: Palette = {
+  scheme: 'light',
+  clear: false,
+  colors: lightColors,
+  stateColors: lightStateColors,
+  provColors: lightProvColors,
+  shadowSm: lightShadowSm,
+  shadowMd: lightShadowMd,
+  shadowLg: lightShadowLg,
 };
+
+const DARK: Palette = {
+  scheme: 'dark',
+  clear: false,
+  colors: darkColors,
+  stateColors: darkStateColors,
+  provColors: darkProvColors,
+  shadowSm: darkShadowSm,
+  shadowMd: darkShadowMd,
+  shadowLg: darkShadowLg,
+};
+
+/** Each of these colours has 4.5 : 1 also on `brand200`, the fill of own messages. */
+const CLEAR_LIGHT: Palette = {
+  ...LIGHT,
+  clear: true,
+  colors: { ...lightColors, neutral500: '#6a6666', neutral600: '#6a6666', brand600: '#975806' },
+  stateColors: {
+    ...lightStateColors,
+    queued: '#6a6666',
+    sent: '#3967ab',
+    repeated: '#0b7373',
+    delivered: '#2a7542',
+  },
+};
+
+const CLEAR_DARK: Palette = {
+  ...DARK,
+  clear: true,
+  colors: { ...darkColors, neutral500: darkColors.neutral600 },
+  stateColors: { ...darkStateColors, rejected: '#c181c4', failed: '#f07155' },
+};
+
+const CLEAR_SSID_SHADE = 0.63;
+
+type ThemesByCase = Readonly<Record<LabelCase, Theme>>;
+
+function inBothCases(palette: Palette): ThemesByCase {
+  const withLabels = (labels: LabelCase): Theme => ({
+    ...palette,
+    labelCase: labels,
+    type: makeType(palette.colors, labels, palette.clear ? CLEAR_SSID_SHADE : undefined),
+  });
+  return { uppercase: withLabels('uppercase'), none: withLabels('none') };
+}
+
+/** Every theme there is, beside those for more contrast. Styles are cached by these objects, so nobody may copy one. */
+export const THEMES: Readonly<Record<Scheme, ThemesByCase>> = { light: inBothCases(LIGHT), dark: inBothCases(DARK) };
+
+export const CLEAR_THEMES: typeof THEMES = { light: inBothCases(CLEAR_LIGHT), dark: inBothCases(CLEAR_DARK) };
 
 export const ThemeContext = createContext<Theme>(THEMES.light.uppercase);
 
 export function useTheme(): Theme {
   return useContext(ThemeContext);
+}
+
+/** The theme of a scheme that is like the one around it in everything else. */
+export function useThemeOf(scheme: Scheme): Theme {
+  const { clear, labelCase } = useTheme();
+  return (clear ? CLEAR_THEMES : THEMES)[scheme][labelCase];
 }
 
 /** The theme of a scheme in the language of this moment, for what is drawn outside the screens. */

@@ -106,7 +106,7 @@ function ThisBuild() {
       <SectionHeading label={t('about.thisBuild')} />
       <View style={shared.block}>
         {lines.filter(Boolean).map((line) => (
-          <Text key={line} style={type.mono}>
+          <Text key={line} style={type.data}>
             {line}
           </Text>
         ))}

@@ -22,7 +22,7 @@ export function CopyableId({ label, value }: CopyableIdProps) {
           style={styles.box}
           contentContainerStyle={styles.line}
         >
-          <Text selectable numberOfLines={1} style={type.mono}>
+          <Text selectable numberOfLines={1} style={type.data}>
             {value}
           </Text>
         </ScrollView>

@@ -136,7 +136,7 @@ function CutCommand() {
   const command = cutCommand(useSnapshot(shownArea));
   return (
     <>
-      <Text selectable style={type.monoStrong}>
+      <Text selectable style={type.dataStrong}>
         {command}
       </Text>
       <CopyButton text={command} style={{ alignSelf: 'flex-start' }} />

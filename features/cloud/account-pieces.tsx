@@ -23,7 +23,7 @@ export function AccountField({ label, secureTextEntry = false, ...field }: Accou
     'aria-label': label,
     autoCapitalize: 'none',
     autoCorrect: false,
-    placeholderTextColor: colors.neutral500,
+    placeholderTextColor: colors.neutral600,
     submitBehavior: 'submit',
     ...field,
   };

@@ -195,7 +195,7 @@ export function ChannelsSection({ edit, change }: Pick<SectionProps, 'edit' | 'c
 const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   fields: { gap: 14 },
   fixed: { justifyContent: 'center', borderColor: colors.divider, backgroundColor: colors.bg },
-  tocall: { ...type.mono, fontSize: 14 },
+  tocall: { ...type.data, fontSize: 14 },
   payload: { height: 'auto', minHeight: 72, paddingVertical: 10, textAlignVertical: 'top' },
   bytes: { ...type.caption, paddingHorizontal: 16, paddingBottom: 12, textAlign: 'right' },
   tooLong: { color: stateColors.failed },

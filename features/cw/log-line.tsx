@@ -41,5 +41,5 @@ export function LogLine({ line, clock, sendingAt }: LogLineProps) {
 const useStyles = makeStyles(({ colors }) => ({
   text: { fontFamily: fonts.mono, fontSize: 14, lineHeight: 20, color: colors.text },
   sent: { color: colors.brand700 },
-  dim: { color: colors.neutral500 },
+  dim: { color: colors.neutral700 },
 }));

@@ -7,7 +7,6 @@ import {
   capitals,
   confirmDialog,
   FieldHeading,
-  fonts,
   GroupBody,
   IconChevron,
   makeStyles,
@@ -212,7 +211,7 @@ function moved(list: readonly CwMacro[], id: string, by: -1 | 1): readonly CwMac
   return macro && neighbour ? list.with(from, neighbour).with(from + by, macro) : list;
 }
 
-const useStyles = makeStyles(({ colors }) => ({
-  text: { fontFamily: fonts.mono, fontSize: 12, lineHeight: 17, color: colors.neutral600 },
+const useStyles = makeStyles(({ type }) => ({
+  text: { ...type.data, fontSize: 12, lineHeight: 17 },
   input: { height: 92, paddingVertical: 10, lineHeight: 20, textAlignVertical: 'top' },
 }));

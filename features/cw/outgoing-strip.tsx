@@ -54,6 +54,6 @@ export function OutgoingStrip({ text, position }: OutgoingStripProps) {
 
 const useStyles = makeStyles(({ colors }) => ({
   strip: { fontFamily: fonts.monoSemi, fontSize: 14, lineHeight: 20, color: colors.text },
-  dim: { color: colors.neutral500 },
+  dim: { color: colors.neutral700 },
   current: { color: colors.brand700 },
 }));

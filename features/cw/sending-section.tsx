@@ -93,7 +93,7 @@ export function SendingSection({ isFarDown }: SendingSectionProps) {
             aria-label={t('cw.send.call')}
             autoCorrect={false}
             placeholder="N0CALL"
-            placeholderTextColor={colors.neutral500}
+            placeholderTextColor={colors.neutral600}
             value={call}
             style={shared.input}
           />
@@ -112,7 +112,7 @@ export function SendingSection({ isFarDown }: SendingSectionProps) {
           aria-label={t('cw.send.text.hint')}
           autoCorrect={false}
           placeholder={t('cw.send.text.hint')}
-          placeholderTextColor={colors.neutral500}
+          placeholderTextColor={colors.neutral600}
           value={text}
           style={[shared.input, styles.text]}
         />

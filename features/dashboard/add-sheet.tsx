@@ -84,5 +84,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
     paddingHorizontal: 16,
     paddingTop: 12,
   },
-  reset: { ...type.bodyStrong, color: colors.brand600 },
+  reset: { ...type.bodyStrong, color: colors.brand700 },
 }));

@@ -156,7 +156,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   dates: {
     flexShrink: 1,
     fontFamily: fonts.bodySemi,
-    color: colors.brand600,
+    color: colors.brand700,
   },
   beside: { flex: 1, flexDirection: 'row', gap: 10 },
   twoFifths: { flex: 2, justifyContent: 'center' },
@@ -166,7 +166,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   figure: { flexDirection: 'row', alignItems: 'baseline', gap: 4 },
   value: { fontFamily: fonts.heading, letterSpacing: -0.4, color: colors.text, flexShrink: 1 },
   unit: { fontFamily: fonts.bodySemi, fontSize: 13, color: colors.neutral700 },
-  rfOnly: { fontFamily: fonts.headingSemi, fontSize: 15, lineHeight: 31, color: colors.neutral600 },
+  rfOnly: { fontFamily: fonts.headingSemi, fontSize: 15, lineHeight: 31, color: colors.neutral700 },
   parts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 10 },
   part: { flexDirection: 'row', alignItems: 'center', gap: 5 },
   swatch: { width: 7, height: 7, borderRadius: 2 },

@@ -143,7 +143,7 @@ function whatItDoes(rule: DigiRule, channels: readonly Channel[], t: Translate):
 
 const useStyles = makeStyles(({ colors, type }) => ({
   detail: { ...type.caption, marginHorizontal: 20, marginBottom: 10 },
-  place: { ...type.monoStrong, minWidth: 16, color: colors.neutral600 },
+  place: { ...type.dataStrong, minWidth: 16 },
   match: { ...type.monoStrong, fontSize: 13.5, color: colors.text },
   off: { opacity: 0.5 },
   chevron: { ...type.body, color: colors.neutral600 },

@@ -113,7 +113,7 @@ const Ground = memo(function Ground({ centre, radius, line }: Disc & { readonly 
           y={centre - 4}
           fontFamily={fonts.mono}
           fontSize={9}
-          fill={colors.neutral600}
+          fill={colors.neutral700}
         >
           {`${elevation}°`}
         </Text>
@@ -144,7 +144,7 @@ function Bearing({ bearing, centre, radius }: Disc & { readonly bearing: number 
           textAnchor="middle"
           fontFamily={isCardinal ? fonts.heading : fonts.mono}
           fontSize={fontSize}
-          fill={isCardinal ? colors.text : colors.neutral600}
+          fill={isCardinal ? colors.text : colors.neutral700}
         >
           {isCardinal ? compassPoint(bearing) : String(bearing)}
         </Text>
@@ -167,7 +167,7 @@ const Lights = memo(function Lights({ centre, radius, sun, moon }: LightsProps) 
   const [sunAt, moonAt] = [shownAt(sun), shownAt(moon)];
   const areClose = sunAt && moonAt && Math.hypot(sunAt.x - moonAt.x, sunAt.y - moonAt.y) < NAMES_APART;
   const shift = areClose ? 7 : 0;
-  const color = colors.neutral600;
+  const color = colors.neutral700;
   const name = (text: string, { x, y }: ChartPoint, down: number) => {
     const isLeft = x > centre + 0.45 * radius;
     return (

@@ -192,7 +192,7 @@ function PortRow({ label, selected, onPress }: PortRowProps) {
       <Text numberOfLines={2} style={[type.body, shared.rowText]}>
         {label}
       </Text>
-      <Text style={[shared.statusText, { color: selected ? colors.brand700 : colors.neutral600 }]}>
+      <Text style={[shared.statusText, { color: selected ? colors.brand700 : colors.neutral700 }]}>
         {t(selected ? 'channel.device.chosen' : 'channel.device.tap')}
       </Text>
     </Touchable>

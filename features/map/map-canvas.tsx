@@ -10,7 +10,7 @@ import { maplibre } from '../../native/map-view';
 import type { FeatureCollection, MapModule } from '../../native/map-view/api';
 import type { AprsObject, Station, TrackPoint, WorldPoint } from '../../storage';
 import { onHardwareBack, SchemeProvider, useScreenFocused, useTheme } from '../../ui';
-import { THEMES } from '../../ui/theme';
+import { useThemeOf } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
 import type { IssTle } from '../iss/orbit';
@@ -163,9 +163,8 @@ export function MapCanvas(props: MapCanvasProps) {
 function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; readonly map: MapCanvasProps }) {
   const { stations, objects = NOTHING, layers, maxAgeMin = null, trails, pin, showSos = false } = map;
   const t = useT();
-  const { scheme: appScheme, labelCase } = useTheme();
-  const scheme = resolveMapScheme(map.mapAppearance ?? 'auto', appScheme);
-  const theme = THEMES[scheme][labelCase];
+  const scheme = resolveMapScheme(map.mapAppearance ?? 'auto', useTheme().scheme);
+  const theme = useThemeOf(scheme);
   const style = useBasemapStyle(scheme);
 
   const sizing = useMemo(

@@ -79,7 +79,7 @@ function StationRow({ station, onSelect }: StationRowProps) {
             {place + (isWeather ? t('map.weatherSuffix') : '')}
           </Text>
         </View>
-        <Text style={type.mono}>{relativeAge(lastHeardAt)}</Text>
+        <Text style={type.data}>{relativeAge(lastHeardAt)}</Text>
       </Touchable>
       <PanelDivider inset={50} />
     </View>

@@ -173,7 +173,7 @@ function ArchivedRow({ row: { thread, selected }, first, open, openMenu }: Archi
         onLongPress={hold}
         end={
           <>
-            <Text style={type.monoStrong}>{relativeAge(lastActivityAt)}</Text>
+            <Text style={type.dataStrong}>{relativeAge(lastActivityAt)}</Text>
             <Touchable
               role="button"
               style={shared.miniButton}

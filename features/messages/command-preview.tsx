@@ -52,7 +52,7 @@ export function CommandVisibilityToggle() {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   card: { gap: 4, padding: 10, borderRadius: radius.control, backgroundColor: colors.surface },
-  label: type.monoStrong,
+  label: type.dataStrong,
   line: type.packet,
   note: type.caption,
   toggle: {

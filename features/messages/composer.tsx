@@ -266,14 +266,14 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   scarce: { borderColor: colors.brand500 },
   over: { borderColor: stateColors.failed },
   counter: {
-    ...type.mono,
+    ...type.data,
     position: 'absolute',
     right: 14,
     bottom: 5,
     paddingLeft: 6,
     backgroundColor: colors.surfaceRaised,
   },
-  enoughText: { color: colors.neutral600 },
-  scarceText: { color: colors.brand600 },
+  enoughText: {},
+  scarceText: { color: colors.brand700 },
   overText: { color: stateColors.failed },
 }));

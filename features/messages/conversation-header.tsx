@@ -164,5 +164,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
   header: { borderBottomWidth: 1, borderBottomColor: colors.dividerSoft },
   titles: { flex: 1, minWidth: 0, alignItems: 'flex-start' },
   title: type.navTitle,
-  subtitle: { ...type.caption, color: colors.neutral600 },
+  subtitle: type.caption,
 }));

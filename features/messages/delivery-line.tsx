@@ -102,8 +102,8 @@ export function FailureNotes({ message }: { readonly message: Message }) {
   );
 }
 
-const useStyles = makeStyles(({ colors, type }) => ({
+const useStyles = makeStyles(({ type }) => ({
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 7 },
-  words: { ...type.caption, flexShrink: 1, color: colors.neutral700 },
-  note: { ...type.caption, color: colors.neutral700 },
+  words: { ...type.caption, flexShrink: 1 },
+  note: type.caption,
 }));

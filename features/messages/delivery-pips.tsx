@@ -7,17 +7,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { isResolved } from '../../messaging/delivery-status';
 import { AppearingView } from '../../native/appearing-view';
 import type { DeliveryState, DeliveryVia, Message } from '../../storage';
-import {
-  fonts,
-  IconGlobe,
-  IconRadioWaves,
-  IconRejected,
-  IconX,
-  makeStyles,
-  type Theme,
-  useMotion,
-  useTheme,
-} from '../../ui';
+import { IconGlobe, IconRadioWaves, IconRejected, IconX, makeStyles, type Theme, useMotion, useTheme } from '../../ui';
 
 type StateColors = Theme['stateColors'];
 
@@ -152,10 +142,10 @@ export function useDeliveryDetail(message: Message): DeliveryDetail | null {
   return awaited ? detail : null;
 }
 
-const useStyles = makeStyles(({ colors }) => ({
+const useStyles = makeStyles(({ colors, type }) => ({
   mark: { flexDirection: 'row', alignItems: 'center', gap: 5 },
   pips: { flexDirection: 'row', gap: 2 },
   pip: { width: 8, height: 4, borderRadius: 1, borderWidth: 1, borderColor: colors.neutral400 },
   via: { flexDirection: 'row', alignItems: 'center', gap: 3 },
-  attempts: { fontFamily: fonts.mono, fontSize: 10, color: colors.neutral600 },
+  attempts: { ...type.data, fontSize: 10 },
 }));

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import type { DeliveryState } from '../../storage';
-import { fonts, makeStyles, useTheme } from '../../ui';
+import { makeStyles, useTheme } from '../../ui';
 import { FILLED, pipColor, stepsOf } from './delivery-pips';
 
 const STEPS = ['QUEUED', 'DIGIPEATED', 'ACK —', 'DELIVERED'];
@@ -47,9 +47,9 @@ export function DeliveryProgress({ state, digipeated, unnumbered = false }: Deli
   );
 }
 
-const useStyles = makeStyles(({ colors }) => ({
+const useStyles = makeStyles(({ colors, type }) => ({
   progress: { gap: 6 },
   steps: { flexDirection: 'row', gap: 4 },
   segment: { flex: 1, height: 8, borderRadius: 2, borderWidth: 1, borderColor: colors.neutral400 },
-  label: { flex: 1, fontFamily: fonts.monoSemi, fontSize: 9, letterSpacing: 0.3, color: colors.neutral600 },
+  label: { ...type.dataStrong, flex: 1, fontSize: 9, letterSpacing: 0.3 },
 }));

@@ -197,9 +197,9 @@ function AttachmentLine({
 const useStyles = makeStyles(({ colors, type }) => ({
   text: type.message,
   subject: { fontFamily: fonts.bodySemi },
-  mark: { ...type.caption, color: colors.neutral600 },
-  time: { ...type.caption, color: colors.neutral600 },
-  note: { ...type.caption, color: colors.neutral700 },
+  mark: type.caption,
+  time: type.caption,
+  note: type.caption,
   attachment: {
     flexDirection: 'row',
     alignItems: 'center',

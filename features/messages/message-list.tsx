@@ -13,7 +13,7 @@ import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { useSnapshotPart } from '../../seam/use-snapshot';
 import type { Message } from '../../storage';
-import { fonts, IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
+import { IconArrowDown, makeStyles, radius, Touchable, useMotion } from '../../ui';
 import { OTA_SERVICE } from '../ota/use-ota-bot';
 import { BeaconFloat } from './beacon-float';
 import { type Conversation, makersThread } from './conversation';
@@ -250,15 +250,15 @@ export function Divider({ accent = false, children }: { readonly accent?: boolea
   );
 }
 
-const useStyles = makeStyles(({ colors, shadowMd }) => ({
+const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
   area: { flex: 1, minHeight: 0 },
   content: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: 14, paddingTop: 6, paddingBottom: 10, gap: 6 },
   files: { gap: 6, paddingBottom: 6 },
   divider: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingVertical: 10 },
   rule: { flex: 1, height: 1, backgroundColor: colors.divider },
-  dividerText: { fontFamily: fonts.monoSemi, fontSize: 10, letterSpacing: 0.5, color: colors.neutral600 },
+  dividerText: { ...type.dataStrong, letterSpacing: 0.5 },
   accentRule: { backgroundColor: colors.brand500 },
-  accentText: { color: colors.brand600 },
+  accentText: { color: colors.brand700 },
   jump: {
     position: 'absolute',
     right: 14,

@@ -88,6 +88,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
   dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.onBrand },
   title: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
   label: { flex: 1 },
-  sample: { ...type.monoStrong, fontSize: 12.5 },
+  sample: { ...type.dataStrong, fontSize: 12.5 },
   sampleChosen: { color: colors.brand700 },
 }));

@@ -289,12 +289,12 @@ async function oneByOne(messages: readonly Message[], act: (messageId: string) =
 
 const useStyles = makeStyles(({ colors, type }) => ({
   text: type.message,
-  missing: { ...type.secondary, color: colors.neutral600 },
+  missing: type.secondary,
   chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
-  time: { ...type.caption, color: colors.neutral600 },
+  time: type.caption,
   summary: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 7 },
   delivery: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 7 },
-  words: { ...type.caption, flexShrink: 1, color: colors.neutral700 },
+  words: { ...type.caption, flexShrink: 1 },
   note: type.caption,
   toggle: {
     flexDirection: 'row',
@@ -309,5 +309,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
   toggleLabel: type.caption,
   part: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingVertical: 5, borderRadius: radius.chip },
   partDelivery: { flex: 1 },
-  index: { ...type.mono, color: colors.neutral700 },
+  index: type.data,
 }));

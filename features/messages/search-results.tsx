@@ -105,7 +105,7 @@ function ResultRow({ message, query, open }: ResultRowProps) {
         <Text style={[type.caption, styles.direction]}>
           {t(direction === 'out' ? 'search.youSent' : 'search.received')}
         </Text>
-        <Text style={type.monoStrong}>{relativeAge(createdAt)}</Text>
+        <Text style={type.dataStrong}>{relativeAge(createdAt)}</Text>
       </View>
       <Highlighted text={text} query={query} />
     </Touchable>

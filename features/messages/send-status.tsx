@@ -105,9 +105,9 @@ function useRedrawAt(at: number | null): void {
   }, [at]);
 }
 
-const useStyles = makeStyles(({ colors, stateColors, type }) => ({
+const useStyles = makeStyles(({ stateColors, type }) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingVertical: 6 },
   words: { ...type.caption, flex: 1 },
   missed: { color: stateColors.failed },
-  hint: { ...type.caption, color: colors.neutral600, paddingBottom: 6 },
+  hint: { ...type.caption, paddingBottom: 6 },
 }));

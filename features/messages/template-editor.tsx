@@ -128,7 +128,7 @@ function Words({ template: { id, text } }: { readonly template: ResolvedTemplate
       </View>
       <View style={styles.notes}>
         <Text style={[theme.type.caption, styles.note]}>{t('templatesEdit.cursor.detail')}</Text>
-        <Text style={[theme.type.mono, tooLong && styles.tooLong]}>
+        <Text style={[theme.type.data, tooLong && styles.tooLong]}>
           {t('templatesEdit.count', { count: bytes, max: MAX_MESSAGE_TEXT })}
         </Text>
       </View>

@@ -107,6 +107,6 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   words: { flex: 1, minWidth: 0, gap: 1 },
   label: type.bodyStrong,
   preview: { ...type.packet, color: colors.neutral700 },
-  bytes: type.mono,
+  bytes: type.data,
   tooLong: { color: stateColors.failed },
 }));

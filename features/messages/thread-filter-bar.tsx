@@ -153,6 +153,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
   ticked: { backgroundColor: colors.brand500, borderColor: colors.brand500 },
   texts: { flex: 1, minWidth: 0 },
   chosen: { color: colors.brand700 },
-  count: { ...type.mono, fontSize: 12 },
+  count: { ...type.data, fontSize: 12 },
   done: { marginTop: 12, marginHorizontal: 18 },
 }));

@@ -167,5 +167,5 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   unread: { fontFamily: fonts.bodySemi, color: colors.text },
   notDelivered: { color: stateColors.failed },
   end: { alignItems: 'flex-end', alignSelf: 'flex-start', gap: 4, minWidth: 26, paddingTop: 3 },
-  age: type.monoStrong,
+  age: type.dataStrong,
 }));

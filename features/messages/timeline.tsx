@@ -62,7 +62,7 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   timeline: { paddingHorizontal: 16, paddingTop: 14 },
   row: { flexDirection: 'row', gap: 10, minHeight: 46 },
   muted: { opacity: 0.65 },
-  time: { ...type.mono, width: 56, lineHeight: 15, textAlign: 'right' },
+  time: { ...type.data, width: 56, lineHeight: 15, textAlign: 'right' },
   clock: { fontFamily: fonts.monoSemi, color: colors.neutral700 },
   rail: { width: 16, alignItems: 'center' },
   line: { position: 'absolute', top: 8, bottom: -8, width: 1, backgroundColor: colors.border },

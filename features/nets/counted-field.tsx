@@ -61,7 +61,7 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   },
   scarce: { borderColor: colors.brand500 },
   over: { borderColor: stateColors.failed },
-  counter: { ...type.mono, position: 'absolute', right: 14, bottom: 5 },
-  scarceText: { color: colors.brand600 },
+  counter: { ...type.data, position: 'absolute', right: 14, bottom: 5 },
+  scarceText: { color: colors.brand700 },
   overText: { color: stateColors.failed },
 }));

@@ -120,6 +120,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
   bars: { flexDirection: 'row', alignItems: 'flex-end', gap: 6 },
   column: { flex: 1, maxWidth: 48, minWidth: 0, alignItems: 'center', justifyContent: 'flex-end', gap: 4 },
   dimmed: { opacity: 0.45 },
-  barCount: type.monoStrong,
+  barCount: type.dataStrong,
   bar: { width: '100%', borderRadius: radius.chip / 2, backgroundColor: colors.brand500 },
 }));

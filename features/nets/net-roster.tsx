@@ -30,7 +30,7 @@ export function NetRosterCard({ roster: { lines, total }, onOpenSite }: NetRoste
           {index > 0 && <PanelDivider />}
           <View style={styles.who}>
             <Callsign value={callsign} link />
-            {at !== null && <Text style={type.mono}>{clock(at)}</Text>}
+            {at !== null && <Text style={type.data}>{clock(at)}</Text>}
           </View>
           {words && (
             <Text numberOfLines={2} style={type.secondary}>

@@ -231,7 +231,7 @@ const useStyles = makeStyles(({ colors, type, shadowMd }) => ({
   nothing: { maxWidth: 380, alignSelf: 'center', marginVertical: 'auto' },
   older: { alignSelf: 'center' },
   text: type.message,
-  time: { ...type.caption, color: colors.neutral600 },
+  time: type.caption,
   latest: {
     position: 'absolute',
     right: 14,

@@ -7,7 +7,7 @@ import { GROUP_SERVER } from './group-names';
 export function WireLine({ text, lines = 1 }: { readonly text: string; readonly lines?: number }) {
   const { type } = useTheme();
   return (
-    <Text numberOfLines={lines} style={type.mono}>
+    <Text numberOfLines={lines} style={type.data}>
       :{formatAddressee(GROUP_SERVER)}:{text}
     </Text>
   );

@@ -13,7 +13,7 @@ export function OtaHeader({ title, subtitle = SITE_HOST, ...back }: OtaHeaderPro
   const t = useT();
   const router = useRouter();
   return (
-    <PageHead {...back} title={title ?? t('ota.title')} subtitle={subtitle} subtitleStyle={type.mono}>
+    <PageHead {...back} title={title ?? t('ota.title')} subtitle={subtitle} subtitleStyle={type.data}>
       <CommandVisibilityToggle />
       <Touchable
         role="button"

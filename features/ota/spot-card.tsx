@@ -72,7 +72,7 @@ function Cell({ label, value }: { readonly label: string; readonly value: string
   const { type } = useTheme();
   return (
     <View style={styles.cell}>
-      <Text style={type.monoStrong}>{label}</Text>
+      <Text style={type.dataStrong}>{label}</Text>
       <Text selectable style={styles.value}>
         {value}
       </Text>

@@ -223,7 +223,7 @@ function SentSpot({ spot: { at, frequency, mode, outcome } }: { readonly spot: S
   const { clock } = useClock();
   return (
     <View style={styles.sent}>
-      <Text style={type.mono}>{clock(at)}</Text>
+      <Text style={type.data}>{clock(at)}</Text>
       <Text style={styles.frequency}>
         {frequency} {mode}
       </Text>

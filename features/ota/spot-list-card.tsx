@@ -100,7 +100,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   asked: { flex: 1, fontFamily: fonts.monoSemi, fontSize: 14, color: colors.text },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingVertical: 9 },
   ruled: { borderTopWidth: 1, borderTopColor: colors.dividerSoft },
-  title: type.monoStrong,
+  title: type.dataStrong,
   text: { fontFamily: fonts.mono, fontSize: 12, color: colors.text },
   call: { flex: 5, minWidth: 0 },
   reference: { flex: 5 },

@@ -89,9 +89,9 @@ const useStyles = makeStyles(({ colors, type }) => ({
   area: { flex: 1, minHeight: 0 },
   content: { flexGrow: 1, justifyContent: 'flex-end', paddingHorizontal: 18, paddingBottom: 8 },
   row: { flexDirection: 'row', alignItems: 'baseline' },
-  time: { ...type.mono, fontSize: 10.5, lineHeight: 19 },
+  time: { ...type.data, fontSize: 10.5, lineHeight: 19 },
   line: { flex: 1, minWidth: 0, fontFamily: fonts.mono, fontSize: 13, lineHeight: 19 },
   them: { color: colors.text },
   me: { color: colors.brand700 },
-  note: { fontSize: 11.5, color: colors.neutral600 },
+  note: { fontSize: 11.5, color: colors.neutral700 },
 }));

@@ -427,7 +427,7 @@ function RouteCard({ label, line, ...chain }: PathChainProps & { readonly label:
   const { type } = useTheme();
   return (
     <View style={shared.block}>
-      <Text style={type.monoStrong}>{label}</Text>
+      <Text style={type.dataStrong}>{label}</Text>
       <PathChain {...chain} />
       <Text selectable style={[styles.line, styles.boxed]}>
         {line}

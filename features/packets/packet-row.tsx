@@ -145,7 +145,7 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   wideGutter: { width: 86 },
   time: { ...type.packet, color: colors.neutral700 },
   marks: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 4 },
-  tag: { fontFamily: fonts.mono, fontSize: 9.5, lineHeight: 13, color: colors.neutral600 },
+  tag: { ...type.data, fontSize: 9.5, lineHeight: 13 },
   mark: { fontFamily: fonts.monoSemi, fontSize: 9.5, lineHeight: 13, color: colors.brand700 },
   main: { flex: 1, minWidth: 0 },
   line: { ...type.packet, overflowWrap: 'anywhere' } as object,

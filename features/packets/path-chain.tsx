@@ -157,7 +157,7 @@ function StationNode({ callsign, look, children }: StationNodeProps) {
   );
 }
 
-const useStyles = makeStyles(({ colors, stateColors }) => ({
+const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   chain: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   step: { flexDirection: 'row', alignItems: 'center', gap: 6, maxWidth: '100%' },
   node: {
@@ -177,6 +177,6 @@ const useStyles = makeStyles(({ colors, stateColors }) => ({
   here: { backgroundColor: colors.text },
   text: { flexShrink: 1, fontFamily: fonts.monoSemi, fontSize: 11, color: colors.text },
   repeatedText: { color: stateColors.repeatedInk },
-  muted: { fontFamily: fonts.mono, color: colors.neutral600 },
+  muted: type.data,
   hereText: { color: colors.bg },
 }));

@@ -381,6 +381,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
   },
   applyText: { ...type.buttonSmall, color: colors.onBrand },
   nothingToApply: { backgroundColor: colors.surfaceSunken },
-  nothingToApplyText: { color: colors.neutral600 },
+  nothingToApplyText: { color: colors.neutral700 },
   reconnects: { ...type.caption, marginHorizontal: 16, marginTop: 8 },
 }));

@@ -50,7 +50,7 @@ export function PageHead({
   );
 }
 
-const useStyles = makeStyles(({ colors, type }) => ({
+const useStyles = makeStyles(({ type }) => ({
   header: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -62,5 +62,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
   titles: { flex: 1, minWidth: 0 },
   title: type.navTitle,
   paneTitle: type.screenTitle,
-  subtitle: { ...type.caption, color: colors.neutral600 },
+  subtitle: type.caption,
 }));

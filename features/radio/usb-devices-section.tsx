@@ -145,7 +145,7 @@ function DeviceRow({ device, isChosen, isActive, onPress }: DeviceRowProps) {
       <DeviceIcon marked={isActive} />
       <DeviceName name={usbDeviceLabel(device)} detail={detail} />
       {looksLikeUsbTnc(device) && <LikelyTnc />}
-      <Text style={[shared.statusText, { color: isActive ? colors.brand700 : colors.neutral600 }]}>
+      <Text style={[shared.statusText, { color: isActive ? colors.brand700 : colors.neutral700 }]}>
         {t(isChosen ? 'channel.device.chosen' : 'channel.device.tap')}
       </Text>
     </Touchable>

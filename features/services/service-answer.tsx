@@ -111,7 +111,7 @@ function Exchange({ exchange, manifest: { callsign, silenceHint }, messages }: E
 const useStyles = makeStyles(({ colors, type }) => ({
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   exchange: { gap: 6, padding: 12, borderRadius: radius.control, backgroundColor: colors.surface },
-  label: { ...type.monoStrong, color: colors.neutral600 },
+  label: type.dataStrong,
   top: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 8 },
   copy: { alignSelf: 'flex-start' },
   earlier: { alignSelf: 'flex-start' },

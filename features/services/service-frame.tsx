@@ -29,7 +29,7 @@ export function ServiceFrame({ title, subtitle, isAddress = false, onBack, end, 
           <Text role="heading" aria-level={1} numberOfLines={2} style={[type.navTitle, narrow && styles.smallTitle]}>
             {title}
           </Text>
-          {subtitle !== undefined && <Text style={isAddress ? type.mono : type.caption}>{subtitle}</Text>}
+          {subtitle !== undefined && <Text style={isAddress ? type.data : type.caption}>{subtitle}</Text>}
         </View>
         {end}
       </View>

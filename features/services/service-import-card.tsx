@@ -135,7 +135,7 @@ export function FileIssues({ title, detail, issues }: FileIssuesProps) {
       <Text style={styles.failure}>{title}</Text>
       <Text style={type.caption}>{detail}</Text>
       {issues.map((issue) => (
-        <Text key={issueLine(issue)} selectable style={type.mono}>
+        <Text key={issueLine(issue)} selectable style={type.data}>
           {issueLine(issue)}
         </Text>
       ))}

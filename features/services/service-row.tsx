@@ -126,6 +126,6 @@ const useStyles = makeStyles(({ colors, type }) => ({
   first: { flexDirection: 'row', alignItems: 'center', gap: 7 },
   name: { flexShrink: 1 },
   pill: { borderRadius: radius.chip, paddingHorizontal: 6, paddingVertical: 1, backgroundColor: colors.surface },
-  pillText: type.monoStrong,
+  pillText: type.dataStrong,
   end: { flexDirection: 'row', alignItems: 'center', gap: 10 },
 }));

@@ -20,7 +20,7 @@ export function SstvPictureTile({ picture, width, shown = false, onPress }: Sstv
   const styles = useStyles();
   const { clock } = useClock();
   const stateOf = usePictureState();
-  const { uri, mode, startedAt, savedAt, lines, height } = picture;
+  const { uri, mode, startedAt, lines, height } = picture;
   const received = (100 * Math.max(1, lines)) / Math.max(1, height);
   const time = clock(startedAt);
   return (
@@ -35,7 +35,7 @@ export function SstvPictureTile({ picture, width, shown = false, onPress }: Sstv
         <Image source={{ uri }} resizeMode="cover" style={{ width: '100%', height: `${received}%` }} />
       </View>
       <Text numberOfLines={1} style={styles.caption}>{`${mode} · ${time}`}</Text>
-      <Text style={[styles.state, savedAt === undefined && styles.unsaved]}>{stateOf(picture)}</Text>
+      <Text style={styles.state}>{stateOf(picture)}</Text>
     </Touchable>
   );
 }
@@ -63,5 +63,4 @@ const useStyles = makeStyles(({ colors, type }) => ({
   shown: { borderWidth: 3, borderColor: colors.brand500 },
   caption: type.caption,
   state: { ...type.caption, fontSize: 10.5, lineHeight: 14, color: colors.neutral700 },
-  unsaved: { color: colors.neutral600 },
 }));

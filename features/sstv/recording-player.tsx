@@ -75,7 +75,7 @@ export function RecordingPlayer({ picture, recording, onNote }: RecordingPlayerP
         <Mark size={16} color={colors.onBrand} />
       </Touchable>
       <Meter percent={percent} style={styles.track} />
-      <Text style={type.mono}>{time(isPlaying ? position : recordingSeconds)}</Text>
+      <Text style={type.data}>{time(isPlaying ? position : recordingSeconds)}</Text>
       <Touchable
         role="button"
         aria-label={t('sstv.recording')}

@@ -298,7 +298,7 @@ function PictureSettings({ mode, callsign, block, duration }: Sending) {
             aria-label={t('sstv.send.text')}
             maxLength={MAX_LINE}
             placeholder={t('sstv.send.text.hint')}
-            placeholderTextColor={colors.neutral500}
+            placeholderTextColor={colors.neutral600}
             value={line}
             onChangeText={setLine}
             style={shared.input}

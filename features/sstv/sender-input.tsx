@@ -30,7 +30,7 @@ export function SenderInput({ stored, onChange }: SenderInputProps) {
         aria-label={t('sstv.picture.sender')}
         autoCorrect={false}
         placeholder={t('sstv.picture.senderHint')}
-        placeholderTextColor={colors.neutral500}
+        placeholderTextColor={colors.neutral600}
         value={typed ?? stored}
         onBlur={() => setTyped(null)}
         style={shared.input}

@@ -31,7 +31,7 @@ export function BitTimeline({ lanes, from, to, gaps = [], formatTime }: BitTimel
   const [width, onLayout] = useWidth();
   const plot = { from, to, width };
   const height = lanes.length * PITCH + TIMES;
-  const words = { fontSize: 9, fontFamily: fonts.mono, fill: colors.neutral600 };
+  const words = { fontSize: 9, fontFamily: fonts.mono, fill: colors.neutral700 };
   return (
     <View style={styles.card}>
       <Text role="heading" aria-level={3} style={styles.title}>

@@ -128,7 +128,7 @@ function detailOf(entry: StationListEntry, t: Translate): string {
 
 function Age({ heardAt }: { readonly heardAt: number }) {
   const { type } = useTheme();
-  return <Text style={type.monoStrong}>{relativeAge(heardAt, useNow(true))}</Text>;
+  return <Text style={type.dataStrong}>{relativeAge(heardAt, useNow(true))}</Text>;
 }
 
 function Range({ entry: { position }, home }: Pick<EntryRowProps, 'entry' | 'home'>) {
@@ -164,5 +164,5 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   },
   alert: { flexShrink: 0, color: stateColors.failed, backgroundColor: stateColors.failedSubtle },
   end: { alignItems: 'flex-end', gap: 4 },
-  range: type.mono,
+  range: type.data,
 }));

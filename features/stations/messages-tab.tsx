@@ -98,6 +98,6 @@ const useStyles = makeStyles(({ type }) => ({
   pressed: { opacity: 0.6 },
   head: { flexDirection: 'row', alignItems: 'baseline', gap: 10 },
   from: { ...type.callsign, flex: 1, fontSize: 12.5 },
-  time: type.mono,
+  time: type.data,
   text: type.body,
 }));

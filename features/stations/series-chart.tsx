@@ -225,7 +225,7 @@ const Grid = memo(({ scale, formatValue }: GridProps) => {
           stroke={colors.dividerSoft}
           strokeWidth={StyleSheet.hairlineWidth}
         />
-        <SvgText x={32} y={y + 3} textAnchor="end" fontSize={9} fontFamily={fonts.mono} fill={colors.neutral600}>
+        <SvgText x={32} y={y + 3} textAnchor="end" fontSize={9} fontFamily={fonts.mono} fill={colors.neutral700}>
           {label}
         </SvgText>
       </G>
@@ -356,6 +356,6 @@ const useStyles = makeStyles(({ colors, shadowSm, type }) => ({
   untouched: { pointerEvents: 'none' },
   drawing: { marginTop: 4, ...({ cursor: 'crosshair', touchAction: 'pan-y', userSelect: 'none' } as object) },
   times: { flexDirection: 'row', gap: 8, paddingLeft: PLOT_LEFT, paddingRight: 10 },
-  time: { ...type.mono, flex: 1, fontSize: 10 },
+  time: { ...type.data, flex: 1, fontSize: 10 },
   empty: { ...type.caption, textAlign: 'center', paddingTop: 2 },
 }));

@@ -51,6 +51,6 @@ const useStyles = makeStyles(({ colors }) => ({
     borderBottomColor: 'transparent',
   },
   current: { borderBottomColor: colors.brand500 },
-  label: { fontFamily: fonts.bodySemi, fontSize: 13, color: colors.neutral600 },
+  label: { fontFamily: fonts.bodySemi, fontSize: 13, color: colors.neutral700 },
   currentLabel: { color: colors.text },
 }));

@@ -61,7 +61,7 @@ function UpdatesBlock({ headline, details, checkedAt = null, children }: Updates
           </Text>
         ))}
         {checkedAt !== null && (
-          <Text style={type.mono}>{t('about.lastChecked', { age: relativeAgePhrase(checkedAt) })}</Text>
+          <Text style={type.data}>{t('about.lastChecked', { age: relativeAgePhrase(checkedAt) })}</Text>
         )}
         {children}
       </View>

@@ -7,7 +7,7 @@ import { fonts, makeStyles, radius } from '../../ui/theme';
 import type { NavBadge } from './badges';
 import type { NavItem } from './places';
 
-/** What stands over the icon of a place, at its upper right. */
+/** What stands over the icon of a place, at its upper right. Screen readers hear of it in the place's label. */
 export function Badge({ badge }: { readonly badge: NavBadge }) {
   const styles = useStyles();
   if (badge.count) {
@@ -28,7 +28,7 @@ export function CountBadge({ count }: { readonly count: number }) {
   const [shown, setShown] = useState({ count, rises: 0 });
   if (count !== shown.count) setShown({ count, rises: shown.rises + (count > shown.count ? 1 : 0) });
   return (
-    <Animated.View key={shown.rises} style={[styles.count, motion && shown.rises > 0 && PULSE]}>
+    <Animated.View aria-hidden key={shown.rises} style={[styles.count, motion && shown.rises > 0 && PULSE]}>
       <Text style={styles.countText} allowFontScaling={false}>
         {count > 99 ? '99+' : count}
       </Text>
@@ -46,7 +46,7 @@ export function NewSticker({ placement }: { readonly placement: 'icon' | 'row' }
   const styles = useStyles();
   const t = useT();
   const pill = (
-    <View style={styles.sticker}>
+    <View aria-hidden style={styles.sticker}>
       <Text style={styles.stickerText} allowFontScaling={false} numberOfLines={1}>
         {t('nav.new')}
       </Text>

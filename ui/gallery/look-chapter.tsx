@@ -17,6 +17,8 @@ const WORDS: Readonly<Record<keyof Theme['type'], string>> = {
   ssid: '-9',
   mono: '144.800 MHz',
   monoStrong: '3 OF 6',
+  data: '2/6',
+  dataStrong: '4 min',
   packet: 'DL1ABC-9>APQLVN,WIDE1-1:!5012.34N/00812.56E>',
   button: 'Start',
   buttonSmall: 'OPEN SETTINGS',

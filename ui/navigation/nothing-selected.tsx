@@ -16,5 +16,5 @@ export function NothingSelected({ section }: { readonly section: PaneSection }) 
 
 const useStyles = makeStyles(({ colors, type }) => ({
   page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  hint: { ...type.body, color: colors.neutral600 },
+  hint: { ...type.body, color: colors.neutral700 },
 }));

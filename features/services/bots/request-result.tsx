@@ -180,7 +180,7 @@ const useStyles = makeStyles(({ colors, type }) => ({
   head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   title: { flex: 1, minWidth: 0, gap: 2 },
   shrinks: { flexShrink: 1 },
-  label: { ...type.monoStrong, marginBottom: 2 },
+  label: { ...type.dataStrong, marginBottom: 2 },
   copy: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   delivery: { flexDirection: 'row', alignItems: 'center', alignSelf: 'flex-start', gap: 8, paddingVertical: 4 },
   earlier: { marginHorizontal: 14, marginBottom: 6, paddingHorizontal: 0 },

@@ -40,7 +40,7 @@ export function AnswerTable({ answer, copies = false }: AnswerTableProps) {
         return (
           <Touchable key={row} role="button" wash scaleTo={1} style={style} onPress={() => copy(value, row)}>
             {texts}
-            <Text style={type.monoStrong}>{t(copied === row ? 'common.copied.caps' : 'common.copy.caps')}</Text>
+            <Text style={type.dataStrong}>{t(copied === row ? 'common.copied.caps' : 'common.copy.caps')}</Text>
           </Touchable>
         );
       })}

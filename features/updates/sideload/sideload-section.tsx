@@ -34,7 +34,7 @@ export function SideloadAboutSection({ sideload }: { readonly sideload: Sideload
         <Text style={type.bodyStrong}>{headline}</Text>
         {release && release.notes !== '' && <Text style={type.caption}>{release.notes}</Text>}
         {checkedAt !== null && (
-          <Text style={type.mono}>{t('sideload.about.checked', { age: relativeAgePhrase(checkedAt) })}</Text>
+          <Text style={type.data}>{t('sideload.about.checked', { age: relativeAgePhrase(checkedAt) })}</Text>
         )}
         {release && <Status sideload={sideload} release={release} />}
         {release ? (
