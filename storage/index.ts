@@ -1,5 +1,5 @@
 // The station's memory. What other folders use of it stands here, apart from the database connection itself (./database).
-export type { AppMailEdit, AppMailInbound, AppMailOutbound, AppMailStore } from './app-mail-store';
+export type { AppMailStore } from './app-mail-store';
 export {
   AprsStore,
   type AprsStoreStats,
@@ -18,7 +18,7 @@ export {
   LEGACY_BACKUP_APP_ID,
   serializeBackup,
 } from './backup-file';
-export type { BackupExportOptions, BackupImportOptions, BackupImportResult, BackupSections } from './backup-options';
+export type { BackupImportOptions, BackupImportResult, BackupSections } from './backup-options';
 export { type BackupReadResult, type BackupSummary, readBackup } from './backup-reader';
 export { CACHE_SETTING_KEYS, CREDENTIAL_SETTING_KEYS, DEVICE_SETTING_KEYS } from './backup-settings';
 export { type BlockedStation, BlockStore } from './block-store';
@@ -44,19 +44,16 @@ export {
 } from './heard-retention';
 export { ensureInstallId } from './install-id';
 export { addDays, dayStart, localDay } from './local-days';
-export type { InboundFiling, InboundOptions } from './message-inbound';
-export type { DeliveryUpdate, HistoryOutbound, OutboundRecord, OutboundRoute } from './message-outbound';
+export type { InboundFiling } from './message-inbound';
 export type { IdentityPattern, ListeningGroup, MessageRecipient } from './message-recipient';
 export {
   deviceLabelOf,
-  type FailureReason,
   failureReasonOf,
   isRestoredUnsent,
   MAX_DEVICE_LABEL_CHARS,
   type Message,
   type MessageAttachment,
   type MessageDirection,
-  type MessageVia,
   messagePreview,
   messageViaOf,
   PICTURE_PREVIEW,
@@ -83,7 +80,6 @@ export {
   PACKET_LOG_FORMAT_VERSION,
   PACKET_LOG_KIND,
   type PacketLogEntry,
-  type PacketLogExportOptions,
   type PacketLogExportResult,
   type PacketLogHeader,
   type PacketLogRange,
@@ -99,11 +95,8 @@ export { repeatingDigi, wasRepeatedOnAir } from './path-rules';
 export { type PinnedStation, PinStore } from './pin-store';
 export { type ReceptionGap, type ReceptionGapReason, ReceptionLog } from './reception-log';
 export type { HeardElsewhere } from './record-apply';
-export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type RecordCollection, type SyncRecord } from './record-ledger';
+export { DEVICE_COLLECTIONS, RECORD_COLLECTIONS, type SyncRecord } from './record-ledger';
 export {
-  type RecordPage,
-  type RecordReceipt,
-  type RecordRefusal,
   type RecordRoundOptions,
   RecordSync,
   type RecordTransport,
@@ -119,7 +112,7 @@ export {
   SCHEMA_VERSION,
 } from './schema';
 export { type SettingRecord, SettingsStore } from './settings-store';
-export type { DatabaseLease, ExecuteResult, SqlDatabase, SqlRow, SqlValue } from './sql';
+export type { DatabaseLease, ExecuteResult, SqlDatabase } from './sql';
 export {
   addHeardOn,
   addHeardOnParams,
@@ -130,7 +123,7 @@ export {
   textOrNull,
   toSqlBool,
 } from './sql-values';
-export { splitCallsign, stationKey } from './station-key';
+export { splitCallsign } from './station-key';
 export {
   type Station,
   StationStore,
@@ -138,10 +131,8 @@ export {
   type TrackOrigin,
   type TrackPoint,
 } from './station-store';
-export type { StatsBackfillOptions } from './stats-backfill';
 export { carriersOfCopy, MAX_REACH_LEG_M, measureEcho, ORIGIN_MAX_AGE_MS } from './stats-echoes';
 export {
-  type RosterKind,
   STAT_METRICS,
   type StatMetric,
   type StatsScope,
@@ -178,16 +169,14 @@ export {
   smsThreadId,
   smsThreadIdFor,
   smsThreadWho,
-  THREAD_KINDS,
   type ThreadKind,
   threadOwn,
   threadPeerCallsign,
   utf8ByteLength,
   wireTextFor,
 } from './thread-ids';
-export type { NetRefiling } from './thread-repairs';
 export type { Thread } from './thread-rows';
-export type { IdentityThreading, ThreadQuery } from './thread-store';
+export type { ThreadQuery } from './thread-store';
 export { hasMoved, segmentTrack } from './track-geometry';
 export {
   WORLD_LIMITS,

@@ -1,7 +1,7 @@
 /** What screens are made of. Files in this folder import each other directly, never from here. */
 
 export { LongList } from '../native/long-list';
-export type { LongListHandle, LongListProps, ScrollPosition } from '../native/long-list/api';
+export type { LongListHandle, ScrollPosition } from '../native/long-list/api';
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
 export { AVATAR_GUTTER, AVATAR_SIZE, Avatar } from './avatar';
 export { BackButton, goBack } from './back-button';
