@@ -6,6 +6,7 @@ import { askBackEnd } from './back-end';
 import { FLAGS_WITHOUT_BACK_END, IS_DEVELOPMENT } from './build-settings';
 import { desktopInfo, desktopOs } from './desktop';
 import { appDistribution, type Distribution } from './distribution';
+import { MINUTE_MS } from './durations';
 import { isRecord } from './json';
 import { Announced, type Snapshot } from './published';
 import { noteAlertAnswer } from './service-alerts';
@@ -30,8 +31,8 @@ type SwitchedFlags = Readonly<Partial<FeatureFlags>>;
 export const FEATURE_FLAGS = Object.keys(FLAG_DEFAULTS) as readonly FeatureFlag[];
 
 const STATE_FILE = 'feature-flags.json';
-const CHECK_EVERY_MS = 15 * 60_000;
-const CHECK_AGAIN_IN_FRONT_MS = 5 * 60_000;
+const CHECK_EVERY_MS = 15 * MINUTE_MS;
+const CHECK_AGAIN_IN_FRONT_MS = 5 * MINUTE_MS;
 
 /** The back-end's last answer; null before the first one, undefined before the state file was read. */
 let answered: SwitchedFlags | null | undefined;

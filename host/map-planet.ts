@@ -4,6 +4,7 @@ import { gzip } from 'node:zlib';
 import { refreshManifest } from '../features/basemap/map-manifest';
 import { noteApp } from '../foundation/app-log';
 import { HOSTED_MAP_URL } from '../foundation/build-settings';
+import { DAY_MS } from '../foundation/durations';
 import { isRecord, parseJson } from '../foundation/json';
 import { TaskQueue } from '../foundation/task-queue';
 import { timeOfDay } from '../foundation/timing';
@@ -16,7 +17,7 @@ import type { Page } from './page';
 
 const REQUESTS_AT_ONCE = 4;
 /** An older tile is shown all the same, and fetched anew for the next time. */
-const FRESH_MS = 30 * 24 * 60 * 60 * 1000;
+const FRESH_MS = 30 * DAY_MS;
 
 const pack = promisify(gzip);
 

@@ -1,8 +1,9 @@
+import { DAY_MS } from '../foundation/durations';
 import type { SqlDatabase, SqlValue } from './sql';
 import { placeholders, queryNumber, textOf } from './sql-values';
 
 /** Long enough for who comes back from a journey. */
-const KEEP_MS = 90 * 86_400_000;
+const KEEP_MS = 90 * DAY_MS;
 /** The most conversations with something unread, whoever floods the station with callsigns. */
 export const MOST_UNREAD_THREADS = 5000;
 const THREADS_PER_PASS = 50;

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { MINUTE_MS } from '../../foundation/durations';
 import { systemTiming, type Timing } from '../../foundation/timing';
 import { NO_PUSH } from './api';
 import { type NamedRequest, type NotificationBackend, requestNames } from './back-end';
@@ -54,7 +55,7 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
       await showInBrowser(request, true);
     },
     onDropped: ({ identifier }, latenessMs) => {
-      const late = `due ${Math.round(latenessMs / 60_000)} min ago, while the tab was paused or asleep`;
+      const late = `due ${Math.round(latenessMs / MINUTE_MS)} min ago, while the tab was paused or asleep`;
       noteApp('notify', `reminder ${identifier} dropped: ${late}`);
     },
   });

@@ -1,6 +1,7 @@
 import type { MobileApproach } from '../../features/stations/mobile-approach';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import { isDesktop } from '../../foundation/desktop';
+import { MINUTE_MS } from '../../foundation/durations';
 import { compassPoint, type UnitSet } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import type { Notifications } from './api';
@@ -125,7 +126,7 @@ function mobileText({ kind, distanceKm, bearing, enteringInMs, frequency }: Mobi
   });
   const isClosing = kind === 'closing' && enteringInMs !== null;
   const lead = isClosing
-    ? t('notify.mobileAlert.closing', { where, minutes: Math.max(1, Math.round(enteringInMs / 60_000)) })
+    ? t('notify.mobileAlert.closing', { where, minutes: Math.max(1, Math.round(enteringInMs / MINUTE_MS)) })
     : t('notify.mobileAlert.inRange', { where });
   if (!frequency) return lead;
   const { label, tone } = frequency;

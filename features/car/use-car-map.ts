@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { noteApp } from '../../foundation/app-log';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { CarModule } from '../../native/car/api';
 import type { FeatureCollection } from '../../native/map-view/api';
 import type { AprsObject, Station } from '../../storage';
@@ -45,7 +46,7 @@ export function useCarMap({ car, darkMode, stations, objects, own }: CarMapInput
     active: true,
     stations,
     stationTracks,
-    windowMs: filter.maxAgeMin === null ? TRAIL_FALLBACK_WINDOW_MS : filter.maxAgeMin * 60_000,
+    windowMs: filter.maxAgeMin === null ? TRAIL_FALLBACK_WINDOW_MS : filter.maxAgeMin * MINUTE_MS,
     origin: filter.origin,
   });
   const data: Readonly<Record<string, FeatureCollection>> = {

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
 import { nearestOf, textOr, textsOf } from '../../foundation/stored-values';
 import type { Channel } from '../../links/channel';
@@ -66,7 +67,7 @@ export function payloadToSend(packet: SavedPacket, now: number): string | null {
 
 /** When a packet is next to be repeated: at once if it never was. */
 export function repeatDueAt(packet: SavedPacket, lastAt: number | undefined): number {
-  return lastAt === undefined ? 0 : lastAt + packet.repeatMinutes * 60_000;
+  return lastAt === undefined ? 0 : lastAt + packet.repeatMinutes * MINUTE_MS;
 }
 
 export function dueRepeats(

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
 import { isFiniteNumber, oneOf } from '../../foundation/stored-values';
 
@@ -78,7 +79,7 @@ export function withSendFinished(
 }
 
 export function prunedLog(lines: readonly CwLogLine[], now: number): readonly CwLogLine[] {
-  const oldest = now - CW_LOG_DAYS * 24 * 60 * 60 * 1000;
+  const oldest = now - CW_LOG_DAYS * DAY_MS;
   return lines.filter((line) => line.at >= oldest).slice(-CW_LOG_LINES);
 }
 

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { groupedNumber, type UnitSet } from '../../foundation/format-measure';
 import type { t } from '../../foundation/language';
 import type { CountedMetric, DashboardNumbers } from './numbers';
@@ -198,7 +199,7 @@ class Wording {
   }
 
   duration(metric: CountedMetric): string {
-    const minutes = Math.floor(this.numbers.totals[metric] / 60_000);
+    const minutes = Math.floor(this.numbers.totals[metric] / MINUTE_MS);
     const hours = Math.floor(minutes / 60);
     if (hours === 0) return this.translate('dashboard.duration.minutes', { minutes });
     if (hours < 48) return this.translate('dashboard.duration.hours', { hours, minutes: minutes % 60 });

@@ -1,4 +1,5 @@
 import { type TrafficSummary, trackTrafficSummary } from '../../foundation/analytics';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
 import { loadState, saveState } from '../../foundation/state-file';
@@ -204,8 +205,8 @@ function isWorthReporting(day: TrafficDay): boolean {
 function toSummary({ day: _, runningMs, connectedMs, beaconM, rfLegM, dxM, ...counts }: TrafficDay): TrafficSummary {
   return {
     ...counts,
-    minutes: Math.round(runningMs / 60_000),
-    connectedMinutes: Math.round(connectedMs / 60_000),
+    minutes: Math.round(runningMs / MINUTE_MS),
+    connectedMinutes: Math.round(connectedMs / MINUTE_MS),
     beaconKm: Math.round(beaconM / 1000),
     rfKm: Math.round(rfLegM / 1000),
     dxKm: Math.round(dxM / 1000),

@@ -1,4 +1,5 @@
 import { KissDeframer } from '../../core';
+import { MINUTE_MS } from '../../foundation/durations';
 import { TaskQueue } from '../../foundation/task-queue';
 import type { TcpClient } from '../../links/tcp-server';
 
@@ -79,5 +80,5 @@ export class KissProgram {
 }
 
 export function wholeMinutes(from: number, to: number): number {
-  return Math.max(0, Math.round((to - from) / 60_000));
+  return Math.max(0, Math.round((to - from) / MINUTE_MS));
 }

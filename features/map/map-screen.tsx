@@ -6,6 +6,7 @@ import type { StationsView } from '../../engine/app-engine';
 import { useEngineValue, useLiveViews, useStationsWhile } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
 import { timeOfDay } from '../../foundation/timing';
 import { useSnapshot } from '../../seam/use-snapshot';
@@ -121,7 +122,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
     stations: shown.stations,
     view: world.view,
     stationTracks: useEngineValue((engine) => engine.stationTracks),
-    windowMs: filter.maxAgeMin === null ? TRAIL_FALLBACK_WINDOW_MS : filter.maxAgeMin * 60_000,
+    windowMs: filter.maxAgeMin === null ? TRAIL_FALLBACK_WINDOW_MS : filter.maxAgeMin * MINUTE_MS,
     origin: filter.origin,
   });
 
@@ -216,7 +217,7 @@ function useShown(heard: StationsView, looking: boolean) {
   const viaIssStations = useEngineValue((engine) => engine.viaIssStations);
   const stationPositions = useEngineValue((engine) => engine.stationPositions);
   const origins = useOriginPositions({ looking, stations: heard.stations, stationPositions, filter: viewFilter });
-  const minute = Math.floor(useNow(looking) / 60_000);
+  const minute = Math.floor(useNow(looking) / MINUTE_MS);
   // biome-ignore lint/correctness/useExhaustiveDependencies: time passes
   return useMemo(
     () => shownOnMap(heard, { viewFilter, viaIssStations }, origins, timeOfDay()),

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import type { Station } from '../../storage';
 
 /** The opacity of each station that is paler than the others, because it has been quiet. */
@@ -23,7 +24,7 @@ export function fadeOpacity(ageMs: number, windowMs: number): number {
 }
 
 export function stationFades(stations: readonly Station[], now: number, windowMin: number | null): StationFades {
-  const windowMs = (windowMin ?? OPEN_WINDOW_MIN) * 60_000;
+  const windowMs = (windowMin ?? OPEN_WINDOW_MIN) * MINUTE_MS;
   const fades = new Map<string, number>();
   for (const { callsign, lastHeardAt, pinned, micEStatus } of stations) {
     if (pinned || micEStatus === 'Emergency') continue;

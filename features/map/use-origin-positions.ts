@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { AppEngine } from '../../engine/app-engine';
 import type { ViewFilter } from '../../engine/view-filter';
 import { detached } from '../../foundation/detached';
+import { MINUTE_MS } from '../../foundation/durations';
 import { timeOfDay } from '../../foundation/timing';
 import type { Station, TrackPoint } from '../../storage';
 import type { OriginPositions } from './shown-stations';
@@ -35,7 +36,7 @@ export function useOriginPositions({
     if (!looking || origin === 'all') return;
     let isWanted = true;
     async function load() {
-      const since = timeOfDay() - (maxAgeMin === null ? OPEN_WINDOW_MS : maxAgeMin * 60_000);
+      const since = timeOfDay() - (maxAgeMin === null ? OPEN_WINDOW_MS : maxAgeMin * MINUTE_MS);
       const callsigns = heard.current.map(({ callsign }) => callsign);
       const positions = await stationPositions(callsigns, origin, since);
       if (isWanted) setFound({ origin, positions });

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
 import { timeOfDay } from '../../foundation/timing';
 import type { FeatureCollection } from '../../native/map-view/api';
@@ -44,7 +45,7 @@ function useHeardDirect(isOn: boolean, looking: boolean): readonly HeardDirect[]
     if (!isOn || !looking) return;
     let isWanted = true;
     async function load() {
-      const found = await heardDirectSince(timeOfDay() - windowMin * 60_000);
+      const found = await heardDirectSince(timeOfDay() - windowMin * MINUTE_MS);
       if (isWanted) setHeard(found);
     }
     // Those known stay until the station answers again.

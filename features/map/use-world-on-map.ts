@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
+import { MINUTE_MS } from '../../foundation/durations';
 import { useFeatureFlag } from '../../foundation/feature-flags';
 import type { AprsObject, Station } from '../../storage';
 import { useWorldLayer, type WorldLayer } from '../world/use-world-layer';
@@ -40,7 +41,7 @@ export function useWorldOnMap(options: WorldOnMapOptions): WorldOnMap {
     focused: looking,
     view,
     ...{ stations, objects, ownCall },
-    maxAgeMs: maxAgeMin === null ? null : maxAgeMin * 60_000,
+    maxAgeMs: maxAgeMin === null ? null : maxAgeMin * MINUTE_MS,
     keep: useKept(stations, selection, ownCall),
   });
   const { data, rings, asOf, hideLocal, hideObjects } = layer;

@@ -2,6 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { KeyboardAvoidingView, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { trackEvent } from '../../foundation/analytics';
+import { MINUTE_MS } from '../../foundation/durations';
 import { minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -151,7 +152,9 @@ function NetCard({ data, net, isCounted, now, onOpenSite }: NetCardProps) {
         {isCounted && <CheckedInBadge />}
       </View>
       <NetReminder net={net} />
-      {adds !== null && <Text style={type.secondary}>{t('nets.net.adds', { left: minutesLeft(adds * 60_000) })}</Text>}
+      {adds !== null && (
+        <Text style={type.secondary}>{t('nets.net.adds', { left: minutesLeft(adds * MINUTE_MS) })}</Text>
+      )}
       {about && <Text style={type.body}>{about}</Text>}
       {net.runBy && <Text style={type.caption}>{t('nets.net.runBy', { name: net.runBy })}</Text>}
       <View style={styles.ways}>

@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { trackSettingChanged } from '../../foundation/analytics';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
+import { MINUTE_MS } from '../../foundation/durations';
 import { minutesLeft, relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { InfoTip, ProblemText } from '../../ui';
@@ -124,7 +125,7 @@ function useListedHosts({ site, now }: OtaTab, { rows, chases }: Hosts, onlyUnwo
 /** How long the bot still takes the user's position, in words. */
 function positionTimeLeft({ positionRequestedAt: at, positionWithinMinutes }: OtaChase, now: number): string | null {
   if (at === null) return null;
-  const left = at + (positionWithinMinutes ?? POSITION_WINDOW_MINUTES) * 60_000 - now;
+  const left = at + (positionWithinMinutes ?? POSITION_WINDOW_MINUTES) * MINUTE_MS - now;
   return left > 0 ? minutesLeft(left) : null;
 }
 
@@ -145,7 +146,7 @@ function Source({ tab: { site }, hosts: { source, fromBot } }: Pick<OnAirListPro
     return unlisted ? `${age} · ${t('ota.chase.aprs.unlisted', { count: unlisted })}` : age;
   }
 
-  const fromSite = t('ota.chase.source.internet', { minutes: OTA_SITE_POLL_MS / 60_000 });
+  const fromSite = t('ota.chase.source.internet', { minutes: OTA_SITE_POLL_MS / MINUTE_MS });
   return (
     <View style={{ flexDirection: 'row', alignItems: 'center', gap: 6 }}>
       <SourceCaption text={text()} />

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '../../foundation/durations';
+import { HOUR_MS, MINUTE_MS } from '../../foundation/durations';
 import type { Message } from '../../storage';
 import { saysAtMax } from './bot-replies';
 import { blastsOn, type OtaReceivedBlast } from './broadcasts';
@@ -243,7 +243,7 @@ function isUnread(line: Line, ownCall: string | null): boolean {
 export function sessionExpiry(session: OtaSession, limits: OtaSessionLimits): OtaSessionExpiry {
   const { startedAt, statedAt, statedMinutesLeft, contacts } = session;
   if (statedAt !== null && statedMinutesLeft !== null) {
-    return { expiresAt: statedAt + statedMinutesLeft * 60_000, stated: true };
+    return { expiresAt: statedAt + statedMinutesLeft * MINUTE_MS, stated: true };
   }
   const kept = countedContacts(contacts).flatMap(({ qsl, qslRefusal }) =>
     qsl?.state === 'acked' && qslRefusal === null ? (qsl.resolvedAt ?? qsl.createdAt) + limits.qsoWindowMs : [],

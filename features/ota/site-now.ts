@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { baseOf, sameStation } from './calls';
 import { type HostListFacts, hostRange, type OtaHostRow, rangedFirst } from './host-list';
 import type { OtaLogbookEntry, OtaNow, OtaOp, OtaOpPage } from './site-pages';
@@ -13,7 +14,7 @@ export function opStartedAtFor(now: OtaNow | null, call: string): number | null 
 
 /** The minutes that an op has left by now. */
 export function liveMinutesLeft({ minutesLeft }: Pick<OtaOp, 'minutesLeft'>, fetchedAt: number, now: number) {
-  return minutesLeft === null ? null : Math.max(0, Math.round(minutesLeft - (now - fetchedAt) / 60_000));
+  return minutesLeft === null ? null : Math.max(0, Math.round(minutesLeft - (now - fetchedAt) / MINUTE_MS));
 }
 
 export function logbookEntryFor(page: OtaOpPage | null, call: string): OtaLogbookEntry | null {

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { formatCallsign } from '../../core';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
+import { MINUTE_MS } from '../../foundation/durations';
 import { timeOfDay } from '../../foundation/timing';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
@@ -46,7 +47,7 @@ export function useHost(callsign: string, manifest: ServiceManifest): Host {
   const { messages } = bot;
   const { snapshot, opPage, profile } = site;
   // Both look back by hours, so a minute more or less changes nothing.
-  const minute = Math.floor(now / 60_000) * 60_000;
+  const minute = Math.floor(now / MINUTE_MS) * MINUTE_MS;
   const talk = useMemo(() => hostTalk(messages, callsign, minute), [messages, callsign, minute]);
   const chase = deriveChase(messages, { hostCallsign: callsign, now, opStartedAt: opStartedAtFor(snapshot, callsign) });
   const position = usePositionReport(chase, now);

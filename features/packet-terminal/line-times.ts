@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { isSameLocalDay } from '../../foundation/format-time';
 import type { PacketLine } from './packet-session';
 
@@ -5,7 +6,7 @@ type Timed = Pick<PacketLine, 'at'>;
 
 /** Whether a line shows its time: the first one of each minute does. */
 export function showsTime(lines: readonly Timed[], index: number): boolean {
-  return begins(lines, index, (one, other) => Math.floor(one / 60_000) === Math.floor(other / 60_000));
+  return begins(lines, index, (one, other) => Math.floor(one / MINUTE_MS) === Math.floor(other / MINUTE_MS));
 }
 
 export function startsDay(lines: readonly Timed[], index: number): boolean {

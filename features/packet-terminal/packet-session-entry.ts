@@ -1,4 +1,5 @@
 import { bytesToLatin1, type Callsign, decodeWireText, formatCallsign, latin1ToBytes, utf8Encode } from '../../core';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { Ax25Link, Ax25LinkState, Ax25LinkStatus } from '../../links/connected-link';
 import type { PacketLine, PacketNote, PacketSession } from './packet-session';
 import type { PacketTerminalDeps } from './packet-terminal-runtime';
@@ -157,7 +158,7 @@ export class PacketSessionEntry {
   ): { readonly note: PacketNote; readonly log: string } {
     const { link, incoming, since } = this.opened;
     const remote = stationName(link.remote);
-    const minutes = Math.round((this.deps.now() - since) / 60_000);
+    const minutes = Math.round((this.deps.now() - since) / MINUTE_MS);
     if (incoming && !this.wasUp && ended !== 'local') {
       return { note: 'gone', log: `${remote} had stopped calling by the time the call was answered` };
     }

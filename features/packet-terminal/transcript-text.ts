@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import { type MessageParams, t } from '../../foundation/language';
 import { timeOfDay } from '../../foundation/timing';
 import type { MessageKey } from '../../i18n/catalog';
@@ -82,7 +83,7 @@ export function transcriptFileName(remote: string, at: number): string {
 
 /** The time on a clock that goes so many minutes before UTC, with that difference. */
 export function stamp(at: number, offset = deviceOffset(at)): string {
-  const wallClock = new Date(at + offset * 60_000).toISOString();
+  const wallClock = new Date(at + offset * MINUTE_MS).toISOString();
   const ahead = Math.abs(offset);
   const difference = [Math.floor(ahead / 60), ahead % 60].map((part) => String(part).padStart(2, '0')).join(':');
   return `${wallClock.slice(0, 10)} ${wallClock.slice(11, 19)} ${offset < 0 ? '-' : '+'}${difference}`;

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
 import { deleteState, loadState, saveState, stateFile } from '../../foundation/state-file';
 import type { PacketLine, PacketSession, PacketTranscript } from './packet-session';
@@ -6,7 +7,7 @@ import type { PacketLine, PacketSession, PacketTranscript } from './packet-sessi
 export const MAX_KEPT = 100;
 const KEEP_DAYS = 30;
 
-const KEEP_MS = KEEP_DAYS * 86_400_000;
+const KEEP_MS = KEEP_DAYS * DAY_MS;
 const LATEST_DATE = 8.64e15;
 const STATE_FILE = 'packet-transcripts.json';
 

@@ -1,5 +1,6 @@
 import type { QueryOperations } from '../../engine/app-engine';
 import { captureCrash } from '../../foundation/crash-reports';
+import { MINUTE_MS } from '../../foundation/durations';
 import { timeOfDay } from '../../foundation/timing';
 import { Published } from '../../seam/service';
 import type { PacketCopy, ReceptionGap, StoredPacket } from '../../storage';
@@ -67,7 +68,7 @@ export class PacketWindow {
   }
 
   private async read({ maxAgeMin, imports, everyCopy }: WindowWanted, current: () => boolean): Promise<void> {
-    const cutoff = maxAgeMin === null ? undefined : this.now() - maxAgeMin * 60_000;
+    const cutoff = maxAgeMin === null ? undefined : this.now() - maxAgeMin * MINUTE_MS;
     const isLoaded = this.loaded.maxAgeMin === maxAgeMin && this.loaded.imports === imports;
     const rows = await this.readRows(isLoaded ? (this.content.get().rows ?? []) : [], cutoff);
     if (!current()) return;

@@ -1,5 +1,6 @@
 import { viaIss } from '../../core';
 import type { StationKind, ViewFilter } from '../../engine/view-filter';
+import { MINUTE_MS } from '../../foundation/durations';
 import type { AprsObject, Station, StoredPacket } from '../../storage';
 
 /** Symbols of things that move, on the primary table. */
@@ -63,7 +64,7 @@ export function packetMatches(
 type Heard = Pick<Station, 'lastHeardAt' | 'heardRF' | 'heardInternet' | 'heardOn'>;
 
 function heardAsWanted({ maxAgeMin, origin, channels }: ViewFilter, heard: Heard, now: number): boolean {
-  if (maxAgeMin !== null && now - heard.lastHeardAt > maxAgeMin * 60_000) return false;
+  if (maxAgeMin !== null && now - heard.lastHeardAt > maxAgeMin * MINUTE_MS) return false;
   if (origin === 'rf' && !heard.heardRF) return false;
   if (origin === 'is' && !heard.heardInternet) return false;
   return channels === null || heard.heardOn.some((id) => channels.includes(id));

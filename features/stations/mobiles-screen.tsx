@@ -1,6 +1,7 @@
 import { type Href, useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { MINUTE_MS } from '../../foundation/durations';
 import { compassPoint, rangeLabel } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -109,7 +110,7 @@ function ApproachRow({ approach, selected, onPress }: ApproachRowProps) {
   const state =
     enteringInMs === null
       ? t('mobileAlerts.row.inRange')
-      : t('mobileAlerts.row.closing', { minutes: Math.max(1, Math.round(enteringInMs / 60_000)) });
+      : t('mobileAlerts.row.closing', { minutes: Math.max(1, Math.round(enteringInMs / MINUTE_MS)) });
   const where = rangeLabel(units.distance(distanceKm), compassPoint(bearing));
   return (
     <Touchable

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
+import { MINUTE_MS } from '../../foundation/durations';
 import { timeOfDay } from '../../foundation/timing';
 import { useWorld } from '../world/world-provider';
 import { type StationListEntry, worldEntry } from './station-entries';
@@ -39,7 +40,7 @@ export function useWorldEntries({ isWanted, looking, search }: WorldEntriesOptio
   useEffect(() => {
     if (!isOn) setRecent(NONE);
     if (!isOn || !looking) return;
-    const since = timeOfDay() - (maxAgeMin ?? DAY_MINUTES) * 60_000;
+    const since = timeOfDay() - (maxAgeMin ?? DAY_MINUTES) * MINUTE_MS;
     return whileWanted(askRecent(since, LISTED), (points) => setRecent(points.map(worldEntry)));
   }, [isOn, looking, version, maxAgeMin, askRecent]);
 

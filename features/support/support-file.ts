@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../foundation/durations';
 import type { ChannelType } from '../../links/channel';
 import { type ChannelDiagnostics, channelBlock, hasModuleLog, logSection } from './channel-block';
 import { describeSettings, type ReportSettings } from './settings-report';
@@ -82,7 +83,7 @@ export function clockLine(time: number, offset = new Date(time).getTimezoneOffse
   const minutes = Math.abs(Math.round(offset));
   const two = (number: number) => String(number).padStart(2, '0');
   const zone = `UTC${offset > 0 ? '-' : '+'}${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
-  const local = new Date(time - offset * 60_000).toISOString().slice(0, 19).replace('T', ' ');
+  const local = new Date(time - offset * MINUTE_MS).toISOString().slice(0, 19).replace('T', ' ');
   return `Times below: this device's own clock, ${zone} (${local} when taken)`;
 }
 

@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
 import { Published } from '../../foundation/published';
 import { loadState, saveState } from '../../foundation/state-file';
@@ -27,7 +28,7 @@ interface HintPermission {
 const FILE = 'drawer-hint.json';
 const HINT_DAYS = 7;
 const HINT_OPENS = 3;
-const HINT_GAP_MS = 4 * 3_600_000;
+const HINT_GAP_MS = 4 * HOUR_MS;
 const OVER: DrawerHintState = { since: 0, opens: HINT_OPENS, peeked: true };
 
 /** Null until it is known whether this is a new user. */
@@ -97,7 +98,7 @@ export function pickDrawerHint(hints: DrawerHintState, now: number, lastAt: numb
 }
 
 export function drawerHintDone({ opens, since }: DrawerHintState, now: number): boolean {
-  return opens >= HINT_OPENS || now - since >= HINT_DAYS * 86_400_000;
+  return opens >= HINT_OPENS || now - since >= HINT_DAYS * DAY_MS;
 }
 
 /** A drawer that may not open now is hinted at instead, and opens at a later hint. */
