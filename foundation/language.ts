@@ -94,11 +94,7 @@ export function labelCase(language: string): 'none' | 'uppercase' {
 }
 
 export function deviceLanguage(): LanguageCode {
-  try {
-    return matchLanguage(localeFacts.preferredLanguages());
-  } catch {
-    return 'en';
-  }
+  return matchLanguage(deviceTags());
 }
 
 export function languageName(code: LanguageCode): string {
@@ -110,8 +106,7 @@ export function languageName(code: LanguageCode): string {
  * texts are at hand, and otherwise as soon as they are: answers then.
  */
 export async function applyLanguageSetting(setting: unknown): Promise<void> {
-  const choice = asLanguageSetting(setting) ?? 'system';
-  const language = choice === 'system' ? deviceLanguage() : choice;
+  const language = resolveLanguage(asLanguageSetting(setting) ?? 'system', deviceTags());
   wanted = language;
   try {
     const fetching = catalogs.fetch(language);
@@ -121,6 +116,14 @@ export async function applyLanguageSetting(setting: unknown): Promise<void> {
     return;
   }
   if (wanted === language) setLanguage(language);
+}
+
+function deviceTags(): readonly string[] {
+  try {
+    return localeFacts.preferredLanguages();
+  } catch {
+    return [];
+  }
 }
 
 function formFor(language: string, count: string | number | undefined): 'one' | 'other' {

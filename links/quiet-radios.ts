@@ -35,7 +35,7 @@ export function noteRadioState(transportId: string, state: TransportState, now =
       return outcomes;
     }
     case 'closed':
-      radios.delete(transportId);
+      forgetRadio(transportId);
       return quiet();
     default:
       return [];

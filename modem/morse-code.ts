@@ -135,7 +135,7 @@ function piecesOf(text: string): readonly Piece[] {
       text: character,
       from,
       to: from + character.length,
-      pattern: PATTERNS.get(character),
+      pattern: morseOf(character),
     };
     pieces.push(piece);
     from = piece.to;
@@ -145,7 +145,7 @@ function piecesOf(text: string): readonly Piece[] {
 
 function prosignAt(upper: string, from: number): Piece | undefined {
   const end = upper.indexOf('>', from);
-  const patterns = [...upper.slice(from + 1, Math.max(from + 1, end))].map((letter) => PATTERNS.get(letter));
+  const patterns = [...upper.slice(from + 1, Math.max(from + 1, end))].map((letter) => morseOf(letter));
   if (patterns.length === 0 || patterns.includes(undefined)) return undefined;
   return { kind: 'sign', text: upper.slice(from, end + 1), from, to: end + 1, pattern: patterns.join('') };
 }
