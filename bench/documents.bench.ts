@@ -8,7 +8,7 @@ import { saveConfig } from '../config/load-config';
 import { type EngineServices, engineServices } from '../engine/engine-services';
 import { attachToStation } from '../seam/attach';
 import { serveWindow } from '../seam/serve-window';
-import { AprsStore, type PacketLogEntry } from '../storage';
+import { AprsStore, type PacketLogEntry, rebuildThreadCounters } from '../storage';
 import { openDatabase } from '../storage/database';
 import { openSocket } from '../test/attached-window';
 import { bareEngine } from './bare-engine';
@@ -58,7 +58,7 @@ async function serveStation(): Promise<void> {
   const store = new AprsStore(await openDatabase(DATABASE), { identities: [] });
   await store.open();
   await fillStorage(store.db, { packets: 1000, stations: 100, threads: 2000, messages: 100_000 }, Date.now());
-  await store.threads.rebuildThreadCounters();
+  await rebuildThreadCounters(store.db);
   await store.backfillCoverage();
   await store.backfillStats();
   const keepAll = { packetLogDays: null, trackDays: null, coverageDays: null };

@@ -5,7 +5,7 @@ import { parseLine } from '../core';
 import type { Engine } from '../engine/engine';
 import { systemTiming, type Timing } from '../foundation/timing';
 import { changeBetween } from '../seam/changes';
-import { AprsStore } from '../storage';
+import { AprsStore, rebuildThreadCounters } from '../storage';
 import { openDatabase } from '../storage/database';
 import { bareEngine } from './bare-engine';
 import { fillStorage, YEARS_OF_USE } from './storage-file';
@@ -38,7 +38,7 @@ async function makeFile(): Promise<void> {
   await store.open();
   await fillStorage(store.db, YEARS_OF_USE, Date.now());
   for (let i = 0; i < OBJECTS; i++) await hearObject(store, i);
-  await store.threads.rebuildThreadCounters();
+  await rebuildThreadCounters(store.db);
   // What the first start after an update counts in the background is no part of the daily round.
   await store.backfillCoverage();
   await store.backfillStats();

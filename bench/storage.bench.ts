@@ -1,5 +1,5 @@
 import { ISS_DIGI_CALLS, parseCallsign, parseLine } from '../core';
-import { AprsStore, StationStore } from '../storage';
+import { AprsStore, rebuildThreadCounters, StationStore } from '../storage';
 import { openDatabase } from '../storage/database';
 import { trafficLines } from '../test/traffic';
 import { fillStorage, YEARS_OF_USE } from './storage-file';
@@ -18,7 +18,7 @@ export default async function (): Promise<void> {
   console.log(`file made in ${((performance.now() - start) / 1000).toFixed(1)} s`);
 
   const { packets, stations, objects, threads, messages, inbound, outbound } = store;
-  await threads.rebuildThreadCounters();
+  await rebuildThreadCounters(database);
   console.log(`packets filed in a second: ${await ingestRate(store, now)}`);
   const callsigns = (await stations.list({ limit: 1000 })).map((station) => station.callsign);
   const hour = now - 3_600_000;

@@ -96,7 +96,7 @@ export class Configuration implements ConfigurationModule {
     const station = parseCallsign(config.callsign);
     store.setIdentities(station ? [station] : []);
     store.setExtraIdentities(extraIdentityPatterns(config));
-    store.threads.setGroupPeerSsids(config.groupStationSsids);
+    store.filing.setGroupPeerSsids(config.groupStationSsids);
     const listening = listeningGroups(config.messageGroups, isFeatureOn('group-messages'));
     const names = isFeatureOn('group-messages') ? config.messageGroups.map(({ name }) => name) : [];
     store.setMessageGroups(names, listening);
@@ -106,7 +106,7 @@ export class Configuration implements ConfigurationModule {
   openGroupRooms(store: AprsStore): void {
     this.engine.detach('engine.groupRooms', async () => {
       const groups = listeningGroups(this.engine.config.messageGroups, isFeatureOn('group-messages'));
-      await store.threads.openGroupRooms(
+      await store.filing.openGroupRooms(
         groups.map(({ name }) => name),
         this.engine.now(),
       );

@@ -4,8 +4,8 @@ import type { MessageStore } from './message-store';
 import type { SqlDatabase } from './sql';
 import { textOf } from './sql-values';
 import { appMailServerId, appThreadId, utf8ByteLength } from './thread-ids';
-import type { Thread } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { ensureThread, type Thread } from './thread-rows';
+import { noteActivity, rebuildThreadCounters } from './thread-summary';
 
 /** A mail of the makers' back-end. */
 export interface AppMailInbound {
@@ -50,18 +50,19 @@ const APP_MAIL = "peer_call = 'APP' AND peer_ssid = 0 AND thread_id GLOB 'app:*'
 /** Mail between the user and the makers. */
 export class AppMailStore {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
   private readonly messages: MessageStore;
+  private readonly installId: () => string;
 
-  constructor(threads: ThreadStore, messages: MessageStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(database: SqlDatabase, messages: MessageStore, installId: () => string) {
+    this.database = database;
     this.messages = messages;
+    this.installId = installId;
   }
 
   openAppThread(name: string, at: number): Promise<Thread> {
     const id = appThreadId(name);
-    return this.threads.ensure(
+    return ensureThread(
+      this.database,
       { id, kind: 'app', peer: name, displayName: null, at, muted: name === 'news' },
       `app thread ${id}`,
     );
@@ -92,7 +93,7 @@ export class AppMailStore {
       },
       { ifNew: true },
     );
-    await this.threads.noteActivity(thread.id, {
+    await noteActivity(this.database, thread.id, {
       at: mail.sentAt,
       preview: messagePreview(mail.text, Boolean(mail.attachment)),
       unread: !mine,
@@ -106,7 +107,7 @@ export class AppMailStore {
 
   async recordAppMailOutbound(mail: AppMailOutbound): Promise<Message> {
     const thread = await this.openAppThread(mail.thread, mail.createdAt);
-    const id = `aout:${this.threads.installId}:${mail.clientId}`;
+    const id = `aout:${this.installId()}:${mail.clientId}`;
     const { attachment } = mail;
     await insertMessage(
       this.database,
@@ -128,7 +129,7 @@ export class AppMailStore {
       },
       { ifNew: true },
     );
-    await this.threads.noteActivity(thread.id, { at: mail.createdAt, preview: mail.text });
+    await noteActivity(this.database, thread.id, { at: mail.createdAt, preview: mail.text });
     return readBack(this.database, id, `app mail ${id} vanished after insert`);
   }
 
@@ -217,10 +218,10 @@ export class AppMailStore {
   /** Drops what came from the back-end, so that it can be fetched anew. Mail still to be sent stays. */
   async clearAppMailFromServer(): Promise<void> {
     await this.database.execute("DELETE FROM messages WHERE thread_id GLOB 'app:*' AND id GLOB 'ain:*'");
-    await this.threads.rebuildThreadCounters();
+    await rebuildThreadCounters(this.database);
   }
 
   private serverMailId(serverId: number): string {
-    return `ain:${this.threads.installId}:${serverId}`;
+    return `ain:${this.installId()}:${serverId}`;
   }
 }

@@ -47,8 +47,10 @@ import { countEcho } from './stats-echoes';
 import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, StatsStore } from './stats-store';
 import { pruneStrangers } from './stranger-threads';
 import { TelemetryStore } from './telemetry-store';
+import { ThreadFiling } from './thread-filing';
 import { ThreadRepairs } from './thread-repairs';
 import { ThreadStore } from './thread-store';
+import { rebuildThreadCounters } from './thread-summary';
 import { WorldCache } from './world-cache';
 
 /** The meta entries that carry the coverage backfill over a restart. */
@@ -127,10 +129,10 @@ export class AprsStore {
   readonly db: DatabaseLease;
   readonly packets: PacketLog;
   readonly stations: StationStore;
-  /** The conversations, and into which of them a message goes. */
   readonly threads: ThreadStore;
-  /** Their messages, as screens read them. */
   readonly messages: MessageStore;
+  /** Into which conversation a message goes. */
+  readonly filing: ThreadFiling;
   readonly inbound: InboundMessages;
   readonly outbound: OutboundMessages;
   readonly appMail: AppMailStore;
@@ -157,13 +159,14 @@ export class AprsStore {
     this.packets = new PacketLog(db);
     this.stations = new StationStore(db);
     this.threads = new ThreadStore(db);
-    this.messages = new MessageStore(this.threads);
-    this.inbound = new InboundMessages(this.threads);
-    this.outbound = new OutboundMessages(this.threads);
-    this.appMail = new AppMailStore(this.threads, this.messages);
-    this.email = new EmailStore(this.threads);
-    this.packetSessions = new PacketSessionStore(this.threads);
-    this.repairs = new ThreadRepairs(this.threads);
+    this.messages = new MessageStore(db);
+    this.filing = new ThreadFiling(db);
+    this.inbound = new InboundMessages(this.filing);
+    this.outbound = new OutboundMessages(this.filing);
+    this.appMail = new AppMailStore(db, this.messages, () => this.filing.installId);
+    this.email = new EmailStore(db);
+    this.packetSessions = new PacketSessionStore(db);
+    this.repairs = new ThreadRepairs(this.filing);
     this.settings = new SettingsStore(db);
     this.blocks = new BlockStore(db);
     this.pins = new PinStore(db);
@@ -175,7 +178,6 @@ export class AprsStore {
     this.statistics = new StatsStore(db, () => this.installId);
     this.sync = new RecordSync({
       db,
-      threads: this.threads,
       pins: this.pins,
       blocks: this.blocks,
       settings: this.settings,
@@ -183,7 +185,7 @@ export class AprsStore {
       deviceLabel: () => this.deviceLabel,
     });
     this.names = { identities: options.identities, extraIdentities: options.extraIdentities ?? [], groups: [] };
-    this.threads.setIdentityThreading((callsign) => this.threadingFor(callsign));
+    this.filing.setIdentityThreading((callsign) => this.threadingFor(callsign));
   }
 
   /** Brings the file to the newest schema and makes the stores ready. Nothing may be filed before it has finished. */
@@ -193,7 +195,7 @@ export class AprsStore {
     const newerKeptAs = from > to ? await keepNewerDatabase(this.db, from) : null;
     if (newerKeptAs !== null) await this.settings.setJson(NEWER_KEPT_KEY, newerKeptAs, timeOfDay());
     this.knownInstallId = migration.installId;
-    this.threads.setInstallId(migration.installId);
+    this.filing.setInstallId(migration.installId);
     await this.blocks.load();
     // The days before these times are counted from the log, the days after them as things happen.
     for (const key of [STATS_STARTED_KEY, STATS_PATHS_STARTED_KEY]) {
@@ -222,7 +224,7 @@ export class AprsStore {
 
   /** All configured groups by name, and those that the station listens to. */
   setMessageGroups(names: readonly string[], listening: readonly ListeningGroup[]): void {
-    this.threads.setMessageGroups(names);
+    this.filing.setMessageGroups(names);
     const groups = listening.map(({ name, receiveVia }) => ({ name: name.toUpperCase(), receiveVia }));
     this.names = { ...this.names, groups };
   }
@@ -352,14 +354,14 @@ export class AprsStore {
 
   /** The stores that may be used inside a transaction. */
   within(transaction: SqlDatabase): StoresWithin {
-    const threads = this.threads.bound(transaction);
+    const filing = this.filing.bound(transaction);
     return {
       packets: this.packets.bound(transaction),
       stations: this.stations.bound(transaction),
       objects: this.objects.bound(transaction),
       telemetry: this.telemetry.bound(transaction),
-      inbound: new InboundMessages(threads),
-      outbound: new OutboundMessages(threads),
+      inbound: new InboundMessages(filing),
+      outbound: new OutboundMessages(filing),
       coverage: this.coverage.bound(transaction),
     };
   }
@@ -399,7 +401,7 @@ export class AprsStore {
         await telemetry.apply(packet, meta);
       }),
     );
-    await this.threads.rebuildThreadCounters();
+    await rebuildThreadCounters(this.db);
     return { packetsReplayed };
   }
 

@@ -12,8 +12,8 @@ import {
 import type { SqlDatabase } from './sql';
 import { textOf } from './sql-values';
 import { emailAddressKey, emailThreadId } from './thread-ids';
-import type { Thread } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { ensureThread, type Thread } from './thread-rows';
+import { noteActivity } from './thread-summary';
 
 export interface EmailRow {
   readonly id: string;
@@ -28,11 +28,9 @@ export interface EmailRow {
 /** E-mail that a gateway on the air carries. */
 export class EmailStore {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
 
-  constructor(threads: ThreadStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(database: SqlDatabase) {
+    this.database = database;
   }
 
   async recordEmailInbound(row: EmailRow): Promise<InboundFiling> {
@@ -51,7 +49,7 @@ export class EmailStore {
     ]);
     if (same) return { message: same, isNew: false };
     await this.insertEmailRow(thread.id, 'in', row);
-    await this.threads.noteActivity(thread.id, {
+    await noteActivity(this.database, thread.id, {
       at: row.at,
       preview: row.preview,
       previewIfNewest: true,
@@ -63,7 +61,7 @@ export class EmailStore {
   async recordEmailOutbound(row: EmailRow): Promise<Message> {
     const thread = await this.ensureEmailThread(row.address, row.at);
     await this.insertEmailRow(thread.id, 'out', row);
-    await this.threads.noteActivity(thread.id, { at: row.at, preview: row.preview });
+    await noteActivity(this.database, thread.id, { at: row.at, preview: row.preview });
     return readBack(this.database, row.id, `email ${row.id} vanished immediately after insert`);
   }
 
@@ -89,7 +87,8 @@ export class EmailStore {
 
   private ensureEmailThread(address: string, at: number): Promise<Thread> {
     const peer = emailAddressKey(address);
-    return this.threads.ensure(
+    return ensureThread(
+      this.database,
       { id: emailThreadId(address), kind: 'email', peer, displayName: null, at },
       `email thread ${address}`,
     );

@@ -177,6 +177,7 @@ export {
 } from './thread-ids';
 export type { Thread } from './thread-rows';
 export type { ThreadQuery } from './thread-store';
+export { rebuildThreadCounters } from './thread-summary';
 export { hasMoved, segmentTrack } from './track-geometry';
 export {
   WORLD_LIMITS,

@@ -12,9 +12,10 @@ import { sameMessage } from './same-message';
 import type { SqlDatabase } from './sql';
 import { queryOne, textOf } from './sql-values';
 import { stationKey } from './station-key';
+import type { ThreadFiling } from './thread-filing';
 import { GROUP_THREAD_PREFIX, makeMessageId, netRouting, smsRouting } from './thread-ids';
 import type { Thread } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { liveTime, noteActivity } from './thread-summary';
 
 export interface InboundFiling {
   readonly message: Message;
@@ -40,11 +41,11 @@ const BULLETIN_REPEATS_MS = 345_600_000;
 /** Files what other stations write to this one. */
 export class InboundMessages {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
+  private readonly filing: ThreadFiling;
 
-  constructor(threads: ThreadStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(filing: ThreadFiling) {
+    this.database = filing.database;
+    this.filing = filing;
   }
 
   /** Files a received message once; null for a packet that is none. `own` is the callsign that it is filed under. */
@@ -64,8 +65,8 @@ export class InboundMessages {
     if (earlier) return { message: earlier, isNew: false };
 
     const { live = false } = options;
-    const createdAt = live ? await this.threads.liveTime(thread.id, receivedAt) : receivedAt;
-    const id = makeMessageId(this.threads.installId, receivedAt, source, message, packetId);
+    const createdAt = live ? await liveTime(this.database, thread.id, receivedAt) : receivedAt;
+    const id = makeMessageId(this.filing.installId, receivedAt, source, message, packetId);
     await insertMessage(this.database, {
       id,
       thread_id: thread.id,
@@ -83,7 +84,7 @@ export class InboundMessages {
       via: options.via ?? null,
       read_at: options.readAt ?? null,
     });
-    await this.threads.noteActivity(thread.id, {
+    await noteActivity(this.database, thread.id, {
       at: createdAt,
       preview: text,
       previewIfNewest: !live,
@@ -150,14 +151,14 @@ export class InboundMessages {
     options: InboundOptions,
   ): Promise<{ readonly thread: Thread; readonly text: string }> {
     if (options.group !== undefined) {
-      return { thread: await this.threads.ensureGroupThread(options.group, at), text: message.text };
+      return { thread: await this.filing.ensureGroupThread(options.group, at), text: message.text };
     }
     const sms = smsRouting(formatCallsign(source), message.text);
-    if (sms) return { thread: await this.threads.ensureSmsThread(sms.who, at), text: sms.body };
+    if (sms) return { thread: await this.filing.ensureSmsThread(sms.who, at), text: sms.body };
     const net = netRouting(source, message.text, false);
-    if (net) return { thread: await this.threads.ensureNetThread(net.group, at), text: net.body };
+    if (net) return { thread: await this.filing.ensureNetThread(net.group, at), text: net.body };
     const separate = options.separateThread ? own : null;
-    return { thread: await this.threads.ensureThreadFor(message, source, at, separate), text: message.text };
+    return { thread: await this.filing.ensureThreadFor(message, source, at, separate), text: message.text };
   }
 
   /** The copy of a message that was filed before, or nothing. */

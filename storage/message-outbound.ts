@@ -10,9 +10,10 @@ import {
 } from './message-rows';
 import type { SqlDatabase, SqlValue } from './sql';
 import { queryNumber, queryOne } from './sql-values';
+import type { ThreadFiling } from './thread-filing';
 import { netRouting, smsRouting, textHash } from './thread-ids';
 import type { Thread } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { liveTime, noteActivity, refreshThreadSummary } from './thread-summary';
 
 export interface OutboundRecord {
   readonly id: string;
@@ -64,11 +65,11 @@ const MESSAGES_PER_STEP = 10_000;
 /** Files what the station sends, and what becomes of it. */
 export class OutboundMessages {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
+  private readonly filing: ThreadFiling;
 
-  constructor(threads: ThreadStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(filing: ThreadFiling) {
+    this.database = filing.database;
+    this.filing = filing;
   }
 
   /** The thread that a message belongs to by its addressee and text. */
@@ -80,12 +81,12 @@ export class OutboundMessages {
     separate: boolean,
   ): Promise<OutboundRoute> {
     const sms = smsRouting(formatCallsign(to), text);
-    if (sms) return { thread: await this.threads.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
+    if (sms) return { thread: await this.filing.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
     const net = netRouting(to, text, true);
-    if (net) return { thread: await this.threads.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
+    if (net) return { thread: await this.filing.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
     const bulletin = to.ssid === 0 ? parseBulletinAddressee(to.call) : null;
     return {
-      thread: await this.threads.ensureAddresseeThread(to, at, separate ? from : null, bulletin),
+      thread: await this.filing.ensureAddresseeThread(to, at, separate ? from : null, bulletin),
       storedText: text,
       bulletin,
     };
@@ -100,8 +101,8 @@ export class OutboundMessages {
       record.createdAt,
       separateThread,
     );
-    const createdAt = await this.threads.liveTime(thread.id, record.createdAt);
-    if (bulletin && thread.muted) await this.threads.setThreadMuted(thread.id, false);
+    const createdAt = await liveTime(this.database, thread.id, record.createdAt);
+    if (bulletin && thread.muted) await this.database.execute('UPDATE threads SET muted = 0 WHERE id = ?', [thread.id]);
     const columns = {
       id,
       thread_id: thread.id,
@@ -130,9 +131,9 @@ export class OutboundMessages {
         await insertMessage(transaction, columns);
         await transaction.execute("DELETE FROM messages WHERE id = ? AND origin = 'relay'", [record.replaces!]);
       });
-      if (request && request.threadId !== thread.id) await this.threads.refreshThreadSummary(request.threadId);
+      if (request && request.threadId !== thread.id) await refreshThreadSummary(this.database, request.threadId);
     }
-    await this.threads.noteActivity(thread.id, { at: createdAt, preview: storedText, live: true });
+    await noteActivity(this.database, thread.id, { at: createdAt, preview: storedText, live: true });
     return readBack(this.database, id, `outbound message ${id} vanished after insert`);
   }
 
@@ -181,7 +182,7 @@ export class OutboundMessages {
       via: 'server',
       ...fate,
     });
-    await this.threads.noteActivity(thread.id, {
+    await noteActivity(this.database, thread.id, {
       at: createdAt,
       preview: storedText,
       previewIfNewest: true,

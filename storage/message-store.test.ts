@@ -83,7 +83,7 @@ test.each([
 
 test('a repeat is known wherever the first copy was filed', async () => {
   await hear('Q0ABC-7', 'hello{12');
-  store.threads.setGroupPeerSsids(true);
+  store.filing.setGroupPeerSsids(true);
   expect((await hear('Q0ABC-7', 'hello{12', NOW + 1000))?.isNew).toBe(false);
   expect((await hear('Q0ABC-7', 'hello{12', NOW + 2000, 'RELIEF'))?.isNew).toBe(true);
 });

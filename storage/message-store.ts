@@ -2,7 +2,7 @@ import { type Message, messageOf, readMessage, readMessages } from './message-ro
 import { slices } from './slices';
 import type { SqlDatabase } from './sql';
 import { escapeLike, numberOf, numberOrNull, placeholders, queryOne, textOf } from './sql-values';
-import type { ThreadStore } from './thread-store';
+import { refreshThreadSummary } from './thread-summary';
 
 const IDS_PER_STATEMENT = 500;
 
@@ -31,11 +31,9 @@ export interface SearchHit {
 /** The messages of all conversations, as screens read them. */
 export class MessageStore {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
 
-  constructor(threads: ThreadStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(database: SqlDatabase) {
+    this.database = database;
   }
 
   getMessage(id: string): Promise<Message | undefined> {
@@ -122,13 +120,13 @@ export class MessageStore {
       for (const row of rows) threads.add(textOf(row.thread_id));
       await this.database.execute(`UPDATE messages SET read_at = ? WHERE ${unread}`, [at, ...slice]);
     }
-    for (const thread of threads) await this.threads.refreshThreadSummary(thread);
+    for (const thread of threads) await refreshThreadSummary(this.database, thread);
   }
 
   async deleteMessage(id: string): Promise<void> {
     const message = await this.getMessage(id);
     if (!message) return;
     await this.database.execute('DELETE FROM messages WHERE id = ?', [id]);
-    await this.threads.refreshThreadSummary(message.threadId);
+    await refreshThreadSummary(this.database, message.threadId);
   }
 }

@@ -5,8 +5,8 @@ import { insertMessage, type Message, type MessageDirection, readBack, readMessa
 import type { SqlDatabase } from './sql';
 import { textOf } from './sql-values';
 import { packetThreadId } from './thread-ids';
-import type { Thread } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { ensureThread, type Thread } from './thread-rows';
+import { liveTime, noteActivity } from './thread-summary';
 
 /** A line of a connected packet session. */
 export interface PacketLine {
@@ -20,11 +20,9 @@ export interface PacketLine {
 /** What was said in connected packet sessions. */
 export class PacketSessionStore {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
 
-  constructor(threads: ThreadStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(database: SqlDatabase) {
+    this.database = database;
   }
 
   async recordPacketInbound(line: PacketLine): Promise<InboundFiling> {
@@ -32,14 +30,14 @@ export class PacketSessionStore {
     const known = await readMessage(this.database, line.id);
     if (known) return { message: known, isNew: false };
     await this.insertPacketRow(thread.id, 'in', line);
-    await this.threads.noteActivity(thread.id, { at: line.at, preview: line.text, unread: true, live: true });
+    await noteActivity(this.database, thread.id, { at: line.at, preview: line.text, unread: true, live: true });
     return { message: await this.readBackLine(line), isNew: true };
   }
 
   async recordPacketOutbound(line: PacketLine): Promise<Message> {
     const thread = await this.ensurePacketThread(line.station, line.at);
     await this.insertPacketRow(thread.id, 'out', line);
-    await this.threads.noteActivity(thread.id, { at: line.at, preview: line.text, live: true });
+    await noteActivity(this.database, thread.id, { at: line.at, preview: line.text, live: true });
     return this.readBackLine(line);
   }
 
@@ -64,7 +62,8 @@ export class PacketSessionStore {
 
   private ensurePacketThread(station: Callsign, at: number): Promise<Thread> {
     const peer = formatCallsign(station).toUpperCase();
-    return this.threads.ensure(
+    return ensureThread(
+      this.database,
       { id: packetThreadId(peer), kind: 'packet', peer, displayName: null, at },
       `packet thread ${peer}`,
     );
@@ -85,7 +84,7 @@ export class PacketSessionStore {
         own_ssid: line.own.ssid,
         text: line.text,
         state: sent ? 'transmitted' : null,
-        created_at: await this.threads.liveTime(threadId, line.at),
+        created_at: await liveTime(this.database, threadId, line.at),
         transmitted_at: sent ? line.at : null,
         read_at: sent ? line.at : null,
       },

@@ -14,6 +14,7 @@ import { RecordLedger } from './record-ledger';
 import { migrate } from './schema';
 import type { DatabaseLease, SqlDatabase } from './sql';
 import { StationStore } from './station-store';
+import { ThreadFiling } from './thread-filing';
 import { ThreadStore } from './thread-store';
 
 /** Tables that grow without limit while the station runs. */
@@ -44,10 +45,10 @@ afterAll(() => database.close());
 const packets = new PacketLog(explained);
 const stations = new StationStore(explained);
 const threads = new ThreadStore(explained);
-const messages = new MessageStore(threads);
-const inbound = new InboundMessages(threads);
-const outbound = new OutboundMessages(threads);
-const appMail = new AppMailStore(threads, messages);
+const messages = new MessageStore(explained);
+const inbound = new InboundMessages(new ThreadFiling(explained));
+const outbound = new OutboundMessages(new ThreadFiling(explained));
+const appMail = new AppMailStore(explained, messages, () => 'home');
 const since = 1;
 
 test.each<[what: string, list: () => Promise<unknown>]>([
@@ -96,11 +97,11 @@ test.each<[index: string, what: string, list: () => Promise<unknown>]>([
   ],
   ['idx_packets_messages_from', 'messages from a station', () => packets.list({ type: 'message', source: 'N0CALL' })],
   ['idx_packets_addressee', 'messages to a station', () => packets.list({ addresseeField: ':N0CALL   :' })],
-  ['idx_messages_thread', 'mail that was being sent', () => new EmailStore(threads).failUnfinishedEmail(since)],
+  ['idx_messages_thread', 'mail that was being sent', () => new EmailStore(explained).failUnfinishedEmail(since)],
   [
     'idx_messages_thread',
     'lines that were being sent',
-    () => new PacketSessionStore(threads).failUnfinishedPacket(since),
+    () => new PacketSessionStore(explained).failUnfinishedPacket(since),
   ],
 ])('the index %s leads to %s, whatever else there is', async (index, _, list) => {
   plan = [];

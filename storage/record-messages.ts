@@ -91,7 +91,7 @@ async function findSameMessage(database: SqlDatabase, key: string, message: Mess
 }
 
 async function addMessage(database: SqlDatabase, key: string, message: MessageValue, news: RoundNews): Promise<void> {
-  await ensureThread(database, message.threadId, message.createdAt);
+  await openThread(database, message.threadId, message.createdAt);
   const columns: MessageColumns = {
     id: key,
     thread_id: message.threadId,
@@ -162,7 +162,7 @@ async function findRelayRequest(
   );
 }
 
-async function ensureThread(database: SqlDatabase, threadId: string, at: number): Promise<void> {
+async function openThread(database: SqlDatabase, threadId: string, at: number): Promise<void> {
   const colon = threadId.indexOf(':');
   const kind = colon > 0 ? threadId.slice(0, colon) : 'direct';
   const rest = colon > 0 ? threadId.slice(colon + 1) : threadId;
@@ -236,7 +236,7 @@ async function updateOther({ database, localKey, message, row, news }: Copy, cur
   const changed = !sameMessageValue(current, merged);
   if (changed) {
     if (merged.threadId !== current.threadId) {
-      await ensureThread(database, merged.threadId, merged.createdAt);
+      await openThread(database, merged.threadId, merged.createdAt);
       news.touchedThreads.add(current.threadId);
     }
     await database.execute(

@@ -22,7 +22,7 @@ import { slices } from './slices';
 import type { SqlDatabase } from './sql';
 import { numberOf, placeholders, queryNumber, textOf } from './sql-values';
 import { deleteThreadIfEmpty } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { rebuildThreadCounters } from './thread-summary';
 
 export interface RecordPage {
   readonly status: 'ok';
@@ -79,7 +79,6 @@ export interface SyncRoundResult {
 
 interface RecordSyncDeps {
   readonly db: SqlDatabase;
-  readonly threads: ThreadStore;
   readonly pins: PinStore;
   readonly blocks: BlockStore;
   readonly settings: SettingsStore;
@@ -438,7 +437,7 @@ export class RecordSync {
       if (record?.hash === DELETED && (await deleteThreadIfEmpty(this.deps.db, threadId))) news.changed = true;
     }
     news.touchedThreads.clear();
-    await this.deps.threads.rebuildThreadCounters();
+    await rebuildThreadCounters(this.deps.db);
   }
 
   /** Another account has other devices: nothing that was exchanged before counts for them. */

@@ -6,7 +6,6 @@ import { applyStep, getSchemaVersion, migrate, SCHEMA_STEPS } from './schema';
 import type { SqlDatabase, SqlValue } from './sql';
 import { StationStore } from './station-store';
 import { TelemetryStore } from './telemetry-store';
-import { ThreadStore } from './thread-store';
 
 let files = 0;
 const freshDatabase = () => openDatabase(`schema-${++files}.db`);
@@ -80,7 +79,7 @@ test.each([1, 11, 19, 25, 33])('a database of version %i arrives with all that i
   expect({ from, to }).toEqual({ from: version, to: 35 });
   expect(onProgress.mock.calls).toEqual([[{ from: version, to: 35 }]]);
 
-  const messages = await new MessageStore(new ThreadStore(database)).listMessages('direct:N0CALL-7');
+  const messages = await new MessageStore(database).listMessages('direct:N0CALL-7');
   expect(messages).toMatchObject([
     { id: `in:${installId}:p2`, text: 'hello', packetId: 2, tocall: version < 32 ? 'APZ123' : null },
     { id: `out:${installId}:2000:17`, text: 'hello yourself', groupId: `g:${installId}:2000`, state: 'acked' },

@@ -133,7 +133,7 @@ test('retention forgets by age, but nobody that the operator keeps', async () =>
   await hear('Q0NEW>APRS:>hi', 10 * DAY);
   await store.pins.pin('Q0PIN', 1);
   // The thread is named after the call alone, and the message in it says which of its stations wrote.
-  store.threads.setGroupPeerSsids(true);
+  store.filing.setGroupPeerSsids(true);
   await hear('Q0PAL-7>APRS::Q0OWN    :hello', 1000);
 
   const options = { now: 10.5 * DAY, cutoff: 5 * DAY, ownCalls: ['Q0OWN'] };

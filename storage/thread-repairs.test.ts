@@ -47,7 +47,7 @@ test('posts to nets move out of the threads of their writers', async () => {
   await store.db.execute("UPDATE messages SET text = 'n:ham ' || text WHERE text = 'stays'");
   await store.db.execute("UPDATE messages SET text = 'N:HAM x', id = 'hist:1', direction = 'out' WHERE text = 'three'");
   await store.db.execute("DELETE FROM messages WHERE text = 'four'");
-  await store.threads.openNetThread('OLD', NOW);
+  await store.filing.openNetThread('OLD', NOW);
   await store.threads.setThreadDisplayName('net:OLD', '#OLD');
   expect(await store.repairs.refileNetThreads()).toEqual({ moved: 2, renamed: 1, dropped: 1 });
   expect(await conversations()).toEqual({ 'net:HAM': 2, 'net:OLD': 0, 'direct:Q0XYZ': 1 });
@@ -72,11 +72,11 @@ test('direct messages follow the settings for SSIDs and identities', async () =>
   expect((await store.threads.getThread('direct:Q0ABC-9@Q0CLUB'))?.muted).toBe(true);
 
   await store.threads.setThreadDisplayName('direct:Q0ABC-9', 'Ann');
-  store.threads.setGroupPeerSsids(true);
+  store.filing.setGroupPeerSsids(true);
   expect(await store.repairs.refileDirectThreads()).toBe(3);
   expect(await conversations()).toEqual({ 'direct:Q0ABC': 2, 'direct:Q0ABC@Q0CLUB': 1, 'direct:Q0XYZ': 1 });
   expect((await store.threads.getThread('direct:Q0ABC'))?.displayName).toBe('Ann');
-  store.threads.setGroupPeerSsids(false);
+  store.filing.setGroupPeerSsids(false);
   store.setExtraIdentities([]);
   expect(await store.repairs.refileDirectThreads()).toBe(3);
   expect(await conversations()).toEqual(apart);

@@ -2,9 +2,10 @@ import { formatCallsign, parseCallsign } from '../core';
 import { slices } from './slices';
 import type { SqlDatabase, SqlRow } from './sql';
 import { fromSqlBool, numberOf, numberOrNull, placeholders, textOf } from './sql-values';
+import type { ThreadFiling } from './thread-filing';
 import { directThreadId, isServiceName, parseNetRelay, serviceThreadName, threadOwn } from './thread-ids';
 import { deleteThreadIfEmpty, insertThread } from './thread-rows';
-import type { ThreadStore } from './thread-store';
+import { rebuildThreadCounters } from './thread-summary';
 
 const THREADS_PER_QUERY = 25;
 
@@ -24,11 +25,11 @@ export interface NetRefiling {
  */
 export class ThreadRepairs {
   private readonly database: SqlDatabase;
-  private readonly threads: ThreadStore;
+  private readonly filing: ThreadFiling;
 
-  constructor(threads: ThreadStore) {
-    this.database = threads.database;
-    this.threads = threads;
+  constructor(filing: ThreadFiling) {
+    this.database = filing.database;
+    this.filing = filing;
   }
 
   /** Moves conversations with services out of direct threads, and answers how many. */
@@ -37,7 +38,6 @@ export class ThreadRepairs {
     const misplaced = direct.filter((thread) => isServiceName(textOf(thread.peer)));
     if (misplaced.length === 0) return 0;
     await this.database.transaction(async (transaction) => {
-      const threads = this.threads.bound(transaction);
       for (const thread of misplaced) {
         const name = serviceThreadName(textOf(thread.peer));
         const id = `service:${name}`;
@@ -52,7 +52,7 @@ export class ThreadRepairs {
         await transaction.execute('UPDATE messages SET thread_id = ? WHERE thread_id = ?', [id, thread.id!]);
         await transaction.execute('DELETE FROM threads WHERE id = ?', [thread.id!]);
       }
-      await threads.rebuildThreadCounters();
+      await rebuildThreadCounters(transaction);
     });
     return misplaced.length;
   }
@@ -64,7 +64,7 @@ export class ThreadRepairs {
     for (const message of await relaysInDirectThreads(this.database, "+direction = 'in'")) {
       const post = parseNetRelay(textOf(message.text));
       if (!post) continue;
-      const thread = await this.threads.ensureNetThread(post.group, numberOf(message.created_at));
+      const thread = await this.filing.ensureNetThread(post.group, numberOf(message.created_at));
       await this.database.execute('UPDATE messages SET thread_id = ?, text = ? WHERE id = ?', [
         thread.id,
         post.body,
@@ -84,19 +84,19 @@ export class ThreadRepairs {
     const { changes: renamed } = await this.database.execute(
       "UPDATE threads SET display_name = NULL WHERE kind = 'net' AND display_name = '#' || peer",
     );
-    if (moved + dropped > 0) await this.threads.rebuildThreadCounters();
+    if (moved + dropped > 0) await rebuildThreadCounters(this.database);
     return { moved, renamed, dropped };
   }
 
   /** Moves this device's own direct messages to the thread that their peer and identity call for, and counts them. */
   async refileDirectThreads(): Promise<number> {
     return this.database.transaction(async (transaction) => {
-      const threads = this.threads.bound(transaction);
+      const filing = this.filing.bound(transaction);
       const emptied = new Set<string>();
       let moved = 0;
       for await (const group of groupsInDirectThreads(transaction)) {
         const current = textOf(group.thread_id);
-        const target = directThreadFor(threads, group);
+        const target = directThreadFor(filing, group);
         if (target.id === current) continue;
         await insertThread(transaction, {
           ...target,
@@ -117,7 +117,7 @@ export class ThreadRepairs {
       }
       if (moved === 0) return 0;
       for (const id of emptied) await deleteThreadIfEmpty(transaction, id);
-      await threads.rebuildThreadCounters();
+      await rebuildThreadCounters(transaction);
       return moved;
     });
   }
@@ -132,10 +132,10 @@ async function keepName(database: SqlDatabase, threadId: string, { thread_name, 
   ]);
 }
 
-function directThreadFor(threads: ThreadStore, group: SqlRow): { readonly id: string; readonly peer: string } {
-  const peer = threads.threadPeer({ call: textOf(group.peer_call), ssid: numberOf(group.peer_ssid) });
+function directThreadFor(filing: ThreadFiling, group: SqlRow): { readonly id: string; readonly peer: string } {
+  const peer = filing.threadPeer({ call: textOf(group.peer_call), ssid: numberOf(group.peer_ssid) });
   const own = { call: textOf(group.own_call), ssid: numberOf(group.own_ssid) };
-  const threading = threads.threading(own);
+  const threading = filing.threading(own);
   // Threads of an identity that was since removed from the settings stay its own.
   const apart = threading === null ? parseCallsign(threadOwn(textOf(group.thread_id)) ?? '') : own;
   return { id: directThreadId(peer, threading === 'merged' ? null : apart), peer: formatCallsign(peer) };

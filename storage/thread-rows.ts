@@ -51,6 +51,25 @@ export async function readThreads(
   return rows.map(threadOf);
 }
 
+export async function readThread(database: SqlDatabase, id: string): Promise<Thread | undefined> {
+  return (await readThreads(database, 'WHERE id = ?', [id]))[0];
+}
+
+/**
+ * Answers the thread, made when its id is new. One that exists keeps its name, its mute and its archive. `name` is what
+ * the error calls the thread when it can't be read back.
+ */
+export async function ensureThread(
+  database: SqlDatabase,
+  thread: NewThread,
+  name = `thread ${thread.id}`,
+): Promise<Thread> {
+  await insertThread(database, thread);
+  const stored = await readThread(database, thread.id);
+  if (!stored) throw new Error(`${name} vanished immediately after insert`);
+  return stored;
+}
+
 /** A thread that exists stays as it is. */
 export async function insertThread(database: SqlDatabase, thread: NewThread): Promise<void> {
   await database.execute(

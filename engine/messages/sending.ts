@@ -149,7 +149,7 @@ export class Sending implements SendingModule {
     const { store, messaging } = this.engine;
     const name = net.trim().toUpperCase();
     if (name === '') return;
-    await store.threads.openNetThread(name, this.engine.now());
+    await store.filing.openNetThread(name, this.engine.now());
     await messaging.send(NET_SERVER, `J ${name}`, { requestAck: true });
     await this.settled(messaging);
   }
