@@ -17,15 +17,16 @@ export class FrameSender {
 
   async send(channelId: string, frames: readonly StationFrame[]): Promise<void> {
     const { hub, callsign, noteLink } = this.deps;
+    const name = hub.nameOf(channelId);
     const source = transmitCallsignBlock(callsign()) ? null : parseCallsign(callsign());
     if (!source) return;
     if (hub.transmitHeld !== null) {
-      this.noteFailure(channelId, `another device is running this station: frames for ${channelId} were not sent`);
+      this.noteFailure(channelId, `another device is running this station: frames for ${name} were not sent`);
       return;
     }
     const link = hub.get(channelId);
     if (!link || !isReady(link)) {
-      this.noteFailure(channelId, `${channelId} is not connected: frames for it were not sent`);
+      this.noteFailure(channelId, `${name} is not connected: frames for it were not sent`);
       return;
     }
     for (const { destination, pid, info } of frames) {
@@ -33,7 +34,7 @@ export class FrameSender {
       try {
         await hub.inTime(link.send(frame));
       } catch (error) {
-        this.noteFailure(channelId, `${channelId} refused a frame: ${asError(error).message}`);
+        this.noteFailure(channelId, `${name} refused a frame: ${asError(error).message}`);
         return;
       }
       noteLink?.(channelId, 'tx', describeFileFrame(frame));

@@ -166,7 +166,9 @@ export class RadioFiles {
     }
     const transfer = station.transfer(id);
     const onAir = transfer?.compressed ? `, ${transfer.totalBytes} on the air as gzip` : '';
-    this.deps.note(`offering ${name} (${body.length} bytes${onAir}) to ${targetInLog(target)} on ${channelId}`);
+    this.deps.note(
+      `offering ${name} (${body.length} bytes${onAir}) to ${targetInLog(target)} on ${this.deps.hub.nameOf(channelId)}`,
+    );
     this.wake();
     return { id };
   }
@@ -250,7 +252,7 @@ export class RadioFiles {
       myCall,
       baud: linkBaud?.(channelId) ?? ASSUMED_LINK.bps,
       codec,
-      onNote: (text) => note(`${text} (${channelId})`),
+      onNote: (text) => this.noteOn(channelId, text),
       onChange: (transfer) => this.follow({ station, channelId }, transfer),
       onReceived: (file) => {
         note(`received ${file.name} (${file.body.length} bytes) from ${file.from}, checked`);
@@ -306,7 +308,7 @@ export class RadioFiles {
     const hasChanged = state !== before;
     this.states.set(id, state);
     const line = hasChanged ? stateLogLine(transfer) : null;
-    if (line !== null && !isRestoring) deps.note(`${line} (${channelId})`);
+    if (line !== null && !isRestoring) this.noteOn(channelId, line);
     if (transfer.direction === 'out') this.followHold(channelId, transfer.name, id, transfer.held);
 
     this.keeper.follow(on, transfer, hasChanged, this.now());
@@ -326,7 +328,7 @@ export class RadioFiles {
     const hold = holdKey(held);
     if (hold === (this.holds.get(id) ?? '')) return;
     this.holds.set(id, hold);
-    if (!this.isRestoring) this.deps.note(`${holdLogLine(name, held)} (${channelId})`);
+    if (!this.isRestoring) this.noteOn(channelId, holdLogLine(name, held));
   }
 
   private takeOffer(offer: ChannelTransfer): void {
@@ -345,6 +347,10 @@ export class RadioFiles {
     queueMicrotask(() => this.accept(id));
   }
 
+  private noteOn(channelId: string, text: string): void {
+    this.deps.note(`${text} (${this.deps.hub.nameOf(channelId)})`);
+  }
+
   private reportLink({ station, channelId }: StationOnChannel): void {
     const { bps, measured } = station.link();
     const last = this.linkReports.get(channelId);
@@ -353,7 +359,7 @@ export class RadioFiles {
     if (last && (Math.abs(bps - last.bps) < last.bps * LINK_REPORT_CHANGE || now - last.at < LINK_REPORT_MS)) return;
     this.linkReports.set(channelId, { bps, at: now });
     const baud = Math.round(bps);
-    this.deps.note(`${channelId}: link measured at about ${baud} baud`);
+    this.deps.note(`${this.deps.hub.nameOf(channelId)}: link measured at about ${baud} baud`);
     this.deps.onLinkMeasured?.(channelId, baud);
   }
 

@@ -77,7 +77,7 @@ export class TransferPauses {
 
       const busyWith = [...new Set(traffic.map((heard) => heard.call))];
       this.busyWith.set(id, busyWith);
-      const others = `other stations on ${channelId} (${busyWith.join(', ')})`;
+      const others = `other stations on ${this.deps.hub.nameOf(channelId)} (${busyWith.join(', ')})`;
       this.deps.note(`paused ${name}: ${others}, so the frequency is in use (${traffic.length} packets in 2 min)`);
       station.pause(id);
       this.tellOutcome({ station, channelId }, id, 'paused-traffic');
@@ -105,7 +105,10 @@ export class TransferPauses {
       if (direction === 'in' || (state !== 'sending' && state !== 'offering')) continue;
       this.stops.set(id, { reason, at: now, channelId });
       station.pause(id);
-      const why = reason === 'radio' ? `${channelId} is not connected` : 'another device is running this station';
+      const why =
+        reason === 'radio'
+          ? `${this.deps.hub.nameOf(channelId)} is not connected`
+          : 'another device is running this station';
       this.deps.note(`paused ${name}: ${why}`);
       if (reason === 'radio') this.tellOutcome(on, id, 'paused-radio');
     }
@@ -121,7 +124,9 @@ export class TransferPauses {
       this.stops.delete(id);
       if (!isPaused) continue;
       const seconds = Math.round(away / 1000);
-      this.deps.note(`${channelId} is connected again after ${seconds} s: carrying on with ${transfer.name}`);
+      this.deps.note(
+        `${this.deps.hub.nameOf(channelId)} is connected again after ${seconds} s: carrying on with ${transfer.name}`,
+      );
       station.resume(id, now);
     }
   }
