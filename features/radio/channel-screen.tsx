@@ -37,6 +37,7 @@ import { type ChannelEditorProps, type ChannelWriter, useChannelWriter } from '.
 import { CHANNEL_EDITORS } from './channel-editors';
 import { ChannelPathSection } from './channel-path-section';
 import { offeredChannelTypes } from './channel-types';
+import { limitedToChannel } from './limited-to-channel';
 import { LinkDiagnosticsSection } from './link-diagnostics-section';
 import { isUp, linkStateLine } from './link-state';
 import { toggleChannel } from './toggle-channel';
@@ -168,11 +169,14 @@ function Remove({ channel, writer }: ChannelProps) {
   const styles = useStyles();
   const { stateColors } = useTheme();
   const t = useT();
+  const config = useEngineValue((engine) => engine.config);
 
   async function remove() {
+    const limited = limitedToChannel(channel.id, config, t);
+    const alsoLimited = limited.length > 0 && t('channel.remove.alsoLimited', { what: limited.join(', ') });
     const confirmed = await confirmDialog({
       title: t('channel.remove.confirmTitle', { name: channel.name }),
-      body: t('channel.remove.confirmBody'),
+      body: [t('channel.remove.confirmBody'), alsoLimited].filter(Boolean).join('\n\n'),
       cancelText: t('channel.remove.keep'),
       confirmText: t('channel.remove.confirm'),
       destructive: true,

@@ -35,6 +35,8 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': '{name} entfernen?',
   'channel.remove.confirmBody':
     'Die Einstellungen gehen mit verloren. Bereits aufgezeichnete Pakete dieses Kanals bleiben im Protokoll; eine Bake, die nur über ihn geht, ruht, bis sie einen anderen Kanal bekommt.',
+  'channel.remove.alsoLimited':
+    'Ebenfalls nur auf diesem Kanal und ohne ihn angehalten, bis Sie einen anderen wählen: {what}.',
   'channel.remove.keep': 'Behalten',
   'channel.remove.confirm': 'Entfernen',
   'channel.describe.line': '{type} · {detail}',

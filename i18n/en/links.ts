@@ -33,6 +33,7 @@ export const links = {
   'channel.remove.confirmTitle': 'Remove {name}?',
   'channel.remove.confirmBody':
     'Its settings are gone with it. Packets already logged on this channel stay in the log; any beacon pinned to it alone stops going out until it is re-pointed.',
+  'channel.remove.alsoLimited': 'Also limited to it, and stopped until you choose another channel: {what}.',
   'channel.remove.keep': 'Keep it',
   'channel.remove.confirm': 'Remove',
   'channel.describe.line': '{type} · {detail}',

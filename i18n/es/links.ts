@@ -34,6 +34,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': '¿Quitar {name}?',
   'channel.remove.confirmBody':
     'Sus ajustes se pierden con él. Los paquetes ya registrados en este canal siguen en el registro; una baliza que solo salga por él deja de emitirse hasta que le asigne otro.',
+  'channel.remove.alsoLimited': 'También está limitado a él, y se detiene hasta que elija otro canal: {what}.',
   'channel.remove.keep': 'Conservarlo',
   'channel.remove.confirm': 'Quitar',
   'channel.describe.line': '{type} · {detail}',

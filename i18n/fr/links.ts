@@ -34,6 +34,8 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': 'Retirer {name} ?',
   'channel.remove.confirmBody':
     'Ses réglages disparaissent avec lui. Les trames déjà notées sur ce canal restent dans le journal ; une balise liée à lui seul ne part plus tant qu’elle n’est pas redirigée.',
+  'channel.remove.alsoLimited':
+    'Également limité à ce canal, et à l’arrêt tant que vous n’en choisissez pas un autre : {what}.',
   'channel.remove.keep': 'Le garder',
   'channel.remove.confirm': 'Retirer',
   'channel.describe.line': '{type} · {detail}',

@@ -34,6 +34,8 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': 'Rimuovere {name}?',
   'channel.remove.confirmBody':
     'Le sue impostazioni spariscono con esso. I pacchetti già registrati su questo canale restano nel registro; un beacon legato solo ad esso non parte più finché non ne sceglie un altro.',
+  'channel.remove.alsoLimited':
+    'Anche questo è limitato ad esso e resta fermo finché non sceglie un altro canale: {what}.',
   'channel.remove.keep': 'Tieni',
   'channel.remove.confirm': 'Rimuovi',
   'channel.describe.line': '{type} · {detail}',

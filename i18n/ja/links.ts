@@ -35,6 +35,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': '{name} を削除しますか？',
   'channel.remove.confirmBody':
     '設定も一緒に消えます。このチャンネルで記録したパケットはログに残ります。このチャンネルだけを使うビーコンは、別のチャンネルを指定するまで送信されません。',
+  'channel.remove.alsoLimited': '次のものもこのチャンネルだけを使うため、別のチャンネルを選ぶまで止まります：{what}',
   'channel.remove.keep': '残す',
   'channel.remove.confirm': '削除',
   'channel.describe.line': '{type} · {detail}',

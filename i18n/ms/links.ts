@@ -34,6 +34,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': 'Buang {name}?',
   'channel.remove.confirmBody':
     'Tetapannya hilang bersamanya. Paket yang sudah dilog pada saluran ini kekal dalam log; beacon yang dikhususkan kepadanya sahaja berhenti keluar sehingga dihalakan semula.',
+  'channel.remove.alsoLimited': 'Turut dihadkan kepadanya, dan terhenti sehingga anda memilih saluran lain: {what}.',
   'channel.remove.keep': 'Kekalkan',
   'channel.remove.confirm': 'Buang',
   'channel.describe.line': '{type} · {detail}',

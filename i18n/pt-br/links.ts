@@ -34,6 +34,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': 'Remover {name}?',
   'channel.remove.confirmBody':
     'As configurações dele vão junto. Os pacotes já registrados neste canal ficam no registro; uma baliza que só usa este canal deixa de sair até ganhar outro.',
+  'channel.remove.alsoLimited': 'Também limitado a ele, e parado até você escolher outro canal: {what}.',
   'channel.remove.keep': 'Manter',
   'channel.remove.confirm': 'Remover',
   'channel.describe.line': '{type} · {detail}',

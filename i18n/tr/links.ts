@@ -35,6 +35,7 @@ export const links: MessageCatalog = {
   'channel.remove.confirmTitle': '{name} kaldırılsın mı?',
   'channel.remove.confirmBody':
     'Ayarları da birlikte gider. Bu kanalda kaydedilmiş paketler günlükte kalır; yalnızca ona bağlı beaconlar yeni bir kanal seçilene kadar gönderilmez.',
+  'channel.remove.alsoLimited': 'Yalnızca buna bağlı olan şunlar da, başka bir kanal seçilene kadar durur: {what}.',
   'channel.remove.keep': 'Kalsın',
   'channel.remove.confirm': 'Kaldır',
   'channel.describe.line': '{type} · {detail}',
