@@ -38,7 +38,7 @@ export interface OtaChasedOp extends OpCommon {
   readonly host: string;
   readonly grid: string | null;
   readonly message: string;
-  readonly outcome: 'worked' | 'unconfirmed' | 'position-needed' | 'called';
+  readonly outcome: 'worked' | 'unconfirmed' | 'position-needed' | 'refused' | 'called';
   readonly call: Message;
   readonly qslMessage: string | null;
 }
@@ -221,6 +221,8 @@ function concernsHost(line: Line, host: string): boolean {
     case 'call':
     case 'relay':
     case 'now-chasing':
+    case 'not-on-air':
+    case 'no-beacon':
       return sameStation(line.callsign, host);
     case 'position-request':
       return line.chasing === null || sameStation(line.chasing, host);
@@ -239,7 +241,8 @@ function chaseResult(
   const qsl = relays.findLast(({ line }) => line.isQsl);
   const chasing = linesOf(lines, 'now-chasing');
   const isAsked = linesOf(lines, 'position-request').length > 0;
-  const unworked = chasing.length > 0 ? 'unconfirmed' : isAsked ? 'position-needed' : 'called';
+  const unanswered = linesOf(lines, 'not-on-air', 'no-beacon').length > 0 ? 'refused' : 'called';
+  const unworked = chasing.length > 0 ? 'unconfirmed' : isAsked ? 'position-needed' : unanswered;
   return {
     endedAt: qsl?.message.createdAt ?? null,
     grid: relays.findLast(({ line }) => line.grid !== null)?.line.grid ?? null,
@@ -298,6 +301,7 @@ const OUTCOMES = {
   worked: 'ops.describe.worked',
   unconfirmed: 'ops.describe.unconfirmed',
   'position-needed': 'ops.describe.positionNeeded',
+  refused: 'otaChase.refused',
   called: 'ops.describe.called',
 } as const;
 

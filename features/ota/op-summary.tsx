@@ -65,6 +65,7 @@ const RESULTS = {
   worked: 'opDetail.result.qsl',
   unconfirmed: 'opDetail.result.noQsl',
   'position-needed': 'opDetail.result.noPosit',
+  refused: 'opDetail.result.refused',
   called: 'opDetail.result.noReply',
 } as const;
 

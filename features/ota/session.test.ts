@@ -168,7 +168,9 @@ test('the history has every op with the lines that belong to it', () => {
   expect(hosted.events.map(({ kind }) => kind)).toEqual(['host', 'on-air', 'contact', 'qsl', 'done', 'complete']);
 });
 
-test('an op that was refused shows which line refused it', () => {
+test('what was refused shows which line refused it', () => {
+  const [chase] = deriveOtaHistory(botTalk('>@N2CALL 73', "N2CALL isn't on the air"), { ownCall });
+  expect([describeOtaOp(chase!), chase?.events.length]).toEqual(['Refused by the bot', 2]);
   const [op] = deriveOtaHistory(botTalk('>HOST', 'HOST must transmit via RF'), { ownCall });
   expect([describeOtaOp(op!), op?.events.map(({ kind }) => kind)]).toEqual(['HOST refused', ['host', 'host-refused']]);
 });

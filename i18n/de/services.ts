@@ -455,6 +455,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'kein QSL',
   'opDetail.result.noPosit': 'keine Position',
   'opDetail.result.noReply': 'keine Antwort',
+  'opDetail.result.refused': 'abgelehnt',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'ab {from}',
   'opDetail.gridNear': 'Locator {grid} liegt bei {place}.',

@@ -443,6 +443,7 @@ export const services = {
   'opDetail.result.noQsl': 'no QSL',
   'opDetail.result.noPosit': 'no posit',
   'opDetail.result.noReply': 'no reply',
+  'opDetail.result.refused': 'refused',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'from {from}',
   'opDetail.gridNear': 'Grid {grid} is near {place}.',

@@ -445,6 +445,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'sin QSL',
   'opDetail.result.noPosit': 'sin posición',
   'opDetail.result.noReply': 'sin respuesta',
+  'opDetail.result.refused': 'rechazada',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'desde {from}',
   'opDetail.gridNear': 'El locator {grid} está cerca de {place}.',

@@ -456,6 +456,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'pas de QSL',
   'opDetail.result.noPosit': 'pas de position',
   'opDetail.result.noReply': 'pas de réponse',
+  'opDetail.result.refused': 'refusé',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'depuis {from}',
   'opDetail.gridNear': 'Le Locator {grid} est près de {place}.',

@@ -456,6 +456,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'senza QSL',
   'opDetail.result.noPosit': 'senza posizione',
   'opDetail.result.noReply': 'nessuna risposta',
+  'opDetail.result.refused': 'rifiutata',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'dalle {from}',
   'opDetail.gridNear': 'Il locator {grid} è vicino a {place}.',

@@ -439,6 +439,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'QSL なし',
   'opDetail.result.noPosit': '位置なし',
   'opDetail.result.noReply': '応答なし',
+  'opDetail.result.refused': '拒否',
   'opDetail.window.range': '{from}〜{to}',
   'opDetail.window.open': '{from} から',
   'opDetail.gridNear': 'グリッド {grid} は {place} の近くです。',

@@ -456,6 +456,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'tiada QSL',
   'opDetail.result.noPosit': 'tiada kedudukan',
   'opDetail.result.noReply': 'tiada jawapan',
+  'opDetail.result.refused': 'ditolak',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'dari {from}',
   'opDetail.gridNear': 'Grid {grid} berhampiran {place}.',

@@ -449,6 +449,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'sem QSL',
   'opDetail.result.noPosit': 'sem posição',
   'opDetail.result.noReply': 'sem resposta',
+  'opDetail.result.refused': 'recusada',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': 'desde {from}',
   'opDetail.gridNear': 'O locator {grid} fica perto de {place}.',

@@ -452,6 +452,7 @@ export const services: MessageCatalog = {
   'opDetail.result.noQsl': 'QSL yok',
   'opDetail.result.noPosit': 'konum yok',
   'opDetail.result.noReply': 'yanıt yok',
+  'opDetail.result.refused': 'reddedildi',
   'opDetail.window.range': '{from}–{to}',
   'opDetail.window.open': '{from} saatinden beri',
   'opDetail.gridNear': '{grid} karesi {place} yakınında.',
