@@ -1,18 +1,16 @@
 import { timeOfDay } from '../foundation/timing';
+import { readMeta } from './meta';
 import type { SqlDatabase } from './sql';
-import { queryOne, textOf } from './sql-values';
+
+const INSTALL_ID_KEY = 'install_id';
 
 /** Names this database among the user's devices. Made once; message ids and counts carry it for good. */
 export async function ensureInstallId(database: SqlDatabase): Promise<string> {
-  const stored = await readInstallId(database);
-  if (stored !== '') return stored;
+  const stored = await readMeta(database, INSTALL_ID_KEY);
+  if (stored) return stored;
   const minted = mintInstallId();
-  await database.execute("INSERT OR IGNORE INTO meta (key, value) VALUES ('install_id', ?)", [minted]);
-  return (await readInstallId(database)) || minted;
-}
-
-async function readInstallId(database: SqlDatabase): Promise<string> {
-  return textOf((await queryOne(database, "SELECT value FROM meta WHERE key = 'install_id'"))?.value);
+  await database.execute('INSERT OR IGNORE INTO meta (key, value) VALUES (?, ?)', [INSTALL_ID_KEY, minted]);
+  return (await readMeta(database, INSTALL_ID_KEY)) || minted;
 }
 
 function mintInstallId(): string {

@@ -10,11 +10,11 @@ import {
   numberOf,
   numberOrNull,
   queryOne,
+  symbolOf,
   textOf,
   textOrNull,
   toSqlBool,
 } from './sql-values';
-import { symbolOf } from './station-store';
 
 /** An object or item: both are known by name alone. */
 export interface AprsObject {

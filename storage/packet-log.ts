@@ -8,6 +8,7 @@ import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import {
   escapeLike,
   fromSqlBool,
+  listOf,
   numberOf,
   placeholders,
   queryNumber,
@@ -490,7 +491,7 @@ function packetOf(row: SqlRow): StoredPacket {
     qConstruct: textOrNull(row.q_construct),
     igate: textOrNull(row.igate),
     forwardedBy: textOrNull(row.forwarded_by),
-    errors: errorsOf(row.errors),
+    errors: listOf(row.errors).map(String),
     sentByUs: fromSqlBool(row.sent_by_us),
     ...(sentVia === '' ? {} : { sentVia: sentVia.split(',') }),
     handled: parseHandled(textOrNull(row.handled)),
@@ -522,16 +523,6 @@ function metaOf(row: SqlRow): CopyMeta {
     ...(qConstruct === null ? {} : { qConstruct }),
     ...(igate === null ? {} : { igate }),
   };
-}
-
-function errorsOf(stored: SqlValue | undefined): readonly string[] {
-  if (typeof stored !== 'string') return [];
-  try {
-    const errors: unknown = JSON.parse(stored);
-    return Array.isArray(errors) ? errors.map(String) : [];
-  } catch {
-    return [];
-  }
 }
 
 function severalLinks(links: readonly string[]): string | null {

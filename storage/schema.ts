@@ -1,11 +1,12 @@
 import { noteApp } from '../foundation/app-log';
 import { ensureInstallId } from './install-id';
+import { readMeta, writeMeta } from './meta';
 import { PACKET_INDEXES } from './packet-indexes';
 import type { SqlDatabase } from './sql';
-import { queryOne, textOf } from './sql-values';
 import { backfillDefinitions } from './telemetry-store';
 
 export const SCHEMA_VERSION = 35;
+const SCHEMA_VERSION_KEY = 'schema_version';
 
 /** The tables that can be made again from the packet log. */
 export const PROJECTION_TABLES = ['stations', 'positions', 'telemetry_defs'] as const;
@@ -53,8 +54,7 @@ async function applySteps(database: SqlDatabase, from: number, installId: string
 }
 
 export async function getSchemaVersion(database: SqlDatabase): Promise<number> {
-  const row = await queryOne(database, "SELECT value FROM meta WHERE key = 'schema_version'");
-  return Number(/^\d+/.exec(textOf(row?.value))?.[0] ?? 0);
+  return Number(/^\d+/.exec((await readMeta(database, SCHEMA_VERSION_KEY)) ?? '')?.[0] ?? 0);
 }
 
 export interface SchemaStep {
@@ -68,11 +68,7 @@ export function applyStep(database: SqlDatabase, step: SchemaStep, installId: st
   return database.transaction(async (transaction) => {
     for (const statement of step.statements) await transaction.execute(statement);
     await step.run?.(transaction, { installId });
-    await transaction.execute(
-      `INSERT INTO meta (key, value) VALUES ('schema_version', ?)
-       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-      [String(step.version)],
-    );
+    await writeMeta(transaction, SCHEMA_VERSION_KEY, String(step.version));
   });
 }
 

@@ -1,3 +1,5 @@
+import type { MapSymbol } from '../core';
+import { parseJson } from '../foundation/json';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 
 type Stored = SqlValue | undefined;
@@ -39,6 +41,17 @@ export function numberOf(value: Stored): number {
 /** A column that is never null by the schema; whatever else an odd file holds there reads as an empty text. */
 export function textOf(value: Stored): string {
   return textOrNull(value) ?? '';
+}
+
+/** A list that a column holds as JSON; any other text of an odd file reads as an empty one. */
+export function listOf(value: Stored): readonly unknown[] {
+  const list = typeof value === 'string' ? parseJson(value) : null;
+  return Array.isArray(list) ? list : [];
+}
+
+/** A map symbol is whole or none. */
+export function symbolOf(table: Stored, code: Stored): MapSymbol | null {
+  return typeof table === 'string' && typeof code === 'string' ? { table, code } : null;
 }
 
 /** A column's list of link ids with one more id in it, as an expression that takes `addHeardOnParams`. */

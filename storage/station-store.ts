@@ -14,6 +14,7 @@ import {
   placeholders,
   queryNumber,
   queryOne,
+  symbolOf,
   textOf,
   textOrNull,
   toSqlBool,
@@ -425,11 +426,6 @@ export class StationStore {
 
 export function stationProvenance(station: Pick<Station, 'heardRF' | 'heardInternet'>): ProvenanceSummary {
   return provenanceOf(station.heardRF, station.heardInternet);
-}
-
-/** A map symbol is whole or none. */
-export function symbolOf(table: SqlValue | undefined, code: SqlValue | undefined): MapSymbol | null {
-  return typeof table === 'string' && typeof code === 'string' ? { table, code } : null;
 }
 
 /** What `stationOf` takes, in its order, after the row id and the links. */

@@ -1,3 +1,4 @@
+import { parseJson } from '../foundation/json';
 import { timeOfDay } from '../foundation/timing';
 import { type BeaconFix, beaconLegMeters } from './distances';
 import { addDays, localDay } from './local-days';
@@ -461,14 +462,9 @@ function absorb(known: RosterTouch, touch: Readonly<RosterTouch>): void {
 }
 
 function beaconsFrom(text: string | null): [string, BeaconFix][] {
-  if (text === null) return [];
-  let fixes: unknown;
-  try {
-    fixes = JSON.parse(text);
-  } catch {
-    return [];
-  }
-  return Object.entries(fixes ?? {}).filter((entry): entry is [string, BeaconFix] => isBeaconFix(entry[1]));
+  return Object.entries(parseJson(text ?? 'null') ?? {}).filter((entry): entry is [string, BeaconFix] =>
+    isBeaconFix(entry[1]),
+  );
 }
 
 function isBeaconFix(value: unknown): value is BeaconFix {

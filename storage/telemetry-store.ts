@@ -10,7 +10,7 @@ import {
 } from '../core';
 import type { CopyMeta } from './packet-log';
 import type { SqlDatabase, SqlValue } from './sql';
-import { numberOf, numberOrNull, queryOne, textOf, textOrNull } from './sql-values';
+import { listOf, numberOf, numberOrNull, queryOne, textOf, textOrNull } from './sql-values';
 
 const CHANNELS = ANALOG_CHANNELS + DIGITAL_CHANNELS;
 
@@ -146,13 +146,4 @@ function equationsOf(stored: SqlValue | undefined): readonly TelemetryEquation[]
     const { a, b, c } = (list[channel] ?? {}) as Record<string, unknown>;
     return typeof a === 'number' && typeof b === 'number' && typeof c === 'number' ? { a, b, c } : IDENTITY_EQUATION;
   });
-}
-
-function listOf(stored: SqlValue | undefined): readonly unknown[] {
-  try {
-    const value: unknown = JSON.parse(textOf(stored));
-    return Array.isArray(value) ? value : [];
-  } catch {
-    return [];
-  }
 }

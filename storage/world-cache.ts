@@ -3,9 +3,11 @@ import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import {
   fromSqlBool,
+  listOf,
   numberOf,
   numberOrNull,
   placeholders,
+  queryNumber,
   queryOne,
   textOf,
   textOrNull,
@@ -108,7 +110,7 @@ export class WorldCache {
           fetchedAt: numberOf(row.fetched_at),
           etag: textOrNull(row.etag),
           points: points.get(tileKey(row)) ?? [],
-          clusters: parseList(textOf(row.clusters)) as WorldCluster[],
+          clusters: listOf(row.clusters) as WorldCluster[],
         });
       }
     }
@@ -304,7 +306,7 @@ export class WorldCache {
         values,
       ),
     );
-    if (packed) return new Map(packed.map((row) => [tileKey(row), parseList(textOf(row.points)).map(unpackPoint)]));
+    if (packed) return new Map(packed.map((row) => [tileKey(row), listOf(row.points).map(unpackPoint)]));
 
     const points = new Map<string, WorldPoint[]>();
     const rows = await this.database.query(
@@ -320,8 +322,7 @@ export class WorldCache {
   }
 
   private async dropLeastUsedTiles(maxPoints: number): Promise<number> {
-    const count = await queryOne(this.database, 'SELECT count(*) AS points FROM world_points');
-    let excess = numberOf(count?.points) - maxPoints;
+    let excess = (await queryNumber(this.database, 'SELECT count(*) FROM world_points')) - maxPoints;
     if (excess <= 0) return 0;
     const tiles = await this.database.query(
       `SELECT z, x, y, count(id) AS points FROM world_tiles LEFT JOIN world_points USING (z, x, y)
@@ -384,13 +385,4 @@ function addressOf(row: SqlRow): WorldTileAddress {
 
 function tileKey(row: SqlRow): string {
   return `${row.z}/${row.x}/${row.y}`;
-}
-
-function parseList(text: string): unknown[] {
-  try {
-    const value: unknown = JSON.parse(text);
-    return Array.isArray(value) ? value : [];
-  } catch {
-    return [];
-  }
 }
