@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { openTestStore, received } from '../test/test-store';
+import { hearMessage, openTestStore } from '../test/test-store';
 import type { AprsStore } from './aprs-store';
 import { registerServiceCallsigns } from './thread-ids';
 
@@ -14,9 +14,7 @@ afterEach(async () => {
   await store.close();
 });
 
-async function hear(from: string, text: string, to = 'Q0OWN'): Promise<void> {
-  await store.ingest(...received(`${from}>APRS::${to.padEnd(9)}:${text}`, NOW));
-}
+const hear = (from: string, text: string, to?: string) => hearMessage(store, from, text, NOW, to);
 
 async function conversations(): Promise<Record<string, number>> {
   const threads = await store.threads.listThreads();

@@ -19,3 +19,8 @@ export function received(line: string, at: number, meta: Partial<CopyMeta> = {})
   if (!packet) throw new Error(`no packet: ${line}`);
   return [packet, { transportId: 'tnc', isLocalRF: true, receivedAt: at, ...meta }] as const;
 }
+
+/** Has a station hear a message, and answers how it was filed. */
+export async function hearMessage(store: AprsStore, from: string, text: string, at: number, to = 'Q0OWN') {
+  return (await store.ingest(...received(`${from}>APRS::${to.padEnd(9)}:${text}`, at))).inbound;
+}
