@@ -11,11 +11,39 @@ const ONLINE_SOURCE = 'protomaps';
 const DOTS_UP_TO_ZOOM = 8;
 const FLAVORS = { light: namedFlavor('light'), dark: namedFlavor('dark') };
 
+const TOWNS = 'places_locality';
+const IS_TOWN = ['==', ['get', 'kind'], 'locality'];
+/** By the rank of its people: half a million of them from afar, fifty thousand from close by. */
+const IS_LARGE = ['>=', ['get', 'population_rank'], ['step', ['zoom'], 12, 7, 11, 8, 10, 9, 9, 11, 8]];
+
 /** The published layers for these tiles. */
-const LAYERS: Readonly<Record<Scheme, readonly StyleLayer[]>> = {
-  light: basemapLayers(ONLINE_SOURCE, FLAVORS.light, { lang: 'en' }) as readonly StyleLayer[],
-  dark: basemapLayers(ONLINE_SOURCE, FLAVORS.dark, { lang: 'en' }) as readonly StyleLayer[],
+const LAYERS: Readonly<Record<Scheme, PublishedLayers>> = {
+  light: publishedLayers('light'),
+  dark: publishedLayers('dark'),
 };
+
+interface PublishedLayers {
+  readonly ground: readonly StyleLayer[];
+  /** By them one sees where one is, however many stations stand there. */
+  readonly largeTowns: readonly StyleLayer[];
+}
+
+function publishedLayers(scheme: Scheme): PublishedLayers {
+  const layers = basemapLayers(ONLINE_SOURCE, FLAVORS[scheme], { lang: 'en' }) as readonly StyleLayer[];
+  const towns = layers.filter(({ id }) => id === TOWNS);
+  return {
+    ground: layers.map((layer) =>
+      towns.includes(layer) ? { ...layer, filter: ['all', IS_TOWN, ['!', IS_LARGE]] } : layer,
+    ),
+    largeTowns: towns.map((layer) => ({
+      ...layer,
+      id: `${TOWNS}_large`,
+      filter: ['all', IS_TOWN, IS_LARGE],
+      // Symbols may lie behind them.
+      paint: { ...layer.paint, 'text-halo-width': 2 },
+    })),
+  };
+}
 
 const SEA: Readonly<Record<Scheme, string>> = { light: '#c3d7df', dark: '#2b313b' };
 
@@ -50,7 +78,7 @@ function plainGround(scheme: Scheme): readonly StyleLayer[] {
 
 /** As the published layer writes them. Most stations are in towns, so a name may also stand beside the middle of its own. */
 function townNames(scheme: Scheme): readonly StyleLayer[] {
-  const layers = LAYERS[scheme].filter(({ id }) => id === 'places_locality');
+  const layers = LAYERS[scheme].ground.filter(({ id }) => id === TOWNS);
   const besideDot = ['literal', ['bottom', 'left', 'right', 'top']];
   const inTheMiddle = ['literal', ['center', 'bottom', 'top', 'left', 'right']];
   return layersFor(TOWN_SOURCE, layers).map((layer) => ({
@@ -76,8 +104,9 @@ interface BasemapParts {
 
 /** The regions lie over the map of the whole world, a later one over an earlier one. */
 export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: BasemapParts): MapStyle {
-  const background = LAYERS[scheme].filter(({ type }) => type === 'background');
-  const drawn = LAYERS[scheme].filter(({ type }) => type !== 'background');
+  const { ground, largeTowns } = LAYERS[scheme];
+  const background = ground.filter(({ type }) => type === 'background');
+  const drawn = ground.filter(({ type }) => type !== 'background');
   const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
   const towns = townTiles(regions.map(({ bounds }) => bounds));
   const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
@@ -102,6 +131,11 @@ export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: Bas
       ...(towns && !onlineUrl ? townNames(scheme) : []),
       ...(onlineUrl ? drawn : []),
       ...regional.flatMap(({ name }) => layersFor(name, drawn)),
+    ],
+    above: [
+      ...(towns && !onlineUrl ? layersFor(TOWN_SOURCE, largeTowns) : []),
+      ...(onlineUrl ? largeTowns : []),
+      ...regional.flatMap(({ name }) => layersFor(name, largeTowns)),
     ],
     ...(epoch !== 0 && { metadata: { 'aprs:epoch': epoch } }),
   };

@@ -9,7 +9,7 @@ export function carScheme(setting: AppConfig['carAppearance'], darkMode: boolean
 
 /** The car draws one style that holds everything: the basemap with the station's own layers and their data over it. */
 export function composeCarStyle(
-  { glyphs, sprite, sources, layers }: MapStyle,
+  { glyphs, sprite, sources, layers, above }: MapStyle,
   data: Readonly<Record<string, FeatureCollection>>,
   overlay: readonly StyleLayer[],
 ) {
@@ -18,5 +18,5 @@ export function composeCarStyle(
     if (source === undefined || Object.hasOwn(all, source)) continue;
     all[source] = { type: 'geojson', data: data[source] ?? NO_FEATURES };
   }
-  return { version: 8, glyphs, sprite, sources: all, layers: [...layers, ...overlay] };
+  return { version: 8, glyphs, sprite, sources: all, layers: [...layers, ...overlay, ...above] };
 }

@@ -16,7 +16,6 @@ import { MAP_GRID_SOURCE, mapGridData, mapGridLayers } from './map-grid';
 import {
   LABEL_MIN_ZOOM,
   layersOf,
-  MARKER_CLEARANCE,
   type MarkerFeatureSet,
   type MarkerSizing,
   markerLayers,
@@ -125,7 +124,6 @@ export function useCanvasOverlays(
       OVERLAY_SOURCES.markers,
       markers.geojson,
       useMemo(() => markerLayers(colors, sizing), [colors, sizing]),
-      MARKER_CLEARANCE,
     ),
     iss: iss.overlay,
   };
@@ -136,13 +134,8 @@ export function useCanvasOverlays(
   };
 }
 
-function useOverlay(
-  id: string,
-  data: MapOverlay['data'] | null,
-  layers: readonly StyleLayer[],
-  clearance?: StyleLayer,
-): MapOverlay | null {
-  return useMemo(() => data && { id, data, layers, clearance }, [id, data, layers, clearance]);
+function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonly StyleLayer[]): MapOverlay | null {
+  return useMemo(() => data && { id, data, layers }, [id, data, layers]);
 }
 
 /** The dots lie below the symbols. They are thousands, and change less often than these. */

@@ -35,15 +35,22 @@ test('a symbol that is no character of the tables has no picture', () => {
   for (const code of [' ', '', 'ü', undefined]) expect(symbolImageRef(code, '/')).toBeNull();
 });
 
-test('objects lie below stations, and what has no picture is a dot', () => {
-  const stations = [station('Q1B', { symbol: null }), station('Q1A', { micEStatus: 'Emergency' })];
-  const objects = [{ ...station(''), name: 'NET', symbol: { table: '7', code: 'n' } } as unknown as AprsObject];
+test('objects lie below stations, what has no picture is a dot, and a spot has one name: of who calls for help', () => {
+  const stations = [
+    station('Q1D', { longitude: 8.0003 }),
+    station('Q1B', { symbol: null }),
+    station('Q1C', { micEStatus: 'Emergency' }),
+    station('Q1A', { longitude: 8.00001 }),
+  ];
+  const objects = [{ name: 'NET', latitude: 50, longitude: 8, symbol: { table: '7', code: 'n' } } as AprsObject];
   const fades = new Map([['Q1B', 0.7]]);
   const { geojson, needed } = buildMarkerFeatures(stations, objects, { stations: true, objects: true }, fades);
   expect(geojson.features.map(({ properties }) => properties)).toEqual([
-    { kind: 'object', label: 'NET', icon: 'a77', overlay: 'o22' },
-    { kind: 'station', label: 'Q1A', alert: 'emergency', icon: 'p29' },
-    { kind: 'station', label: 'Q1B', o: 0.7, plain: 'yes' },
+    { kind: 'object', icon: 'a77', overlay: 'o22' },
+    { kind: 'station', icon: 'p29' },
+    { kind: 'station', o: 0.7, plain: 'yes' },
+    { kind: 'station', label: 'Q1C +3', alert: 'emergency', icon: 'p29' },
+    { kind: 'station', label: 'Q1D', icon: 'p29' },
   ]);
   expect(needed).toEqual(['a77', 'o22', 'p29']);
 

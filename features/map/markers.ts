@@ -5,6 +5,7 @@ import type { AprsObject, Station } from '../../storage';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
 import { NO_FEATURES } from './geojson';
 import type { MapLayers } from './map-options';
+import { spotNames } from './spot-names';
 import { NO_FADES, type StationFades } from './station-fades';
 import { symbolImageRef } from './symbol-images';
 
@@ -25,11 +26,14 @@ export function buildMarkerFeatures(
   layers: Pick<MapLayers, 'stations' | 'objects'>,
   fades: StationFades = NO_FADES,
 ): MarkerFeatureSet {
+  const drawnObjects = layers.objects ? sortedBy(objects, nameOf) : [];
+  const drawnStations = layers.stations ? sortedBy(stations, nameOf) : [];
+  // Where several stand, the spot has the name of one that calls for help.
+  const byUrgency = drawnStations.toSorted((a, b) => Number(isInEmergency(b)) - Number(isInEmergency(a)));
+  const labels = spotNames<Station | AprsObject>([...byUrgency, ...drawnObjects], nameOf);
   const features = [
-    ...(layers.objects ? sortedBy(objects, ({ name }) => name).map(objectFeature) : []),
-    ...(layers.stations
-      ? sortedBy(stations, ({ callsign }) => callsign).map((station) => stationFeature(station, fades))
-      : []),
+    ...drawnObjects.map((object) => markerFeature(object, labels.get(object))),
+    ...drawnStations.map((station) => markerFeature(station, labels.get(station), fades.get(station.callsign))),
   ];
   if (features.length === 0) return NO_MARKERS;
   return { geojson: { type: 'FeatureCollection', features }, needed: picturesOf(features) };
@@ -60,7 +64,8 @@ export function picturesOf(marks: readonly { readonly properties: DrawnSymbol }[
 
 interface MarkerProperties extends DrawnSymbol, Readonly<Record<string, unknown>> {
   readonly kind: 'station' | 'object';
-  readonly label: string;
+  /** None where the spot has the name of another. */
+  readonly label?: string;
   readonly alert?: 'emergency';
   /** The opacity of a station that fades. */
   readonly o?: number;
@@ -73,31 +78,32 @@ interface MarkerFeature extends Feature {
 /** The last mark of each station and object. Most are the same from one drawing to the next. */
 const marked = new WeakMap<Station | AprsObject, MarkerFeature>();
 
-function stationFeature(station: Station, fades: StationFades): MarkerFeature {
-  const opacity = fades.get(station.callsign);
-  const known = marked.get(station);
-  if (known && known.properties.o === opacity) return known;
-  return markerFeature(station, {
-    kind: 'station',
-    label: station.callsign,
-    ...(station.micEStatus === 'Emergency' && { alert: 'emergency' }),
-    ...(opacity !== undefined && { o: opacity }),
-  });
-}
-
-function objectFeature(object: AprsObject): MarkerFeature {
-  return marked.get(object) ?? markerFeature(object, { kind: 'object', label: object.name });
-}
-
-function markerFeature(of: Station | AprsObject, properties: MarkerProperties): MarkerFeature {
+function markerFeature(of: Station | AprsObject, label: string | undefined, opacity?: number): MarkerFeature {
+  const known = marked.get(of);
+  if (known && known.properties.label === label && known.properties.o === opacity) return known;
+  const kind = 'callsign' in of ? 'station' : 'object';
   const feature: MarkerFeature = {
     type: 'Feature',
-    id: `${properties.kind}:${properties.label}`,
-    properties: { ...properties, ...drawnSymbol(of.symbol) },
+    id: `${kind}:${nameOf(of)}`,
+    properties: {
+      kind,
+      ...(label !== undefined && { label }),
+      ...(isInEmergency(of) && { alert: 'emergency' }),
+      ...(opacity !== undefined && { o: opacity }),
+      ...drawnSymbol(of.symbol),
+    },
     geometry: { type: 'Point', coordinates: [of.longitude!, of.latitude!] },
   };
   marked.set(of, feature);
   return feature;
+}
+
+function nameOf(mark: Station | AprsObject): string {
+  return 'callsign' in mark ? mark.callsign : mark.name;
+}
+
+function isInEmergency(mark: Station | AprsObject): boolean {
+  return 'micEStatus' in mark && mark.micEStatus === 'Emergency';
 }
 
 function sortedBy<T>(items: readonly T[], nameOf: (item: T) => string): readonly T[] {
@@ -213,7 +219,7 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
       type: 'symbol',
       source,
       minzoom: LABEL_MIN_ZOOM,
-      layout: labelLayout(sizing),
+      layout: { ...labelLayout(sizing), 'symbol-sort-key': ['match', ['get', 'alert'], 'emergency', 0, 1] },
       paint: {
         'text-color': colors.text,
         'text-halo-color': colors.mapHalo,
@@ -224,38 +230,17 @@ export function markerLayers(colors: MarkerColors, sizing: MarkerSizing = NORMAL
   ];
 }
 
-const SYMBOL_EDGE = MARKER_ICON_PT / 2;
-/** Room for a symbol, and for the callsign below it where that is shown. */
-export const MARKER_CLEARANCE: StyleLayer = {
-  id: 'markers-clearance',
-  type: 'symbol',
-  source: OVERLAY_SOURCES.markers,
-  layout: {
-    'icon-image': 'townspot',
-    'icon-size': 0.1,
-    'icon-padding': [
-      'step',
-      ['zoom'],
-      ['literal', [SYMBOL_EDGE, SYMBOL_EDGE, SYMBOL_EDGE, SYMBOL_EDGE]],
-      LABEL_MIN_ZOOM,
-      ['literal', [SYMBOL_EDGE, 28, SYMBOL_EDGE + 14, 28]],
-    ],
-    'icon-allow-overlap': true,
-  },
-  paint: { 'icon-opacity': 0 },
-};
-
-/** Every symbol and every name is drawn, however many stand together. */
+/** Every symbol is drawn, however many stand together, and what is written on the ground keeps clear of them. */
 export function pictureLayout(name: 'icon' | 'overlay', { iconSize }: MarkerSizing): StyleLayer['layout'] {
   return {
     'icon-image': ['get', name],
     'icon-size': iconSize,
     'icon-anchor': 'center',
     'icon-allow-overlap': true,
-    'icon-ignore-placement': true,
   };
 }
 
+/** Names that would cover each other wait until the map is closer. */
 export function labelLayout({ labelFont, labelPt, labelOffsetEm }: MarkerSizing): StyleLayer['layout'] {
   return {
     'text-field': ['get', 'label'],
@@ -263,8 +248,6 @@ export function labelLayout({ labelFont, labelPt, labelOffsetEm }: MarkerSizing)
     'text-size': labelPt,
     'text-anchor': 'top',
     'text-offset': [0, labelOffsetEm],
-    'text-allow-overlap': true,
-    'text-ignore-placement': true,
   };
 }
 

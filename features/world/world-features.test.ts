@@ -6,7 +6,7 @@ const DATA = { points: [], dots: [], moreDots: [], clusters: [], dimmed: false }
 
 test('a symbol is drawn by its pictures, and one without any as a plain mark', () => {
   const points = ['/-', '\\-', '3-', '- ', null].map((symbol, index) => {
-    return { id: `;Q${index}`, latitude: 50, longitude: 8, symbol, reportedAt: 0, object: true };
+    return { id: `;Q${index}`, latitude: 50 + index, longitude: 8, symbol, reportedAt: 0, object: true };
   });
   const { geojson, needed } = buildWorldFeatures({ ...DATA, points });
   expect(

@@ -3,6 +3,7 @@ import type { WorldCluster, WorldPoint } from '../../storage';
 import { collection, feature, NO_FEATURES } from '../map/geojson';
 import type { LngLat } from '../map/map-geometry';
 import { type DrawnSymbol, drawnSymbol, type MarkerFeatureSet, NO_MARKERS, picturesOf } from '../map/markers';
+import { spotNames } from '../map/spot-names';
 import type { WorldDot } from './world-layout';
 import { worldName, worldSymbol } from './world-names';
 
@@ -24,27 +25,28 @@ export function buildWorldFeatures(data: WorldMapData | null | undefined): Marke
   if (!data) return NO_MARKERS;
   const { points, moreDots, clusters } = data;
   if (points.length === 0 && moreDots.length === 0 && clusters.length === 0) return NO_MARKERS;
-  const marks = points.map(markOf);
+  const labels = spotNames(points, ({ id }) => worldName(id));
+  const marks = points.map((point) => markOf(point, labels.get(point)));
   // What comes and goes stands last, so that the others keep their places and the map is told of few changes.
   const features = [...marks, ...clusters.map(clusterFeature), ...moreDots.map(dotFeature)];
   return { geojson: { type: 'FeatureCollection', features }, needed: picturesOf(marks) };
 }
 
 interface Mark extends Feature {
-  readonly properties: Feature['properties'] & DrawnSymbol & { readonly kind: 'world'; readonly label: string };
+  readonly properties: Feature['properties'] & DrawnSymbol & { readonly kind: 'world'; readonly label?: string };
 }
 
 /** The mark of each point. From one drawing to the next, nearly all points are the same. */
 const marked = new WeakMap<WorldPoint, Mark>();
 
-function markOf(point: WorldPoint): Mark {
+function markOf(point: WorldPoint, label: string | undefined): Mark {
   const known = marked.get(point);
-  if (known) return known;
+  if (known && known.properties.label === label) return known;
   const { id, latitude, longitude } = point;
   const mark: Mark = {
     type: 'Feature',
     id,
-    properties: { kind: 'world', id, label: worldName(id), ...drawnSymbol(worldSymbol(point.symbol)) },
+    properties: { kind: 'world', id, ...(label !== undefined && { label }), ...drawnSymbol(worldSymbol(point.symbol)) },
     geometry: { type: 'Point', coordinates: [longitude, latitude] },
   };
   marked.set(point, mark);

@@ -39,13 +39,15 @@ export interface StyleLayer {
   readonly paint?: Readonly<Record<string, unknown>>;
 }
 
-/** What lies under everything else. */
+/** The ground that everything else is drawn on. */
 export interface MapStyle {
   readonly version: 8;
   readonly glyphs?: string;
   readonly sprite?: string;
   readonly sources: Readonly<Record<string, unknown>>;
   readonly layers: readonly StyleLayer[];
+  /** The names that lie over everything else, and that other names make room for. */
+  readonly above: readonly StyleLayer[];
   readonly metadata?: Readonly<Record<string, unknown>>;
 }
 
@@ -68,8 +70,6 @@ export interface MapOverlay {
   readonly id: string;
   readonly data: FeatureCollection | MovingFeatures | RasterTiles;
   readonly layers: readonly StyleLayer[];
-  /** Unseen: where the app's own list names the towns, it keeps these names away from the features. */
-  readonly clearance?: StyleLayer;
 }
 
 /** A view that stands on the map at a place. */
@@ -99,7 +99,7 @@ export interface MapViewHandle {
 export interface MapViewProps {
   readonly ref?: Ref<MapViewHandle>;
   readonly style: MapStyle;
-  /** In drawing order, lowest first; all of them lie over the style's own layers. */
+  /** In drawing order, lowest first; all of them lie over the style's own layers, and below those it has above. */
   readonly overlays: readonly MapOverlay[];
   readonly markers?: readonly MapMarker[];
   /** Addresses of the pictures that layers name. Each counts as 48 points wide before a layer scales it. */

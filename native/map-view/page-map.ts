@@ -11,7 +11,6 @@ import {
   type Style,
   setWorkerUrl,
 } from 'maplibre-gl';
-import { TOWN_SOURCE } from '../place-finder/town-address';
 import type {
   FeatureCollection,
   LngLat,
@@ -135,15 +134,14 @@ export class PageMap {
         if (!previous) return next;
         const isOurs = (source: unknown) => this.drawn.has(String(source));
         const sources = Object.entries(previous.sources).filter(([id]) => isOurs(id));
-        const layers = previous.layers.filter((layer) => 'source' in layer && isOurs(layer.source));
+        const ours = previous.layers.filter((layer) => 'source' in layer && isOurs(layer.source));
         return {
           ...next,
           sources: { ...next.sources, ...Object.fromEntries(sources) },
-          layers: [...next.layers, ...layers],
+          layers: next.layers.toSpliced(style.layers.length, 0, ...ours),
         };
       },
     });
-    if (this.isReady) this.makeRoom();
   }
 
   setOverlays(overlays: readonly MapOverlay[]): void {
@@ -190,22 +188,10 @@ export class PageMap {
     const wanted = new Set(this.overlays.map(({ id }) => id));
     for (const overlay of this.drawn.values()) if (!wanted.has(overlay.id)) this.erase(overlay);
     // From the top down, since a layer is put below one that is there already.
-    let above: string | undefined;
+    let above = this.style.above[0]?.id;
     for (const overlay of this.overlays.toReversed()) {
       this.drawOne(overlay, above);
       above = overlay.layers[0]?.id ?? above;
-    }
-    this.makeRoom();
-  }
-
-  /** Right over the ground, where it is only the names of towns that have to make room. */
-  private makeRoom(): void {
-    const hasTowns = Object.hasOwn(this.style.sources, TOWN_SOURCE);
-    const [lowest] = this.overlays.flatMap(({ layers }) => layers);
-    for (const { clearance } of this.drawn.values()) {
-      if (!clearance || !!this.map.getLayer(clearance.id) === hasTowns) continue;
-      if (hasTowns) this.map.addLayer(clearance as AddLayerObject, lowest?.id);
-      else this.map.removeLayer(clearance.id);
     }
   }
 
@@ -256,9 +242,8 @@ export class PageMap {
     this.followed.delete(id);
   }
 
-  private erase({ id, layers, clearance }: MapOverlay): void {
+  private erase({ id, layers }: MapOverlay): void {
     this.unfollow(id);
-    if (clearance && this.map.getLayer(clearance.id)) this.map.removeLayer(clearance.id);
     for (const layer of layers) this.map.removeLayer(layer.id);
     this.map.removeSource(id);
     this.drawn.delete(id);
@@ -328,9 +313,9 @@ function placeOf(point: GlLngLat): LngLat {
 }
 
 /** A page draws letters by itself, from fonts that it loads as it needs them, and the ground from tiles. */
-function forPage({ glyphs: _, ...style }: MapStyle): GlStyle {
+function forPage({ glyphs: _, above, ...style }: MapStyle): GlStyle {
   const ground = { type: 'vector', url: `pmtiles://${GROUND_TILES}` };
-  const layers = style.layers.map((layer) =>
+  const layers = [...style.layers, ...above].map((layer) =>
     layer.source === GROUND_SOURCE ? { ...layer, 'source-layer': GROUND_SOURCE } : layer,
   );
   const sources = { ...style.sources, [GROUND_SOURCE]: ground };

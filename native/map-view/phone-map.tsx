@@ -40,7 +40,10 @@ function MapView(props: MapViewProps) {
   const camera = useRef<CameraRef>(null);
   // Where the last move ended: the native camera doesn't know how to keep its centre while it turns.
   const center = useRef<LngLat>(home.center);
-  const styleText = useMemo(() => JSON.stringify(style), [style]);
+  const styleText = useMemo(() => {
+    const { above, ...ground } = style;
+    return JSON.stringify({ ...ground, layers: [...ground.layers, ...above] });
+  }, [style]);
   const scaledImages = useMemo(() => scaled(images), [images]);
   const [longitude, latitude] = home.center;
 
@@ -86,7 +89,7 @@ function MapView(props: MapViewProps) {
       />
       <Images images={scaledImages} />
       {overlays.map((overlay, index) => (
-        <Overlay key={overlay.id} overlay={overlay} above={overlays[index + 1]?.layers[0]?.id} />
+        <Overlay key={overlay.id} overlay={overlay} above={(overlays[index + 1]?.layers ?? style.above)[0]?.id} />
       ))}
       {markers.map(({ id, at, anchor, view }) => (
         <Marker key={id} id={id} lngLat={[...at]} anchor={anchor}>
