@@ -13,6 +13,8 @@ interface FittedMapProps {
   readonly fitKey: string;
   readonly maxZoom: number;
   readonly overlays: readonly MapOverlay[];
+  /** Where the user is: a button shows that together with the places. */
+  readonly own?: LatLon | null;
   readonly label: string;
   /** Names the map in the log. */
   readonly name: string;
@@ -30,16 +32,15 @@ const MARGIN = 28;
 
 /** A small map that fits itself to what it shows. */
 export function FittedMap(props: FittedMapProps) {
-  const { places, fitKey, maxZoom, height = 220, onTouchActive, fallback, legend, style } = props;
+  const { places, fitKey, maxZoom, own = null, height = 220, onTouchActive, fallback, legend, style } = props;
   const styles = useMiniMapStyles();
   const [width, setWidth] = useState(0);
   const [fits, setFits] = useState(0);
   const module = maplibre();
+  const viewOf = (shown: readonly LatLon[]) =>
+    width === 0 ? null : viewForPoints(shown, { width, height, margin: MARGIN, maxZoom });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether the places have gone elsewhere
-  const view = useMemo(
-    () => (width === 0 ? null : viewForPoints(places, { width, height, margin: MARGIN, maxZoom })),
-    [fitKey, width, height, maxZoom, fits],
-  );
+  const view = useMemo(() => viewOf(places), [fitKey, width, height, maxZoom, fits]);
   return (
     <View style={[styles.card, style]}>
       <View
@@ -50,7 +51,15 @@ export function FittedMap(props: FittedMapProps) {
         style={[styles.frame, { height }]}
       >
         {module && places.length > 0
-          ? view && <SmallMap {...props} module={module} view={view} onFit={() => setFits((count) => count + 1)} />
+          ? view && (
+              <SmallMap
+                {...props}
+                module={module}
+                view={view}
+                onFit={() => setFits((count) => count + 1)}
+                home={own && viewOf([...places, own])}
+              />
+            )
           : fallback}
       </View>
       {legend}

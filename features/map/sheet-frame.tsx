@@ -29,12 +29,16 @@ interface DetailSheetProps extends SheetControls {
   readonly children: ReactNode;
 }
 
+/** In a narrower sheet the callsign needs the whole line, and what can be done stands below it. */
+const ONE_LINE_WIDTH = 380;
+
 /** A sheet at the foot of the map that opens upwards; in a wide window, a panel beside the map's controls. */
 export function DetailSheet({ children, peek, peekLines = 1, actions, ...props }: DetailSheetProps) {
   const { label, symbol, title, caption, onHeightChange, onClose } = props;
   const styles = useStyles();
   const { type } = useTheme();
-  const { wide } = useMapArea();
+  const { wide, width } = useMapArea();
+  const isNarrow = !wide && width < ONE_LINE_WIDTH;
   const height = wide ? 'open' : props.height;
   const isOpen = height !== 'peek';
   const swipe = useSwipe({ height, onHeightChange, onClose });
@@ -65,13 +69,16 @@ export function DetailSheet({ children, peek, peekLines = 1, actions, ...props }
               </View>
             )}
           </Touchable>
-          <ActionIconRow>{actions}</ActionIconRow>
+          {!isNarrow && <ActionIconRow>{actions}</ActionIconRow>}
           <CloseButton onPress={onClose} />
         </View>
-        {!isOpen && (
-          <Text style={[type.secondary, styles.peek]} numberOfLines={peekLines}>
-            {peek}
-          </Text>
+        {(!isOpen || isNarrow) && (
+          <View style={styles.foot}>
+            <Text style={[type.secondary, styles.peek]} numberOfLines={peekLines}>
+              {!isOpen && peek}
+            </Text>
+            {isNarrow && <ActionIconRow>{actions}</ActionIconRow>}
+          </View>
         )}
       </View>
       {isOpen && <View style={[styles.details, !wide && styles.filled]}>{children}</View>}
@@ -192,7 +199,8 @@ const useStyles = makeStyles(({ colors, shadowLg }) => ({
   head: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 10 },
   words: { flex: 1, minWidth: 0 },
   title: { alignItems: 'flex-start' },
-  peek: { paddingHorizontal: 16, paddingBottom: 14 },
+  foot: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingBottom: 14 },
+  peek: { flex: 1 },
   details: { flexShrink: 1, minHeight: 0, borderTopWidth: 1, borderTopColor: colors.dividerSoft },
   filled: { flex: 1 },
 }));

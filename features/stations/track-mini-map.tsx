@@ -1,15 +1,20 @@
 import { useMemo } from 'react';
 import { Text } from 'react-native';
+import { useStation } from '../../engine/use-station';
+import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import type { MapOverlay, StyleLayer } from '../../native/map-view/api';
+import { useSnapshot } from '../../seam/use-snapshot';
 import type { TrackPoint } from '../../storage';
 import { Touchable, useTheme } from '../../ui';
 import type { ColorRoles, Scheme, StateColors } from '../../ui/theme';
 import { FittedMap } from '../map/fitted-map';
 import { collection, feature } from '../map/geojson';
-import { OVERLAY_SOURCES, trailLayers } from '../map/markers';
+import { layersOf, OVERLAY_SOURCES, ownPositionLayers, trailLayers } from '../map/markers';
+import { ownPoint } from '../map/own-place';
 import { useMiniMapStyles } from '../map/small-map';
 import { buildTrailFeatures, pointPlace } from '../map/trails';
+import { knownPlace } from '../map/use-own-location';
 
 interface TrackMiniMapProps {
   readonly callsign: string;
@@ -25,16 +30,19 @@ interface TrackMiniMapProps {
 const CLOSEST_ZOOM = 15;
 const TRACK_MINI_LAST_SOURCE = 'track-mini-last';
 
-/** Where a station has been, and a dot where it is now. */
+/** Where a station has been, a dot where it is now, and where the user is. */
 export function TrackMiniMap({ callsign, points, onOpen, onTouchActive, height }: TrackMiniMapProps) {
   const styles = useMiniMapStyles();
   const t = useT();
+  const place = useSnapshot(useStation().location.place);
+  const own = useMemo(() => knownPlace(place), [place]);
   return (
     <FittedMap
       places={points}
       fitKey={trackExtentKey(points)}
       maxZoom={CLOSEST_ZOOM}
-      overlays={useOverlays(callsign, points)}
+      overlays={useOverlays(callsign, points, own)}
+      own={own}
       label={callsign}
       name="trackMiniMap"
       height={height}
@@ -48,14 +56,19 @@ export function TrackMiniMap({ callsign, points, onOpen, onTouchActive, height }
   );
 }
 
-function useOverlays(callsign: string, points: readonly TrackPoint[]): readonly MapOverlay[] {
+function useOverlays(callsign: string, points: readonly TrackPoint[], own: LatLon | null): readonly MapOverlay[] {
   const { scheme, colors, stateColors } = useTheme();
   const features = useMemo(() => trackMiniFeatures(callsign, points), [callsign, points]);
+  const ownFeatures = useMemo(() => ownPoint(own), [own]);
   const layers = useMemo(() => trackMiniLayers(scheme, { ...colors, ...stateColors }), [scheme, colors, stateColors]);
-  return useMemo(() => {
-    const last = { id: TRACK_MINI_LAST_SOURCE, data: features.last, layers: layers.last };
-    return features.trail ? [{ id: OVERLAY_SOURCES.trails, data: features.trail, layers: layers.trail }, last] : [last];
-  }, [features, layers]);
+  return useMemo(
+    () => [
+      ...(features.trail ? [{ id: OVERLAY_SOURCES.trails, data: features.trail, layers: layers.trail }] : []),
+      ...(ownFeatures ? [{ id: OVERLAY_SOURCES.ownPosition, data: ownFeatures, layers: layers.own }] : []),
+      { id: TRACK_MINI_LAST_SOURCE, data: features.last, layers: layers.last },
+    ],
+    [features, ownFeatures, layers],
+  );
 }
 
 /** A single report makes no trail. */
@@ -68,12 +81,14 @@ function trackMiniFeatures(callsign: string, points: readonly TrackPoint[]) {
 
 interface TrackMiniLayers {
   readonly trail: readonly StyleLayer[];
+  readonly own: readonly StyleLayer[];
   readonly last: readonly StyleLayer[];
 }
 
 function trackMiniLayers(scheme: Scheme, colors: ColorRoles & StateColors): TrackMiniLayers {
   return {
     trail: trailLayers(scheme, colors),
+    own: layersOf(ownPositionLayers(colors), OVERLAY_SOURCES.ownPosition),
     last: [
       {
         id: TRACK_MINI_LAST_SOURCE,
