@@ -17,6 +17,7 @@ import type { SstvService } from '../features/sstv/sstv-service';
 import { sstvServices } from '../features/sstv/station-sstv';
 import { type SupportFiles, supportFiles } from '../features/support/support-service';
 import { type UpdatesService, updatesService } from '../features/updates/station-updates';
+import { type NewPlacesService, newPlacesService } from '../features/whats-new/new-places';
 import { type WhatsNewService, whatsNewService } from '../features/whats-new/seen-entries';
 import { winlinkService } from '../features/winlink/winlink-runner';
 import type { WinlinkService } from '../features/winlink/winlink-service';
@@ -56,6 +57,7 @@ export interface StationServices extends EngineServices, SharedServices {
   readonly ota: OtaSiteService;
   readonly opPlaces: OpPlacesService;
   readonly whatsNew: WhatsNewService;
+  readonly newPlaces: NewPlacesService;
   readonly updates: UpdatesService;
   readonly mapRegions: MapRegions;
   readonly winlink: WinlinkService;
@@ -106,6 +108,7 @@ export async function startStation({ machine, windowless = false }: StationOptio
       iss: issService,
       ota: otaSiteService,
       whatsNew: whatsNewService,
+      newPlaces: newPlacesService,
       updates: updatesService,
       radioFiles: radioFilesService,
       mapRegions,

@@ -1,16 +1,16 @@
 import { useMemo } from 'react';
 import { digiBlocker } from '../../config/digipeater-settings';
 import { igateBlocker } from '../../config/igate-settings';
-import { DEFAULT_NAV_ORDER, type NavKey } from '../../config/nav-order';
+import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-order';
 import type { AppEngine, LinkStatusView, ThreadsView } from '../../engine/app-engine';
 import { useEngineValue, useLinkStatusValue, useThreadsValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import type { ShownRadioFiles } from '../../features/radio-files/radio-files-service';
 import { useUpdateReady } from '../../features/updates/use-updates';
+import { type NewNavState, stickeredKeys } from '../../features/whats-new/new-places';
 import { useSnapshotPart } from '../../seam/use-snapshot';
 import { appThreadId } from '../../storage';
 import { useTheme } from '../../ui/theme';
-import { useStickeredNavKeys } from './new-places';
 
 /** What a place says about itself. A count above 0 shows before a dot, a dot before the word "New". */
 export interface NavBadge {
@@ -35,15 +35,25 @@ export function useNavBadges(): NavBadges {
   const ofThreads = useThreadsValue((view) => threadBadges(view, ota));
   const offers = useSnapshotPart(useStation().radioFiles.shown, countOffers);
   const updateReady = useUpdateReady();
-  const stickered = useStickeredNavKeys();
+  const stickered = useNewPlaces();
   const { stateColors } = useTheme();
   return useMemo(() => {
     const radio: NavBadge = emergency ? { dot: 'alarm', tint: stateColors.failed } : offline ? ATTENTION : NONE;
     const about = updateReady ? ATTENTION : NONE;
     const own: Partial<NavBadges> = { ...ofStation, ...ofThreads, radio, about, files: { count: offers } };
-    const badge = (key: NavKey): NavBadge => (stickered.has(key) ? { ...own[key], isNew: true } : (own[key] ?? NONE));
+    const badge = (key: NavKey): NavBadge =>
+      stickered.includes(key) ? { ...own[key], isNew: true } : (own[key] ?? NONE);
     return Object.fromEntries(DEFAULT_NAV_ORDER.map((key) => [key, badge(key)])) as NavBadges;
   }, [ofStation, ofThreads, emergency, offline, offers, updateReady, stickered, stateColors]);
+}
+
+/** The places that say "New". */
+export function useNewPlaces(): NavOrder {
+  return useSnapshotPart(useStation().newPlaces.state, newPlaces);
+}
+
+function newPlaces(state: NewNavState | null): NavOrder {
+  return state ? stickeredKeys(state, DEFAULT_NAV_ORDER) : [];
 }
 
 function stationBadges(engine: AppEngine): Partial<NavBadges> {

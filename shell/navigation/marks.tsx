@@ -7,8 +7,14 @@ import { fonts, makeStyles, radius } from '../../ui/theme';
 import type { NavBadge } from './badges';
 import type { NavItem } from './places';
 
+interface BadgeProps {
+  readonly badge: NavBadge;
+  /** Icons stand so close together that the word "New" would cover them. */
+  readonly tight?: boolean;
+}
+
 /** What stands over the icon of a place, at its upper right. Screen readers hear of it in the place's label. */
-export function Badge({ badge }: { readonly badge: NavBadge }) {
+export function Badge({ badge, tight = false }: BadgeProps) {
   const styles = useStyles();
   if (badge.count) {
     return (
@@ -18,6 +24,7 @@ export function Badge({ badge }: { readonly badge: NavBadge }) {
     );
   }
   if (badge.dot) return <Dot kind={badge.dot} />;
+  if (badge.isNew && tight) return <Dot kind="attention" />;
   return badge.isNew ? <NewSticker placement="icon" /> : null;
 }
 

@@ -1,30 +1,39 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
+import { DEFAULT_NAV_ORDER } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
 import { trackEvent } from '../../foundation/analytics';
+import { detached } from '../../foundation/detached';
+import { useFeatureFlags } from '../../foundation/feature-flags';
 import { decideDrawerHint } from '../../ui/navigation/drawer-hints';
-import { decideNewNav, markNavKeyOpened, useStickeredNavKeys } from './new-places';
+import { shownNavOrder } from '../../ui/shown-nav-order';
+import { useNewPlaces } from './badges';
 import { NAV_ITEMS, navHref, navHrefActive } from './places';
 
 /** Settles what is new to this user, and takes it off a place however they get there. Draws nothing. */
 export function NewNavTracker(): null {
+  const { newPlaces } = useStation();
   const ready = useEngineValue((engine) => engine.ready);
   const freshInstall = useEngineValue(({ config }) => !config.onboardingCompleted);
-  const stickered = useStickeredNavKeys();
+  const flags = useFeatureFlags();
+  const unopened = useNewPlaces();
   const path = usePathname();
 
   useEffect(() => {
-    if (!ready) return;
-    decideNewNav(freshInstall);
-    decideDrawerHint(freshInstall);
+    if (ready) decideDrawerHint(freshInstall);
   }, [ready, freshInstall]);
+  // Features that are switched on later are new, too.
+  useEffect(() => {
+    if (ready) detached('nav.offer', newPlaces.offer(shownNavOrder(DEFAULT_NAV_ORDER, flags), freshInstall));
+  }, [ready, freshInstall, flags, newPlaces]);
 
   useEffect(() => {
-    for (const key of stickered) {
+    for (const key of unopened) {
       if (!navHrefActive(navHref(NAV_ITEMS[key]), path)) continue;
       trackEvent('nav', 'new_opened', key);
-      markNavKeyOpened(key);
+      detached('nav.opened', newPlaces.markOpened(key));
     }
-  }, [stickered, path]);
+  }, [unopened, path, newPlaces]);
   return null;
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { NavOrder } from '../../config/nav-order';
+import { markNavOpened, settleNewNav, stickeredKeys } from '../../features/whats-new/new-places';
 import { insertPreview, mergeVisibleOrder } from './arranging';
-import { markNavOpened, settleNewNav, stickeredKeys } from './new-places';
 import { PlaceDrag } from './place-drag';
 
 const SHOWN: NavOrder = ['messages', 'map', 'stations', 'services'];

@@ -39,7 +39,6 @@ interface NavSidebarProps {
 /** All places, down the left side of a wide window. Rows can be dragged; Alt and the arrow keys move them, too. */
 export function NavSidebar({ width, collapsed, mayExpand }: NavSidebarProps) {
   const styles = useStyles();
-  const t = useT();
   const [pointed, setPointed] = useState<Pointed | null>(null);
   return (
     <View role="navigation" style={[styles.sidebar, { width }]}>
@@ -49,7 +48,7 @@ export function NavSidebar({ width, collapsed, mayExpand }: NavSidebarProps) {
       </ScrollView>
       {collapsed && pointed && (
         <View aria-hidden pointerEvents="none" style={[styles.tip, { left: width + 4, top: pointed.top }]}>
-          <Text style={styles.tipText}>{t(pointed.item.label)}</Text>
+          <Text style={styles.tipText}>{pointed.label}</Text>
         </View>
       )}
     </View>
@@ -58,7 +57,7 @@ export function NavSidebar({ width, collapsed, mayExpand }: NavSidebarProps) {
 
 /** The row under the mouse: a collapsed sidebar shows its name beside it. */
 interface Pointed {
-  readonly item: NavItem;
+  readonly label: string;
   readonly top: number;
 }
 
@@ -114,7 +113,8 @@ function Rows({ collapsed, onPoint }: RowsProps) {
   }
 
   function point(item: NavItem | null) {
-    if (item) rows.current.get(item.key)?.measureInWindow((_x, top) => onPoint({ item, top }));
+    const label = item && placeLabel(t, item, badges[item.key]);
+    if (label) rows.current.get(item.key)?.measureInWindow((_x, top) => onPoint({ label, top }));
     else onPoint(null);
   }
 
@@ -218,7 +218,7 @@ function Row({ item, badge, collapsed, current, focusable, ref, ...reactions }: 
       >
         <View>
           <PlaceIcon size={19} color={color} />
-          {collapsed && <Badge badge={badge} />}
+          {collapsed && <Badge badge={badge} tight />}
         </View>
         {!collapsed && (
           <Text numberOfLines={1} style={[styles.label, current && styles.currentLabel]}>

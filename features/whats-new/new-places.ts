@@ -1,16 +1,22 @@
-import { DEFAULT_NAV_ORDER, type NavKey, type NavOrder } from '../../config/nav-order';
-import { featureFlags, onFeatureFlagsChange } from '../../foundation/feature-flags';
+import type { NavKey, NavOrder } from '../../config/nav-order';
 import { isRecord } from '../../foundation/json';
-import { Published } from '../../foundation/published';
+import { Published, type Snapshot } from '../../foundation/published';
 import { loadState, saveState } from '../../foundation/state-file';
 import { textsOf } from '../../foundation/stored-values';
-import { useSnapshot } from '../../seam/use-snapshot';
-import { shownNavOrder } from '../../ui/shown-nav-order';
 
 /** Which places this install has ever offered, and which of them came later and were never opened since. */
 export interface NewNavState {
   readonly known: readonly string[];
   readonly unopened: readonly string[];
+}
+
+/** The places that say "New" until somebody opens them, in whichever window. */
+export interface NewPlacesService {
+  /** Null until a window has told what it offers. */
+  readonly state: Snapshot<NewNavState | null>;
+  /** Nothing is new to a new user. */
+  offer(places: NavOrder, freshInstall: boolean): Promise<void>;
+  markOpened(place: NavKey): Promise<void>;
 }
 
 const FILE = 'new-nav.json';
@@ -36,23 +42,23 @@ const KNOWN_BEFORE_STICKERS: NavOrder = [
   'about',
 ];
 
-let state: NewNavState | null = null;
-const stickered = new Published<ReadonlySet<NavKey>>(new Set());
+const state = new Published<NewNavState | null>(null);
 
-/** The places that say "New". Another set stands for a change. */
-export function useStickeredNavKeys(): ReadonlySet<NavKey> {
-  return useSnapshot(stickered);
-}
+export const newPlacesService: NewPlacesService = {
+  state,
+  async offer(places, freshInstall) {
+    const before = state.get() ?? loadState(FILE, parseNewNavState);
+    change(before, settleNewNav(before, places, freshInstall));
+  },
+  async markOpened(place) {
+    const before = state.get();
+    if (before) change(before, markNavOpened(before, place));
+  },
+};
 
-/** Settles what is new to this user; only the first call counts. Features that are switched on later are new, too. */
-export function decideNewNav(freshInstall: boolean): void {
-  if (state) return;
-  adopt(loadState(FILE, parseNewNavState), freshInstall);
-  onFeatureFlagsChange(() => adopt(state, false));
-}
-
-export function markNavKeyOpened(key: NavKey): void {
-  if (state) change(state, markNavOpened(state, key));
+function change(before: NewNavState | null, next: NewNavState): void {
+  state.set(next);
+  if (next !== before) saveState(FILE, next);
 }
 
 export function parseNewNavState(stored: unknown): NewNavState | null {
@@ -76,16 +82,4 @@ export function stickeredKeys({ unopened }: NewNavState, order: NavOrder): NavOr
 export function markNavOpened(before: NewNavState, key: NavKey): NewNavState {
   if (!before.unopened.includes(key)) return before;
   return { ...before, unopened: before.unopened.filter((other) => other !== key) };
-}
-
-function adopt(before: NewNavState | null, freshInstall: boolean): void {
-  change(before, settleNewNav(before, shownNavOrder(DEFAULT_NAV_ORDER, featureFlags()), freshInstall));
-}
-
-function change(before: NewNavState | null, next: NewNavState): void {
-  const isFirst = state === null;
-  state = next;
-  if (next !== before) saveState(FILE, next);
-  if (next === before && !isFirst) return;
-  stickered.set(new Set(stickeredKeys(next, DEFAULT_NAV_ORDER)));
 }
