@@ -37,6 +37,7 @@ export interface HomeViewProps {
 export function HomeView(props: HomeViewProps) {
   const { tab, inSight, segment, onSegment, selectedOp, openRow } = props;
   const ota = useOtaStyles();
+  const { type } = useTheme();
   const t = useT();
   const ownCall = useEngineValue(({ identity }) => identity.call);
   const hosts = useHosts(tab);
@@ -52,6 +53,7 @@ export function HomeView(props: HomeViewProps) {
   return (
     <View style={ota.screen}>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={ota.page}>
+        <Text style={type.secondary}>{t('ota.home.what')}</Text>
         <OtaSegments
           value={segment}
           onChange={choose}

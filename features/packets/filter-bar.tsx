@@ -206,7 +206,7 @@ const useStyles = makeStyles(({ colors }) => ({
   choice: { gap: 8 },
   strong: { backgroundColor: colors.text, borderColor: colors.text },
   strongText: { color: colors.bg },
-  dim: { backgroundColor: colors.surfaceSunken, borderColor: colors.surfaceSunken },
+  dim: { borderColor: colors.text },
   footer: { flexDirection: 'row', gap: 10, paddingHorizontal: 18, paddingTop: 16, paddingBottom: 6 },
   footerButton: { flex: 1 },
   done: { backgroundColor: colors.text },

@@ -234,6 +234,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Ihre Ops',
   'ota.seg.record': 'Ihre Bilanz',
   'ota.home.settings': 'Quorvik-Einstellungen',
+  'ota.home.what':
+    'Quorvik ist ein Spiel auf den Bändern: Einer geht von irgendwo auf Sendung, andere rufen ihn über APRS, und ein Bot trägt jeden Kontakt ein.',
   'ota.home.thisMonth': 'Dieser Monat',
   'ota.home.allTime': 'Gesamt',
   'ota.home.rank': 'RANG',

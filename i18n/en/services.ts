@@ -227,6 +227,8 @@ export const services = {
   'ota.seg.ops': 'Your ops',
   'ota.seg.record': 'Your record',
   'ota.home.settings': 'Quorvik settings',
+  'ota.home.what':
+    'Quorvik is a game on the air: one operator transmits from anywhere, others call in over APRS, and a bot logs each contact.',
   'ota.home.thisMonth': 'This month',
   'ota.home.allTime': 'All time',
   'ota.home.rank': 'RANK',

@@ -230,6 +230,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Sus ops',
   'ota.seg.record': 'Su historial',
   'ota.home.settings': 'Ajustes de Quorvik',
+  'ota.home.what':
+    'Quorvik es un juego en el aire: un operador sale al aire desde cualquier lugar, otros lo llaman por APRS y un bot anota cada contacto.',
   'ota.home.thisMonth': 'Este mes',
   'ota.home.allTime': 'Total',
   'ota.home.rank': 'PUESTO',

@@ -233,6 +233,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Vos ops',
   'ota.seg.record': 'Votre palmarès',
   'ota.home.settings': 'Réglages Quorvik',
+  'ota.home.what':
+    'Quorvik est un jeu sur l’air : un opérateur émet de n’importe où, d’autres l’appellent par APRS et un robot note chaque contact.',
   'ota.home.thisMonth': 'Ce mois-ci',
   'ota.home.allTime': 'Tout',
   'ota.home.rank': 'RANG',

@@ -234,6 +234,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Le Sue op',
   'ota.seg.record': 'I Suoi risultati',
   'ota.home.settings': 'Impostazioni di Quorvik',
+  'ota.home.what':
+    'Quorvik è un gioco in aria: un operatore trasmette da un luogo qualsiasi, gli altri lo chiamano via APRS e un bot registra ogni contatto.',
   'ota.home.thisMonth': 'Questo mese',
   'ota.home.allTime': 'Totale',
   'ota.home.rank': 'POSTO',

@@ -225,6 +225,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': '自分の運用',
   'ota.seg.record': '自分の記録',
   'ota.home.settings': 'Quorvik の設定',
+  'ota.home.what':
+    'Quorvik は電波で遊ぶゲームです。1局がどこからでも運用し、ほかの局が APRS で呼び、ボットが交信を記録します。',
   'ota.home.thisMonth': '今月',
   'ota.home.allTime': '全期間',
   'ota.home.rank': '順位',

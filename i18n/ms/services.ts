@@ -233,6 +233,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Op anda',
   'ota.seg.record': 'Rekod anda',
   'ota.home.settings': 'Tetapan Quorvik',
+  'ota.home.what':
+    'Quorvik ialah permainan di udara: seorang operator memancar dari mana-mana, yang lain memanggil melalui APRS, dan bot melog setiap perhubungan.',
   'ota.home.thisMonth': 'Bulan ini',
   'ota.home.allTime': 'Sepanjang masa',
   'ota.home.rank': 'KEDUDUKAN',

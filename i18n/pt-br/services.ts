@@ -227,6 +227,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Suas ops',
   'ota.seg.record': 'Seu histórico',
   'ota.home.settings': 'Configurações do Quorvik',
+  'ota.home.what':
+    'Quorvik é um jogo no ar: um operador transmite de qualquer lugar, outros o chamam por APRS, e um bot registra cada contato.',
   'ota.home.thisMonth': 'Este mês',
   'ota.home.allTime': 'Desde o início',
   'ota.home.rank': 'RANKING',

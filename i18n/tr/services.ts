@@ -230,6 +230,8 @@ export const services: MessageCatalog = {
   'ota.seg.ops': 'Operasyonlarım',
   'ota.seg.record': 'Karnem',
   'ota.home.settings': 'Quorvik ayarları',
+  'ota.home.what':
+    'Quorvik yayında oynanan bir oyundur: bir operatör herhangi bir yerden yayına çıkar, diğerleri APRS üzerinden çağırır ve bir bot her görüşmeyi kaydeder.',
   'ota.home.thisMonth': 'Bu ay',
   'ota.home.allTime': 'Tüm zamanlar',
   'ota.home.rank': 'SIRA',
