@@ -247,6 +247,8 @@ export interface ThreadOperations {
   /** The newest 200, or all that came since then when they are more; the oldest of them first. */
   messagesFor(threadId: string, since?: number): Promise<readonly Message[]>;
   messagesWithin(threadId: string, stretch: Stretch): Promise<ConversationPart>;
+  /** The oldest of so many messages that were received last; null when there are fewer. */
+  oldestReceived(threadId: string, ofLast: number): Promise<Message | null>;
   messageById(id: string): Promise<Message | null>;
   searchMessages(query: string): Promise<readonly Message[]>;
   searchGrouped(query: string): Promise<readonly SearchHit[]>;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { type Callsign, parseCallsign } from '../core';
 import { startConnectedStation } from '../test/start-station';
 import { HeardList } from './heard-list';
 
@@ -42,12 +43,18 @@ test('an emptied packet log counts no packets of the last minutes', async () => 
   expect(station.window.packets.get().packetsLastTenMinutes).toBe(0);
 });
 
-test('who reads from a conversation beside another one hears of an older message that has come further, and of nothing else', async () => {
+test('who reads from a conversation beside another one hears of a message of any age that has come further, and of nothing else', async () => {
   const station = await startConnectedStation();
   await station.app.setActiveThread('direct:Q3ABC');
   await station.app.followThreads(['direct:Q1ABC']);
   await station.app.send('Q1ABC', 'first');
   await station.app.send('Q1ABC', 'second');
+  const { outbound } = station.engine.holdings.store!;
+  const [to, from] = ['Q1ABC', 'Q0OWN'].map((call) => parseCallsign(call)!) as [Callsign, Callsign];
+  for (let n = 1; n <= 200; n++) {
+    const createdAt = station.time.now() + n;
+    await outbound.recordHistoryOutbound({ to, from, text: `later ${n}`, wireId: null, createdAt, ackedAt: null });
+  }
   await station.shown();
   const heard: (number | null)[] = [];
   const end = station.window.threads.subscribe(() => heard.push(station.window.threads.get().changedAt));
@@ -56,8 +63,8 @@ test('who reads from a conversation beside another one hears of an older message
   expect(heard).toEqual([]);
   await station.hearOnAir('Q1ABC>APRS::Q0OWN    :ack00');
   expect(heard).toEqual([station.window.threads.get().changedAt]);
-  const states = (await station.app.messagesFor('direct:Q1ABC')).map(({ state }) => state);
-  expect(states).toEqual(['acked', 'transmitted']);
+  const states = (await station.app.messagesFor('direct:Q1ABC', 0)).map(({ state }) => state);
+  expect(states.slice(0, 2)).toEqual(['acked', 'transmitted']);
   end();
 });
 

@@ -43,6 +43,7 @@ export class Views implements ViewsModule {
   private lastFailure: string | null = null;
 
   private messages: Reading['messages'] = [];
+  private deliveriesChanged = false;
   private stations: HeardList<Station> | null = null;
   private objects: HeardList<AprsObject> | null = null;
   private packetCount: RecentCount | null = null;
@@ -85,6 +86,11 @@ export class Views implements ViewsModule {
       this.waiting = false;
       this.engine.detach('views.read', () => this.readNow());
     });
+  }
+
+  deliveryChanged(): void {
+    this.deliveriesChanged = true;
+    this.refresh();
   }
 
   async readNow(): Promise<void> {
@@ -147,8 +153,10 @@ export class Views implements ViewsModule {
     const { engine } = this;
     const shown = this.messages;
     this.messages = keepUnchanged(shown, messages);
-    // The list alone doesn't tell when an older message has come further.
-    const changedAt = (shown === this.messages && engine.threads.get().changedAt) || engine.now();
+    // The list alone doesn't tell when an older message has come further, nor do the newest messages of a long conversation.
+    const isSame = shown === this.messages && !this.deliveriesChanged;
+    this.deliveriesChanged = false;
+    const changedAt = (isSame && engine.threads.get().changedAt) || engine.now();
     engine.threads.set({ ...threads, changedAt });
     if (pinnedCalls.join('/') !== engine.pinnedCalls.join('/')) {
       engine.pinnedCalls = pinnedCalls;

@@ -85,6 +85,16 @@ export class MessageStore {
     };
   }
 
+  /** The oldest of so many messages that were received last; null when there are fewer. */
+  async oldestReceived(threadId: string, ofLast: number): Promise<Message | null> {
+    const [oldest] = await readMessages(
+      this.database,
+      "WHERE thread_id = ? AND direction = 'in' ORDER BY created_at DESC, rowid DESC LIMIT 1 OFFSET ?",
+      [threadId, ofLast - 1],
+    );
+    return oldest ?? null;
+  }
+
   /** The parts of one long message. */
   listGroup(groupId: string): Promise<readonly Message[]> {
     return readMessages(this.database, 'WHERE group_id = ? ORDER BY part_index', [groupId]);

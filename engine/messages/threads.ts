@@ -49,6 +49,10 @@ export class Threads implements ThreadsModule {
     return this.store.messages.listStretch(threadId, stretch);
   }
 
+  oldestReceived(threadId: string, ofLast: number): Promise<Message | null> {
+    return this.store.messages.oldestReceived(threadId, ofLast);
+  }
+
   async messageById(id: string): Promise<Message | null> {
     return (await this.store.messages.getMessage(id)) ?? null;
   }

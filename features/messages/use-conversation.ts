@@ -51,7 +51,7 @@ export function useConversation(conversation: Conversation, to: string | null): 
   const [picks, setPicks] = useState<Picks>({ addressee: to, sendAs: null });
   // Replies follow a station that writes from another SSID, or to another of our callsigns.
   const { messages, reload } = useMessages(id, () => setPicks(NO_PICKS));
-  const unread = useUnreadMark(messages, thread?.unreadCount ?? null);
+  const unread = useUnreadMark(id, messages, thread?.unreadCount ?? null);
 
   const joinsSsids = useEngineValue(({ config }) => config.groupStationSsids) && kind === 'direct';
   const heard = useHeardSsids(joinsSsids ? peer : null);
@@ -171,7 +171,12 @@ function tell(news: readonly ThreadAnnouncement[], t: Translate): void {
 }
 
 /** Where the new messages begin, as it was when the conversation was opened: reading them changes the count. */
-function useUnreadMark(messages: readonly Message[] | null, unreadCount: number | null): UnreadMark | null {
+function useUnreadMark(
+  threadId: string,
+  messages: readonly Message[] | null,
+  unreadCount: number | null,
+): UnreadMark | null {
+  const oldestReceived = useEngineValue((engine) => engine.oldestReceived);
   const [atOpening, setAtOpening] = useState(unreadCount);
   if (atOpening === null && unreadCount !== null) setAtOpening(unreadCount);
   const [mark, setMark] = useState<UnreadMark | null | undefined>(undefined);
@@ -179,6 +184,19 @@ function useUnreadMark(messages: readonly Message[] | null, unreadCount: number 
     const first = messages[firstUnreadIndex(messages, atOpening) ?? -1];
     setMark(first ? { messageId: first.id, count: atOpening } : null);
   }
+  // They may begin farther back than the newest messages reach.
+  const isSought = mark === null && (atOpening ?? 0) > 0;
+  useEffect(() => {
+    if (!isSought || atOpening === null) return;
+    let wanted = true;
+    const show = (first: Message | null) => {
+      if (wanted && first) setMark({ messageId: first.id, count: atOpening });
+    };
+    detached('thread.oldestReceived', oldestReceived(threadId, atOpening).then(show));
+    return () => {
+      wanted = false;
+    };
+  }, [isSought, atOpening, threadId, oldestReceived]);
   return mark ?? null;
 }
 

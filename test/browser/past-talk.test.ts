@@ -25,7 +25,10 @@ afterAll(async () => {
 /** What one station reported for days, and after it a word from each of many. */
 async function fill(store: AprsStore): Promise<void> {
   const start = Date.now() - 3 * 86_400_000;
-  for (let i = 1; i <= 700; i++) await hear(store, 'N2CALL', `Report ${i} from the shelter`, start + i * 60_000);
+  for (let i = 1; i <= 700; i++) {
+    await hear(store, 'N2CALL', `Report ${i} from the shelter`, start + i * 60_000);
+    if (i === 200) await store.threads.markThreadRead('direct:N2CALL', start + i * 60_000);
+  }
   for (let i = 1; i <= 250; i++) await hear(store, `N3C${i}`, `Station ${i} is on`, start + (1000 + i) * 60_000);
 }
 
@@ -47,6 +50,10 @@ test('scrolling up leads to the first message, and nothing jumps', async () => {
   expect(await isInSight(page, 'Report 502 from')).toBe(true);
 
   while (!(await report(1).count())) await page.mouse.wheel(0, -100_000);
+  const lines = (await page.getByRole('feed').innerText())
+    .split('\n')
+    .filter((line) => /^Report|new messages/.test(line));
+  expect(lines[lines.indexOf('500 new messages') + 1]).toMatch(/^Report 201 /);
   await page.mouse.wheel(0, -100_000);
   await expect.poll(() => isInSight(page, 'Report 1 from')).toBe(true);
   await page.getByRole('button', { name: 'Jump to most recent message' }).click();
