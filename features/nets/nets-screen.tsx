@@ -2,6 +2,7 @@ import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { RefreshControl, ScrollView, Text, View } from 'react-native';
 import { trackEvent } from '../../foundation/analytics';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -61,7 +62,7 @@ function NetsList({ pane = false, inSight, selectedSlug = null, openRow = pushRo
   const { colors } = useTheme();
   const t = useT();
   const now = useNow(true);
-  const state = useNetsList(inSight, selectedSlug);
+  const state = useNetsList(inSight && HAS_BACK_END, selectedSlug);
   const [pulled, setPulled] = useState(false);
   const { directory, failure, loaded, checkIns } = state;
 
@@ -110,7 +111,7 @@ function NetsList({ pane = false, inSight, selectedSlug = null, openRow = pushRo
         refreshControl={<RefreshControl refreshing={pulled} onRefresh={pull} tintColor={colors.brand500} />}
       >
         {failure && <Failure state={state} failure={failure} now={now} />}
-        {!directory && !failure && <Text style={styles.note}>{t('nets.loading')}</Text>}
+        {!directory && !failure && <Text style={styles.note}>{t(HAS_BACK_END ? 'nets.loading' : 'nets.alone')}</Text>}
         {directory && nets.length === 0 && loaded && !failure && <Text style={styles.note}>{t('nets.empty')}</Text>}
         {on.length > 0 && <SectionHeading label={t('nets.section.on')} />}
         {on.map((row) => (

@@ -633,6 +633,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Kein Termin geplant',
   'nets.last': { one: '{count} beim letzten Mal', other: '{count} beim letzten Mal' },
   'nets.loading': 'Liste der Netze wird geladen…',
+  'nets.alone': 'Die Liste der Netze kommt von einem Server, und diese Version hat keinen.',
   'nets.empty': 'Noch sind keine Netze aufgeführt.',
   'nets.off': 'Die Liste der Netze ist noch nicht verfügbar.',
   'nets.unavailable': 'Das Netzverzeichnis war nicht erreichbar. Versuchen Sie es in einer Minute noch einmal.',

@@ -615,6 +615,7 @@ export const services = {
   'nets.unscheduled': 'No session scheduled',
   'nets.last': { one: '{count} last time', other: '{count} last time' },
   'nets.loading': 'Loading the list of nets…',
+  'nets.alone': 'The list of nets comes from a server, and this build has none.',
   'nets.empty': 'No nets are listed yet.',
   'nets.off': 'The list of nets is not available yet.',
   'nets.unavailable': 'The nets directory could not be reached. Try again in a minute.',

@@ -617,6 +617,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Ninguna sesión prevista',
   'nets.last': { one: '{count} la última vez', other: '{count} la última vez' },
   'nets.loading': 'Cargando la lista de redes…',
+  'nets.alone': 'La lista de redes viene de un servidor, y esta versión no tiene ninguno.',
   'nets.empty': 'Aún no hay redes en la lista.',
   'nets.off': 'La lista de redes aún no está disponible.',
   'nets.unavailable': 'No se pudo contactar con el directorio de redes. Inténtelo de nuevo en un minuto.',

@@ -633,6 +633,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Aucune session prévue',
   'nets.last': { one: '{count} la dernière fois', other: '{count} la dernière fois' },
   'nets.loading': 'Chargement de la liste des réseaux…',
+  'nets.alone': 'La liste des réseaux vient d’un serveur, et cette version n’en a pas.',
   'nets.empty': 'Aucun réseau dans la liste pour l’instant.',
   'nets.off': 'La liste des réseaux n’est pas encore disponible.',
   'nets.unavailable': 'L’annuaire des réseaux est injoignable. Réessayez dans une minute.',

@@ -635,6 +635,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Nessuna sessione in programma',
   'nets.last': { one: '{count} l’ultima volta', other: '{count} l’ultima volta' },
   'nets.loading': 'Caricamento dell’elenco delle net…',
+  'nets.alone': 'L’elenco delle net arriva da un server, e questa versione non ne ha uno.',
   'nets.empty': 'Ancora nessuna net in elenco.',
   'nets.off': 'L’elenco delle net non è ancora disponibile.',
   'nets.unavailable': 'Impossibile raggiungere l’elenco delle net. Riprovi tra un minuto.',

@@ -615,6 +615,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': '開催の予定なし',
   'nets.last': { one: '前回 {count} 局', other: '前回 {count} 局' },
   'nets.loading': 'ネットの一覧を読み込み中…',
+  'nets.alone': 'ネットの一覧はサーバーから届きますが、このビルドにはサーバーがありません。',
   'nets.empty': 'ネットはまだありません。',
   'nets.off': 'ネットの一覧はまだ利用できません。',
   'nets.unavailable': 'ネットディレクトリーに接続できませんでした。1分後にもう一度お試しください。',

@@ -636,6 +636,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Tiada sesi dijadualkan',
   'nets.last': { one: '{count} pada sesi lepas', other: '{count} pada sesi lepas' },
   'nets.loading': 'Memuatkan senarai net…',
+  'nets.alone': 'Senarai net datang daripada pelayan, dan binaan ini tidak mempunyainya.',
   'nets.empty': 'Belum ada net disenaraikan.',
   'nets.off': 'Senarai net belum tersedia.',
   'nets.unavailable': 'Direktori net tidak dapat dihubungi. Cuba lagi sebentar lagi.',

@@ -621,6 +621,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Nenhuma sessão programada',
   'nets.last': { one: '{count} da última vez', other: '{count} da última vez' },
   'nets.loading': 'Carregando a lista de redes…',
+  'nets.alone': 'A lista de redes vem de um servidor, e esta versão não tem nenhum.',
   'nets.empty': 'Nenhuma rede listada ainda.',
   'nets.off': 'A lista de redes ainda não está disponível.',
   'nets.unavailable': 'Não foi possível acessar o diretório de redes. Tente de novo em um minuto.',

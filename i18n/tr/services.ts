@@ -624,6 +624,7 @@ export const services: MessageCatalog = {
   'nets.unscheduled': 'Planlanmış oturum yok',
   'nets.last': { one: 'geçen sefer {count}', other: 'geçen sefer {count}' },
   'nets.loading': 'Çevrim listesi yükleniyor…',
+  'nets.alone': 'Çevrim listesi bir sunucudan gelir; bu sürümün sunucusu yok.',
   'nets.empty': 'Henüz listelenen çevrim yok.',
   'nets.off': 'Çevrim listesi henüz kullanılamıyor.',
   'nets.unavailable': 'Çevrim dizinine ulaşılamadı. Bir dakika sonra yeniden deneyin.',
