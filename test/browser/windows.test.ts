@@ -56,3 +56,15 @@ test('two windows lose their station, say so, keep what was typed, and go on whe
   await message(second, 'On my way').waitFor();
   expect(await draft(second).inputValue()).toBe('On my');
 });
+
+test('a window on a computer whose clock is three hours ahead tells ages by the station', async () => {
+  const context = await browser.newContext();
+  await context.addInitScript(() => {
+    const ownClock = Date.now;
+    Date.now = () => ownClock() + 3 * 3_600_000;
+  });
+  const window = await context.newPage();
+  await window.goto(host.address);
+  const row = window.getByRole('button', { name: /^N3CALL/ });
+  await expect.poll(() => row.innerText()).toMatch(/^(now|\dm)$/m);
+});
