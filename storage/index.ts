@@ -132,12 +132,10 @@ export {
   type TrackPoint,
 } from './station-store';
 export { carriersOfCopy, MAX_REACH_LEG_M, measureEcho, ORIGIN_MAX_AGE_MS } from './stats-echoes';
+export { STAT_METRICS, type StatMetric, type TotalMetric } from './stats-metrics';
 export {
-  STAT_METRICS,
-  type StatMetric,
   type StatsScope,
   StatsStore,
-  type TotalMetric,
 } from './stats-store';
 export { backfillDefinitions, type TelemetryDefinitionSet, TelemetryStore } from './telemetry-store';
 export {

@@ -5,7 +5,7 @@ import type { AppliedRecord, ReceivedRecord, RecordRules } from './record-apply'
 import { RecordLedger } from './record-ledger';
 import type { SqlDatabase, SqlValue } from './sql';
 import { queryOne, textOf } from './sql-values';
-import type { RosterKind } from './stats-store';
+import type { RosterKind } from './stats-metrics';
 
 /*
  * Coverage and statistics, as each device counted them. What other devices publish stays apart from what this one

@@ -7,7 +7,8 @@ import { CARRIED_FOR_OTHERS, type HandledMark } from './packet-log';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
 import { numberOf, numberOrNull, placeholders, queryOne, textOf, textOrNull } from './sql-values';
 import { countEcho, type EchoCopy } from './stats-echoes';
-import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, type StatMetric, type StatsStore } from './stats-store';
+import type { StatMetric } from './stats-metrics';
+import { STATS_PATHS_STARTED_KEY, STATS_STARTED_KEY, type StatsStore } from './stats-store';
 
 export interface StatsBackfillOptions {
   readonly now?: number;

@@ -6,46 +6,9 @@ import { readMeta, writeMeta } from './meta';
 import { slices } from './slices';
 import type { SqlDatabase, SqlValue } from './sql';
 import { numberOf, placeholders, queryOne, textOf, textOrNull } from './sql-values';
+import { absorb, DaySums, type RosterTouch, StatsBuffer } from './stats-buffer';
+import { type Fold, type RosterKind, STAT_METRICS, type StatMetric, type TotalMetric } from './stats-metrics';
 
-/** How a day's values of a metric become one: added, the largest kept, or callsigns that were new on that day. */
-type Fold = 'sum' | 'max' | 'distinct';
-
-export const STAT_METRICS = {
-  heardRf: 'sum',
-  heardIs: 'sum',
-  stations: 'distinct',
-  stationsRf: 'distinct',
-  txRf: 'sum',
-  txIs: 'sum',
-  beacons: 'sum',
-  beaconsRf: 'sum',
-  beaconsIs: 'sum',
-  beaconM: 'sum',
-  messagesSent: 'sum',
-  messagesSentRf: 'sum',
-  messagesSentIs: 'sum',
-  messagesReceived: 'sum',
-  messagesReceivedRf: 'sum',
-  messagesReceivedIs: 'sum',
-  digipeated: 'sum',
-  gatedIs: 'sum',
-  gatedRf: 'sum',
-  airM: 'sum',
-  airLegs: 'sum',
-  reachM: 'max',
-  carriers: 'distinct',
-  dxM: 'max',
-  runningMs: 'sum',
-  connectedMs: 'sum',
-} as const satisfies Record<string, Fold>;
-
-export type StatMetric = keyof typeof STAT_METRICS;
-/** Metrics that can be totalled over a period: a station heard on two days is still one station. */
-export type TotalMetric = {
-  [Metric in StatMetric]: (typeof STAT_METRICS)[Metric] extends 'distinct' ? never : Metric;
-}[StatMetric];
-
-export type RosterKind = 'heard' | 'heard-rf' | 'carried';
 /** The numbers of this device alone, or of all the user's devices. */
 export type StatsScope = 'device' | 'all';
 
@@ -69,73 +32,6 @@ const LAST_BEACONS_KEY = 'stats_last_beacons';
 const CALLS_PER_QUERY = 400;
 const CALLS_PER_STEP = 10_000;
 
-interface DaySum {
-  readonly day: string;
-  readonly metric: StatMetric;
-  value: number;
-}
-
-/** A callsign in a roster on one day. */
-interface RosterTouch {
-  readonly kind: RosterKind;
-  readonly call: string;
-  readonly day: string;
-  first: number;
-  last: number;
-  count: number;
-  maxM: number | null;
-  /** May count the callsign as new on its day. */
-  countDay: boolean;
-}
-
-class DaySums {
-  private readonly sums = new Map<string, DaySum>();
-
-  get size(): number {
-    return this.sums.size;
-  }
-
-  add({ day, metric, value }: Readonly<DaySum>): void {
-    const key = `${metric} ${day}`;
-    const known = this.sums.get(key);
-    if (!known) this.sums.set(key, { day, metric, value });
-    else known.value = STAT_METRICS[metric] === 'max' ? Math.max(known.value, value) : known.value + value;
-  }
-
-  merge(other: DaySums): void {
-    for (const sum of other) this.add(sum);
-  }
-
-  [Symbol.iterator](): Iterator<Readonly<DaySum>> {
-    return this.sums.values();
-  }
-}
-
-/** What has been counted and not been written yet. */
-class Buffer {
-  readonly sums = new DaySums();
-  readonly touches = new Map<string, RosterTouch>();
-  beaconsMoved = false;
-
-  get isEmpty(): boolean {
-    return this.sums.size === 0 && this.touches.size === 0 && !this.beaconsMoved;
-  }
-
-  touch(touch: Readonly<RosterTouch>): void {
-    const key = `${touch.kind} ${touch.day} ${touch.call}`;
-    const known = this.touches.get(key);
-    if (known) absorb(known, touch);
-    else this.touches.set(key, { ...touch });
-  }
-
-  /** Takes back what could not be written. */
-  merge(other: Buffer): void {
-    this.sums.merge(other.sums);
-    for (const touch of other.touches.values()) this.touch(touch);
-    this.beaconsMoved ||= other.beaconsMoved;
-  }
-}
-
 /**
  * The station's numbers by day, and the rosters of whom it heard and who carried its packets. Counting touches memory
  * alone; `flush` writes what has gathered.
@@ -143,7 +39,7 @@ class Buffer {
 export class StatsStore {
   private readonly database: SqlDatabase;
   private readonly device: () => string;
-  private buffer = new Buffer();
+  private buffer = new StatsBuffer();
   private readonly lastBeacons = new Map<string, BeaconFix>();
   private lastFlush: Promise<unknown> = Promise.resolve();
   private startedAtMs = 0;
@@ -339,7 +235,7 @@ export class StatsStore {
   private async write(step?: (transaction: SqlDatabase) => Promise<void>): Promise<void> {
     const taken = this.buffer;
     if (taken.isEmpty && !step) return;
-    this.buffer = new Buffer();
+    this.buffer = new StatsBuffer();
     try {
       await this.database.transaction(async (transaction) => {
         const device = this.device();
@@ -450,15 +346,6 @@ async function writeSums(transaction: SqlDatabase, device: string, sums: DaySums
       [device, day, metric, value],
     );
   }
-}
-
-/** Adds what one touch of a callsign knows to another. */
-function absorb(known: RosterTouch, touch: Readonly<RosterTouch>): void {
-  known.first = Math.min(known.first, touch.first);
-  known.last = Math.max(known.last, touch.last);
-  known.count += touch.count;
-  if (touch.maxM !== null) known.maxM = Math.max(known.maxM ?? 0, touch.maxM);
-  known.countDay ||= touch.countDay;
 }
 
 function beaconsFrom(text: string | null): [string, BeaconFix][] {
