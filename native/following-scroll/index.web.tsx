@@ -105,6 +105,8 @@ class Follower implements FollowingScrollHandle {
   }
 
   private readonly track = () => {
+    // Scrolling is told before sizes are: whoever sets out just as more is drawn has not left the end behind.
+    if (this.following && this.scroller.scrollHeight !== this.contentHeight) this.keepEnd();
     const { scrollTop, scrollHeight, clientHeight } = this.scroller;
     const { nearEnd = NEAR_END, onNearStart, onNearEdge } = this.reader.current;
     const fromEnd = scrollHeight - clientHeight - scrollTop;

@@ -43,6 +43,19 @@ test('scrolling up leads to the first message, and nothing jumps', async () => {
   await report(501).waitFor({ state: 'attached' });
   await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
 
+  // A finger that sets out in the moment in which more is drawn above has not left the end.
+  const belowSight = await page.getByRole('feed').evaluate(async (feed) => {
+    const earlier = document.createElement('div');
+    earlier.style.flex = '0 0 3000px';
+    feed.scrollTop -= 20;
+    feed.firstElementChild!.prepend(earlier);
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    const left = feed.scrollHeight - feed.clientHeight - feed.scrollTop;
+    earlier.remove();
+    return left;
+  });
+  expect(belowSight).toBeLessThan(80);
+
   // To the very top of what is there, where browsers by themselves keep nobody's place.
   await page.getByRole('feed').hover();
   await page.mouse.wheel(0, -100_000);
