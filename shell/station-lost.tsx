@@ -5,15 +5,18 @@ import type { Snapshot } from '../seam/service';
 import { useSnapshot } from '../seam/use-snapshot';
 import { makeStyles } from '../ui/theme';
 import { useAfter } from '../ui/use-after';
+import { LoadingView } from './full-page';
 
 /** A station that is started again is back before anybody could read that it was away. */
 const PATIENCE_MS = 700;
+/** On a small computer, a station that has much to tell takes a while for its first answer. */
+const FIRST_PATIENCE_MS = 4000;
 
 /** In place of the screens, while a window has never reached its station. */
 export function StationAwaited() {
   const styles = useStyles();
   const t = useT();
-  if (!useAfter(PATIENCE_MS)) return null;
+  if (!useAfter(FIRST_PATIENCE_MS)) return <LoadingView />;
   return (
     <View role="status" style={styles.awaited}>
       <Text style={styles.awaitedTitle}>{t('thisStation.awaited')}</Text>
