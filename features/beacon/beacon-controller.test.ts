@@ -75,6 +75,17 @@ test('a fixed station beacons at its interval with no window open, until it is s
   expect(station.app.beacon).toEqual({ kind: 'off' });
 });
 
+test('links that are just opening are no trouble, and one that never does holds up no beacon', async () => {
+  await startBeaconing({});
+  const { channels } = station.app.config;
+  await station.app.updateConfig({ channels: [] });
+  station.internet.silent = true;
+  await station.app.updateConfig({ channels });
+  await station.app.startBeaconing();
+  expect(running()).toMatchObject({ error: null, beaconCount: 0 });
+  expect(await sentIn(15)).toHaveLength(1);
+});
+
 test('a moving station beacons by its speed and at once after a corner, a parked one seldom', async () => {
   const phone = new FakeLocation();
   await startBeaconing({ beacons: [GPS_BEACON], beaconing: true }, phone);

@@ -129,7 +129,8 @@ export class BeaconController {
     this.running = true;
     this.fixedTimer ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
     // A station that starts has its beacons ready before its links: those are there by the next step.
-    if (this.deps.hub.list().length === 0) this.emitFromLastFix();
+    const links = this.deps.hub.list();
+    if (links.length === 0 || links.some(({ state }) => state === 'connecting')) this.emitFromLastFix();
     else detached('beacon.firstStep', this.tick());
   }
 

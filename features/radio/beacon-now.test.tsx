@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
 import { defaultBeaconProfile } from '../beacon/beacon-profile';
 import type { RunningBeacon } from '../beacon/beacon-status';
@@ -54,9 +55,13 @@ test.each([
   expect(screen.queryByText('Waiting for a GPS fix…') !== null).toBe(detail.includes('waiting'));
 });
 
-test('a station without GPS shows where its last beacon put it', () => {
-  const sent = { lastSentLatitude: 48.2, lastSentLongitude: 16.37 };
-  showConfigured(<BeaconNowButton />, { beacons: [{ ...HOME, source: 'fixed' }] }, { beacon: { ...RUNNING, ...sent } });
+test.each([
+  ['its last beacon put it', { lastSentLatitude: 48.2, lastSentLongitude: 16.37 }, null],
+  ['its first one will put it', {}, { latitude: 48.2, longitude: 16.37 }],
+])('a station without GPS shows where %s', (_, sent, home) => {
+  const place = new Published({ position: null, measured: null, home });
+  const beacons = [{ ...HOME, source: 'fixed' as const }];
+  showConfigured(<BeaconNowButton />, { beacons }, { beacon: { ...RUNNING, ...sent } }, { location: { place } });
   screen.getByText(/^48\.20000, 16\.37000 · /);
 });
 

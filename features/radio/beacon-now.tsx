@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
+import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { countdown } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { timeOfDay } from '../../foundation/timing';
+import { useSnapshot } from '../../seam/use-snapshot';
 import { hapticTap, makeStyles, Touchable, useClock, useNow, useShared, useTheme, useUnits } from '../../ui';
 import { PlaceUnknownButton } from '../location/set-position';
 
@@ -147,13 +149,14 @@ function LastPosition() {
   const { clock } = useClock();
   const t = useT();
   const beacon = useRunningBeacon();
+  const { home } = useSnapshot(useStation().location.place);
   if (!beacon) return null;
   const { speedKnots, lastBeaconAt } = beacon;
-  // A station with a fixed location has no GPS position, but has sent one.
-  const latitude = beacon.lastLatitude ?? beacon.lastSentLatitude;
-  const longitude = beacon.lastLongitude ?? beacon.lastSentLongitude;
+  // A station with a fixed location has no GPS position, but has sent one, or is about to.
+  const latitude = beacon.lastLatitude ?? beacon.lastSentLatitude ?? home?.latitude;
+  const longitude = beacon.lastLongitude ?? beacon.lastSentLongitude ?? home?.longitude;
   const parts = [
-    latitude === null || longitude === null
+    latitude === undefined || longitude === undefined
       ? t('beaconNow.noPosition')
       : `${latitude.toFixed(5)}, ${longitude.toFixed(5)}`,
     units.speed(speedKnots),
