@@ -1,4 +1,5 @@
 import { isRecord } from '../foundation/json';
+import { timeOfDay } from '../foundation/timing';
 import { RECORD_COLLECTIONS, type RecordCollection } from './record-ledger';
 import type { SettingsStore } from './settings-store';
 
@@ -24,7 +25,7 @@ export async function loadSyncState(settings: SettingsStore): Promise<RecordSync
 }
 
 export async function saveSyncState(settings: SettingsStore, state: RecordSyncState): Promise<void> {
-  await settings.setJson(RECORD_SYNC_STATE_KEY, state, Date.now());
+  await settings.setJson(RECORD_SYNC_STATE_KEY, state, timeOfDay());
 }
 
 function parseState(stored: unknown): RecordSyncState {
