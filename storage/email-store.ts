@@ -76,7 +76,7 @@ export class EmailStore {
 
   /** Fails the mail that was still being sent when the app last stopped, and answers how many. */
   async failUnfinishedEmail(at: number): Promise<number> {
-    // Here and below, the plus sign keeps SQLite from reading all that was ever sent.
+    // The plus sign keeps SQLite from reading all that was ever sent.
     const rows = await this.database.query(
       `SELECT id FROM messages WHERE thread_id GLOB 'email:*' AND +direction = 'out' AND origin IS NULL
         AND state IN ('queued', 'transmitted', 'digipeated')`,

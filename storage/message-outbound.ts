@@ -52,7 +52,7 @@ export interface DeliveryUpdate {
   readonly resolvedVia?: DeliveryVia | null;
 }
 
-export interface OutboundRoute {
+interface OutboundRoute {
   readonly thread: Thread;
   readonly storedText: string;
   readonly bulletin: BulletinAddressee | null;
@@ -70,26 +70,6 @@ export class OutboundMessages {
   constructor(filing: ThreadFiling) {
     this.database = filing.database;
     this.filing = filing;
-  }
-
-  /** The thread that a message belongs to by its addressee and text. */
-  private async outboundThread(
-    to: Callsign,
-    from: Callsign,
-    text: string,
-    at: number,
-    separate: boolean,
-  ): Promise<OutboundRoute> {
-    const sms = smsRouting(formatCallsign(to), text);
-    if (sms) return { thread: await this.filing.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
-    const net = netRouting(to, text, true);
-    if (net) return { thread: await this.filing.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
-    const bulletin = to.ssid === 0 ? parseBulletinAddressee(to.call) : null;
-    return {
-      thread: await this.filing.ensureAddresseeThread(to, at, separate ? from : null, bulletin),
-      storedText: text,
-      bulletin,
-    };
   }
 
   async recordOutbound(record: OutboundRecord): Promise<Message> {
@@ -290,6 +270,26 @@ export class OutboundMessages {
       pending.push(...step);
     }
     return pending.sort((a, b) => a.createdAt - b.createdAt);
+  }
+
+  /** The thread that a message belongs to by its addressee and text. */
+  private async outboundThread(
+    to: Callsign,
+    from: Callsign,
+    text: string,
+    at: number,
+    separate: boolean,
+  ): Promise<OutboundRoute> {
+    const sms = smsRouting(formatCallsign(to), text);
+    if (sms) return { thread: await this.filing.ensureSmsThread(sms.who, at), storedText: sms.body, bulletin: null };
+    const net = netRouting(to, text, true);
+    if (net) return { thread: await this.filing.ensureNetThread(net.group, at), storedText: net.body, bulletin: null };
+    const bulletin = to.ssid === 0 ? parseBulletinAddressee(to.call) : null;
+    return {
+      thread: await this.filing.ensureAddresseeThread(to, at, separate ? from : null, bulletin),
+      storedText: text,
+      bulletin,
+    };
   }
 }
 

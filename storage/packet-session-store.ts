@@ -52,6 +52,7 @@ export class PacketSessionStore {
 
   /** Fails the lines that were still being sent when the app last stopped, and answers how many. */
   async failUnfinishedPacket(at: number): Promise<number> {
+    // The plus sign keeps SQLite from reading all that was ever sent.
     const rows = await this.database.query(
       `SELECT id FROM messages
        WHERE thread_id GLOB 'packet:*' AND +direction = 'out' AND origin IS NULL AND state = 'transmitted'`,
