@@ -78,7 +78,9 @@ function startSession(config: Partial<AppConfig> = {}) {
   const stations = new Published(viewsAtStart.stations);
   const hear = async (callsigns: readonly string[]) => {
     const symbol = { table: '/', code: '>' };
-    const heard = callsigns.map((callsign) => ({ callsign, latitude: 47, longitude: 8, symbol }) as Station);
+    const heard = callsigns.map(
+      (callsign, index) => ({ callsign, latitude: 47, longitude: 8 + index, symbol }) as Station,
+    );
     await act(async () => stations.set({ stations: heard, objects: [] }));
   };
   const { unmount } = renderScreen(
