@@ -8,6 +8,7 @@ import {
   ChoiceRow,
   confirmDialog,
   GroupBody,
+  goBack,
   makeStyles,
   type OneAction,
   onComputer,
@@ -125,6 +126,7 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
             <Lines lines={reportLines(applied.report, t)} style={type.caption} />
           </StatusBanner>
         )}
+        {applied && isFirst && <WideButton tone="main" label={t('common.continue')} onPress={goBack} />}
       </GroupBody>
       {content?.file && !isFirst && (
         <ChoiceRow

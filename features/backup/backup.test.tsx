@@ -4,8 +4,9 @@ import { EngineContext } from '../../engine/use-engine';
 import { type DrivenStation, startDrivenStation } from '../../test/driven-station';
 import { outside } from '../../test/outside-files';
 import { renderScreen } from '../../test/render-screen';
+import { visits } from '../../test/screen-router';
 import { backupFileName } from './backup-files';
-import { BackupScreen } from './backup-screen';
+import { BackupScreen, FirstBackupScreen } from './backup-screen';
 
 // The page is drawn as in a browser, but its station is a whole one that runs in Node.js.
 vi.mock('../../native/outside-files', () => import('../../test/outside-files'));
@@ -23,15 +24,14 @@ afterEach(async () => {
   for (const station of stations.splice(0)) await station.stop();
 });
 
-async function openPage(config: Parameters<typeof startDrivenStation>[0]): Promise<DrivenStation> {
+async function openPage(
+  config: Parameters<typeof startDrivenStation>[0],
+  page = <BackupScreen />,
+): Promise<DrivenStation> {
   const station = await startDrivenStation(config);
   stations.push(station);
   cleanup();
-  renderScreen(
-    <EngineContext value={station.window}>
-      <BackupScreen />
-    </EngineContext>,
-  );
+  renderScreen(<EngineContext value={station.window}>{page}</EngineContext>);
   return station;
 }
 
@@ -71,6 +71,15 @@ test('what one station saves is there in another that restores it, which saves i
   expect(young.app.config).toMatchObject({ callsign: 'Q0OWN-7', clockFormat: '12h' });
   expect((await young.app.searchMessages('Still there')).map(({ peer }) => peer)).toEqual(['Q1ABC-7']);
   expect(screen.queryByRole('button', { name: 'REPLACE EVERYTHING' })).toBeNull();
+
+  // Whoever begins with a backup has nothing to lose, and is led on.
+  const fresh = await openPage({ config: { callsign: '', onboardingCompleted: false } }, <FirstBackupScreen />);
+  await pick(name);
+  await press('button', 'Restore');
+  await shown('Restored');
+  expect(fresh.app.config.onboardingCompleted).toBe(true);
+  await press('button', 'Continue');
+  expect(visits).toEqual([{ how: 'back', to: null }]);
 });
 
 test('a file that is no backup is refused, and one with faults says what will be left out', async () => {
