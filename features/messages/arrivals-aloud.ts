@@ -7,6 +7,9 @@ import { screenReader } from '../../native/screen-reader';
 import type { Thread } from '../../storage';
 import { threadName } from './thread-names';
 
+/** More don't arrive at once, but out of a backup or from another device: nobody wants to hear all of them. */
+const MOST_AT_ONCE = 5;
+
 /** Reads out what comes into conversations that aren't open, where no notification does. Draws nothing. */
 export function ArrivalsAloud(): null {
   const t = useT();
@@ -16,7 +19,7 @@ export function ArrivalsAloud(): null {
   useEffect(() => {
     const news = arrivals(before.current, threads ?? []);
     before.current = threads;
-    if (news.length === 0) return;
+    if (news.length === 0 || news.length > MOST_AT_ONCE) return;
     const words = news.map((thread) =>
       t('thread.a11y.incoming', { from: threadName(thread), text: thread.lastMessageText ?? '' }),
     );
