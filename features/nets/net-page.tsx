@@ -2,6 +2,7 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { KeyboardAvoidingView, RefreshControl, ScrollView, Text, View } from 'react-native';
 import { trackEvent } from '../../foundation/analytics';
+import { HAS_BACK_END } from '../../foundation/build-settings';
 import { MINUTE_MS } from '../../foundation/durations';
 import { minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -60,10 +61,11 @@ function Net({ slug }: { readonly slug: string }) {
   useCheckLookUps(progress.delivery, check, lookUpCheck);
 
   if (!net) {
+    const missing = HAS_BACK_END ? 'nets.net.notFound' : 'nets.alone';
     return (
       <View style={shared.screen}>
         <NetsHeader title={t('nets.title')} />
-        <Text style={styles.missing}>{t(loaded ? 'nets.net.notFound' : 'nets.loading')}</Text>
+        <Text style={styles.missing}>{t(loaded ? missing : 'nets.loading')}</Text>
       </View>
     );
   }
