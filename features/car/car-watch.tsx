@@ -6,7 +6,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { timeOfDay } from '../../foundation/timing';
 import type { CarModule, CarSessionState } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';
-import type { UserPosition } from '../map/map-canvas';
+import type { UserPosition } from '../map/map-content';
 import { shownOnMap } from '../map/shown-stations';
 import { useFollowedPlace } from '../map/use-own-location';
 import { nearbyPlaces } from './car-places';

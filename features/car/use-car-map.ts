@@ -8,7 +8,7 @@ import type { AprsObject, Station } from '../../storage';
 import { darkColors, darkStateColors, lightColors, lightStateColors } from '../../ui/theme';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
 import { NO_FEATURES } from '../map/geojson';
-import type { UserPosition } from '../map/map-canvas';
+import type { UserPosition } from '../map/map-content';
 import { buildMarkerFeatures, markerLayers, ownPositionLayers, trailLayers } from '../map/markers';
 import { accuracyArea, ownPoint } from '../map/own-place';
 import { resolveSymbolImages } from '../map/symbol-pictures';

@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { CloseButton, hapticTap, IconRadio, makeStyles, radius, SmallButton, useAnnounce, useTheme } from '../../ui';
 import { PlaceUnknownButton } from '../location/set-position';
-import type { BeaconHeld } from '../radio/beacon-now';
+import { useBeaconHeld } from '../radio/beacon-now';
 import { ControlButton } from './control-button';
 import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
 
@@ -19,13 +20,10 @@ type Note =
   /** Another device is on the air as the station, and this one could take over. */
   | { readonly kind: 'offer'; readonly text: string };
 
-interface BeaconControlProps {
-  readonly send: Beacon;
-  readonly held: BeaconHeld | null;
-}
-
 /** Beacons from the map, and says beside the button how that went. */
-export function BeaconControl({ send, held }: BeaconControlProps) {
+export function BeaconControl() {
+  const send = useEngineValue((engine) => engine.beaconNow);
+  const held = useBeaconHeld();
   const styles = useStyles();
   const { colors, type } = useTheme();
   const t = useT();

@@ -1,18 +1,22 @@
 import { renderHook } from '@testing-library/react';
+import type { PropsWithChildren } from 'react';
 import { expect, test } from 'vitest';
+import { EngineContext } from '../../engine/use-engine';
 import type { FeatureCollection, MapOverlay } from '../../native/map-view/api';
 import type { TrackPoint } from '../../storage';
+import { stillEngine } from '../../test/still-engine';
 import { themeFor } from '../../ui/theme';
 import { useCanvasOverlays } from './canvas-overlays';
-import type { MapCanvasProps } from './map-canvas';
+import type { MapContent } from './map-content';
 import { DEFAULT_MAP_LAYERS } from './map-options';
 import { NO_MARKERS, NORMAL_SIZING } from './markers';
 
+const ENGINE = stillEngine();
 const MINUTE = 60_000;
 const VIEW = { center: [8, 50], zoom: 9, bearing: 0 } as const;
 
-function overlaysOf(map: Partial<MapCanvasProps>): readonly MapOverlay[] {
-  const props = { layers: DEFAULT_MAP_LAYERS, stations: [], track: [], ...map } as MapCanvasProps;
+function overlaysOf(map: Partial<MapContent>): readonly MapOverlay[] {
+  const props = { layers: DEFAULT_MAP_LAYERS, stations: [], track: [], ...map } as MapContent;
   const drawn = {
     theme: themeFor('dark'),
     sizing: NORMAL_SIZING,
@@ -22,10 +26,12 @@ function overlaysOf(map: Partial<MapCanvasProps>): readonly MapOverlay[] {
     view: VIEW,
     size: null,
   };
-  return renderHook(() => useCanvasOverlays(props, { ...drawn, looking: false })).result.current.overlays;
+  const wrapper = ({ children }: PropsWithChildren) => <EngineContext value={ENGINE}>{children}</EngineContext>;
+  const { result } = renderHook(() => useCanvasOverlays(props, { ...drawn, looking: false }), { wrapper });
+  return result.current.overlays;
 }
 
-const idsOf = (map: Partial<MapCanvasProps>) => overlaysOf(map).map(({ id }) => id);
+const idsOf = (map: Partial<MapContent>) => overlaysOf(map).map(({ id }) => id);
 
 /** A report every minute, that many degrees further east. */
 function track(degrees: number): readonly TrackPoint[] {

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { useEngineValue } from '../../engine/use-engine';
 import { RADAR_TILES_URL } from '../../foundation/build-settings';
 import { timeOfDay } from '../../foundation/timing';
 import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
@@ -10,7 +11,7 @@ import { WORLD_DOTS_SOURCE, WORLD_SOURCE, worldDotLayers, worldLayers } from '..
 import { collection, feature, NO_FEATURES } from './geojson';
 import { type IssOverlay, useIssOverlay } from './iss-overlay';
 import type { CanvasSize, CanvasView } from './map-camera';
-import type { MapCanvasProps, OriginLink } from './map-canvas';
+import type { MapContent, OriginLink } from './map-content';
 import type { LngLat } from './map-geometry';
 import { MAP_GRID_SOURCE, mapGridData, mapGridLayers } from './map-grid';
 import {
@@ -74,39 +75,40 @@ interface CanvasOverlays {
 }
 
 export function useCanvasOverlays(
-  map: MapCanvasProps,
+  content: MapContent,
   { theme, sizing, markers, world, trails, view, size, looking }: Drawn,
 ): CanvasOverlays {
   const colors = useMemo(() => ({ ...theme.colors, ...theme.stateColors }), [theme]);
   const ownLayers = useMemo(() => ownPositionLayers(colors), [colors]);
-  const own = (map.showUserLocation && map.userPosition) || null;
-  const iss = useIssOverlay((looking && map.layers.iss && map.issOrbit) || null, theme.colors, sizing);
+  const own = (content.showUserLocation && content.userPosition) || null;
+  const iss = useIssOverlay((looking && content.layers.iss && content.issOrbit) || null, theme.colors, sizing);
+  const loadCoverage = useEngineValue((engine) => engine.coverageCells);
   const coverage = useCoverage({
-    load: (looking && map.layers.coverage && map.loadCoverage) || null,
-    scope: map.coverageScope ?? 'mine',
-    digi: map.coverageFocus?.digi ?? null,
+    load: looking && content.layers.coverage ? loadCoverage : null,
+    scope: useEngineValue(({ config }) => config.mapCoverageScope),
+    digi: content.coverageFocus?.digi ?? null,
     view: useMemo(() => size && { ...view, ...size }, [view, size]),
     scheme: theme.scheme,
   });
   const overlays: Overlays = {
-    radar: useRadar(map.layers.radar),
-    [MAP_GRID_SOURCE]: useGrid(map.layers.grid, view, size, theme),
-    'origin-links': useOriginLinks(map, theme),
+    radar: useRadar(content.layers.radar),
+    [MAP_GRID_SOURCE]: useGrid(content.layers.grid, view, size, theme),
+    'origin-links': useOriginLinks(content, theme),
     [RF_RANGE_SOURCE]: useOverlay(
       RF_RANGE_SOURCE,
-      map.rangeLines ?? null,
+      content.rangeLines ?? null,
       useMemo(() => rfRangeLayers(theme.provColors.rf, theme.colors.mapHalo), [theme]),
     ),
     coverage: coverage.overlay,
-    ambiguity: useAmbiguity(map.ambiguityArea ?? null),
+    ambiguity: useAmbiguity(content.ambiguityArea ?? null),
     trails: useOverlay(
       OVERLAY_SOURCES.trails,
       trails?.geojson ?? null,
       useMemo(() => trailLayers(theme.scheme, colors, sizing), [theme, colors, sizing]),
     ),
-    track: useTrack(map.track, theme),
-    'digi-paths': useDigiPathOverlay(map, { theme, looking, view, size }),
-    'track-selected': useSelectedPoint(map.selectedPoint ?? null, theme),
+    track: useTrack(content.track, theme),
+    'digi-paths': useDigiPathOverlay(content, { theme, looking, view, size }),
+    'track-selected': useSelectedPoint(content.selectedPoint ?? null, theme),
     'own-accuracy': useOverlay(
       OVERLAY_SOURCES.ownAccuracy,
       useMemo(() => accuracyArea(own), [own]),
@@ -117,9 +119,9 @@ export function useCanvasOverlays(
       useMemo(() => ownPoint(own), [own]),
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
-    'packet-pulses': usePulseOverlay(map, { theme, looking, view, size }),
-    ...useWorldOverlays(map, world, theme, sizing),
-    'ota-estimates': usePeople(map.otaEstimates, theme),
+    'packet-pulses': usePulseOverlay(content, { theme, looking, view, size }),
+    ...useWorldOverlays(content, world, theme, sizing),
+    'ota-estimates': usePeople(content.otaEstimates, theme),
     markers: useOverlay(
       OVERLAY_SOURCES.markers,
       markers.geojson,
@@ -140,7 +142,7 @@ function useOverlay(id: string, data: MapOverlay['data'] | null, layers: readonl
 
 /** The dots lie below the symbols. They are thousands, and change less often than these. */
 function useWorldOverlays(
-  { layers, world: data }: MapCanvasProps,
+  { layers, world: data }: MapContent,
   { geojson }: MarkerFeatureSet,
   { scheme, colors }: Theme,
   sizing: MarkerSizing,
@@ -162,7 +164,7 @@ function useWorldOverlays(
 }
 
 function usePeople(
-  people: MapCanvasProps['otaEstimates'],
+  people: MapContent['otaEstimates'],
   { colors, stateColors }: Pick<Theme, 'colors' | 'stateColors'>,
 ): MapOverlay | null {
   const layers = useMemo(() => {
@@ -214,10 +216,7 @@ function radarEpoch(): number {
 }
 
 /** In the colour of the other origin: the map shows where one of them placed a station, the line leads to the other's. */
-function useOriginLinks(
-  { originLinks, originFilter }: MapCanvasProps,
-  { colors, provColors }: Theme,
-): MapOverlay | null {
+function useOriginLinks({ originLinks, originFilter }: MapContent, { colors, provColors }: Theme): MapOverlay | null {
   const color = originFilter === 'rf' ? provColors.internet : provColors.rf;
   const data = useMemo(
     () => (originLinks?.length ? collection(...originLinks.flatMap(linkFeatures)) : null),

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
   CloseButton,
@@ -12,7 +13,7 @@ import {
   Touchable,
   useTheme,
 } from '../../ui';
-import type { MapCanvasProps } from './map-canvas';
+import type { CoverageFocus } from './map-content';
 import {
   MAP_COVERAGE_OPTIONS,
   MAP_FOLLOW_OPTIONS,
@@ -22,22 +23,34 @@ import {
   type MapLayers,
   type MapOption,
 } from './map-options';
+import { useMapChanges, useMapLayers } from './use-map-settings';
 
 const LAYER_PANEL_WIDTH = 232;
 
-interface LayerPanelProps {
-  readonly map: MapCanvasProps;
+export interface CoverageChoice {
+  readonly coverageFocus: CoverageFocus | null;
+  readonly onCoverageFocusChange: (focus: CoverageFocus | null) => void;
+}
+
+interface LayerPanelProps extends CoverageChoice {
   readonly maxHeight: number;
   readonly style: StyleProp<ViewStyle>;
   readonly onClose: () => void;
 }
 
 /** What the map shows, how it looks and what it follows. */
-export function LayerPanel({ map, maxHeight, style, onClose }: LayerPanelProps) {
+export function LayerPanel({ maxHeight, style, onClose, ...coverage }: LayerPanelProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
-  const { followSource = 'gps', mapAppearance = 'auto', mapTextSize = 'normal', mapSymbolSize = 'normal' } = map;
+  const { layers, lockedLayers } = useMapLayers();
+  const { toggleLayer, save } = useMapChanges();
+  const chosen = useEngineValue(({ config }) => ({
+    follow: config.mapFollowSource,
+    theme: config.mapAppearance,
+    textSize: config.mapTextSize,
+    symbolSize: config.mapSymbolSize,
+  }));
   return (
     <View role="dialog" aria-label={t('map.a11y.layers')} style={[styles.panel, { maxHeight }, style]}>
       <View style={styles.header}>
@@ -48,8 +61,8 @@ export function LayerPanel({ map, maxHeight, style, onClose }: LayerPanelProps) 
         <Options
           label={t('map.followPanel')}
           options={MAP_FOLLOW_OPTIONS}
-          value={followSource}
-          onChange={map.onFollowSourceChange}
+          value={chosen.follow}
+          onChange={(value) => save('mapFollowSource', value)}
         />
         <Text style={type.caption}>{t('map.followPanel.note')}</Text>
       </View>
@@ -58,31 +71,31 @@ export function LayerPanel({ map, maxHeight, style, onClose }: LayerPanelProps) 
           <Options
             label={t('map.themePanel')}
             options={MAP_THEME_OPTIONS}
-            value={mapAppearance}
-            onChange={map.onMapAppearanceChange}
+            value={chosen.theme}
+            onChange={(value) => save('mapAppearance', value)}
           />
         </Section>
         <Section label={t('map.textSizePanel')}>
           <Options
             label={t('map.textSizePanel')}
             options={MAP_MARK_SIZE_OPTIONS}
-            value={mapTextSize}
-            onChange={map.onMapTextSizeChange}
+            value={chosen.textSize}
+            onChange={(value) => save('mapTextSize', value)}
           />
         </Section>
         <Section label={t('map.symbolSizePanel')}>
           <Options
             label={t('map.symbolSizePanel')}
             options={MAP_MARK_SIZE_OPTIONS}
-            value={mapSymbolSize}
-            onChange={map.onMapSymbolSizeChange}
+            value={chosen.symbolSize}
+            onChange={(value) => save('mapSymbolSize', value)}
           />
         </Section>
         <Section label={t('map.layersPanel')}>
-          {MAP_LAYER_OPTIONS.filter(({ value }) => !map.lockedLayers?.has(value)).map((option) => (
+          {MAP_LAYER_OPTIONS.filter(({ value }) => !lockedLayers.has(value)).map((option) => (
             <View key={option.value}>
-              <LayerRow option={option} shown={map.layers[option.value]} onToggle={map.onToggleLayer} />
-              {option.value === 'coverage' && map.layers.coverage && <CoverageChips map={map} />}
+              <LayerRow option={option} shown={layers[option.value]} onToggle={toggleLayer} />
+              {option.value === 'coverage' && layers.coverage && <CoverageChips {...coverage} />}
             </View>
           ))}
         </Section>
@@ -190,20 +203,21 @@ function LayerRow({ option: { value, label, note }, shown, onToggle }: LayerRowP
 }
 
 /** Whose coverage shows: one digipeater's, the own station's, or everybody's. */
-function CoverageChips({ map }: { readonly map: MapCanvasProps }) {
+function CoverageChips({ coverageFocus, onCoverageFocusChange }: CoverageChoice) {
   const t = useT();
-  const { coverageFocus, coverageScope = 'mine', onCoverageFocusChange, onCoverageScopeChange } = map;
+  const scope = useEngineValue(({ config }) => config.mapCoverageScope);
+  const { save } = useMapChanges();
   return (
     <Chips label={t('map.coveragePanel')}>
-      {coverageFocus && <Chip label={coverageFocus.digi} chosen onPress={() => onCoverageFocusChange?.(null)} />}
+      {coverageFocus && <Chip label={coverageFocus.digi} chosen onPress={() => onCoverageFocusChange(null)} />}
       {MAP_COVERAGE_OPTIONS.map(({ value, label }) => (
         <Chip
           key={value}
           label={t(label)}
-          chosen={!coverageFocus && coverageScope === value}
+          chosen={!coverageFocus && scope === value}
           onPress={() => {
-            onCoverageFocusChange?.(null);
-            onCoverageScopeChange(value);
+            onCoverageFocusChange(null);
+            save('mapCoverageScope', value);
           }}
         />
       ))}

@@ -1,179 +1,77 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import type { AppConfig } from '../../config/app-config';
-import type { AppEngine } from '../../engine/app-engine';
-import type { WindowEngine } from '../../engine/use-engine';
-import type { ViewFilter } from '../../engine/view-filter';
+import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { maplibre } from '../../native/map-view';
-import type { FeatureCollection, MapModule } from '../../native/map-view/api';
-import type { AprsObject, Station, TrackPoint, WorldPoint } from '../../storage';
+import type { MapModule } from '../../native/map-view/api';
 import { onHardwareBack, SchemeProvider, useScreenFocused, useTheme } from '../../ui';
 import { useThemeOf } from '../../ui/theme';
 import { basemapSource } from '../basemap/basemap-source';
 import { useBasemapStyle } from '../basemap/use-basemap-style';
-import type { IssTle } from '../iss/orbit';
-import type { OtaPlacedPerson } from '../ota/placed-people';
-import type { BeaconHeld } from '../radio/beacon-now';
-import { buildWorldFeatures, type WorldMapData } from '../world/world-features';
-import type { WorldRing } from '../world/world-live';
+import { buildWorldFeatures } from '../world/world-features';
 import { worldRings } from '../world/world-rings';
 import { BasemapBanner } from './basemap-banner';
 import { useCanvasOverlays } from './canvas-overlays';
 import { CoverageNote } from './coverage-note';
-import type { DigiPath } from './digi-path';
 import { ISS_PICTURE } from './iss-overlay';
 import { useMapArea } from './map-area';
-import type { CameraRequest, CanvasSize, CanvasView, FocusRequest, SettledView } from './map-camera';
+import type { CoverageFocus, MapContent } from './map-content';
 import { MapControls } from './map-controls';
-import type { LngLat } from './map-geometry';
-import { type MapLayers, resolveMapScheme } from './map-options';
+import { resolveMapScheme } from './map-options';
+import type { Tapped } from './map-target';
 import { buildMarkerFeatures, type MarkerFeatureSet, markerSizing, NO_MARKERS } from './markers';
 import { PendingPin } from './pending-pin';
 import { SosButton } from './sos-button';
 import { StackPicker } from './stack-picker';
 import { resolveSymbolImages } from './symbol-pictures';
 import { buildTrailFeatures } from './trails';
-import { useCanvasCamera } from './use-canvas-camera';
+import { type CameraWishes, useCanvasCamera } from './use-canvas-camera';
 import { useMapTaps } from './use-map-taps';
 import { useStationFades } from './use-station-fades';
 import { WorldBadge } from './world-badge';
 
-/** From where a station was last placed by the chosen origin, radio or internet, to where it is now. */
-export interface OriginLink {
-  readonly callsign: string;
-  readonly from: LngLat;
-  readonly to: LngLat;
-}
-
-export interface UserPosition {
-  readonly latitude: number;
-  readonly longitude: number;
-  /** In metres. */
-  readonly accuracy?: number | null;
-}
-
-/** The digipeater whose coverage is shown. */
-export interface CoverageFocus {
-  readonly digi: string;
-}
-
-export interface MapCanvasProps {
-  readonly stations: readonly Station[];
-  readonly objects?: readonly AprsObject[];
-  /** Every known station, also those that the map doesn't show. */
-  readonly stationIndex?: ReadonlyMap<string, Station>;
-  readonly maxAgeMin?: number | null;
-
-  readonly layers: MapLayers;
-  readonly onToggleLayer: (layer: keyof MapLayers) => void;
-  readonly lockedLayers?: ReadonlySet<keyof MapLayers>;
-
-  readonly centre: LngLat;
-  readonly zoom?: number;
-  readonly mapAppearance?: AppConfig['mapAppearance'];
-  readonly onMapAppearanceChange: (value: AppConfig['mapAppearance']) => void;
-  readonly mapTextSize?: AppConfig['mapTextSize'];
-  readonly onMapTextSizeChange: (value: AppConfig['mapTextSize']) => void;
-  readonly mapSymbolSize?: AppConfig['mapSymbolSize'];
-  readonly onMapSymbolSizeChange: (value: AppConfig['mapSymbolSize']) => void;
-  readonly followSource?: AppConfig['mapFollowSource'];
-  readonly onFollowSourceChange: (value: AppConfig['mapFollowSource']) => void;
-
-  /** Draws the own position and offers to follow it. */
-  readonly showUserLocation?: boolean;
-  readonly userPosition?: UserPosition | null;
-  readonly following?: boolean;
-  readonly followTarget?: LngLat | null;
-  readonly onFollowingChange?: (following: boolean) => void;
-
-  readonly coverageScope?: AppConfig['mapCoverageScope'];
-  readonly onCoverageScopeChange: (value: AppConfig['mapCoverageScope']) => void;
-  readonly coverageFocus?: CoverageFocus | null;
-  readonly onCoverageFocusChange?: (focus: CoverageFocus | null) => void;
-  readonly loadCoverage?: AppEngine['coverageCells'];
-
-  readonly originLinks?: readonly OriginLink[] | null;
-  readonly originFilter?: ViewFilter['origin'];
-  readonly rangeLines?: FeatureCollection | null;
-  /** People of an op whom the station hasn't heard itself. */
-  readonly otaEstimates?: readonly OtaPlacedPerson[];
-  readonly trails?: ReadonlyMap<string, readonly TrackPoint[]> | null;
-  /** What the back-end knows beyond what was heard here, and where something has just been heard. */
-  readonly world?: WorldMapData | null;
-  readonly worldRings?: readonly WorldRing[];
-  /** From when it is, while there is nothing newer to be had. */
-  readonly worldAsOf?: number | null;
-
-  /** The selected station's. */
-  readonly track: readonly TrackPoint[];
-  readonly selectedPoint?: TrackPoint | null;
-  readonly onSelectTrackPoint?: (point: TrackPoint) => void;
-  /** The area that an ambiguous position stands for. */
-  readonly ambiguityArea?: readonly LngLat[] | null;
-  /** The ways that the selected station's packets took, and whose they are. */
-  readonly digiPaths?: readonly DigiPath[];
-  readonly digiPathsSource?: string | null;
-  /** The own station, if it stands on the map. */
-  readonly selfCallsign?: string | null;
-  /** What is heard while the map shows. The rest of it follows at a pace at which it can be drawn. */
-  readonly live?: Pick<WindowEngine, 'stations' | 'packets'>;
-  /** Of the space station, while it is known. */
-  readonly issOrbit?: IssTle | null;
-
-  /** A place that was pressed long. */
-  readonly pin?: LngLat | null;
-  readonly onLongPressMap?: (at: LngLat) => void;
-  readonly onSelect: (station: Station) => void;
-  readonly onSelectObject?: (object: AprsObject) => void;
-  readonly onSelectWorld?: (point: WorldPoint) => void;
-  readonly onPressEmpty: () => void;
-
-  readonly focusRequest?: FocusRequest | null;
-  readonly cameraRequest?: CameraRequest | null;
-  readonly sheetExpanded?: boolean;
-  readonly onViewSettled?: (view: SettledView) => void;
-
-  readonly onBeaconNow?: AppEngine['beaconNow'] | null;
-  readonly beaconHeld?: BeaconHeld | null;
-  readonly showSos?: boolean;
+interface MapCanvasProps {
+  readonly content: MapContent;
+  readonly camera: CameraWishes;
+  readonly onTap: (tapped: Tapped) => void;
+  readonly onFollowingChange: (following: boolean) => void;
+  readonly onCoverageFocusChange: (focus: CoverageFocus | null) => void;
   /** Shown in place of the map where there is none. */
-  readonly fallback?: ReactNode;
-}
-
-/** What the canvas hands to the controls that stand over it. */
-export interface MapControlsProps {
-  readonly map: MapCanvasProps;
-  readonly view: CanvasView;
-  readonly size: CanvasSize | null;
-  readonly panelOpen: boolean;
-  readonly onPanelOpenChange: (open: boolean) => void;
-  readonly onZoomIn: () => void;
-  readonly onZoomOut: () => void;
-  readonly onNorthUp: () => void;
+  readonly fallback: ReactNode;
 }
 
 /** The stations and everything else on the map, with its controls over it. */
 export function MapCanvas(props: MapCanvasProps) {
   const module = maplibre();
-  return module ? <DrawnMap module={module} map={props} /> : props.fallback;
+  return module ? <DrawnMap module={module} {...props} /> : props.fallback;
 }
 
-function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; readonly map: MapCanvasProps }) {
-  const { stations, objects = NOTHING, layers, maxAgeMin = null, trails, pin, showSos = false } = map;
+function DrawnMap(props: MapCanvasProps & { readonly module: MapModule }) {
+  const { module, content, camera: wishes, onTap, onFollowingChange, onCoverageFocusChange } = props;
+  const { MapView } = module;
+  const { stations, objects = NOTHING, layers, trails, pin, coverageFocus = null, showUserLocation } = content;
+  const { following = false } = wishes;
+  const settings = useEngineValue(({ config, viewFilter }) => ({
+    appearance: config.mapAppearance,
+    textSize: config.mapTextSize,
+    symbolSize: config.mapSymbolSize,
+    coverageScope: config.mapCoverageScope,
+    showSos: config.mapSosButton,
+    maxAgeMin: viewFilter.maxAgeMin,
+  }));
   const t = useT();
-  const scheme = resolveMapScheme(map.mapAppearance ?? 'auto', useTheme().scheme);
+  const scheme = resolveMapScheme(settings.appearance, useTheme().scheme);
   const theme = useThemeOf(scheme);
   const style = useBasemapStyle(scheme);
 
   const sizing = useMemo(
-    () => markerSizing(map.mapTextSize ?? 'normal', map.mapSymbolSize ?? 'normal'),
-    [map.mapTextSize, map.mapSymbolSize],
+    () => markerSizing(settings.textSize, settings.symbolSize),
+    [settings.textSize, settings.symbolSize],
   );
-  const fades = useStationFades(stations, layers.fade, maxAgeMin);
+  const fades = useStationFades(stations, layers.fade, settings.maxAgeMin);
   const { stations: showsStations, objects: showsObjects } = layers;
-  const shownWorld = (layers.world && map.world) || null;
+  const shownWorld = (layers.world && content.world) || null;
   const { markers, world, images } = usePicturedMarkers(
     useMemo(
       () => buildMarkerFeatures(stations, objects, { stations: showsStations, objects: showsObjects }, fades),
@@ -188,10 +86,15 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
   );
   const looking = useScreenFocused();
   const { covered } = useMapArea();
-  const { camera, home, view, size, settle, layOut } = useCanvasCamera(map);
+  const { camera, home, view, size, settle, layOut } = useCanvasCamera(wishes, content.digiPaths);
   const drawn = { theme, sizing, markers, world, trails: trailFeatures, view, size, looking };
-  const { overlays, iss, isCoverageMissing } = useCanvasOverlays(map, drawn);
-  const { press, longPress, stack, choose, closeStack } = useMapTaps(map, { camera, trails: trailFeatures, iss });
+  const { overlays, iss, isCoverageMissing } = useCanvasOverlays(content, drawn);
+  const { press, longPress, stack, choose, closeStack } = useMapTaps(content, {
+    onTap,
+    camera,
+    trails: trailFeatures,
+    iss,
+  });
   const [panelOpen, setPanelOpen] = useState(false);
   useWayOut(looking && panelOpen, () => setPanelOpen(false));
   useWayOut(looking && stack !== null, closeStack);
@@ -217,7 +120,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
           images={images}
           markers={[
             ...(pin ? [{ id: 'pending-pin', at: pin, anchor: 'bottom', view: <PendingPin /> } as const] : NOTHING),
-            ...(layers.pulses && layers.world ? worldRings(map.worldRings ?? NOTHING, scheme) : NOTHING),
+            ...(layers.pulses && layers.world ? worldRings(content.worldRings ?? NOTHING, scheme) : NOTHING),
           ]}
           home={home}
           label={t('map.screenTitle')}
@@ -226,7 +129,7 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
           onLongPress={longPress}
           onGrab={() => {
             camera.keepInSight(null);
-            if (map.following) map.onFollowingChange?.(false);
+            if (following) onFollowingChange(false);
           }}
           onSettle={settle}
           onLoad={() => setFailed(false)}
@@ -235,20 +138,21 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
       </SchemeProvider>
       <View pointerEvents="box-none" style={[styles.notes, { right: NOTES_INSET + covered.right }]}>
         {failed && <BasemapBanner onRetry={retry} />}
-        {shownWorld && map.worldAsOf ? <WorldBadge asOf={map.worldAsOf} /> : null}
+        {shownWorld && content.worldAsOf ? <WorldBadge asOf={content.worldAsOf} /> : null}
       </View>
       <CoverageNote
         isOn={layers.coverage}
         isHidden={panelOpen}
         isMissing={isCoverageMissing}
-        digi={map.coverageFocus?.digi ?? null}
-        scope={map.coverageScope ?? 'mine'}
-        aboveSos={showSos}
+        digi={coverageFocus?.digi ?? null}
+        scope={settings.coverageScope}
+        aboveSos={settings.showSos}
       />
       {stack && <StackPicker targets={stack} onChoose={choose} onClose={closeStack} />}
-      {showSos && <SosButton />}
+      {settings.showSos && <SosButton />}
       <MapControls
-        map={map}
+        coverageFocus={coverageFocus}
+        onCoverageFocusChange={onCoverageFocusChange}
         view={view}
         size={size}
         // What was tapped is chosen first.
@@ -257,6 +161,9 @@ function DrawnMap({ module: { MapView }, map }: { readonly module: MapModule; re
         onZoomIn={() => camera.zoomIn()}
         onZoomOut={() => camera.zoomOut()}
         onNorthUp={() => camera.northUp()}
+        onPin={(at) => onTap({ kind: 'place', at })}
+        following={showUserLocation ? following : null}
+        onFollowingChange={onFollowingChange}
       />
     </View>
   );

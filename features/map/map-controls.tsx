@@ -1,20 +1,37 @@
 import type { ReactElement } from 'react';
 import { View } from 'react-native';
+import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { useScreenReader } from '../../ui';
 import { BeaconControl } from './beacon-control';
 import { ControlButton } from './control-button';
 import { CONTROL_GAP, CONTROLS_TOP, controlColumns } from './control-columns';
-import { LayerPanel } from './layer-panel';
+import { type CoverageChoice, LayerPanel } from './layer-panel';
 import { useMapArea } from './map-area';
-import type { MapControlsProps } from './map-canvas';
+import type { CanvasSize, CanvasView } from './map-camera';
+import type { LngLat } from './map-geometry';
+
+interface MapControlsProps extends CoverageChoice {
+  readonly view: CanvasView;
+  readonly size: CanvasSize | null;
+  readonly panelOpen: boolean;
+  readonly onPanelOpenChange: (open: boolean) => void;
+  readonly onZoomIn: () => void;
+  readonly onZoomOut: () => void;
+  readonly onNorthUp: () => void;
+  /** What a long press does. */
+  readonly onPin: (at: LngLat) => void;
+  /** Null while there is no position to follow. */
+  readonly following: boolean | null;
+  readonly onFollowingChange: (following: boolean) => void;
+}
 
 /** A turn of the map that nobody sees needs no way back. */
 const NORTH_DEGREES = 0.5;
 
 /** The buttons at the foot of the map, and the panel that one of them opens. */
 export function MapControls(props: MapControlsProps) {
-  const { map, size, panelOpen, onPanelOpenChange } = props;
+  const { size, panelOpen, onPanelOpenChange, coverageFocus, onCoverageFocusChange } = props;
   const { covered } = useMapArea();
   const height = size && size.height - covered.bottom;
   const controls = useControls(props);
@@ -26,7 +43,8 @@ export function MapControls(props: MapControlsProps) {
     <>
       {panelOpen && (
         <LayerPanel
-          map={map}
+          coverageFocus={coverageFocus}
+          onCoverageFocusChange={onCoverageFocusChange}
           maxHeight={panelHeight}
           style={{ right: right + width + CONTROL_GAP + covered.right, bottom }}
           onClose={() => onPanelOpenChange(false)}
@@ -52,12 +70,13 @@ function tallPanel(height: number): number {
 
 /** From top to bottom. */
 function useControls(props: MapControlsProps): readonly ReactElement[] {
-  const { map, view, panelOpen, onPanelOpenChange, onZoomIn, onZoomOut, onNorthUp } = props;
-  const { onBeaconNow, beaconHeld, onLongPressMap, showUserLocation, following = false, onFollowingChange } = map;
+  const { view, panelOpen, onPanelOpenChange, onZoomIn, onZoomOut, onNorthUp } = props;
+  const { onPin, following, onFollowingChange } = props;
+  const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
   const t = useT();
   const reader = useScreenReader();
   const controls: (ReactElement | false | null | undefined)[] = [
-    onBeaconNow && <BeaconControl key="beacon" send={onBeaconNow} held={beaconHeld ?? null} />,
+    hasCallsign && <BeaconControl key="beacon" />,
     <ControlButton
       key="layers"
       label="≡"
@@ -68,17 +87,15 @@ function useControls(props: MapControlsProps): readonly ReactElement[] {
     />,
     <ControlButton key="in" label="+" name={t('ota.map.zoomIn')} onPress={onZoomIn} />,
     <ControlButton key="out" label="−" name={t('ota.map.zoomOut')} onPress={onZoomOut} />,
-    reader && onLongPressMap && (
-      <ControlButton key="pin" label="⌖" name={t('map.a11y.pinCentre')} onPress={() => onLongPressMap(view.center)} />
-    ),
-    showUserLocation && (
+    reader && <ControlButton key="pin" label="⌖" name={t('map.a11y.pinCentre')} onPress={() => onPin(view.center)} />,
+    following !== null && (
       <ControlButton
         key="follow"
         label="◎"
         name={t('map.a11y.follow')}
         toggled={following}
         accent={following}
-        onPress={() => onFollowingChange?.(!following)}
+        onPress={() => onFollowingChange(!following)}
       />
     ),
     Math.abs(view.bearing) > NORTH_DEGREES && (

@@ -1,6 +1,6 @@
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import type { WorldMapData } from '../world/world-features';
-import type { OriginLink } from './map-canvas';
+import type { OriginLink } from './map-content';
 import { type LngLat, metresPerPoint, nearestOnPath, quickDistanceMetres, segmentHit } from './map-geometry';
 import type { MapLayers } from './map-options';
 import { type MapTarget, targetKey, targetPosition } from './map-target';

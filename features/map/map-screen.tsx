@@ -3,7 +3,7 @@ import { type LayoutChangeEvent, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { formatCallsign } from '../../core';
 import type { StationsView } from '../../engine/app-engine';
-import { useEngineValue, useLiveViews, useStationsWhile } from '../../engine/use-engine';
+import { useEngineValue, useStationsWhile } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { MINUTE_MS } from '../../foundation/durations';
@@ -14,7 +14,6 @@ import type { Station } from '../../storage';
 import { makeStyles, useFullBleed, useNow, useScreenFocused, useSplitLayout } from '../../ui';
 import { ambiguityBox } from '../beacon/ambiguity';
 import { useIssTle } from '../iss/use-iss-tle';
-import { useBeaconHeld } from '../radio/beacon-now';
 import { CONTROL_GAP, CONTROL_SIZE } from './control-columns';
 import { useCountryView } from './country-view';
 import { selfOnMap } from './digi-path';
@@ -27,10 +26,9 @@ import {
   type MapChange,
   type MapState,
   NOTHING_SELECTED,
-  select,
   selectedNow,
   selectStation,
-  showPoint,
+  selectTapped,
   takeTrack,
 } from './map-selection';
 import { MapSheets } from './map-sheets';
@@ -43,7 +41,7 @@ import { TRAIL_FALLBACK_WINDOW_MS } from './trails';
 import { useCoverageFocus } from './use-coverage-focus';
 import { useDigiPaths } from './use-digi-paths';
 import { useMapOpenings } from './use-map-openings';
-import { useMapSettings } from './use-map-settings';
+import { useMapLayers } from './use-map-settings';
 import { useOriginPositions } from './use-origin-positions';
 import { knownPlace, useOwnLocation } from './use-own-location';
 import { usePeopleFocus } from './use-people-focus';
@@ -60,18 +58,15 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const insets = useSafeAreaInsets();
   const looking = useScreenFocused();
   const wide = useSplitLayout();
-  const settings = useMapSettings();
+  const { layers } = useMapLayers();
   const filter = useEngineValue(({ viewFilter }) => viewFilter);
-  const beaconNow = useEngineValue((engine) => engine.beaconNow);
-  const hasCallsign = useEngineValue(({ config }) => config.callsign.trim() !== '');
-  const beaconHeld = useBeaconHeld();
+  const followsBeacon = useEngineValue(({ config }) => config.mapFollowSource === 'beacon');
 
   const heard = useStationsWhile(looking, drawingPause);
   const passing = useShown(heard, looking);
   const own = useOwnLocation(looking);
   const [following, setFollowing] = useState(false);
   const sent = useLastSent();
-  const followsBeacon = settings.followSource === 'beacon';
   const followTarget = useMemo(
     () => (followsBeacon ? sent && lngLatOf(sent) : own.position && lngLatOf(own.position)),
     [followsBeacon, sent, own.position],
@@ -82,14 +77,14 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   const people = usePeopleFocus(heard.stations, change, keepView);
   const shown = people ? { stations: people.stations, objects: NO_OBJECTS, originLinks: null } : passing;
   const { selection } = state;
-  const world = useWorldOnMap({ shown, selection, looking, layers: settings.layers, isForPeople: people !== null });
+  const world = useWorldOnMap({ shown, selection, looking, layers, isForPeople: people !== null });
   const stationIndex = useMemo(() => new Map(heard.stations.map((one) => [one.callsign, one])), [heard.stations]);
   const { station, object, track, point } = selectedNow(selection, stationIndex, heard.objects);
   useSelectedTrack(state, station, change);
   const ownCallsign = useEngineValue(({ identity }) => (identity.call === '' ? null : formatCallsign(identity)));
   const selfCallsign = useMemo(() => selfOnMap(heard.stations, ownCallsign), [heard.stations, ownCallsign]);
   const routes = useDigiPaths({
-    isOn: settings.layers.digiPaths,
+    isOn: layers.digiPaths,
     looking,
     station,
     point,
@@ -97,10 +92,10 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
     stationIndex,
     self: selfCallsign,
   });
-  const { tle: issOrbit } = useIssTle(looking && settings.layers.iss);
-  const coverage = useCoverageFocus(settings.layers.coverage);
+  const { tle: issOrbit } = useIssTle(looking && layers.iss);
+  const coverage = useCoverageFocus(layers.coverage);
   const rangeLines = useRangeLines({
-    isOn: settings.layers.rfRange,
+    isOn: layers.rfRange,
     looking,
     own: own.position ?? sent,
     stations: shown.stations,
@@ -117,7 +112,7 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   });
 
   const trails = useStationTrails({
-    enabled: settings.layers.trails,
+    enabled: layers.trails,
     active: looking,
     stations: shown.stations,
     view: world.view,
@@ -127,7 +122,6 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
   });
 
   const [area, onLayout] = useArea(wide, selection !== null);
-  const selectOnMap = useCallback((picked: Station) => change(selectStation(picked)), []);
   const sheets = (
     <MapSheets state={state} change={change} station={station} object={object} routes={routes} coverage={coverage} />
   );
@@ -143,58 +137,48 @@ export function MapScreen({ standalone = false }: { readonly standalone?: boolea
         {people ? <PeopleChip focus={people} /> : <PlaceUnknownBar />}
         <View style={styles.map} onLayout={onLayout}>
           <MapCanvas
-            {...settings}
-            stations={world.stations}
-            objects={world.objects}
-            world={world.data}
-            worldRings={world.rings}
-            worldAsOf={world.asOf}
-            stationIndex={stationIndex}
-            maxAgeMin={filter.maxAgeMin}
-            centre={view.centre}
-            zoom={view.zoom}
-            onViewSettled={(settled) => {
-              onViewSettled(settled);
-              world.onViewSettled(settled);
+            content={{
+              layers,
+              stations: world.stations,
+              objects: world.objects,
+              world: world.data,
+              worldRings: world.rings,
+              worldAsOf: world.asOf,
+              stationIndex,
+              selfCallsign,
+              showUserLocation: own.allowed && (own.position !== null || followsBeacon),
+              userPosition: own.position,
+              trails,
+              originLinks: shown.originLinks,
+              originFilter: filter.origin,
+              rangeLines,
+              coverageFocus: coverage.focus,
+              issOrbit,
+              otaEstimates: people?.estimates,
+              track,
+              selectedPoint: point,
+              ambiguityArea,
+              digiPaths: routes.paths,
+              digiPathsSource: station?.callsign,
+              pin: selection?.kind === 'place' ? selection.at : null,
             }}
-            showUserLocation={own.allowed && (own.position !== null || settings.followSource === 'beacon')}
-            userPosition={own.position}
-            following={following}
-            followTarget={following ? followTarget : null}
+            camera={{
+              centre: view.centre,
+              zoom: view.zoom,
+              focusRequest: state.focus,
+              cameraRequest: state.camera,
+              following,
+              followTarget: following ? followTarget : null,
+              sheetExpanded: !wide && state.sheet !== 'peek',
+              onViewSettled(settled) {
+                onViewSettled(settled);
+                world.onViewSettled(settled);
+              },
+            }}
+            onTap={(tapped) => change(selectTapped(tapped, stationIndex))}
             onFollowingChange={setFollowing}
-            originLinks={shown.originLinks}
-            otaEstimates={people?.estimates}
-            originFilter={filter.origin}
-            trails={trails}
-            track={track}
-            selectedPoint={point}
-            onSelectTrackPoint={(point) => change(showPoint(point))}
-            ambiguityArea={ambiguityArea}
-            digiPaths={routes.paths}
-            digiPathsSource={station?.callsign}
-            selfCallsign={selfCallsign}
-            live={useLiveViews()}
-            issOrbit={issOrbit}
-            loadCoverage={useEngineValue((engine) => engine.coverageCells)}
-            coverageFocus={coverage.focus}
             onCoverageFocusChange={coverage.setFocus}
-            rangeLines={rangeLines}
-            pin={selection?.kind === 'place' ? selection.at : null}
-            onLongPressMap={(at) => change(select({ kind: 'place', at }))}
-            onSelect={selectOnMap}
-            onSelectObject={(picked) => change(select({ kind: 'object', object: picked }))}
-            onSelectWorld={(point) => {
-              // What was heard here too, this station knows better.
-              const heardHere = point.object ? undefined : stationIndex.get(point.id);
-              change(heardHere ? selectStation(heardHere) : select({ kind: 'world', point }));
-            }}
-            onPressEmpty={() => change(select(null))}
-            focusRequest={state.focus}
-            cameraRequest={state.camera}
-            sheetExpanded={!wide && state.sheet !== 'peek'}
-            onBeaconNow={hasCallsign ? beaconNow : null}
-            beaconHeld={beaconHeld}
-            fallback={<StationList onSelect={selectOnMap} />}
+            fallback={<StationList onSelect={(picked) => change(selectStation(picked))} />}
           />
           {wide && sheets}
         </View>

@@ -1,6 +1,7 @@
 import { type AprsObject, hasMoved, type Station, type TrackPoint, type WorldPoint } from '../../storage';
 import type { CameraRequest, FocusRequest } from './map-camera';
 import type { LngLat } from './map-geometry';
+import type { Tapped } from './map-target';
 
 /** The one thing that the map's sheet is about. */
 export type MapSelection =
@@ -84,6 +85,25 @@ export function select(selection: MapSelection | null): MapChange {
     selections: state.selections + 1,
     sheet: selection && selection.kind !== 'place' ? state.sheet : 'peek',
   });
+}
+
+/** What was heard here too, this station knows better than the back-end. */
+export function selectTapped(tapped: Tapped, heard: ReadonlyMap<string, Station>): MapChange {
+  switch (tapped.kind) {
+    case 'station':
+    case 'trail':
+      return selectStation(tapped.station);
+    case 'world': {
+      const heardHere = tapped.point.object ? undefined : heard.get(tapped.point.id);
+      return heardHere ? selectStation(heardHere) : select(tapped);
+    }
+    case 'report':
+      return showPoint(tapped.point);
+    case 'nothing':
+      return select(null);
+    default:
+      return select(tapped);
+  }
 }
 
 export function setSheet(sheet: SheetHeight): MapChange {

@@ -1,4 +1,4 @@
-import type { AprsObject, Station, WorldPoint } from '../../storage';
+import type { AprsObject, Station, TrackPoint, WorldPoint } from '../../storage';
 import type { LngLat } from './map-geometry';
 
 /** One thing on the map that a tap can pick. */
@@ -9,6 +9,15 @@ export type MapTarget =
   | { readonly kind: 'world'; readonly point: WorldPoint }
   /** A station by a place where it has been. */
   | { readonly kind: 'trail'; readonly station: Station; readonly at: LngLat };
+
+/** What a tap on the map was meant for. */
+export type Tapped =
+  | MapTarget
+  /** A report of the selected station. */
+  | { readonly kind: 'report'; readonly point: TrackPoint }
+  /** A place that was pressed long. */
+  | { readonly kind: 'place'; readonly at: LngLat }
+  | { readonly kind: 'nothing' };
 
 /** Two targets with the same key are the same. */
 export function targetKey(target: MapTarget): string {

@@ -1,6 +1,6 @@
 import type { FeatureCollection } from '../../native/map-view/api';
 import { collection, feature } from './geojson';
-import type { UserPosition } from './map-canvas';
+import type { UserPosition } from './map-content';
 import { circleRing } from './map-geometry';
 
 /** The dot that marks where the user is. */

@@ -1,7 +1,7 @@
 import type { AppEngine, StationsView } from '../../engine/app-engine';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import { objectMatches, stationMatches } from '../packets/view-filter-matching';
-import type { OriginLink } from './map-canvas';
+import type { OriginLink } from './map-content';
 import { type LngLat, quickDistanceMetres } from './map-geometry';
 
 /** Where each station was last heard by way of the origin that the filter asks for; null while every way counts. */

@@ -3,12 +3,26 @@ import type { MapCamera } from '../../native/map-view/api';
 import { viewBoundsOf } from '../grid/graticule';
 import { CanvasCamera } from './canvas-camera';
 import { useMapArea } from './map-area';
-import type { CanvasSize, CanvasView } from './map-camera';
-import type { MapCanvasProps } from './map-canvas';
+import type { CameraRequest, CanvasSize, CanvasView, FocusRequest, SettledView } from './map-camera';
+import type { MapContent } from './map-content';
+import type { LngLat } from './map-geometry';
 import { panelOffset, sidesByPanel } from './panel-offset';
 import { shownArea } from './shown-area';
 
 const START_ZOOM = 11;
+
+/** Where the screen wants the camera to be. */
+export interface CameraWishes {
+  /** Where it starts. */
+  readonly centre: LngLat;
+  readonly zoom?: number;
+  readonly focusRequest?: FocusRequest | null;
+  readonly cameraRequest?: CameraRequest | null;
+  readonly following?: boolean;
+  readonly followTarget?: LngLat | null;
+  readonly sheetExpanded?: boolean;
+  readonly onViewSettled?: (view: SettledView) => void;
+}
 
 interface CanvasCameraState {
   readonly camera: CanvasCamera;
@@ -20,9 +34,12 @@ interface CanvasCameraState {
 }
 
 /** Has the camera do what the screen asks for. */
-export function useCanvasCamera(map: MapCanvasProps): CanvasCameraState {
-  const { centre, zoom = START_ZOOM, sheetExpanded = false, following = false, followTarget = null } = map;
-  const { focusRequest, cameraRequest, digiPaths = NO_PATHS, onViewSettled } = map;
+export function useCanvasCamera(
+  wishes: CameraWishes,
+  digiPaths: MapContent['digiPaths'] = NO_PATHS,
+): CanvasCameraState {
+  const { centre, zoom = START_ZOOM, sheetExpanded = false, following = false, followTarget = null } = wishes;
+  const { focusRequest, cameraRequest, onViewSettled } = wishes;
   const [view, setView] = useState<CanvasView>({ center: centre, zoom, bearing: 0 });
   const [size, setSize] = useState<CanvasSize | null>(null);
   const [camera] = useState(() => new CanvasCamera(view));
@@ -90,4 +107,4 @@ export function useCanvasCamera(map: MapCanvasProps): CanvasCameraState {
   };
 }
 
-const NO_PATHS: NonNullable<MapCanvasProps['digiPaths']> = [];
+const NO_PATHS: NonNullable<MapContent['digiPaths']> = [];

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import type { CoverageFocus } from './map-canvas';
+import type { CoverageFocus } from './map-content';
 
 export interface StationCoverage {
   readonly focus: CoverageFocus | null;

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import type { LatLon } from '../../foundation/great-circle';
 import { hapticHold } from '../../ui';
 import type { CanvasCamera } from './canvas-camera';
-import type { MapCanvasProps } from './map-canvas';
+import type { MapContent } from './map-content';
 import type { LngLat } from './map-geometry';
 import { clusterAt, isUnder, targetsAt, trackPointAt, trailsAt } from './map-hits';
-import type { MapTarget } from './map-target';
+import type { MapTarget, Tapped } from './map-target';
 import { pointPlace, type TrailFeatureSet } from './trails';
 
 interface MapTaps {
@@ -19,6 +19,7 @@ interface MapTaps {
 }
 
 interface TapSurroundings {
+  readonly onTap: (tapped: Tapped) => void;
   readonly camera: CanvasCamera;
   readonly trails: TrailFeatureSet | null;
   /** Where the space station is drawn. */
@@ -26,16 +27,14 @@ interface TapSurroundings {
 }
 
 /** What a finger on the map means. */
-export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurroundings): MapTaps {
+export function useMapTaps(content: MapContent, { onTap, camera, trails, iss }: TapSurroundings): MapTaps {
   const router = useRouter();
   const [stack, setStack] = useState<readonly MapTarget[] | null>(null);
 
   function choose(target: MapTarget) {
     setStack(null);
     camera.lift(target);
-    if (target.kind === 'object') map.onSelectObject?.(target.object);
-    else if (target.kind === 'world') map.onSelectWorld?.(target.point);
-    else map.onSelect(target.station);
+    onTap(target);
   }
 
   function offer(targets: readonly MapTarget[]) {
@@ -51,26 +50,25 @@ export function useMapTaps(map: MapCanvasProps, { camera, trails, iss }: TapSurr
       router.push('/iss');
       return;
     }
-    const { stations, objects = [], layers, originLinks, stationIndex = new Map(), track, onSelectTrackPoint } = map;
-    const world = (layers.world && map.world) || null;
+    const { stations, objects = [], layers, originLinks, stationIndex = new Map(), track } = content;
+    const world = (layers.world && content.world) || null;
     const hits = targetsAt(tap, { stations, objects, layers, originLinks: originLinks ?? [], stationIndex, world });
-    const trackHit = onSelectTrackPoint && trackPointAt(tap, track);
+    const trackHit = trackPointAt(tap, track);
     if (trackHit && trackHit.metres < hits.metres) {
       camera.keepInSight(pointPlace(trackHit.point));
-      onSelectTrackPoint(trackHit.point);
+      onTap({ kind: 'report', point: trackHit.point });
       return;
     }
     const targets = hits.targets.length > 0 ? hits.targets : trailsAt(tap, trails?.paths ?? [], stations);
     const cluster = targets.length === 0 ? clusterAt(tap, world) : null;
     if (targets.length > 0) offer(targets);
     else if (cluster) camera.closeIn(cluster);
-    else map.onPressEmpty();
+    else onTap({ kind: 'nothing' });
   }
 
   function longPress(at: LngLat) {
-    if (!map.onLongPressMap) return;
     hapticHold();
-    map.onLongPressMap(at);
+    onTap({ kind: 'place', at });
   }
 
   return { press, longPress, stack, choose, closeStack: () => setStack(null) };

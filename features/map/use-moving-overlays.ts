@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { useLiveViews } from '../../engine/use-engine';
 import { halfTurn } from '../../foundation/great-circle';
 import type { MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { Snapshot } from '../../seam/service';
@@ -6,7 +7,7 @@ import type { Theme } from '../../ui/theme';
 import { viewBoundsOf } from '../grid/graticule';
 import { DigiPathDrawing, digiPathLayers } from './digi-path-drawing';
 import type { CanvasSize, CanvasView } from './map-camera';
-import type { MapCanvasProps } from './map-canvas';
+import type { MapContent } from './map-content';
 import type { LngLat } from './map-geometry';
 import type { MovingDrawing } from './moving-drawing';
 import { PacketPulses, pulseLayers } from './packet-pulses';
@@ -21,8 +22,9 @@ interface Drawn {
 }
 
 /** A ring around each station and object that has just been heard. */
-export function usePulseOverlay(map: MapCanvasProps, { theme, looking, view, size }: Drawn): MapOverlay | null {
-  const { live, layers, stations, objects } = map;
+export function usePulseOverlay(content: MapContent, { theme, looking, view, size }: Drawn): MapOverlay | null {
+  const { layers, stations, objects } = content;
+  const live = useLiveViews();
   const [pulses] = useState(() => new PacketPulses());
   const shown = useMemo(
     () => ({
@@ -33,7 +35,7 @@ export function usePulseOverlay(map: MapCanvasProps, { theme, looking, view, siz
   );
   const isOn = looking && layers.pulses;
   useLooks(pulses, {
-    source: isOn && live?.stations,
+    source: isOn && live.stations,
     shown,
     look: (heard) => pulses.look({ heard, ...shown, isInView: seenFrom(view, size) }),
   });
@@ -45,8 +47,9 @@ export function usePulseOverlay(map: MapCanvasProps, { theme, looking, view, siz
 }
 
 /** The ways of the selected station's packets, and of every packet that comes in. */
-export function useDigiPathOverlay(map: MapCanvasProps, { theme, looking, view, size }: Drawn): MapOverlay | null {
-  const { live, layers, stations, stationIndex = NO_STATIONS, digiPaths = NO_PATHS } = map;
+export function useDigiPathOverlay(content: MapContent, { theme, looking, view, size }: Drawn): MapOverlay | null {
+  const { layers, stations, stationIndex = NO_STATIONS, digiPaths = NO_PATHS } = content;
+  const live = useLiveViews();
   const [paths] = useState(() => new DigiPathDrawing());
   const routes = looking && layers.digiPaths ? digiPaths : NO_PATHS;
   useEffect(() => paths.sweep(routes), [paths, routes]);
@@ -55,15 +58,15 @@ export function useDigiPathOverlay(map: MapCanvasProps, { theme, looking, view, 
   const isOn = looking && layers.livePaths;
   const shown = useMemo(() => new Set(isOn ? stations.map(({ callsign }) => callsign) : []), [isOn, stations]);
   useLooks(paths, {
-    source: isOn && live?.packets,
+    source: isOn && live.packets,
     shown,
     look: ({ packets }) =>
       paths.look({
         packets,
         stations: shown,
         stationIndex,
-        muted: routes.length > 0 ? (map.digiPathsSource ?? null) : null,
-        self: map.selfCallsign ?? null,
+        muted: routes.length > 0 ? (content.digiPathsSource ?? null) : null,
+        self: content.selfCallsign ?? null,
         zoom: view.zoom,
         isInView: seenFrom(view, size),
       }),
@@ -77,7 +80,7 @@ export function useDigiPathOverlay(map: MapCanvasProps, { theme, looking, view, 
 
 interface Looks<View> {
   /** Nothing while nobody wants to see the drawing. */
-  readonly source: Snapshot<View> | false | undefined;
+  readonly source: Snapshot<View> | false;
   /** What the map shows: the news of what has just come to it are news then. */
   readonly shown: unknown;
   readonly look: (heard: View) => void;
@@ -103,8 +106,8 @@ function useLooks<View>(drawing: { stopLooking(): void }, { source, shown, look 
   }, [source, shown]);
 }
 
-const NO_STATIONS: NonNullable<MapCanvasProps['stationIndex']> = new Map();
-const NO_PATHS: NonNullable<MapCanvasProps['digiPaths']> = [];
+const NO_STATIONS: NonNullable<MapContent['stationIndex']> = new Map();
+const NO_PATHS: NonNullable<MapContent['digiPaths']> = [];
 
 /** Whether a place is in view, or so near that it soon may be. */
 function seenFrom(view: CanvasView, size: CanvasSize | null): (at: LngLat) => boolean {
