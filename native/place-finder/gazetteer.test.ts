@@ -26,6 +26,10 @@ test.each([
   ['札幌', 'Sapporo', 43.1, 141.3],
   ['Paris, Texas', 'Paris', 33.7, -95.6],
   ['Lich', 'Lich', 50.5, 8.8],
+  ['St. Gallen', 'Sankt Gallen', 47.4, 9.4],
+  ['L’Aquila', "L'Aquila", 42.4, 13.4],
+  ['garmisch partenkirchen', 'Garmisch-Partenkirchen', 47.5, 11.1],
+  ['Köln, Deutschland', 'Köln', 50.9, 7],
 ])('"%s" is found', (typed, town, latitude, longitude) => {
   const [first] = townsNamed(regions, typed);
   expect([first?.address.city ?? first?.address.region, first?.latitude, first?.longitude]).toEqual([
