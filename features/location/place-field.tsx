@@ -21,15 +21,17 @@ import { formatPlace, usePlaceName } from '../grid/place-name';
 import { coordinates } from '../stations/fact-texts';
 import { readPlace } from './typed-place';
 
-interface PlaceFieldProps {
+export interface PlaceFieldProps {
   readonly label: string;
   readonly place: LatLon | null;
   /** Null when the field was emptied. */
   readonly onPlace: (place: LatLon | null) => void;
+  /** Told with every letter whether a place stands there by now, which is taken when the field is left. */
+  readonly onTyped?: (isPlace: boolean) => void;
 }
 
 /** Takes a place however people write it: a town, a locator, or coordinates from wherever they were copied. */
-export function PlaceField({ label, place, onPlace }: PlaceFieldProps) {
+export function PlaceField({ label, place, onPlace, onTyped }: PlaceFieldProps) {
   const shared = useShared();
   const styles = useStyles();
   const { colors } = useTheme();
@@ -41,6 +43,7 @@ export function PlaceField({ label, place, onPlace }: PlaceFieldProps) {
   const name = reading.kind === 'name' ? reading.name : null;
   const towns = useTowns(name);
   const isRefused = text === refused;
+  const meant = text === stored ? place : reading.kind === 'place' ? reading.place : null;
 
   function take(found: LatLon | null) {
     edit.drop();
@@ -74,6 +77,7 @@ export function PlaceField({ label, place, onPlace }: PlaceFieldProps) {
         onChangeText={(typed) => {
           type(typed);
           edit.edited();
+          onTyped?.(readPlace(typed, t.language).kind === 'place');
         }}
         onSubmitEditing={() => name !== null && detached('place.town', takeLikeliest(name))}
         placeholder={t('place.placeholder')}
@@ -90,7 +94,7 @@ export function PlaceField({ label, place, onPlace }: PlaceFieldProps) {
       />
       <View aria-live="polite">
         {wrong !== null && <Text style={shared.errorText}>{wrong}</Text>}
-        {wrong === null && place && name === null && <PlaceLine place={place} />}
+        {wrong === null && meant && <PlaceLine place={meant} />}
       </View>
       {towns && towns.length > 0 && <Towns towns={towns} onPick={take} />}
     </View>

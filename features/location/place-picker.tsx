@@ -7,17 +7,13 @@ import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, onComputer, SmallButton, useTheme, useUnits } from '../../ui';
 import { findPlace } from '../beacon/find-place';
 import { isGuess } from './guessed-fix';
-import { PlaceField } from './place-field';
+import { PlaceField, type PlaceFieldProps } from './place-field';
 import { PlaceMap } from './place-map';
 
-interface PlacePickerProps {
-  readonly place: LatLon | null;
-  /** Null when the field was emptied. */
-  readonly onPlace: (place: LatLon | null) => void;
-}
+export type PlacePickerProps = Omit<PlaceFieldProps, 'label'>;
 
 /** Says where a station stands: typed, pressed on a map, or as this device knows it. */
-export function PlacePicker({ place, onPlace }: PlacePickerProps) {
+export function PlacePicker({ place, onPlace, onTyped }: PlacePickerProps) {
   const styles = useStyles();
   const { type } = useTheme();
   const t = useT();
@@ -47,7 +43,7 @@ export function PlacePicker({ place, onPlace }: PlacePickerProps) {
 
   return (
     <View style={styles.picker}>
-      <PlaceField label={t('beacon.section.position')} place={place} onPlace={onPlace} />
+      <PlaceField label={t('beacon.section.position')} place={place} onPlace={onPlace} onTyped={onTyped} />
       <PlaceMap place={place} near={guess} onPlace={onPlace} />
       <SmallButton label={label()} disabled={isLocating} ownLine onPress={() => detached('beacon.locate', locate())} />
       <View aria-live="polite">{problem !== null && <Text style={type.caption}>{problem}</Text>}</View>

@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { useState } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { backgroundLink } from '../../engine/background/background-link';
@@ -32,7 +33,8 @@ export function OnboardingScreen() {
   const onboarding = useOnboarding();
   const { step, index, isLast, answers, preview, mayGoOn, goNext, stepBack } = onboarding;
   const isIntro = INTRO.includes(step);
-  const isLeftOpen = step === 'position' && answers.place === null;
+  const [isPlaceTyped, setPlaceTyped] = useState(false);
+  const isLeftOpen = step === 'position' && answers.place === null && !isPlaceTyped;
   const label = actionLabel(step, isLast, backgroundLink.isIgnoringBatteryOptimizations() === true);
   return (
     <View style={[styles.screen, step === 'welcome' && styles.dark, { paddingTop: insets.top }]}>
@@ -41,7 +43,7 @@ export function OnboardingScreen() {
       <View style={[styles.page, !isPhone && styles.centred]}>
         <BackContext value={index > 0 ? stepBack : null}>
           <ScrollView key={step} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
-            <Step {...onboarding} />
+            <Step {...onboarding} onPlaceTyped={setPlaceTyped} />
           </ScrollView>
         </BackContext>
         <View style={styles.footer}>
@@ -61,7 +63,11 @@ export function OnboardingScreen() {
   );
 }
 
-function Step({ step, answers, answer, goNext }: Onboarding) {
+interface StepProps extends Onboarding {
+  readonly onPlaceTyped: (isPlace: boolean) => void;
+}
+
+function Step({ step, answers, answer, goNext, onPlaceTyped }: StepProps) {
   switch (step) {
     case 'welcome':
       return <WelcomeStep />;
@@ -83,7 +89,7 @@ function Step({ step, answers, answer, goNext }: Onboarding) {
         />
       );
     case 'position':
-      return <PositionStep place={answers.place} onPlace={(place) => answer({ place })} />;
+      return <PositionStep place={answers.place} onPlace={(place) => answer({ place })} onTyped={onPlaceTyped} />;
     case 'internet':
       return (
         <InternetStep

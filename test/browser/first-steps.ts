@@ -45,7 +45,7 @@ export async function setUpStation(page: Page, hand: Hand): Promise<void> {
   await press('button', 'Agree and continue');
   await hand.reach(page.getByRole('textbox', { name: 'Position' }));
   await page.keyboard.type('jo40ic');
-  await press('button', /^(Not now|Continue)$/);
+  await press('button', 'Continue');
   await page.getByRole('heading', { name: 'Internet' }).waitFor();
   await press('button', 'Continue');
   await press('button', 'Done');
