@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { setExperimentConsent } from '../foundation/experiments';
+import { setExperimentConsent } from '../foundation/reports/experiments';
 import { defaultChannel } from '../links/channel';
 import { DEFAULT_CONFIG } from './app-config';
 import {

@@ -1,5 +1,5 @@
-import { engagedAfterSetup } from '../foundation/engagement';
-import { currentExperimentId, experimentConsentAllows, reportableArms } from '../foundation/experiments';
+import { engagedAfterSetup } from '../foundation/reports/engagement';
+import { currentExperimentId, experimentConsentAllows, reportableArms } from '../foundation/reports/experiments';
 import type { Channel } from '../links/channel';
 import { usbHex } from '../links/usb-devices';
 import type { AppConfig } from './app-config';

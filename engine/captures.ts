@@ -3,7 +3,7 @@ import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
 import { nextTurn } from '../foundation/next-turn';
-import { deviceRegion } from '../foundation/usage-queue';
+import { deviceRegion } from '../foundation/reports/usage-queue';
 import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID, ReplayTransport } from '../links/replay';
 import type { MessagingService } from '../messaging/messaging-service';

@@ -1,5 +1,5 @@
 import { type BuildFacts, buildFacts } from '../foundation/build-facts';
-import { appStoreTest } from '../foundation/store-test';
+import { appStoreTest } from '../foundation/reports/store-test';
 import type { InstallFacts } from './features/cloud';
 
 /** "1.2.0 build 34, built-in bundle, linux 6.8.0" */

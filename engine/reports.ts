@@ -9,24 +9,24 @@ import {
   trackRadio,
   trackService,
   trackSettingChanged,
-} from '../foundation/analytics';
+} from '../foundation/reports/analytics';
 import {
   applyCrashConsent,
   captureCrash,
   setCrashAuthHeaders,
   setCrashContextProvider,
-} from '../foundation/crash-reports';
-import { engagementTick } from '../foundation/engagement';
-import { noteProcessLoad } from '../foundation/exit-reports';
-import { parseExperimentStates } from '../foundation/experiment-arms';
+} from '../foundation/reports/crash-reports';
+import { engagementTick } from '../foundation/reports/engagement';
+import { noteProcessLoad } from '../foundation/reports/exit-reports';
+import { parseExperimentStates } from '../foundation/reports/experiment-arms';
 import {
   applyExperimentStates,
   forgetExperiments,
   hydrateExperiments,
   primeExperimentControl,
   setExperimentConsent,
-} from '../foundation/experiments';
-import { submitFeedback } from '../foundation/feedback';
+} from '../foundation/reports/experiments';
+import { submitFeedback } from '../foundation/reports/feedback';
 import type { ReportsFeature } from './features/reports';
 
 /** The reports of the running app. */

@@ -1,12 +1,11 @@
 import { type LookupSite, lookupSites } from '../features/stations/external-lookups';
 import { noteApp } from '../foundation/app-log';
 import { type CommonQuestion, commonQuestions } from '../foundation/common-questions';
-import type { CapturedCrash } from '../foundation/crash-record';
-import { takeWindowCrash } from '../foundation/crash-reports';
 import { type FeatureFlags, ownFlags } from '../foundation/feature-flags';
 import { askForumHandoff, type ForumHandoff } from '../foundation/forum-handoff';
 import { type ForumLinks, forumLinks } from '../foundation/forum-links';
-import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/service-alerts';
+import type { CapturedCrash } from '../foundation/reports/crash-record';
+import { takeWindowCrash } from '../foundation/reports/crash-reports';
 import {
   type AnalyticsConsent,
   type AnalyticsEvent,
@@ -14,7 +13,8 @@ import {
   ownUsage,
   setAnalyticsConsent,
   type UsageTerms,
-} from '../foundation/usage-queue';
+} from '../foundation/reports/usage-queue';
+import { type AlertState, ownAlerts, type ServiceAlert } from '../foundation/service-alerts';
 import { Published, type Snapshot } from '../seam/service';
 import { type WindowPresence, windowPresence } from './window-presence';
 

@@ -1,5 +1,5 @@
 import { OWN_SITES } from './build-settings';
-import { campaignQuery } from './campaign';
+import { campaignQuery } from './reports/campaign';
 import type { ServiceAlert } from './service-alerts';
 
 /** Two colours of the theme, by the group and the name they have there. */

@@ -1,4 +1,4 @@
-import { campaignQuery } from './campaign';
+import { campaignQuery } from './reports/campaign';
 import { Served, useServed } from './served';
 
 /** The fixed places of the app that can have a page in the user forum. */

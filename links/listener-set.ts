@@ -1,4 +1,4 @@
-import { captureCrash } from '../foundation/crash-reports';
+import { captureCrash } from '../foundation/reports/crash-reports';
 
 export type Unsubscribe = () => void;
 

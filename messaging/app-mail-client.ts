@@ -1,6 +1,6 @@
 import { askBackEnd, type InstallAuth, type InstallHeaders } from '../foundation/back-end';
-import type { ExperimentStates } from '../foundation/experiment-arms';
 import { isRecord } from '../foundation/json';
+import type { ExperimentStates } from '../foundation/reports/experiment-arms';
 import { loadState, saveState } from '../foundation/state-file';
 import type { AppMailStore, Message } from '../storage';
 import {

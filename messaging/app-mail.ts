@@ -1,5 +1,5 @@
-import { type ExperimentStates, parseExperimentStates } from '../foundation/experiment-arms';
 import { isRecord } from '../foundation/json';
+import { type ExperimentStates, parseExperimentStates } from '../foundation/reports/experiment-arms';
 import { filledText, isFiniteNumber, textsOf } from '../foundation/stored-values';
 import { appMailServerId, appMailThread, type Message, utf8ByteLength } from '../storage';
 

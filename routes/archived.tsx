@@ -1,1 +1,1 @@
-export { ArchivedScreen as default } from '../features/messages/archived-screen';
+export { ArchivedScreen as default } from '../features/messages/list/archived-screen';

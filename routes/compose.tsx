@@ -1,1 +1,1 @@
-export { ComposeScreen as default } from '../features/messages/compose-screen';
+export { ComposeScreen as default } from '../features/messages/new/compose-screen';

@@ -1,1 +1,1 @@
-export { SearchScreen as default } from '../features/messages/search-screen';
+export { SearchScreen as default } from '../features/messages/list/search-screen';

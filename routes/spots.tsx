@@ -1,1 +1,1 @@
-export { SpotsScreen as default } from '../features/ota/spots-screen';
+export { SpotsScreen as default } from '../features/ota/spots/spots-screen';

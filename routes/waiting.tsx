@@ -1,1 +1,1 @@
-export { WaitingScreen as default } from '../features/messages/waiting-screen';
+export { WaitingScreen as default } from '../features/messages/list/waiting-screen';

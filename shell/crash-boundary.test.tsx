@@ -2,7 +2,7 @@ import { fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { expect, test, vi } from 'vitest';
-import { queuedCrashes } from '../foundation/crash-reports';
+import { queuedCrashes } from '../foundation/reports/crash-reports';
 import { renderScreen } from '../test/render-screen';
 import { CrashBoundary } from './crash-boundary';
 

@@ -1,7 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { captureCrash } from '../foundation/crash-reports';
 import { type Translate, useT } from '../foundation/i18n-provider';
+import { captureCrash } from '../foundation/reports/crash-reports';
 import { onComputer } from '../ui/screen-hooks';
 import { Notice, NoticeButton, NoticeFact, NoticeHeading, NoticeText } from './full-page';
 

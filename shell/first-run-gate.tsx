@@ -1,8 +1,8 @@
 import { router, usePathname } from 'expo-router';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useEngineValue } from '../engine/use-engine';
-import { awaitExperimentControl } from '../foundation/experiments';
 import { useT } from '../foundation/i18n-provider';
+import { awaitExperimentControl } from '../foundation/reports/experiments';
 import { useAfter } from '../ui/use-after';
 import { BusyNotice, Covered, LoadingView } from './full-page';
 

@@ -28,7 +28,7 @@ async function loadStation() {
     import('../foundation/forum-handoff'),
     import('../foundation/forum-links'),
     import('../foundation/app-log'),
-    import('../foundation/crash-reports'),
+    import('../foundation/reports/crash-reports'),
     import('../native/app-front'),
   ]);
   return { sharedServices, ...flags, ...alerts, ...forum, forumLinks, readAppLog, queuedCrashes, appFront };
@@ -43,8 +43,8 @@ async function loadWindow() {
       import('../foundation/forum-handoff'),
       import('../foundation/forum-links'),
       import('../foundation/app-log'),
-      import('../foundation/crash-reports'),
-      import('../foundation/analytics'),
+      import('../foundation/reports/crash-reports'),
+      import('../foundation/reports/analytics'),
       import('../native/app-front'),
     ]);
   return { followStation, ...flags, ...alerts, ...forum, forumLinks, noteApp, captureCrash, trackScreen, appFront };

@@ -3,13 +3,13 @@ import { lookupSites } from '../features/stations/external-lookups';
 import { followStationLog } from '../foundation/app-log';
 import { buildFacts } from '../foundation/build-facts';
 import { commonQuestions } from '../foundation/common-questions';
-import { flushCrashes, followStationCrashes, setCrashContextProvider } from '../foundation/crash-reports';
 import { detached } from '../foundation/detached';
 import { followStationFlags } from '../foundation/feature-flags';
 import { followStationHandoff } from '../foundation/forum-handoff';
 import { forumLinks } from '../foundation/forum-links';
+import { flushCrashes, followStationCrashes, setCrashContextProvider } from '../foundation/reports/crash-reports';
+import { followStationUsage } from '../foundation/reports/usage-queue';
 import { followStationAlerts } from '../foundation/service-alerts';
-import { followStationUsage } from '../foundation/usage-queue';
 import { appFront } from '../native/app-front';
 import type { Attachment } from '../seam/attach';
 

@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
 import { ComposerListPane } from '../features/composer/composer-screen';
-import { ArchivedListPane } from '../features/messages/archived-screen';
-import { ThreadListPane } from '../features/messages/thread-list-screen';
-import { WaitingListPane } from '../features/messages/waiting-screen';
+import { ArchivedListPane } from '../features/messages/list/archived-screen';
+import { ThreadListPane } from '../features/messages/list/thread-list-screen';
+import { WaitingListPane } from '../features/messages/list/waiting-screen';
 import { NetsListPane } from '../features/nets/nets-screen';
 import { OtaListPane } from '../features/ota/ota-screen';
 import { PacketListPane } from '../features/packets/packets-screen';

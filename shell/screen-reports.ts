@@ -1,8 +1,8 @@
 import { usePathname } from 'expo-router';
 import { useEffect } from 'react';
-import { scrubRoute, trackScreen } from '../foundation/analytics';
-import { setCrashScreen } from '../foundation/crash-reports';
-import { rememberProcessState } from '../foundation/exit-reports';
+import { scrubRoute, trackScreen } from '../foundation/reports/analytics';
+import { setCrashScreen } from '../foundation/reports/crash-reports';
+import { rememberProcessState } from '../foundation/reports/exit-reports';
 
 /** Tells the reports which screen is open, by its kind and never by whose it is. Draws nothing. */
 export function ScreenReports(): null {

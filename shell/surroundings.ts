@@ -1,7 +1,7 @@
 import { API_BASE_URL } from '../foundation/build-settings';
 import { isDesktop } from '../foundation/desktop';
 import { installDesktopFetch } from '../foundation/desktop-fetch';
-import { beginReporting } from '../foundation/reporting';
+import { beginReporting } from '../foundation/reports/reporting';
 import { hostBridge } from './host-bridge';
 import { installPageGuards } from './page-guards';
 import { reachHost } from './reach-station';

@@ -1,5 +1,5 @@
 import { DOCS_BASE_URL } from '../foundation/build-settings';
-import { campaignQuery } from '../foundation/campaign';
+import { campaignQuery } from '../foundation/reports/campaign';
 import { appFacts } from '../native/app-facts';
 
 export function appVersion(): string {

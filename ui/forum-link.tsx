@@ -1,9 +1,9 @@
 import { View } from 'react-native';
-import { trackEvent } from '../foundation/analytics';
 import { noteApp } from '../foundation/app-log';
 import { askForumHandoff } from '../foundation/forum-handoff';
 import { type ForumPlace, forumLinkUrl, useForumLink } from '../foundation/forum-links';
 import { useT } from '../foundation/i18n-provider';
+import { trackEvent } from '../foundation/reports/analytics';
 import type { MessageKey } from '../i18n/catalog';
 import { appVersion } from './docs-url';
 import { ExternalLabel } from './external-label';

@@ -1,9 +1,9 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { type LayoutChangeEvent, Pressable, Text, useWindowDimensions, type View } from 'react-native';
 import { type EdgeInsets, useSafeAreaInsets } from 'react-native-safe-area-context';
-import { trackInfoDocsFollowed, trackInfoOpened } from '../foundation/analytics';
 import { DOCS_BASE_URL } from '../foundation/build-settings';
 import { useT } from '../foundation/i18n-provider';
+import { trackInfoDocsFollowed, trackInfoOpened } from '../foundation/reports/analytics';
 import { Overlay } from '../native/overlay';
 import { appVersion, docsUrl } from './docs-url';
 import { ExternalLabel } from './external-label';

@@ -1,6 +1,6 @@
 import { mergesThreads } from '../../config/identities';
-import { readBotLine } from '../../features/ota/bot-replies';
-import { isServiceBroadcast } from '../../features/ota/broadcasts';
+import { readBotLine } from '../../features/ota/bot/bot-replies';
+import { isServiceBroadcast } from '../../features/ota/bot/broadcasts';
 import { shouldAutoPull } from '../../features/services/bots/qrx-mailbox';
 import { commandRequestsAck, findCommand, renderCommand } from '../../features/services/command-text';
 import { t } from '../../foundation/language';

@@ -1,5 +1,5 @@
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import { mapTileCache } from '../../native/map-view';
 import type { MapTileCache } from '../../native/map-view/api';

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   applyMapCacheSize,
   cacheLiesOn,
@@ -24,7 +24,7 @@ import {
   useTheme,
   WideButton,
 } from '../../ui';
-import { OptionList } from '../messages/option-list';
+import { OptionList } from '../messages/settings/option-list';
 import { MAP_CACHE_OPTIONS, mapCacheLabel } from './map-cache-options';
 
 /** How much of the viewed map is kept for where there is no network. */

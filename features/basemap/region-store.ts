@@ -1,7 +1,7 @@
-import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
 import { formatBytes } from '../../foundation/file-kinds';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { regionFiles } from '../../native/map-regions';
 import type { OfflineRegion, RegionFailure, RegionFiles, RegionOutcome } from '../../native/map-regions/api';
 import { Published, type Snapshot } from '../../seam/service';

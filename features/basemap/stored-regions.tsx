@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import type { OfflineRegion } from '../../native/map-regions/api';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { formatBytes, GroupBody, SettingsGroup, SmallButton, useShared, useTheme } from '../../ui';

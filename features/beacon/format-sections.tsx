@@ -1,5 +1,5 @@
-import { trackSettingChanged } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import { ChipChoice, GroupBody, optionsHelp, SettingsGroup, useUnits } from '../../ui';
 import { beaconAmbiguity, beaconPrecisionLevels, MICE_BEACON_STATUSES } from './beacon-profile';
 import type { BeaconSectionProps } from './beacon-writer';

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useEngine, useEngineValue, useLinkStatus, useStations } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import type { CarModule, CarSessionState } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useEngine, useStations } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import type { CarEvents, CarModule } from '../../native/car/api';
 import { useUnits } from '../../ui/formats';

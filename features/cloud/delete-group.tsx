@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
-import { trackAccountDeleted } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackAccountDeleted } from '../../foundation/reports/analytics';
 import { makeStyles, useTheme } from '../../ui';
 import { errorNote, okNote } from './account-note';
 import { AccountButton, CodeField } from './account-pieces';

@@ -1,6 +1,6 @@
 import { createNotifications } from '../../engine/notifications/notifications';
 import { loadNotifications } from '../../engine/notifications/platform';
-import { captureCrash } from '../../foundation/crash-reports';
+import { captureCrash } from '../../foundation/reports/crash-reports';
 import { definePushTask, systemShowsPushes } from '../../native/push-task';
 import { handleIosWake, handlePush, takePushInFront } from './push-handling';
 import { PUSH_WAKE_TASK } from './push-registration';

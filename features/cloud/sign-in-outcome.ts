@@ -1,5 +1,5 @@
 import type { AccountFailure } from '../../engine/features/cloud';
-import { trackAccountCreated, trackAccountSignedIn } from '../../foundation/analytics';
+import { trackAccountCreated, trackAccountSignedIn } from '../../foundation/reports/analytics';
 import type { SignInResult } from './account-answers';
 import { type AccountNote, errorNote } from './account-note';
 import { type AccountPhase, type SignInMethod, type SignInWay, signInProblem } from './account-rules';

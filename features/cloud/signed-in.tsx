@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import type { Account } from '../../engine/features/cloud';
-import { trackAccountSignedOut } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackAccountSignedOut } from '../../foundation/reports/analytics';
 import { GroupBody, SettingsGroup, useTheme } from '../../ui';
 import { errorNote, okNote } from './account-note';
 import { AccountButton, actionState } from './account-pieces';

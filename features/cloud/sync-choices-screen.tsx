@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import type { SyncChoice, SyncChoices } from '../../engine/features/cloud';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import { Segmented, SettingsGroup, SettingsPage, useShared, useTheme } from '../../ui';
 import { CHOSEN_CATEGORIES, choiceIn } from './settings-catalogue';
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { trackAccountTwoStep } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackAccountTwoStep } from '../../foundation/reports/analytics';
 import { linkOpener } from '../../native/link-opener';
 import { CopyButton, fonts, makeStyles, radius, useTheme } from '../../ui';
 import type { TwoFactorSetup } from './account-answers';

@@ -1,8 +1,8 @@
 import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
 import { ScrollView, Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackComposer } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackComposer } from '../../foundation/reports/analytics';
 import {
   GroupBody,
   makeStyles,

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { APP_TOCALL } from '../../config/app-tocall';
 import { useEngine, useEngineValue, useStationsValue } from '../../engine/use-engine';
-import { trackComposer } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
+import { trackComposer } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import { usePendingEdit } from '../../ui';
 import { fixedPosition } from '../beacon/beacon-profile';

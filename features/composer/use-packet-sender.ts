@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { APP_TOCALL } from '../../config/app-tocall';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackComposer } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackComposer } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import { hapticSuccess, hapticWarning, useNow } from '../../ui';
 import { composePacket, WIDE_PATH_HOPS } from './compose-packet';

@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { silenceLabel } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { hasSendable, unsendable } from '../../modem/morse-code';
 import {

@@ -3,10 +3,10 @@ import { useMemo, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackDashboardFilter, trackDashboardPeriod, trackDashboardTile } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { dateShort } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackDashboardFilter, trackDashboardPeriod, trackDashboardTile } from '../../foundation/reports/analytics';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { dayStart } from '../../storage/local-days';
 import {

@@ -3,7 +3,7 @@ import { unitsFor } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import { type AprsStore, addDays, localDay, type StatMetric } from '../../storage';
 import { openTestStore } from '../../test/test-store';
-import type { OtaPointsFeed } from '../ota/points-log';
+import type { OtaPointsFeed } from '../ota/site/points-log';
 import { loadDashboard, numbersForBar } from './numbers';
 import type { DashboardTile, TileShape } from './placement';
 import { reshapeTile } from './placement';

@@ -1,6 +1,6 @@
 import type { StatisticsApi } from '../../engine/app-engine';
 import type { StatsScope, TotalMetric } from '../../storage';
-import { OTA_FEED_WAITING, type OtaPointsFeed, otaDaySeries, otaTotals } from '../ota/points-log';
+import { OTA_FEED_WAITING, type OtaPointsFeed, otaDaySeries, otaTotals } from '../ota/site/points-log';
 import { buildBars, type DashboardBar, type DashboardPeriod, type DayValue, periodRange } from './periods';
 import { type DashboardTile, hasBars } from './placement';
 import {

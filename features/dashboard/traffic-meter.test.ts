@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { TrafficSummary } from '../../foundation/analytics';
+import type { TrafficSummary } from '../../foundation/reports/analytics';
 import { stateFile } from '../../foundation/state-file';
 import { rfHopLegs, TrafficMeter } from './traffic-meter';
 

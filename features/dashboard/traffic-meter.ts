@@ -1,7 +1,7 @@
-import { type TrafficSummary, trackTrafficSummary } from '../../foundation/analytics';
 import { MINUTE_MS } from '../../foundation/durations';
 import type { LatLon } from '../../foundation/great-circle';
 import { isRecord } from '../../foundation/json';
+import { type TrafficSummary, trackTrafficSummary } from '../../foundation/reports/analytics';
 import { loadState, saveState } from '../../foundation/state-file';
 import { isYoungerThan } from '../../foundation/stored-time';
 import { timeOfDay } from '../../foundation/timing';

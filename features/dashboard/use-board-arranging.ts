@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackDashboardTile } from '../../foundation/analytics';
+import { trackDashboardTile } from '../../foundation/reports/analytics';
 import { uptime } from '../../foundation/uptime';
 import { screenReader } from '../../native/screen-reader';
 import { BoardArranging } from './board-arranging';

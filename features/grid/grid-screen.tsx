@@ -2,8 +2,8 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
 import { useStationsValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { maplibre } from '../../native/map-view';
 import {
   Callsign,

@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 
 type Gateway = 'igate' | 'digipeater' | 'kissServer';
 

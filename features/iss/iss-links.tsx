@@ -1,6 +1,6 @@
 import { Text } from 'react-native';
-import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
 import {
   ExternalLabel,

@@ -1,8 +1,8 @@
 import { useCallback } from 'react';
 import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import { onOrOff } from '../settings/save-setting';
 import type { IssPass } from './iss-pass';

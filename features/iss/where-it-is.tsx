@@ -2,7 +2,6 @@ import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { MINUTE_MS } from '../../foundation/durations';
 import { useFeatureFlags } from '../../foundation/feature-flags';
@@ -10,6 +9,7 @@ import { compassPoint } from '../../foundation/format-measure';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import {
   GroupBody,

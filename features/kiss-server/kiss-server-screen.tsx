@@ -32,7 +32,7 @@ import {
 import { ActivityList } from '../igate/activity-list';
 import { CounterTiles } from '../igate/counter-tiles';
 import { useSaveGateway } from '../igate/save-gateway';
-import { ChannelChips, type ChannelsChange } from '../messages/channel-chips';
+import { ChannelChips, type ChannelsChange } from '../messages/settings/channel-chips';
 import { onOrOff } from '../settings/save-setting';
 
 /** Lends the station to other programs, and shows who uses it. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readAppLog } from '../../foundation/app-log';
-import { queuedCrashes } from '../../foundation/crash-reports';
+import { queuedCrashes } from '../../foundation/reports/crash-reports';
 import type { MapCameraMove } from '../../native/map-view/api';
 import type { Station } from '../../storage';
 import { CanvasCamera } from './canvas-camera';

@@ -5,7 +5,7 @@ import { timeOfDay } from '../../foundation/timing';
 import type { Feature, FeatureCollection, MapOverlay, StyleLayer } from '../../native/map-view/api';
 import type { TrackPoint } from '../../storage';
 import type { Theme } from '../../ui/theme';
-import { otaFeatures, otaLayers } from '../ota/people-overlay';
+import { otaFeatures, otaLayers } from '../ota/people/people-overlay';
 import { buildWorldDotFeatures } from '../world/world-features';
 import { WORLD_DOTS_SOURCE, WORLD_SOURCE, worldDotLayers, worldLayers } from '../world/world-layers';
 import { collection, feature, NO_FEATURES } from './geojson';

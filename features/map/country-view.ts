@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { deviceRegion } from '../../foundation/usage-queue';
+import { deviceRegion } from '../../foundation/reports/usage-queue';
 import { findCountry } from '../../native/place-finder';
 import { type MapFitView, viewForPoints } from './fit-view';
 

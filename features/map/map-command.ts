@@ -1,5 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
-import { captureCrash } from '../../foundation/crash-reports';
+import { captureCrash } from '../../foundation/reports/crash-reports';
 
 /**
  * Moves a map's camera, at the place in the code that the name tells. A map may leave the screen before its command

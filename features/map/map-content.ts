@@ -2,7 +2,7 @@ import type { ViewFilter } from '../../engine/view-filter';
 import type { FeatureCollection } from '../../native/map-view/api';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import type { IssTle } from '../iss/orbit';
-import type { OtaPlacedPerson } from '../ota/placed-people';
+import type { OtaPlacedPerson } from '../ota/people/placed-people';
 import type { WorldMapData } from '../world/world-features';
 import type { WorldRing } from '../world/world-live';
 import type { DigiPath } from './digi-path';

@@ -16,7 +16,7 @@ import { type StillEngine, stillEngine } from '../../test/still-engine';
 import { press } from '../../test/use-screen';
 import { setAnimations } from '../../ui/motion';
 import { type IssTleState, NO_TLE } from '../iss/orbit-service';
-import { openOtaMapFocus } from '../ota/map-focus';
+import { openOtaMapFocus } from '../ota/people/map-focus';
 import type { WorldLayerOptions } from '../world/use-world-layer';
 import type { WorldMapData } from '../world/world-features';
 import { MapScreen } from './map-screen';

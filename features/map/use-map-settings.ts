@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import { ABSENT_LAYERS } from './absent-layers';
 import type { MapLayers } from './map-options';
 

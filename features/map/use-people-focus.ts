@@ -3,8 +3,8 @@ import { useEffect, useMemo, useRef } from 'react';
 import { useWindowDimensions } from 'react-native';
 import type { Station } from '../../storage';
 import { routeParam } from '../../ui';
-import { clearOtaMapFocus, useOtaMapFocus } from '../ota/map-focus';
-import { mergeOtaPeople, type OtaPlacedPerson, placeOtaPeople } from '../ota/placed-people';
+import { clearOtaMapFocus, useOtaMapFocus } from '../ota/people/map-focus';
+import { mergeOtaPeople, type OtaPlacedPerson, placeOtaPeople } from '../ota/people/placed-people';
 import { viewForPoints } from './fit-view';
 import { type MapChange, moveCamera } from './map-selection';
 

@@ -6,7 +6,7 @@ import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { ActionSheet, ChipChoice, Group, makeStyles, SearchBox, useNow, useTheme } from '../../ui';
 import { stationPath } from '../beacon/beacon-profile';
-import { netName } from '../messages/thread-names';
+import { netName } from '../messages/conversation/thread-names';
 import { lastSentText } from '../services/sent-commands';
 import { arrivingReplies, type GroupOrder, listGroups } from './group-list';
 import { GroupRow, type GroupsPartProps, Heading, Status, useJoin } from './group-parts';

@@ -7,7 +7,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import type { Message } from '../../storage';
 import { IconChevron, MiniButton, makeStyles, SectionHeading, Touchable, type useOneAction, useTheme } from '../../ui';
-import { SendStatus } from '../messages/send-status';
+import { SendStatus } from '../delivery/send-status';
 import { ServiceMark } from '../services/service-mark';
 import { GROUP_SERVER } from './group-names';
 

@@ -14,9 +14,9 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { useActiveThread } from '../messages/active-thread';
-import { useThreadMessages } from '../messages/thread-messages';
-import { netName } from '../messages/thread-names';
+import { useActiveThread } from '../messages/conversation/active-thread';
+import { useThreadMessages } from '../messages/conversation/thread-messages';
+import { netName } from '../messages/conversation/thread-names';
 import { lastSent } from '../services/sent-commands';
 import { ServiceAlerts } from '../services/service-alerts';
 import { GroupDirectory } from './group-directory';

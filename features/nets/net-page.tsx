@@ -1,11 +1,11 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { KeyboardAvoidingView, RefreshControl, ScrollView, Text, View } from 'react-native';
-import { trackEvent } from '../../foundation/analytics';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { MINUTE_MS } from '../../foundation/durations';
 import { minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import {
   appVersion,
   IconChevron,
@@ -20,7 +20,7 @@ import {
   useTheme,
 } from '../../ui';
 import { ExternalLabel } from '../../ui/external-label';
-import { CommandVisibilityToggle } from '../messages/command-preview';
+import { CommandVisibilityToggle } from '../delivery/command-preview';
 import { countedNow, roomGroup } from './check-in';
 import { CheckInCard } from './check-in-card';
 import { CheckInResult } from './check-in-result';

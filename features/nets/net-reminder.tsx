@@ -1,10 +1,10 @@
 import { Text, View } from 'react-native';
 import { notificationAccess } from '../../engine/notifications/access';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { clockTime, weekdayDayMonth } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { MiniButton, makeStyles, useClock, useNow, useTheme } from '../../ui';
 import { mayNotify } from '../settings/may-notify';
 import { onOrOff } from '../settings/save-setting';

@@ -1,10 +1,10 @@
 import { type Href, useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useState } from 'react';
 import { RefreshControl, ScrollView, Text, View } from 'react-native';
-import { trackEvent } from '../../foundation/analytics';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import {
   appVersion,
   ForumLink,

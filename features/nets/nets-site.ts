@@ -1,5 +1,5 @@
 import { NETS_SITE } from '../../foundation/build-settings';
-import { campaignQuery } from '../../foundation/campaign';
+import { campaignQuery } from '../../foundation/reports/campaign';
 
 /** Scheme, host and port of an address that names nothing else; null for any other text. */
 export function siteOrigin(text: unknown): string | null {

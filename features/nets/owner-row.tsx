@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
 import { MiniButton, makeStyles, useTheme } from '../../ui';
-import { SendStatus } from '../messages/send-status';
+import { SendStatus } from '../delivery/send-status';
 import { ServiceMark } from '../services/service-mark';
 import { DescribeGroupSheet } from './describe-group-sheet';
 import type { OwnedGroup } from './room-facts';

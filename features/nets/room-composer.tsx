@@ -6,7 +6,7 @@ import { useT } from '../../foundation/i18n-provider';
 import type { GrowingFieldHandle } from '../../native/growing-field/api';
 import type { Message } from '../../storage';
 import { ActionSheet, hapticTap, makeStyles, SendButton, Touchable, useShared } from '../../ui';
-import { SendStatus } from '../messages/send-status';
+import { SendStatus } from '../delivery/send-status';
 import { CountedField } from './counted-field';
 import { readCommand } from './group-talk';
 import { netRoomDraftKey } from './kept-words';

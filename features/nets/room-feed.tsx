@@ -18,14 +18,14 @@ import {
   useClock,
   useMotion,
 } from '../../ui';
-import { Bubble } from '../messages/bubble';
-import { useHeldMenu } from '../messages/held-menu';
-import { LinkedText } from '../messages/linked-text';
-import { MessageBubble } from '../messages/message-bubble';
-import { Divider, ROWS_AT_ONCE, useCompletedLater, useLedTo } from '../messages/message-list';
-import { copyAction } from '../messages/message-menu';
-import type { ConversationState } from '../messages/use-conversation';
-import { type Reading, useReading } from '../messages/use-reading';
+import { Bubble } from '../messages/conversation/bubble';
+import { useHeldMenu } from '../messages/conversation/held-menu';
+import { LinkedText } from '../messages/conversation/linked-text';
+import { MessageBubble } from '../messages/conversation/message-bubble';
+import { Divider, ROWS_AT_ONCE, useCompletedLater, useLedTo } from '../messages/conversation/message-list';
+import { copyAction } from '../messages/conversation/message-menu';
+import type { ConversationState } from '../messages/conversation/use-conversation';
+import { type Reading, useReading } from '../messages/conversation/use-reading';
 import { mergeRoom, type RoomEntry } from './room-history';
 import { type RoomRow, type RoomRows, roomRows } from './room-rows';
 import { APRS_THURSDAY_GROUP, aprsThursdayWindow } from './thursday-net';

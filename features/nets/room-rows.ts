@@ -1,5 +1,5 @@
 import { dayDividerLabel, isSameLocalDay } from '../../foundation/format-time';
-import type { UnreadMark } from '../messages/conversation-rows';
+import type { UnreadMark } from '../messages/conversation/conversation-rows';
 import { earlierLineIndex, type RoomEntry } from './room-history';
 
 /** One post with everything that is written above it. */

@@ -1,11 +1,11 @@
 import { ScrollView, Text, View } from 'react-native';
 import { notificationAccess } from '../../engine/notifications/access';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { formatMinute } from '../../foundation/clock-text';
 import { detached } from '../../foundation/detached';
 import { weekdayDayMonth } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   GroupBody,
   LearnMore,

@@ -1,15 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import { MAX_MESSAGE_TEXT, utf8Length } from '../../core';
 import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
-import { captureCrash } from '../../foundation/crash-reports';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
+import { captureCrash } from '../../foundation/reports/crash-reports';
 import { timeOfDay } from '../../foundation/timing';
 import { netRoute } from '../../messaging/relay-ids';
 import { type Message, netThreadId } from '../../storage';
 import { hapticTap } from '../../ui';
-import { useThreadMessages } from '../messages/thread-messages';
+import { useThreadMessages } from '../messages/conversation/thread-messages';
 import { type CheckInPacket, checkInFailure, checkInPacket, countedNow, roomGroup, sentCheckIn } from './check-in';
 import { lastCheckInWords, rememberCheckInWords } from './kept-words';
 import type { DirectoryNet, NetCheck, NetDoor } from './nets-directory';

@@ -1,7 +1,7 @@
 import type { AppEngine } from '../../engine/app-engine';
-import { setAnalyticsConsent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import { setAnalyticsConsent } from '../../foundation/reports/analytics';
 import { timeOfDay } from '../../foundation/timing';
 import { finishPatch, type OnboardingAnswers, usageConsent } from './answers';
 import type { OnboardingReport } from './report';

@@ -1,5 +1,5 @@
 import { STATION_FEATURES } from '../../engine/station-features';
-import { analyticsDefaultsToOn, analyticsIsConfigured } from '../../foundation/analytics';
+import { analyticsDefaultsToOn, analyticsIsConfigured } from '../../foundation/reports/analytics';
 import type { OnboardingAnswers } from './answers';
 
 const HOUSE = { table: '/', code: '-' };

@@ -1,7 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
 import type { AppEngine } from '../../engine/app-engine';
-import { type AnalyticsEvent, followStationUsage } from '../../foundation/usage-queue';
+import { type AnalyticsEvent, followStationUsage } from '../../foundation/reports/usage-queue';
 import { MENDED_FROM_KEY } from '../../storage/sql';
 import { showConfigured } from '../../test/configured-station';
 import { place, visits } from '../../test/screen-router';

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
-import { analyticsDefaultsToOn } from '../../foundation/analytics';
 import { isDesktop } from '../../foundation/desktop';
 import { useT } from '../../foundation/i18n-provider';
+import { analyticsDefaultsToOn } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { makeStyles, useTheme } from '../../ui';
 import type { OnboardingAnswers } from './answers';

@@ -7,7 +7,7 @@ import {
   trackOnboardingRadio,
   trackOnboardingStarted,
   trackOnboardingStep,
-} from '../../foundation/analytics';
+} from '../../foundation/reports/analytics';
 import { type RadioChoice, radioChoiceLabel } from './answers';
 
 /** What the usage statistics are told of a first run. */

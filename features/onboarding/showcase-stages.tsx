@@ -5,8 +5,8 @@ import type { MessageKey } from '../../i18n/catalog';
 import { LoopingView } from '../../native/looping-view';
 import type { LoopClock, Track } from '../../native/looping-view/api';
 import { fonts, makeStyles, radius, useTheme } from '../../ui';
-import { DeliveryPips } from '../messages/delivery-pips';
-import { deliveryStateLabel } from '../messages/delivery-texts';
+import { DeliveryPips } from '../delivery/delivery-pips';
+import { deliveryStateLabel } from '../delivery/delivery-texts';
 import { arriving, type StageProps, sceneClock } from './scene';
 
 /** The message stays delivered for two of the steps. */

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { type LayoutChangeEvent, type StyleProp, Text, View, type ViewStyle } from 'react-native';
-import type { OnboardingStep } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import type { OnboardingStep } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { fonts, IconBack, makeStyles, radius, space, Touchable, useAnnounce, useTheme } from '../../ui';
 import { stepCount } from './steps';

@@ -1,4 +1,4 @@
-import { ONBOARDING_STEPS, type OnboardingStep } from '../../foundation/analytics';
+import { ONBOARDING_STEPS, type OnboardingStep } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
 import type { AppFacts } from '../../native/app-facts/api';
 

@@ -1,22 +1,22 @@
 import type { Href } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue, useLinkStatusValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { minutesLeft } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { ForumLink, IconOta, useTheme } from '../../ui';
 import { ServiceLinks } from '../services/service-intro';
+import { OnAirList } from './chasing/on-air-list';
+import { useHosts } from './chasing/use-hosts';
 import { OtaPrimaryButton, OtaSectionLabel, OtaSegments } from './kit';
-import { OnAirList } from './on-air-list';
-import { OtaOpsList } from './ops-list';
-import { OtaRecord } from './record-view';
-import { useHosts } from './use-hosts';
-import { useOtaOps } from './use-ota-ops';
+import { OtaOpsList } from './record/ops-list';
+import { OtaRecord } from './record/record-view';
+import { useOtaOps } from './record/use-ota-ops';
+import { YouStrip } from './record/you-strip';
+import { useSiteAllowed } from './site/use-programme-site';
 import { useOtaStyles } from './use-ota-styles';
 import type { OtaTab } from './use-ota-tab';
-import { useSiteAllowed } from './use-programme-site';
-import { YouStrip } from './you-strip';
 
 /** Who is on the air, the user's own ops, and what they have brought. */
 export type HomeSegment = 'air' | 'ops' | 'record';

@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router';
 import { useT } from '../../foundation/i18n-provider';
 import { IconSettings, Touchable, useTheme } from '../../ui';
-import { CommandVisibilityToggle } from '../messages/command-preview';
+import { CommandVisibilityToggle } from '../delivery/command-preview';
 import { PageHead, type PageHeadProps } from '../radio/page-head';
-import { SITE_HOST } from './programme-site';
+import { SITE_HOST } from './site/programme-site';
 
 export type OtaHeaderProps = Partial<Pick<PageHeadProps, 'title' | 'subtitle' | 'onBack' | 'backWithin'>>;
 

@@ -7,8 +7,8 @@ import { type ConfiguredStation, showConfigured } from '../../test/configured-st
 import { leaveScreen, visits } from '../../test/screen-router';
 import { press } from '../../test/use-screen';
 import { serviceRegistry } from '../services/service-directory';
-import { DEFAULT_CARD_STYLE } from './card-style';
 import { OtaScreen } from './ota-screen';
+import { DEFAULT_CARD_STYLE } from './share/card-style';
 
 vi.mock('../../native/place-finder', () => ({ findPlace: async () => null }));
 

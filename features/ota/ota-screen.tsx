@@ -15,20 +15,20 @@ import {
   useSplitLayout,
   useTheme,
 } from '../../ui';
-import { useThreadsInSight } from '../messages/active-thread';
+import { useThreadsInSight } from '../messages/conversation/active-thread';
 import type { ServiceManifest } from '../services/manifest';
 import { ServiceAlerts } from '../services/service-alerts';
+import { OTA_SERVICE, useOtaManifest } from './bot/use-ota-bot';
 import { type HomeSegment, HomeView } from './home-view';
-import { HostSetupView } from './host-setup-view';
-import { HostingView } from './hosting-view';
-import { EMPTY_DESK, type OpDesk } from './op-desk';
+import { HostSetupView } from './hosting/host-setup-view';
+import { HostingView } from './hosting/hosting-view';
+import { EMPTY_DESK, type OpDesk } from './hosting/op-desk';
+import { useHostBeacon } from './hosting/use-host-beacon';
+import { useHostRequest } from './hosting/use-host-request';
+import { WrapUpView } from './hosting/wrap-up-view';
 import { OtaHeader, type OtaHeaderProps } from './ota-header';
-import { useHostBeacon } from './use-host-beacon';
-import { useHostRequest } from './use-host-request';
-import { OTA_SERVICE, useOtaManifest } from './use-ota-bot';
 import { useOtaStyles } from './use-ota-styles';
 import { type OtaTab, useOtaTab } from './use-ota-tab';
-import { WrapUpView } from './wrap-up-view';
 
 /** Hosts on the air and their chasers. */
 export function OtaScreen() {

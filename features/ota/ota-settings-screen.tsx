@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { ScrollView, TextInput } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   ChoiceRow,
   endEditing,
@@ -17,13 +17,13 @@ import {
   useShared,
 } from '../../ui';
 import { onOrOff } from '../settings/save-setting';
-import { OtaFillInChips } from './fill-in-chips';
-import { fillInsUsed, type OtaFillValues } from './fill-ins';
-import { OtaFilledPreview } from './filled-preview';
-import { OTA_MESSAGE_LIMIT, OTA_SAVED_TEXT_LENGTH } from './saved-messages';
-import { OtaSavedMessagesEditor } from './saved-messages-editor';
-import { useFillInCursor } from './use-fill-in-cursor';
-import { useOtaSampleValues } from './use-sample-values';
+import { OtaFillInChips } from './texts/fill-in-chips';
+import { fillInsUsed, type OtaFillValues } from './texts/fill-ins';
+import { OtaFilledPreview } from './texts/filled-preview';
+import { OTA_MESSAGE_LIMIT, OTA_SAVED_TEXT_LENGTH } from './texts/saved-messages';
+import { OtaSavedMessagesEditor } from './texts/saved-messages-editor';
+import { useFillInCursor } from './texts/use-fill-in-cursor';
+import { useOtaSampleValues } from './texts/use-sample-values';
 
 /** What is usually said on the air, and where the list of hosts comes from. */
 export function OtaSettingsScreen() {

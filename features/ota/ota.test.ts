@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { fillIn, fillInsMissing, fillInsUsed, insertFillIn } from './fill-ins';
-import { firstName } from './first-name';
-import { asOtaListSort, sortHosts, timeLeftShare } from './host-order';
-import { dayPart, greetingPart, placeOf, reachBetween } from './places';
-import { addOtaSaved, asOtaSavedMessages, type OtaSavedMessage } from './saved-messages';
+import { asOtaListSort, sortHosts, timeLeftShare } from './chasing/host-order';
+import { dayPart, greetingPart, placeOf, reachBetween } from './people/places';
+import { fillIn, fillInsMissing, fillInsUsed, insertFillIn } from './texts/fill-ins';
+import { firstName } from './texts/first-name';
+import { addOtaSaved, asOtaSavedMessages, type OtaSavedMessage } from './texts/saved-messages';
 
 test.each([
   ['Good {timeofday} {name}, 73 from {town}', 'Good morning, 73 from Springfield', ['name']],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { botTalk } from '../../test/bot-talk';
 import { storedMessage } from '../../test/stored-message';
-import { deriveOtaSession } from './session';
+import { deriveOtaSession } from './bot/session';
 import { type HostSourceFacts, hostSource, isBotSilent, modeShown } from './tab-mode';
 
 const MINUTE = 60_000;

@@ -1,7 +1,7 @@
 import type { Message } from '../../storage';
-import type { OtaHostListStatus } from './host-list';
-import type { OtaSession } from './session';
-import type { OtaFetchFailure } from './site-service';
+import type { OtaHostListStatus } from './bot/host-list';
+import type { OtaSession } from './bot/session';
+import type { OtaFetchFailure } from './site/site-service';
 
 /** What the on-the-air tab shows. */
 export type OtaMode = ChosenMode | 'hosting' | 'ended';

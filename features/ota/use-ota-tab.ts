@@ -4,11 +4,11 @@ import { timeOfDay } from '../../foundation/timing';
 import type { Station } from '../../storage';
 import { useNow } from '../../ui';
 import type { ServiceManifest } from '../services/manifest';
-import { deriveCurrentOtaSession, endOverdue, type OtaSession } from './session';
+import { deriveCurrentOtaSession, endOverdue, type OtaSession } from './bot/session';
+import { type OtaBot, useOtaBot } from './bot/use-ota-bot';
+import { type OwnOp, useOwnOp } from './hosting/use-own-op';
+import { type ProgrammeSite, useProgrammeSite } from './site/use-programme-site';
 import { type ChosenMode, modeShown, type OtaMode } from './tab-mode';
-import { type OtaBot, useOtaBot } from './use-ota-bot';
-import { type OwnOp, useOwnOp } from './use-own-op';
-import { type ProgrammeSite, useProgrammeSite } from './use-programme-site';
 
 /** What all pages of the on-the-air tab work with. */
 export interface OtaTab {

@@ -1,7 +1,7 @@
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import { SectionHeading, SettingsGroup, ToggleRow } from '../../ui';
 import { onOrOff } from '../settings/save-setting';
 import { useConnectedRadios } from './use-packet-terminal';

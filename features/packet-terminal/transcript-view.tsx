@@ -6,7 +6,7 @@ import { useT } from '../../foundation/i18n-provider';
 import { FollowingScroll } from '../../native/following-scroll';
 import type { FollowingScrollHandle } from '../../native/following-scroll/api';
 import { fonts, makeStyles, useClock, useShared } from '../../ui';
-import { Divider, useCompletedLater } from '../messages/message-list';
+import { Divider, useCompletedLater } from '../messages/conversation/message-list';
 import { showsTime, startsDay } from './line-times';
 import type { PacketLine } from './packet-session';
 import { noteText } from './transcript-text';

@@ -1,6 +1,6 @@
 import type { QueryOperations } from '../../engine/app-engine';
-import { captureCrash } from '../../foundation/crash-reports';
 import { MINUTE_MS } from '../../foundation/durations';
+import { captureCrash } from '../../foundation/reports/crash-reports';
 import { timeOfDay } from '../../foundation/timing';
 import { Published } from '../../seam/service';
 import type { PacketCopy, ReceptionGap, StoredPacket } from '../../storage';

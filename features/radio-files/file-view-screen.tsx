@@ -18,7 +18,7 @@ import {
   useTheme,
   ZoomableImage,
 } from '../../ui';
-import { usePictureSize } from '../messages/picture-size';
+import { usePictureSize } from '../messages/conversation/picture-size';
 import { isViewablePicture, isViewableText } from './file-names';
 import { fileLine, storedFile } from './file-record';
 import { CAN_SAVE_TO_PHOTOS, canDownloadRadioFile, fetchRadioFile, type StoredFile } from './file-sharing';

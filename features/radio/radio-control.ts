@@ -1,5 +1,5 @@
 import type { Holdings } from '../../engine/holdings';
-import { trackRadioSettings } from '../../foundation/analytics';
+import { trackRadioSettings } from '../../foundation/reports/analytics';
 import { type BenshiLink, benshiLinkFor, subscribeBenshiLinks } from '../../links/benshi-link';
 import {
   type BenshiMemory,

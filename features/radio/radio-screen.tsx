@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { namedChannelIds } from '../../config/app-config';
 import { useEngineValue, useLinkStatus } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
 import { addChannel, type Channel, type ChannelType, channelProblem } from '../../links/channel';
 import {

@@ -5,9 +5,9 @@ import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import type { Message } from '../../storage';
 import { CopyButton, fonts, makeStyles, radius, SmallButton, Touchable, useNow, useShared, useTheme } from '../../ui';
-import { LinkedText } from '../messages/linked-text';
-import { REPLY_GRACE_MS } from '../messages/reply-watch';
-import { SendStatus } from '../messages/send-status';
+import { REPLY_GRACE_MS } from '../delivery/reply-watch';
+import { SendStatus } from '../delivery/send-status';
+import { LinkedText } from '../messages/conversation/linked-text';
 import type { ServiceManifest } from './manifest';
 import { deriveServiceExchanges, exchangeAsText, latestExchange, type ServiceExchange } from './service-exchanges';
 

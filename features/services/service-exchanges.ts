@@ -1,6 +1,6 @@
 import { t } from '../../foundation/language';
 import type { Message } from '../../storage';
-import { isServiceBroadcast } from '../ota/broadcasts';
+import { isServiceBroadcast } from '../ota/bot/broadcasts';
 
 /** A command to a service with what came back, or what the service said by itself. */
 export interface ServiceExchange {

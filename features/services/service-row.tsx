@@ -1,11 +1,11 @@
 import type { Href } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
-import { serviceEvent, trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { type Translate, useT } from '../../foundation/i18n-provider';
+import { serviceEvent, trackEvent } from '../../foundation/reports/analytics';
 import { hapticSelect, IconChevron, IconStar, makeStyles, radius, Touchable, UnreadBadge, useTheme } from '../../ui';
-import { ListRow } from '../messages/list-row';
+import { ListRow } from '../messages/list/list-row';
 import { SCREEN_FAVORITE_PREFIX, toggleServiceFavorite } from './favourites';
 import { NET_SERVICE_GROUPS, type ServiceListEntry } from './service-list';
 import { ServiceMark } from './service-mark';

@@ -15,8 +15,8 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { useActiveThread } from '../messages/active-thread';
-import { useThreadMessages } from '../messages/thread-messages';
+import { useActiveThread } from '../messages/conversation/active-thread';
+import { useThreadMessages } from '../messages/conversation/thread-messages';
 import { CommandForm } from './command-form';
 import { findCommand } from './command-text';
 import type { ServiceCommand, ServiceManifest } from './manifest';

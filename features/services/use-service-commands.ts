@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
-import { captureCrash } from '../../foundation/crash-reports';
 import { detached } from '../../foundation/detached';
+import { captureCrash } from '../../foundation/reports/crash-reports';
 import { useOneAction } from '../../ui';
 import { commandRequestsAck, findCommand, renderCommand } from './command-text';
 import type { ServiceManifest } from './manifest';

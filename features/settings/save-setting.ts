@@ -1,7 +1,7 @@
 import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 
 /** Puts a setting in force at once, and tells the usage statistics what was chosen, in words of their own if need be. */
 type SaveSetting = <Key extends keyof AppConfig>(key: Key, value: AppConfig[Key], told?: string) => void;

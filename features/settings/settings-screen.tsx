@@ -6,8 +6,8 @@ import { HAS_BACK_END } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { useForumLink } from '../../foundation/forum-links';
 import { useT } from '../../foundation/i18n-provider';
+import { analyticsConsentAllows, analyticsIsConfigured } from '../../foundation/reports/usage-queue';
 import { timeOfDay } from '../../foundation/timing';
-import { analyticsConsentAllows, analyticsIsConfigured } from '../../foundation/usage-queue';
 import {
   NavRow,
   NothingSelected,

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { ScrollView, Text, TextInput } from 'react-native';
 import { DEFAULT_DEVICE_ID_URL } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   GroupBody,
   MarkedText,

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
-import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { fonts, IconExternal, makeStyles, openExternal, radius, Touchable, useTheme } from '../../ui';
 import { externalLookups, type LookupKind, type LookupLink, useLookupSites, withReferral } from './external-lookups';
 

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
 import { notificationAccess } from '../../engine/notifications/access';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackSettingChanged } from '../../foundation/analytics';
 import { DOCS_BASE_URL } from '../../foundation/build-settings';
 import { detached } from '../../foundation/detached';
 import { MILES_PER_KM } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../foundation/reports/analytics';
 import {
   ChoiceRow,
   endEditing,

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue, useThreadsValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import {
   type CommonQuestion,
   questionPlace,
@@ -11,6 +10,7 @@ import {
 import { detached } from '../../foundation/detached';
 import { forumLinkUrl } from '../../foundation/forum-links';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { appThreadId } from '../../storage';
 import {
   appVersion,

@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
-import { trackEvent, trackFailure } from '../../foundation/analytics';
 import { isDesktop, trayMessageKey } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent, trackFailure } from '../../foundation/reports/analytics';
 import { appFacts } from '../../native/app-facts';
 import { scriptUpdates } from '../../native/script-updates';
 import { SectionHeading, useShared, useTheme, WideButton } from '../../ui';

@@ -1,6 +1,6 @@
-import { trackEvent, trackFailure } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { detached } from '../../foundation/detached';
+import { trackEvent, trackFailure } from '../../foundation/reports/analytics';
 import type { TimerHandle, Timing } from '../../foundation/timing';
 import type { AppFront } from '../../native/app-front/api';
 import type { ScriptUpdateState, ScriptUpdates } from '../../native/script-updates/api';

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
-import { trackEvent } from '../../foundation/analytics';
 import { whatsNewEntryPlace } from '../../foundation/forum-links';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { ForumLink, LearnMore, makeStyles, useTheme } from '../../ui';
 import type { WhatsNewEntry } from './entries';
 import { requirementKey } from './selection';

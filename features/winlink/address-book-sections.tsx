@@ -4,7 +4,7 @@ import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { timeOfDay } from '../../foundation/timing';
 import { SectionHeading, useShared } from '../../ui';
-import { SendStatus } from '../messages/send-status';
+import { SendStatus } from '../delivery/send-status';
 import { CommandButton } from '../services/command-button';
 import { Field } from './field';
 import { BUTTON_ROW, SmallButton } from './small-button';

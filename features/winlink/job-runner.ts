@@ -4,7 +4,7 @@ import { asError } from '../../links/as-error';
 import { canStopDelivery } from '../../messaging/delivery-status';
 import type { Published } from '../../seam/service';
 import type { DeliveryState, Message } from '../../storage';
-import { emailPreview, emailText } from '../messages/email-text';
+import { emailPreview, emailText } from '../messages/conversation/email-text';
 import { findCommand, renderCommand } from '../services/command-text';
 import { WINLINK_SERVICE } from '../services/winlink-address';
 import type { Bot } from './bot';

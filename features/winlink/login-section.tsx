@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { minutesLeft, relativeAgePhrase } from '../../foundation/format-time';
 import { type Translate, useT } from '../../foundation/i18n-provider';
 import { makeStyles, PanelDivider, SectionHeading, useShared, useTheme } from '../../ui';
-import { SendStatus } from '../messages/send-status';
+import { SendStatus } from '../delivery/send-status';
 import { CommandButton } from '../services/command-button';
 import { isSentAgain } from './held-back';
 import { LoginCheck } from './login-check';

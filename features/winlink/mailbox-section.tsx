@@ -12,8 +12,8 @@ import {
   useShared,
   useTheme,
 } from '../../ui';
-import { CommandPreview } from '../messages/command-preview';
-import { SendStatus } from '../messages/send-status';
+import { CommandPreview } from '../delivery/command-preview';
+import { SendStatus } from '../delivery/send-status';
 import { CommandButton } from '../services/command-button';
 import { MailboxEntry } from './mailbox-entry';
 import { ReadBody } from './read-body';

@@ -1,5 +1,5 @@
 import type { Message } from '../../storage';
-import { emailPreview, emailText } from '../messages/email-text';
+import { emailPreview, emailText } from '../messages/conversation/email-text';
 import type { InboxEntry, MailRead, WinlinkState } from './winlink-state';
 
 /** A mail as the conversation with its sender keeps it. */

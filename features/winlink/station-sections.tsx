@@ -6,7 +6,7 @@ import { compassPoint } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, SectionHeading, TapSwitch, useShared, useTheme, useUnits } from '../../ui';
 import { isPrimaryBeacon } from '../beacon/beacon-profile';
-import { SendStatus } from '../messages/send-status';
+import { SendStatus } from '../delivery/send-status';
 import { CommandButton } from '../services/command-button';
 import type { WinlinkGateway } from './bot-replies';
 import { Field } from './field';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { SendOptions } from '../../engine/app-engine';
 import { useEngineValue } from '../../engine/use-engine';
-import { captureCrash } from '../../foundation/crash-reports';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { captureCrash } from '../../foundation/reports/crash-reports';
 import { useOneAction } from '../../ui';
 import { commandRequestsAck, findCommand, renderCommand } from '../services/command-text';
 import type { ServiceManifest } from '../services/manifest';

@@ -1,1 +1,1 @@
-export { ThreadListScreen as default } from '../../features/messages/thread-list-screen';
+export { ThreadListScreen as default } from '../../features/messages/list/thread-list-screen';

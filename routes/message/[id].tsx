@@ -1,1 +1,1 @@
-export { MessageDetailScreen as default } from '../../features/messages/message-detail-page';
+export { MessageDetailScreen as default } from '../../features/messages/detail/message-detail-page';

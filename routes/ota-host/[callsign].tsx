@@ -1,1 +1,1 @@
-export { OtaHostScreen as default } from '../../features/ota/host-screen';
+export { OtaHostScreen as default } from '../../features/ota/chasing/host-screen';

@@ -1,1 +1,1 @@
-export { OtaOpScreen as default } from '../../features/ota/op-screen';
+export { OtaOpScreen as default } from '../../features/ota/record/op-screen';

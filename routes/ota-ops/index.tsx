@@ -1,1 +1,1 @@
-export { OtaOpsScreen as default } from '../../features/ota/ops-screen';
+export { OtaOpsScreen as default } from '../../features/ota/record/ops-screen';

@@ -1,1 +1,1 @@
-export { BlockedScreen as default } from '../../features/messages/blocked-screen';
+export { BlockedScreen as default } from '../../features/messages/settings/blocked-screen';

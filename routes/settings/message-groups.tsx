@@ -1,1 +1,1 @@
-export { MessageGroupsScreen as default } from '../../features/messages/message-groups-screen';
+export { MessageGroupsScreen as default } from '../../features/messages/settings/message-groups-screen';

@@ -1,1 +1,1 @@
-export { MessagesSettingsScreen as default } from '../../features/messages/messages-settings-screen';
+export { MessagesSettingsScreen as default } from '../../features/messages/settings/messages-settings-screen';

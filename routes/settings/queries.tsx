@@ -1,1 +1,1 @@
-export { StationQueriesScreen as default } from '../../features/messages/station-queries-screen';
+export { StationQueriesScreen as default } from '../../features/messages/settings/station-queries-screen';

@@ -1,1 +1,1 @@
-export { MessageTemplatesScreen as default } from '../../features/messages/templates-screen';
+export { MessageTemplatesScreen as default } from '../../features/messages/settings/templates-screen';

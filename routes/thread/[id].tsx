@@ -1,1 +1,1 @@
-export { ThreadScreen as default } from '../../features/messages/thread-screen';
+export { ThreadScreen as default } from '../../features/messages/conversation/thread-screen';

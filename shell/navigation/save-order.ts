@@ -1,8 +1,8 @@
 import { DEFAULT_NAV_ORDER, type NavOrder } from '../../config/nav-order';
 import { useEngineValue } from '../../engine/use-engine';
-import { trackEvent } from '../../foundation/analytics';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import type { MessageKey } from '../../i18n/catalog';
 import { confirmDialog } from '../../ui/dialogs';
 import { mergeVisibleOrder } from './arranging';

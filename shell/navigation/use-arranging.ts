@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Animated } from 'react-native';
 import type { NavKey, NavOrder } from '../../config/nav-order';
-import { trackEvent } from '../../foundation/analytics';
 import { useT } from '../../foundation/i18n-provider';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { screenReader } from '../../native/screen-reader';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { useShownNavOrder } from '../../ui/shown-nav-order';

@@ -1,9 +1,9 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useWhatsNewSheetUp } from '../../features/whats-new/whats-new-sheet';
-import { trackEvent } from '../../foundation/analytics';
 import { noteApp } from '../../foundation/app-log';
 import { isDesktop } from '../../foundation/desktop';
+import { trackEvent } from '../../foundation/reports/analytics';
 import { useMotion } from '../../ui/motion';
 import {
   drawerHintVersion,

@@ -1,6 +1,6 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CapturedCrash } from '../../foundation/crash-record';
+import type { CapturedCrash } from '../../foundation/reports/crash-record';
 import { openBrowser } from './browser';
 import { type ModulePage, serveModules } from './module-page';
 

@@ -1,6 +1,6 @@
 import type { StyleProp, ViewStyle } from 'react-native';
-import { CommandPreview } from '../../messages/command-preview';
-import { SendStatus } from '../../messages/send-status';
+import { CommandPreview } from '../../delivery/command-preview';
+import { SendStatus } from '../../delivery/send-status';
 import { CommandButton } from '../command-button';
 import type { QrxCommand, QrxCommands } from './use-qrx-commands';
 

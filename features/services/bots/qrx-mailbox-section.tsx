@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
-import { trackSettingChanged } from '../../../foundation/analytics';
 import { detached } from '../../../foundation/detached';
 import { relativeAgePhrase } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
+import { trackSettingChanged } from '../../../foundation/reports/analytics';
 import { fonts, InfoTip, makeStyles, SectionHeading, TapSwitch, useNow, useShared, useTheme } from '../../../ui';
 import { QrxAction } from './qrx-action';
 import { type QrxState, type QrxWaiting, recentRelay } from './qrx-mailbox';

@@ -18,8 +18,8 @@ import {
   useShared,
   useTheme,
 } from '../../../ui';
-import { DeliveryPips } from '../../messages/delivery-pips';
-import { deliveryStateLabel } from '../../messages/delivery-texts';
+import { DeliveryPips } from '../../delivery/delivery-pips';
+import { deliveryStateLabel } from '../../delivery/delivery-texts';
 import type { BotRequest } from './bot-requests';
 
 // What the screens of the bots have in common: the last request with its answer, and the earlier ones, of which each

@@ -18,7 +18,7 @@ import {
   useShared,
   useTheme,
 } from '../../../ui';
-import { CommandPreview } from '../../messages/command-preview';
+import { CommandPreview } from '../../delivery/command-preview';
 import { CommandButton } from '../command-button';
 import { ServiceLinks } from '../service-intro';
 import { ServiceMark } from '../service-mark';

@@ -1,1 +1,1 @@
-export { IdentityEditorScreen as default } from '../../../features/messages/identity-editor-screen';
+export { IdentityEditorScreen as default } from '../../../features/messages/settings/identity-editor-screen';

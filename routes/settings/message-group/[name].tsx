@@ -1,1 +1,1 @@
-export { MessageGroupScreen as default } from '../../../features/messages/message-group-screen';
+export { MessageGroupScreen as default } from '../../../features/messages/settings/message-group-screen';
