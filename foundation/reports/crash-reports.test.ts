@@ -118,7 +118,7 @@ test('the station outlives a promise that nobody waited for, and leaves a record
   await build({
     stdin: {
       contents: `
-        import { installCrashReporter } from '../foundation/crash-reports';
+        import { installCrashReporter } from './foundation/reports/crash-reports';
         installCrashReporter();
         Promise.reject(new Error('nobody waited'));
         setTimeout(() => { throw new TypeError('the end'); }, 10);`,

@@ -9,7 +9,7 @@ declare global {
 }
 
 const PAGE = `
-  import { installCrashReporter, queuedCrashes } from './foundation/crash-reports';
+  import { installCrashReporter, queuedCrashes } from './foundation/reports/crash-reports';
   import { fillSmallFiles } from './native/files';
   await fillSmallFiles();
   installCrashReporter();

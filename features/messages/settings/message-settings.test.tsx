@@ -15,7 +15,7 @@ import { StationQueriesScreen } from './station-queries-screen';
 import { MessageTemplatesScreen } from './templates-screen';
 
 // The screens are drawn as in a page, but their station is a whole one that runs in Node.js.
-vi.mock('../../../native/sqlite', () => import('../../../native/sqlite'));
+vi.mock('../../../native/sqlite', () => import('../../../native/sqlite/index.node'));
 vi.mock('../../../native/tab-lock', async (original) => ({
   ...(await original<object>()),
   holdTabLock: async () => {},
