@@ -71,7 +71,16 @@ export function InfoTip({ label, children, size = 16, placement, docs }: InfoTip
   const place = anchor && tipPlace(anchor, height, window, insets);
   return (
     <>
-      <Touchable ref={icon} role="button" aria-label={label} aria-expanded={open} hitSlop={12} onPress={show}>
+      <Touchable
+        ref={icon}
+        role="button"
+        aria-label={label}
+        // The field or switch beside it mostly has the same name.
+        accessibilityHint={t('common.learnMore')}
+        aria-expanded={open}
+        hitSlop={12}
+        onPress={show}
+      >
         <IconInfo size={size} color={colors.neutral500} />
       </Touchable>
       <Overlay

@@ -37,7 +37,7 @@ export function EmergencyActive() {
   return (
     <>
       <View style={styles.alarm}>
-        <Text role="status" style={styles.alarmTitle}>
+        <Text role="alert" style={styles.alarmTitle}>
           {t(unheard ? 'emergencyBanner.notTransmitting' : 'emergency.active')}
         </Text>
         <Text style={styles.alarmDetail}>{t(detail, { elapsed: elapsed(startedAt, now) })}</Text>

@@ -82,8 +82,7 @@ export function TileCard({ tile, width, figureSize, shown, lifted, active, onSel
       <View
         accessible
         role={opens ? 'button' : 'group'}
-        aria-label={spoken(content, t('dashboard.rfOnly'))}
-        aria-valuetext={t(`dashboard.shape.${shapeOf(tile)}`)}
+        aria-label={`${spoken(content, t('dashboard.rfOnly'))} · ${t(`dashboard.shape.${shapeOf(tile)}`)}`}
         accessibilityActions={[
           ...(opens ? [{ name: 'activate' }] : []),
           ...actions.map(({ name, label }) => ({ name, label })),

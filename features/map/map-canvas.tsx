@@ -123,7 +123,7 @@ function DrawnMap(props: MapCanvasProps & { readonly module: MapModule }) {
             ...(layers.pulses && layers.world ? worldRings(content.worldRings ?? NOTHING, scheme) : NOTHING),
           ]}
           home={home}
-          label={t('map.screenTitle')}
+          label={t('map.a11y.listed', { place: t('stations.title') })}
           ink={theme.colors.neutral700}
           onPress={press}
           onLongPress={longPress}

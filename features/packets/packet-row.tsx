@@ -52,6 +52,7 @@ export function PacketRow({ packet, identity, channels, highlighted, copies, sel
     <Touchable
       role="button"
       aria-label={spokenRow(packet, time, facts, t)}
+      accessibilityHint={line.slice(sourceEnd + 1)}
       aria-current={selected ? 'page' : undefined}
       wash
       scaleTo={1}

@@ -145,7 +145,8 @@ export function LinkCell({ spoken, hint, onPress, color, onAir, trying, rx, tx, 
   return (
     <Touchable
       role="button"
-      aria-label={spoken}
+      // Whoever steers by voice says what is written there.
+      aria-label={`${face.label}, ${spoken}`}
       accessibilityHint={hint}
       hitSlop={6}
       onPress={onPress}

@@ -46,17 +46,17 @@ test.each(SAYINGS)('a link with %o says %s', async (link, word, texts) => {
 test('a header shows the best link of each side, and which of them is worth a look', async () => {
   const station = showConfigured(<ConnectionStatus />, {});
   const spoken = () => screen.getAllByRole('button').map((cell) => cell.getAttribute('aria-label'));
-  expect(spoken()).toEqual(['Radio not connected', 'APRS-IS not connected']);
-  expect(screen.getByRole('button', { name: 'Radio not connected' }).getAttribute('aria-description')).toBe(
+  expect(spoken()).toEqual(['RF, Radio not connected', 'IS, APRS-IS not connected']);
+  expect(screen.getByRole('button', { name: 'RF, Radio not connected' }).getAttribute('aria-description')).toBe(
     'Opens Radio',
   );
-  fireEvent.click(screen.getByRole('button', { name: 'APRS-IS not connected' }));
+  fireEvent.click(screen.getByRole('button', { name: 'IS, APRS-IS not connected' }));
 
   const battery = { batteryMv: 3600, batteryAt: Date.now() };
   const stale = linkRow({ ...SERVER, id: 'is', lineSilenceMs: 120_001 });
   await station.showLinks([linkRow({ state: 'error', ...battery }), linkRow({ id: 'ch-2' }), stale]);
-  expect(spoken()).toEqual(['Radio connected, TNC battery low', 'APRS-IS connecting']);
-  fireEvent.click(screen.getByRole('button', { name: 'APRS-IS connecting' }));
+  expect(spoken()).toEqual(['RF, Radio connected, TNC battery low', 'IS, APRS-IS connecting']);
+  fireEvent.click(screen.getByRole('button', { name: 'IS, APRS-IS connecting' }));
   expect(visits.map(({ to }) => to)).toEqual(['/radio', { pathname: '/radio/channel/[id]', params: { id: 'is' } }]);
 });
 

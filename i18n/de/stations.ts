@@ -311,6 +311,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Globale Stationen',
   'map.layer.world.note': 'Irgendwo auf der Welt gehörte Stationen, von unserem Server · verbraucht Daten',
   'map.stack.world': 'Global',
+  'map.a11y.listed': 'Karte. Was darauf steht, ist auch unter {place} aufgelistet.',
   'map.a11y.layers': 'Kartenebenen',
   'map.a11y.follow': 'Meiner Position folgen',
   'map.a11y.north': 'Karte nach Norden ausrichten',

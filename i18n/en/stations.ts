@@ -304,6 +304,7 @@ export const stations = {
   'map.layer.world': 'Global stations',
   'map.layer.world.note': 'Stations heard anywhere in the world, from our server · uses data',
   'map.stack.world': 'Global',
+  'map.a11y.listed': 'Map. What stands on it is also listed under {place}.',
   'map.a11y.layers': 'Map layers',
   'map.a11y.follow': 'Follow my position',
   'map.a11y.north': 'Turn the map north up',

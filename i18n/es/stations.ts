@@ -313,6 +313,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Estaciones globales',
   'map.layer.world.note': 'Estaciones oídas en todo el mundo, de nuestro servidor · usa datos',
   'map.stack.world': 'Global',
+  'map.a11y.listed': 'Mapa. Lo que aparece en él también está en la lista de {place}.',
   'map.a11y.layers': 'Capas del mapa',
   'map.a11y.follow': 'Seguir mi posición',
   'map.a11y.north': 'Girar el mapa con el norte arriba',

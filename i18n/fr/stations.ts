@@ -312,6 +312,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Stations du monde',
   'map.layer.world.note': 'Les stations entendues dans le monde entier, de notre serveur · utilise des données',
   'map.stack.world': 'Monde',
+  'map.a11y.listed': 'Carte. Ce qu’elle montre figure aussi dans la liste {place}.',
   'map.a11y.layers': 'Couches de la carte',
   'map.a11y.follow': 'Suivre ma position',
   'map.a11y.north': 'Orienter la carte au nord',

@@ -311,6 +311,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Stazioni del mondo',
   'map.layer.world.note': 'Stazioni sentite ovunque nel mondo, dal nostro server · consuma dati',
   'map.stack.world': 'Mondo',
+  'map.a11y.listed': 'Mappa. Ciò che mostra si trova anche nell’elenco {place}.',
   'map.a11y.layers': 'Livelli della mappa',
   'map.a11y.follow': 'Segui la mia posizione',
   'map.a11y.north': 'Orienta la mappa a nord',

@@ -303,6 +303,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': '世界の局',
   'map.layer.world.note': 'サーバーが受信した世界中の局 · 通信量を使います',
   'map.stack.world': '世界',
+  'map.a11y.listed': '地図。表示されている局は「{place}」の一覧にもあります。',
   'map.a11y.layers': '地図のレイヤー',
   'map.a11y.follow': '現在地を追尾',
   'map.a11y.north': '地図を北向きにする',

@@ -314,6 +314,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Stesen global',
   'map.layer.world.note': 'Stesen yang didengar di mana-mana di dunia, dari pelayan kami · menggunakan data',
   'map.stack.world': 'Global',
+  'map.a11y.listed': 'Peta. Apa yang dipaparkan juga disenaraikan di bawah {place}.',
   'map.a11y.layers': 'Lapisan peta',
   'map.a11y.follow': 'Ikut kedudukan saya',
   'map.a11y.north': 'Halakan peta ke utara',

@@ -308,6 +308,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Estações do mundo',
   'map.layer.world.note': 'Estações ouvidas no mundo inteiro, do nosso servidor · usa dados',
   'map.stack.world': 'Mundial',
+  'map.a11y.listed': 'Mapa. O que aparece nele também está na lista em {place}.',
   'map.a11y.layers': 'Camadas do mapa',
   'map.a11y.follow': 'Seguir minha posição',
   'map.a11y.north': 'Virar o norte para cima',

@@ -305,6 +305,7 @@ export const stations: MessageCatalog = {
   'map.layer.world': 'Dünya istasyonları',
   'map.layer.world.note': 'Dünyanın her yerinde duyulan istasyonlar, sunucumuzdan · veri kullanır',
   'map.stack.world': 'Dünya',
+  'map.a11y.listed': 'Harita. Üzerindekiler {place} listesinde de bulunur.',
   'map.a11y.layers': 'Harita katmanları',
   'map.a11y.follow': 'Konumumu izle',
   'map.a11y.north': 'Haritayı kuzeye çevir',

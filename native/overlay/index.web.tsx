@@ -72,6 +72,10 @@ function ModalWindow({
     };
   }, [open, visible]);
 
+  useLayoutEffect(() => {
+    if (open) front.current?.querySelector<HTMLElement>('[role="menuitem"][tabindex="0"]')?.focus();
+  }, [open]);
+
   function onKeyDown(event: KeyboardEvent) {
     const inside = dialog.current?.contains(event.target as Node);
     if (event.key !== 'Escape' || event.nativeEvent.isComposing || !inside) return;

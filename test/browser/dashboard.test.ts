@@ -16,7 +16,7 @@ afterAll(async () => {
   expect(await host.stop()).toBe(0);
 });
 
-const tiles = (page: Page) => page.locator('[role=group][aria-valuetext]');
+const tiles = (page: Page) => page.locator('[role=group][aria-label*=" · "]');
 const tile = (page: Page, name: string) => page.getByRole('group', { name: new RegExp(`^${name}`) });
 
 /** A note that comes with them pushes the tiles down. */
@@ -25,7 +25,10 @@ const numbers = (page: Page) => tile(page, 'Beacons ·').waitFor();
 /** "Beacons Small, Packets heard Small" */
 async function board(page: Page): Promise<string> {
   const names = await tiles(page).evaluateAll((all) =>
-    all.map((one) => `${one.getAttribute('aria-label')?.split(' · ')[0]} ${one.getAttribute('aria-valuetext')}`),
+    all.map((one) => {
+      const said = one.ariaLabel?.split(' · ');
+      return `${said?.at(0)} ${said?.at(-1)}`;
+    }),
   );
   return names.join(', ').replaceAll(' Small', '');
 }

@@ -10,7 +10,17 @@ import { captureCrash } from '../../../foundation/reports/crash-reports';
 import { conversationRoute } from '../../../messaging/thread-routes';
 import { GrowingField } from '../../../native/growing-field';
 import type { GrowingFieldHandle } from '../../../native/growing-field/api';
-import { hapticTap, IconTemplates, makeStyles, mouseFirst, radius, SendButton, Touchable, useTheme } from '../../../ui';
+import {
+  hapticTap,
+  IconTemplates,
+  makeStyles,
+  mouseFirst,
+  radius,
+  SendButton,
+  Touchable,
+  useAnnounce,
+  useTheme,
+} from '../../../ui';
 import { bulletinGroup, type Conversation, makersThread } from '../conversation/conversation';
 import type { ConversationState } from '../conversation/use-conversation';
 import type { AppliedTemplate } from '../settings/template-list';
@@ -68,6 +78,7 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
     makersThread(conversation) || email || packet
       ? null
       : textRoom(input, maxTextFor(state.longMessages), conversation.kind === 'bulletin', onAir(conversation, ''));
+  useRoomNews(room);
   const closed = email?.blocked === true || packet?.live === false;
   // Only the messages tell which of a station's callsigns the answer goes to.
   const loading = messages === null;
@@ -225,6 +236,15 @@ function placeholder({ conversation: { kind, peer }, addressee }: ConversationSt
   if (kind === 'email') return t('thread.composer.email');
   if (kind === 'packet') return t('thread.composer.packet', { peer });
   return t('thread.composer.peer', { peer: addressee });
+}
+
+/** Says when a text begins to need one more message, or is too long for any. The bytes left change with every letter. */
+function useRoomNews(room: TextRoom | null): void {
+  const t = useT();
+  const stage = room?.split ? `${room.split.count} ${room.overflow}` : '';
+  const [news, setNews] = useState({ stage: '', text: '' });
+  if (stage !== news.stage) setNews({ stage, text: room?.split ? counterText(room, t) : '' });
+  useAnnounce(news.text);
 }
 
 const FEW_BYTES = 10;
