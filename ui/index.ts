@@ -1,6 +1,5 @@
 /** What screens are made of. Files in this folder import each other directly, never from here. */
 
-export { LongList } from '../native/long-list';
 export type { LongListHandle, ScrollPosition } from '../native/long-list/api';
 export { ActionIcon, ActionIconRow, CloseButton } from './action-icon';
 export { AVATAR_GUTTER, AVATAR_SIZE, Avatar } from './avatar';
@@ -34,6 +33,7 @@ export { KindTag } from './kind-tag';
 export { useLaidOutSize } from './laid-out-size';
 export { LearnMore } from './learn-more';
 export { type LiftReactions, LiftTouch } from './lift-touch';
+export { LongList, UnderHead, useLowWindow } from './long-list';
 export { MarkedText } from './marked-text';
 export { motionOn, useMotion, useSystemReducesMotion } from './motion';
 export { MotionSetting } from './motion-setting';
@@ -114,7 +114,7 @@ export {
   symbolShortLabel,
 } from './symbols';
 export { openAppSettings, openBluetoothSettings, openLocationSettings, systemSettingsOpen } from './system-settings';
-export { SHORT_HEADER, SHORT_TITLE_SIZE, TabTitle } from './tab-title';
+export { SHORT_HEADER, SHORT_TITLE_SIZE, TabHeader, TabTitle } from './tab-title';
 export {
   canShareFile,
   type FileKind,

@@ -18,6 +18,7 @@ import {
   TabTitle,
   Touchable,
   useFullBleed,
+  useLowWindow,
   useScreenFocused,
   useShortWindow,
   useSplitLayout,
@@ -44,6 +45,7 @@ export function DashboardScreen() {
   const { type } = useTheme();
   const t = useT();
   const insets = useSafeAreaInsets();
+  const low = useLowWindow();
   useFullBleed();
 
   const [period, setPeriod] = useState<DashboardPeriod>('month');
@@ -115,15 +117,18 @@ export function DashboardScreen() {
         : numbers && loadedFor.period === 'all'
           ? t('dashboard.since', { date: dateShort(dayStart(numbers.firstDay)) })
           : null;
+  const head = (
+    <Header
+      period={period}
+      onPeriod={choosePeriod}
+      filter={filter}
+      onFilter={chooseFilter}
+      scope={isOffered ? { scope, setScope } : null}
+    />
+  );
   return (
     <View style={[styles.screen, { paddingTop: insets.top }]}>
-      <Header
-        period={period}
-        onPeriod={choosePeriod}
-        filter={filter}
-        onFilter={chooseFilter}
-        scope={isOffered ? { scope, setScope } : null}
-      />
+      {!low && head}
       <ScrollView
         ref={scroll}
         scrollEnabled={!isHeld}
@@ -145,6 +150,7 @@ export function DashboardScreen() {
             style={styles.behind}
             onPress={() => !arranging.hasJustReleased && letGo()}
           />
+          {low && head}
           {note !== null && (
             <Text pointerEvents="none" style={[type.caption, styles.note]}>
               {note}
@@ -254,7 +260,7 @@ function AddButton({ onPress }: { readonly onPress: () => void }) {
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
   header: { paddingHorizontal: 18, paddingTop: 12, paddingBottom: 10, gap: 10 },
-  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   choice: { maxWidth: 480 },
   scroll: { flex: 1 },
   keepsBar: { ...({ scrollbarGutter: 'stable' } as object) },

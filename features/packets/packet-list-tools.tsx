@@ -7,18 +7,14 @@ import { timeOfDay } from '../../foundation/timing';
 import { type ReceiveHealth, receiveHealth } from '../../links/receive-health';
 import { type StoredPacket, serializePacketLog } from '../../storage';
 import {
-  BackButton,
-  goBack,
   IconCheck,
   IconPlus,
   makeStyles,
   radius,
-  SHORT_HEADER,
   SmallButton,
-  TabTitle,
+  TabHeader,
   Touchable,
   useShared,
-  useShortWindow,
   useTheme,
 } from '../../ui';
 import { captureFileName } from './capture-file-name';
@@ -33,27 +29,15 @@ const NOT_LIVE = {
 } as const satisfies Record<Exclude<ReceiveHealth, 'live'>, string>;
 
 export function PacketsHeader({ stacked }: { readonly stacked: boolean }) {
-  const styles = useStyles();
-  const { type } = useTheme();
   const t = useT();
-  const short = useShortWindow();
   const health = useLinkStatusValue(({ transports }) => receiveHealth(transports));
   const { packetsLastTenMinutes } = usePackets();
   const rate = packetsLastTenMinutes / 10;
   const meta = health === 'live' ? t('packets.rate', { rate: rate.toFixed(rate >= 10 ? 0 : 1) }) : t(NOT_LIVE[health]);
   return (
-    <View style={[styles.header, short && SHORT_HEADER]}>
-      {stacked && <BackButton onPress={goBack} />}
-      <TabTitle
-        title={t('packets.title')}
-        meta={
-          <Text numberOfLines={short ? 1 : undefined} style={type.caption}>
-            {meta}
-          </Text>
-        }
-      />
+    <TabHeader title={t('packets.title')} meta={meta} stacked={stacked}>
       <HeaderTools />
-    </View>
+    </TabHeader>
   );
 }
 
@@ -168,7 +152,6 @@ export function ComposeButton() {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 5 },
   // On most phones they fit into one line.
   chip: { paddingHorizontal: 11 },

@@ -20,6 +20,7 @@ import {
   type ScrollPosition,
   SearchBox,
   Touchable,
+  UnderHead,
   useAnnounce,
   useClock,
   useScreenFocused,
@@ -121,8 +122,8 @@ export function PacketList({
       <ComposeButton />
     </>
   );
-  return (
-    <View style={[styles.screen, { paddingTop: insets.top }]}>
+  const head = (
+    <>
       <PacketsHeader stacked={stacked} />
       {short ? (
         <View style={[styles.tools, styles.wrapping]}>
@@ -137,16 +138,22 @@ export function PacketList({
       )}
       <Note text={exportNote} onDismiss={() => setExportNote(null)} />
       <Note text={jumpNote} onDismiss={jump.dismissNote} />
-      <EngineGate ready={ready} error={error}>
-        <Packets
-          shown={focused || pane}
-          items={items}
-          filters={filters}
-          window={content.rows}
-          jump={jump}
-          openRow={openRow}
-        />
-      </EngineGate>
+    </>
+  );
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      <UnderHead head={head}>
+        <EngineGate ready={ready} error={error}>
+          <Packets
+            shown={focused || pane}
+            items={items}
+            filters={filters}
+            window={content.rows}
+            jump={jump}
+            openRow={openRow}
+          />
+        </EngineGate>
+      </UnderHead>
     </View>
   );
 }

@@ -17,8 +17,14 @@ import { PacketLogStacked } from './packets-screen';
 
 // Without a layout the real list finds room for no row.
 vi.mock('../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow }: LongListProps<unknown>) =>
-    data.map((item, index) => <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>),
+  LongList: ({ data, keyOf, renderRow, header }: LongListProps<unknown>) => (
+    <>
+      {header}
+      {data.map((item, index) => (
+        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
+      ))}
+    </>
+  ),
 }));
 
 beforeEach(() => {

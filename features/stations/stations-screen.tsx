@@ -20,14 +20,13 @@ import {
   type ScrollPosition,
   SearchBox,
   SectionHeading,
-  SHORT_HEADER,
   SmallButton,
-  TabTitle,
+  TabHeader,
+  UnderHead,
   useRowOpener,
   useScreenFocused,
   useShortWindow,
   useSplitLayout,
-  useTheme,
 } from '../../ui';
 import { NothingHeard } from '../location/nothing-heard';
 import { HeaderTools } from '../packets/header-tools';
@@ -128,9 +127,11 @@ function StationList({ pane = false, selected, open }: StationListProps) {
       <SortButton home={home} nearest={nearest} onFlip={toFirstRow} />
     </>
   );
-  return (
-    <View style={[styles.screen, { paddingTop: insets.top }]}>
-      <Header shown={entries.length} heard={heard} />
+  const head = (
+    <>
+      <TabHeader title={t('stations.title')} meta={t('stations.meta', { shown: entries.length, heard })}>
+        <HeaderTools />
+      </TabHeader>
       {short ? (
         <View style={[styles.tools, styles.wrapping]}>
           {chips}
@@ -142,54 +143,40 @@ function StationList({ pane = false, selected, open }: StationListProps) {
           <View style={styles.chips}>{chips}</View>
         </>
       )}
-      <EngineGate ready={ready} error={error}>
-        <Panel style={styles.panel}>
-          <LongList
-            ref={list}
-            data={entries}
-            keyOf={entryKey}
-            renderRow={renderRow}
-            rowHeight={58}
-            onScroll={({ fromStart }: ScrollPosition) => setAtTop(fromStart <= AT_TOP)}
-            footer={
-              <>
-                {entries.length === 0 &&
-                  (heard === 0 ? <NothingHeard /> : <Text style={styles.empty}>{t('stations.emptyFiltered')}</Text>)}
-                {foundElsewhere.length > 0 && <SectionHeading label={t('stations.world.found')} />}
-                {foundElsewhere.map((entry) => (
-                  <Fragment key={entry.key}>{renderRow(entry)}</Fragment>
-                ))}
-              </>
-            }
-          />
-        </Panel>
-      </EngineGate>
+    </>
+  );
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      <UnderHead head={head}>
+        <EngineGate ready={ready} error={error}>
+          <Panel style={styles.panel}>
+            <LongList
+              ref={list}
+              data={entries}
+              keyOf={entryKey}
+              renderRow={renderRow}
+              rowHeight={58}
+              onScroll={({ fromStart }: ScrollPosition) => setAtTop(fromStart <= AT_TOP)}
+              footer={
+                <>
+                  {entries.length === 0 &&
+                    (heard === 0 ? <NothingHeard /> : <Text style={styles.empty}>{t('stations.emptyFiltered')}</Text>)}
+                  {foundElsewhere.length > 0 && <SectionHeading label={t('stations.world.found')} />}
+                  {foundElsewhere.map((entry) => (
+                    <Fragment key={entry.key}>{renderRow(entry)}</Fragment>
+                  ))}
+                </>
+              }
+            />
+          </Panel>
+        </EngineGate>
+      </UnderHead>
     </View>
   );
 }
 
 function entryKey({ key }: StationListEntry): string {
   return key;
-}
-
-function Header({ shown, heard }: { readonly shown: number; readonly heard: number }) {
-  const styles = useStyles();
-  const { type } = useTheme();
-  const t = useT();
-  const short = useShortWindow();
-  return (
-    <View style={[styles.header, short && SHORT_HEADER]}>
-      <TabTitle
-        title={t('stations.title')}
-        meta={
-          <Text numberOfLines={short ? 1 : undefined} style={type.caption}>
-            {t('stations.meta', { shown, heard })}
-          </Text>
-        }
-      />
-      <HeaderTools />
-    </View>
-  );
 }
 
 interface ChipsProps {
@@ -254,7 +241,6 @@ function SortButton({ home, nearest, onFlip }: SortButtonProps) {
 
 const useStyles = makeStyles(({ colors, type }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
-  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
   tools: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 14, paddingTop: 12 },
   wrapping: { flexWrap: 'wrap', paddingVertical: 6 },
   chips: { paddingHorizontal: 14, paddingVertical: 10 },

@@ -21,8 +21,9 @@ import { useTrack } from './use-station';
 
 // Without a layout the real list finds room for no row.
 vi.mock('../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow, footer }: LongListProps<unknown>) => (
+  LongList: ({ data, keyOf, renderRow, header, footer }: LongListProps<unknown>) => (
     <>
+      {header}
       {data.map((item, index) => (
         <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
       ))}

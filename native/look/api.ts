@@ -33,6 +33,8 @@ export interface Look {
   bar(color: string, width: number): ViewStyle;
   /** The name to give to a text style for one of the app's own faces. */
   fontFamily(face: string, kind: 'sans' | 'mono'): string;
+  /** A box that asks its row for the width of the longest word in it. */
+  readonly wholeWords: ViewStyle;
   dressWindow(look: WindowLook): Promise<void>;
 }
 

@@ -60,6 +60,7 @@ export const look: Look = {
   bar: (color, width) => ({ backgroundImage: barImage(color, width) }) as ViewStyle,
   fontFamily: (face, kind) =>
     [face, ...(face.endsWith('Bold') ? [`"${BOLD_JAPANESE}"`] : []), FALLBACK_FACES[kind]].join(', '),
+  wholeWords: { flexBasis: 'min-content' } as object,
   async dressWindow(window) {
     pageSheet();
     const { style } = document.documentElement;

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, goBack } from '../back-button';
 import { useNarrowWindow } from '../screen-hooks';
-import { SHORT_TITLE_SIZE } from '../tab-title';
+import { SHORT_TITLE_SIZE, useTitleRoom } from '../tab-title';
 import { useTheme } from '../theme';
 import { useShared } from './shared';
 
@@ -34,9 +34,13 @@ export function SettingsPage({
   const narrow = useNarrowWindow();
   return (
     <View style={[shared.screen, { paddingTop: insets.top }]}>
-      <View style={[shared.pageHeader, wide && styles.wide]}>
+      <View style={[shared.pageHeader, styles.header, wide && styles.wide]}>
         {back && <BackButton onPress={onBack} />}
-        <Text role="heading" aria-level={1} style={[type.screenTitle, shared.rowText, narrow && styles.smallTitle]}>
+        <Text
+          role="heading"
+          aria-level={1}
+          style={[type.screenTitle, shared.rowText, narrow && styles.smallTitle, useTitleRoom()]}
+        >
           {title}
         </Text>
         {right}
@@ -59,4 +63,8 @@ export function NothingToSet({ why }: { readonly why: string }) {
   );
 }
 
-const styles = { wide: { maxWidth: '100%' }, smallTitle: { fontSize: SHORT_TITLE_SIZE } } as const;
+const styles = {
+  header: { flexWrap: 'wrap' },
+  wide: { maxWidth: '100%' },
+  smallTitle: { fontSize: SHORT_TITLE_SIZE },
+} as const;

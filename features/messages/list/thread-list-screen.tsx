@@ -23,8 +23,10 @@ import {
   rowSelection,
   SearchBox,
   SHORT_HEADER,
+  TabHeader,
   TabTitle,
   Touchable,
+  UnderHead,
   useMotion,
   useNow,
   useRowOpener,
@@ -80,10 +82,10 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
 
   const filterBox = <FilterBox value={filter} onChange={setFilter} />;
   const filterBar = <ThreadFilterBar options={options} kinds={kinds} onChange={setThreadKinds} />;
-  return (
-    <View style={[styles.screen, { paddingTop: insets.top }]}>
+  const head = (
+    <>
       {short ? (
-        <View style={[styles.header, styles.shortHeader]}>
+        <View style={styles.shortHeader}>
           <View style={styles.shortTitle}>
             <TabTitle title={t('messages.screenTitle')} />
           </View>
@@ -93,10 +95,9 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
         </View>
       ) : (
         <>
-          <View style={styles.header}>
-            <TabTitle title={t('messages.screenTitle')} />
+          <TabHeader title={t('messages.screenTitle')}>
             <ConnectionStatus />
-          </View>
+          </TabHeader>
           <View style={styles.filters}>
             {filterBox}
             {filterBar}
@@ -106,11 +107,17 @@ function ThreadList({ selection = NOTHING_OPEN, openRow = pushRow }: ThreadListP
       <NoLinkNotice />
       <BeaconNotice />
       <BatteryNotice />
-      <EngineGate ready={listed} error={error}>
-        <Panel>
-          <Threads filter={filter} selection={selection} openRow={openRow} />
-        </Panel>
-      </EngineGate>
+    </>
+  );
+  return (
+    <View style={[styles.screen, { paddingTop: insets.top }]}>
+      <UnderHead head={head}>
+        <EngineGate ready={listed} error={error}>
+          <Panel>
+            <Threads filter={filter} selection={selection} openRow={openRow} />
+          </Panel>
+        </EngineGate>
+      </UnderHead>
       <Touchable
         role="button"
         aria-label={t('compose.title')}
@@ -298,10 +305,17 @@ function ListLink({ href, icon, label, below = false }: ListLinkProps) {
 
 const useStyles = makeStyles(({ colors, shadowMd, type }) => ({
   screen: { flex: 1, backgroundColor: colors.bg },
-  header: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 18, paddingTop: 12 },
-  shortHeader: { ...SHORT_HEADER, flexWrap: 'wrap', rowGap: 4 },
+  shortHeader: {
+    ...SHORT_HEADER,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: 12,
+    rowGap: 4,
+    paddingHorizontal: 18,
+  },
   shortTitle: { flexDirection: 'row', flexGrow: 1, minWidth: 130 },
-  shortFilter: { flexDirection: 'row', flexGrow: 1, minWidth: 180 },
+  shortFilter: { flexDirection: 'row', flexGrow: 1, flexShrink: 1, minWidth: 140 },
   filters: {
     flexDirection: 'row',
     flexWrap: 'wrap',
