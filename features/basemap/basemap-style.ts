@@ -13,8 +13,16 @@ const FLAVORS = { light: namedFlavor('light'), dark: namedFlavor('dark') };
 
 const TOWNS = 'places_locality';
 const IS_TOWN = ['==', ['get', 'kind'], 'locality'];
-/** By the rank of its people: half a million of them from afar, fifty thousand from close by. */
-const IS_LARGE = ['>=', ['get', 'population_rank'], ['step', ['zoom'], 12, 7, 11, 8, 10, 9, 9, 11, 8]];
+/** By the rank of its people: a million of them from afar, a hundred thousand from close by. Within a town, none is. */
+const IS_LARGE = ['>=', ['get', 'population_rank'], ['step', ['zoom'], 12, 7, 11, 8, 10, 9, 9, 11, 99]];
+
+const BESIDE_DOT = ['literal', ['bottom', 'left', 'right', 'top']];
+const IN_THE_MIDDLE = ['literal', ['center', 'bottom', 'top', 'left', 'right']];
+/** Most stations are in towns, so a name may also stand beside the middle of its own. */
+const BESIDE_STATIONS = {
+  'text-variable-anchor': ['step', ['zoom'], BESIDE_DOT, DOTS_UP_TO_ZOOM, IN_THE_MIDDLE],
+  'text-radial-offset': ['step', ['zoom'], 0.3, DOTS_UP_TO_ZOOM, 1.2],
+};
 
 /** The published layers for these tiles. */
 const LAYERS: Readonly<Record<Scheme, PublishedLayers>> = {
@@ -33,7 +41,9 @@ function publishedLayers(scheme: Scheme): PublishedLayers {
   const towns = layers.filter(({ id }) => id === TOWNS);
   return {
     ground: layers.map((layer) =>
-      towns.includes(layer) ? { ...layer, filter: ['all', IS_TOWN, ['!', IS_LARGE]] } : layer,
+      towns.includes(layer)
+        ? { ...layer, filter: ['all', IS_TOWN, ['!', IS_LARGE]], layout: { ...layer.layout, ...BESIDE_STATIONS } }
+        : layer,
     ),
     largeTowns: towns.map((layer) => ({
       ...layer,
@@ -76,21 +86,6 @@ function plainGround(scheme: Scheme): readonly StyleLayer[] {
   ];
 }
 
-/** As the published layer writes them. Most stations are in towns, so a name may also stand beside the middle of its own. */
-function townNames(scheme: Scheme): readonly StyleLayer[] {
-  const layers = LAYERS[scheme].ground.filter(({ id }) => id === TOWNS);
-  const besideDot = ['literal', ['bottom', 'left', 'right', 'top']];
-  const inTheMiddle = ['literal', ['center', 'bottom', 'top', 'left', 'right']];
-  return layersFor(TOWN_SOURCE, layers).map((layer) => ({
-    ...layer,
-    layout: {
-      ...layer.layout,
-      'text-variable-anchor': ['step', ['zoom'], besideDot, DOTS_UP_TO_ZOOM, inTheMiddle],
-      'text-radial-offset': ['step', ['zoom'], 0.3, DOTS_UP_TO_ZOOM, 1.2],
-    },
-  }));
-}
-
 interface BasemapParts {
   readonly scheme: Scheme;
   /** Empty where there is nothing to draw online. */
@@ -107,6 +102,7 @@ export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: Bas
   const { ground, largeTowns } = LAYERS[scheme];
   const background = ground.filter(({ type }) => type === 'background');
   const drawn = ground.filter(({ type }) => type !== 'background');
+  const townNames = ground.filter(({ id }) => id === TOWNS);
   const online = { type: 'vector', url: onlineUrl, attribution: '© OpenStreetMap' };
   const towns = townTiles(regions.map(({ bounds }) => bounds));
   const regional = regions.map(({ id, url }) => ({ name: `region-${id}`, url }));
@@ -128,7 +124,7 @@ export function buildStyle({ scheme, onlineUrl, regions, townTiles, epoch }: Bas
     layers: [
       ...background,
       ...plainGround(scheme),
-      ...(towns && !onlineUrl ? townNames(scheme) : []),
+      ...(towns && !onlineUrl ? layersFor(TOWN_SOURCE, townNames) : []),
       ...(onlineUrl ? drawn : []),
       ...regional.flatMap(({ name }) => layersFor(name, drawn)),
     ],
