@@ -61,13 +61,13 @@ function change(before: NewNavState | null, next: NewNavState): void {
   if (next !== before) saveState(FILE, next);
 }
 
-export function parseNewNavState(stored: unknown): NewNavState | null {
+function parseNewNavState(stored: unknown): NewNavState | null {
   if (!isRecord(stored) || !Array.isArray(stored.known) || !Array.isArray(stored.unopened)) return null;
   return { known: textsOf(stored.known), unopened: textsOf(stored.unopened) };
 }
 
 /** Nothing is new to a new user. */
-export function settleNewNav(stored: NewNavState | null, offered: NavOrder, freshInstall: boolean): NewNavState {
+function settleNewNav(stored: NewNavState | null, offered: NavOrder, freshInstall: boolean): NewNavState {
   if (!stored && freshInstall) return { known: offered, unopened: [] };
   const { known, unopened } = stored ?? { known: KNOWN_BEFORE_STICKERS, unopened: [] };
   const added = offered.filter((key) => !known.includes(key));
@@ -79,7 +79,7 @@ export function stickeredKeys({ unopened }: NewNavState, order: NavOrder): NavOr
   return order.filter((key) => unopened.includes(key));
 }
 
-export function markNavOpened(before: NewNavState, key: NavKey): NewNavState {
+function markNavOpened(before: NewNavState, key: NavKey): NewNavState {
   if (!before.unopened.includes(key)) return before;
   return { ...before, unopened: before.unopened.filter((other) => other !== key) };
 }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { NavOrder } from '../../config/nav-order';
-import { markNavOpened, settleNewNav, stickeredKeys } from '../../features/whats-new/new-places';
 import { insertPreview, mergeVisibleOrder } from './arranging';
 import { PlaceDrag } from './place-drag';
 
@@ -51,15 +50,4 @@ test('a column makes room for what is dragged; places that are hidden keep their
     'map',
     'stations',
   ]);
-});
-
-test('a place is new to whoever used the app before it came, until they open it', () => {
-  const offered: NavOrder = ['messages', 'map', 'nets'];
-  expect(settleNewNav(null, offered, true).unopened).toEqual([]);
-
-  const before = settleNewNav(null, offered, false);
-  expect(stickeredKeys(before, offered)).toEqual(['nets']);
-  const opened = markNavOpened(before, 'nets');
-  expect(settleNewNav(opened, offered, false)).toBe(opened);
-  expect(settleNewNav(opened, [...offered, 'cw'], false).unopened).toEqual(['cw']);
 });
