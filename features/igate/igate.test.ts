@@ -29,7 +29,7 @@ test('what a radio hears reaches the internet once, and says whether an answer c
     'Q1ABC-7>APRS,WIDE1-1,qAR,Q0OWN:>direct',
     'Q3DEF>APRS,Q5DIGI*,qAO,Q0OWN:>repeated',
   ]);
-  expect(station.app.igate.counters).toMatchObject({ toInternet: 2, toRf: 0, heard: 1 });
+  expect(station.app.igate.counters).toMatchObject({ toInternet: 2, toRf: 0, heard: 2 });
   const [newest] = station.app.igate.events;
   await station.shown();
   expect(station.window.packets.get().packets.find(({ id }) => id === newest?.packetId)).toMatchObject({

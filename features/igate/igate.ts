@@ -126,8 +126,15 @@ export class Igate implements GatewayRuntime<IgateSettings> {
   private hearCopy(frame: Frame, { transportId, isLocalRF, fromCapture, sentByUs }: FrameMeta): void {
     if (fromCapture || sentByUs) return;
     if (this.gate && callsignEquals(frame.source, this.gate.callsign)) return;
-    if (isLocalRF) this.heard.hear(frame, this.uptime(), transportId);
-    else this.heard.hearInternet(frame, this.uptime());
+    const at = this.uptime();
+    if (!isLocalRF) {
+      this.heard.hearInternet(frame, at);
+      return;
+    }
+    const wasKnown = this.heard.heardDirectly(frame.source, at);
+    this.heard.hear(frame, at, transportId);
+    // Not all that is heard is passed on, and so tells of itself.
+    if (this.gate && !wasKnown && this.heard.heardDirectly(frame.source, at)) this.changed();
   }
 
   private async gateUp(frame: Frame, meta: FrameMeta): Promise<void> {
