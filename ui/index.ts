@@ -73,6 +73,7 @@ export {
   onHardwareBack,
   rightClickProps,
   useAnnounce,
+  useAnnounceAt,
   useAppActive,
   useDesktop,
   useNarrowWindow,

@@ -82,6 +82,16 @@ export function useAnnounce(text: string | null | undefined): void {
   }, [text]);
 }
 
+/**
+ * For a text that changes with every letter, such as how many are left: speaks it only when a new stage is reached, such
+ * as that the letters need a second message. At the stage '' there is nothing to say.
+ */
+export function useAnnounceAt(stage: string, text: string): void {
+  const [news, setNews] = useState({ stage: '', text: '' });
+  if (stage !== news.stage) setNews({ stage, text: stage === '' ? '' : text });
+  useAnnounce(news.text);
+}
+
 /** Whether this screen is the one in front in its navigator. */
 export function useScreenFocused(): boolean {
   const [focused, setFocused] = useState(false);

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { GrowingField } from '../../native/growing-field';
 import type { GrowingFieldHandle } from '../../native/growing-field/api';
-import { makeStyles, radius, useTheme } from '../../ui';
+import { makeStyles, radius, useAnnounceAt, useTheme } from '../../ui';
 
 const MAX_HEIGHT = 140;
 const FEW_BYTES = 10;
@@ -27,6 +27,7 @@ export function CountedField({ ref, label, example, value, onChange, bytesLeft, 
   const { colors } = useTheme();
   const t = useT();
   const isOver = bytesLeft < 0;
+  useAnnounceAt(isOver ? 'over' : '', t('net.over', { count: -bytesLeft }));
   const isScarce = !isOver && bytesLeft <= FEW_BYTES;
   return (
     <View>

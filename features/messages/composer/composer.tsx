@@ -18,7 +18,7 @@ import {
   radius,
   SendButton,
   Touchable,
-  useAnnounce,
+  useAnnounceAt,
   useTheme,
 } from '../../../ui';
 import { bulletinGroup, type Conversation, makersThread } from '../conversation/conversation';
@@ -78,7 +78,7 @@ function MessageBox({ state, email, onLongMessages, onSend }: MessageBoxProps) {
     makersThread(conversation) || email || packet
       ? null
       : textRoom(input, maxTextFor(state.longMessages), conversation.kind === 'bulletin', onAir(conversation, ''));
-  useRoomNews(room);
+  useAnnounceAt(room?.split ? `${room.split.count} ${room.overflow}` : '', room ? counterText(room, t) : '');
   const closed = email?.blocked === true || packet?.live === false;
   // Only the messages tell which of a station's callsigns the answer goes to.
   const loading = messages === null;
@@ -236,15 +236,6 @@ function placeholder({ conversation: { kind, peer }, addressee }: ConversationSt
   if (kind === 'email') return t('thread.composer.email');
   if (kind === 'packet') return t('thread.composer.packet', { peer });
   return t('thread.composer.peer', { peer: addressee });
-}
-
-/** Says when a text begins to need one more message, or is too long for any. The bytes left change with every letter. */
-function useRoomNews(room: TextRoom | null): void {
-  const t = useT();
-  const stage = room?.split ? `${room.split.count} ${room.overflow}` : '';
-  const [news, setNews] = useState({ stage: '', text: '' });
-  if (stage !== news.stage) setNews({ stage, text: room?.split ? counterText(room, t) : '' });
-  useAnnounce(news.text);
 }
 
 const FEW_BYTES = 10;
