@@ -61,6 +61,10 @@ test('whoever sees little or nothing can walk the main road, by day and by night
     .getByText(/Delivered/)
     .waitFor();
   await judge(page);
+  await page.getByRole('button', { name: 'More options' }).click();
+  const firstEntry = page.getByRole('menuitem').first();
+  await expect.poll(() => firstEntry.evaluate((entry) => entry === document.activeElement)).toBe(true);
+  await judge(page);
   for (const [path, heading] of [
     ['/map', 'Map'],
     ['/radio', 'Radio'],
