@@ -15,12 +15,12 @@ import { IssScreen } from './iss-screen';
 import { parseTle } from './orbit';
 import { type IssTleState, NO_TLE } from './orbit-service';
 
-const TLE = parseTle(`1 25544U 98067A   08264.51782528 -.00002182  00000-0 -11606-4 0  2927
-2 25544  51.6416 247.4627 0006703 130.5360 325.0288 15.72125391563537`)!;
+const TLE = parseTle(`1 25544U 98067A   27263.51782528 -.00002182  00000-0 -11606-4 0  2927
+2 25544  51.6416 246.8698 0006703 130.5360 325.0288 15.72125391563538`)!;
 const MUNICH: StationPlace = { position: null, measured: null, home: { latitude: 48.137, longitude: 11.575 } };
 const NOWHERE: StationPlace = { ...MUNICH, home: null };
 /** In the middle of a pass that rises at 18:44:09 and sets at 18:53:59, with 55° at its peak in the SE. */
-const NOW = Date.UTC(2008, 8, 21, 18, 47);
+const NOW = Date.UTC(2027, 8, 21, 18, 47);
 
 let mayNotify: NotificationPermission = 'granted';
 let orbit = new Published<IssTleState>(NO_TLE);
@@ -112,7 +112,7 @@ test('a pass that nobody predicts any more says so, and so does a station withou
 
 test('a pass can be dropped without leave to notify, but not picked', async () => {
   mayNotify = 'denied';
-  const station = await show(<IssPassesScreen />, { issPassPicks: [Date.UTC(2008, 8, 21, 20, 20)] });
+  const station = await show(<IssPassesScreen />, { issPassPicks: [Date.UTC(2027, 8, 21, 20, 20)] });
   shows('Today');
   shows('Tomorrow');
   const told = openDialogs().length;
