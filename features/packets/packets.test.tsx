@@ -1,11 +1,10 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parseLine } from '../../core';
 import type { AppEngine } from '../../engine/app-engine';
 import { EngineContext } from '../../engine/use-engine';
 import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
-import type { LongListProps } from '../../native/long-list/api';
 import type { PacketCopy, StoredPacket } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
 import { leaveScreen, place, visits } from '../../test/screen-router';
@@ -16,16 +15,7 @@ import { PacketInspectorScreen } from './packet-inspector-screen';
 import { PacketLogStacked } from './packets-screen';
 
 // Without a layout the real list finds room for no row.
-vi.mock('../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow, header }: LongListProps<unknown>) => (
-    <>
-      {header}
-      {data.map((item, index) => (
-        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
-      ))}
-    </>
-  ),
-}));
+vi.mock('../../native/long-list', () => import('../../test/whole-list'));
 
 beforeEach(() => {
   setAnimations(false);

@@ -2,7 +2,6 @@ import { act, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AppConfig } from '../../config/app-config';
 import { ATTACHED } from '../../engine/window-engine';
-import type { LongListProps } from '../../native/long-list/api';
 import type { StationLink } from '../../seam/attach';
 import { Published } from '../../seam/service';
 import { showConfigured } from '../../test/configured-station';
@@ -27,16 +26,7 @@ vi.mock('../../native/picture-maker', () => ({
 }));
 
 // Without a layout, a list that draws only what is in sight draws nothing.
-vi.mock('../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow, header }: LongListProps<unknown>) => (
-    <>
-      {header}
-      {data.map((item, i) => (
-        <div key={keyOf(item)}>{renderRow(item, i === 0)}</div>
-      ))}
-    </>
-  ),
-}));
+vi.mock('../../native/long-list', () => import('../../test/whole-list'));
 
 const NOON = new Date(2031, 4, 9, 12).getTime();
 

@@ -1,12 +1,11 @@
 import { act, fireEvent, renderHook, screen } from '@testing-library/react';
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import type { AppEngine, StationsView } from '../../engine/app-engine';
 import type { StationServices } from '../../engine/station';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
-import type { LongListProps } from '../../native/long-list/api';
 import { Published } from '../../seam/service';
 import type { AprsObject, Station, TrackPoint } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
@@ -20,17 +19,7 @@ import { StationsScreen } from './stations-screen';
 import { useTrack } from './use-station';
 
 // Without a layout the real list finds room for no row.
-vi.mock('../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow, header, footer }: LongListProps<unknown>) => (
-    <>
-      {header}
-      {data.map((item, index) => (
-        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
-      ))}
-      {footer}
-    </>
-  ),
-}));
+vi.mock('../../native/long-list', () => import('../../test/whole-list'));
 
 beforeEach(() => setAnimations(false));
 afterEach(leaveScreen);

@@ -1,11 +1,10 @@
 import { act, fireEvent, screen } from '@testing-library/react';
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../config/app-config';
 import type { StationServices } from '../../engine/station';
 import { EngineContext } from '../../engine/use-engine';
 import { StationContext } from '../../engine/use-station';
-import type { LongListProps } from '../../native/long-list/api';
 import { Published } from '../../seam/service';
 import type { Station, WorldPoint } from '../../storage';
 import { renderScreen } from '../../test/render-screen';
@@ -23,16 +22,7 @@ import { WorldStationScreen } from './world-station-screen';
 const feed = vi.hoisted(() => ({ world: null as WorldFeed | null }));
 vi.mock('./world-provider', () => ({ useWorld: () => feed.world }));
 // Without a layout the real list finds room for no row.
-vi.mock('../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow, footer }: LongListProps<unknown>) => (
-    <>
-      {data.map((item, index) => (
-        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
-      ))}
-      {footer}
-    </>
-  ),
-}));
+vi.mock('../../native/long-list', () => import('../../test/whole-list'));
 
 beforeEach(() => setAnimations(false));
 afterEach(leaveScreen);

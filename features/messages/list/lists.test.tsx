@@ -1,10 +1,8 @@
 import { act, fireEvent, screen } from '@testing-library/react';
-import { Fragment } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_CONFIG } from '../../../config/app-config';
 import type { AppEngine } from '../../../engine/app-engine';
 import { EngineContext } from '../../../engine/use-engine';
-import type { LongListProps } from '../../../native/long-list/api';
 import type { SearchHit, Station, Thread } from '../../../storage';
 import { renderScreen } from '../../../test/render-screen';
 import { stillEngine } from '../../../test/still-engine';
@@ -15,16 +13,7 @@ import { SearchScreen } from './search-screen';
 import { ThreadMenu } from './thread-menu';
 
 // Without a layout the real list finds room for no row.
-vi.mock('../../../native/long-list', () => ({
-  LongList: ({ data, keyOf, renderRow, header }: LongListProps<unknown>) => (
-    <>
-      {header}
-      {data.map((item, index) => (
-        <Fragment key={keyOf(item)}>{renderRow(item, index === 0)}</Fragment>
-      ))}
-    </>
-  ),
-}));
+vi.mock('../../../native/long-list', () => import('../../../test/whole-list'));
 
 beforeEach(() => {
   setAnimations(false);
