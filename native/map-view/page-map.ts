@@ -68,6 +68,8 @@ interface PageMapStart {
 
 type PageMapEvents = Pick<MapViewProps, 'onPress' | 'onLongPress' | 'onGrab' | 'onSettle' | 'onLoad' | 'onLoadFailure'>;
 
+const LONGEST_HIDDEN_MS = 1500;
+
 /** One map on the page. It is told what to show and changes only what differs. */
 export class PageMap {
   private readonly map: GlMap;
@@ -106,6 +108,7 @@ export class PageMap {
       this.map.touchZoomRotate.disableRotation();
       this.map.keyboard.disableRotation();
     }
+    showWhenDrawn(container, this.map);
     this.map.setMissingStyleImageResolver((name) => this.supply(name));
     // A style that is too different from the last is loaded from the ground up.
     this.map.on('styledataloading', () => {
@@ -334,4 +337,14 @@ function featuresOf(data: FeatureCollection | MovingFeatures): FeatureCollection
 /** As the map takes it: its own types allow changing what it is given, which it doesn't do. */
 function lent<T>(data: FeatureCollection | FeatureChanges): T {
   return data as unknown as T;
+}
+
+/** The sea is drawn first, and would flash up where there is land. What comes over a slow net isn't waited for. */
+function showWhenDrawn(container: HTMLElement, map: GlMap): void {
+  const show = () => {
+    container.style.opacity = '1';
+  };
+  Object.assign(container.style, { opacity: '0', transition: 'opacity 150ms' });
+  map.once('load', show);
+  setTimeout(show, LONGEST_HIDDEN_MS);
 }
