@@ -342,9 +342,9 @@ function lent<T>(data: FeatureCollection | FeatureChanges): T {
 /** The sea is drawn first, and would flash up where there is land. What comes over a slow net isn't waited for. */
 function showWhenDrawn(container: HTMLElement, map: GlMap): void {
   const show = () => {
-    container.style.opacity = '1';
+    Object.assign(container.style, { opacity: '1', transition: 'opacity 150ms' });
   };
-  Object.assign(container.style, { opacity: '0', transition: 'opacity 150ms' });
+  container.style.opacity = '0';
   map.once('load', show);
   setTimeout(show, LONGEST_HIDDEN_MS);
 }
