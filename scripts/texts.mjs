@@ -22,6 +22,7 @@ await command(async () => {
 
 async function load(contents) {
   const stdin = { contents, resolveDir: FOR_NODE.absWorkingDir, loader: 'ts' };
-  const { outputFiles } = await build({ ...FOR_NODE, stdin, sourcemap: false, write: false });
+  // What is loaded from its text alone has no folder to look for packages in.
+  const { outputFiles } = await build({ ...FOR_NODE, packages: 'bundle', stdin, sourcemap: false, write: false });
   return import(`data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`);
 }
