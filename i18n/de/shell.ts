@@ -209,7 +209,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'über Funk gehört',
   'a11y.heard.internet': 'über das Internet gehört',
   'a11y.heard.both': 'über Funk und über das Internet gehört',
-  'engine.notReady': 'Die Station ist noch nicht bereit.',
   'engine.locationOff':
     'Der Standort ist auf diesem Telefon ausgeschaltet, daher kann keine Position gesendet werden. Schalten Sie ihn in den Telefoneinstellungen ein.',
   'engine.locationPermissionNeeded': 'Zum Senden Ihrer Position ist die Standortberechtigung nötig.',

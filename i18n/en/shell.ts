@@ -203,7 +203,6 @@ export const shell = {
   'a11y.heard.rf': 'heard on RF',
   'a11y.heard.internet': 'heard over the internet',
   'a11y.heard.both': 'heard on RF and over the internet',
-  'engine.notReady': 'Engine is not ready yet.',
   'engine.locationOff':
     'Location is switched off for this phone, so no position can be transmitted. Switch it on in the phone settings.',
   'engine.locationPermissionNeeded': 'Location permission is needed to transmit your position.',

@@ -207,7 +207,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'oída por RF',
   'a11y.heard.internet': 'oída por internet',
   'a11y.heard.both': 'oída por RF y por internet',
-  'engine.notReady': 'El motor aún no está listo.',
   'engine.locationOff':
     'La ubicación está desactivada en este teléfono, así que no se puede transmitir ninguna posición. Actívela en los ajustes del teléfono.',
   'engine.locationPermissionNeeded': 'Para transmitir su posición hace falta el permiso de ubicación.',

@@ -208,7 +208,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'entendue en RF',
   'a11y.heard.internet': 'entendue par internet',
   'a11y.heard.both': 'entendue en RF et par internet',
-  'engine.notReady': 'L’application n’est pas encore prête.',
   'engine.locationOff':
     'La localisation est désactivée sur ce téléphone : aucune position ne peut être émise. Activez-la dans les réglages du téléphone.',
   'engine.locationPermissionNeeded': 'L’accès à la localisation est nécessaire pour émettre votre position.',

@@ -207,7 +207,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'sentita in RF',
   'a11y.heard.internet': 'sentita via internet',
   'a11y.heard.both': 'sentita in RF e via internet',
-  'engine.notReady': 'Il motore non è ancora pronto.',
   'engine.locationOff':
     'La localizzazione è disattivata su questo telefono, quindi nessuna posizione può essere trasmessa. La attivi nelle impostazioni del telefono.',
   'engine.locationPermissionNeeded': 'Per trasmettere la Sua posizione serve il permesso di localizzazione.',

@@ -206,7 +206,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'RF で受信',
   'a11y.heard.internet': 'インターネット経由で受信',
   'a11y.heard.both': 'RF とインターネット経由で受信',
-  'engine.notReady': 'エンジンの準備ができていません。',
   'engine.locationOff':
     'このスマートフォンの位置情報がオフのため、位置を送信できません。スマートフォンの設定でオンにしてください。',
   'engine.locationPermissionNeeded': '位置を送信するには、位置情報の許可が必要です。',

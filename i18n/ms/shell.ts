@@ -207,7 +207,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'didengar melalui RF',
   'a11y.heard.internet': 'didengar melalui internet',
   'a11y.heard.both': 'didengar melalui RF dan internet',
-  'engine.notReady': 'Enjin belum sedia.',
   'engine.locationOff':
     'Lokasi dimatikan pada telefon ini, jadi kedudukan tidak dapat dipancarkan. Hidupkannya dalam tetapan telefon.',
   'engine.locationPermissionNeeded': 'Kebenaran lokasi diperlukan untuk memancarkan kedudukan anda.',

@@ -207,7 +207,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'ouvida por RF',
   'a11y.heard.internet': 'ouvida pela internet',
   'a11y.heard.both': 'ouvida por RF e pela internet',
-  'engine.notReady': 'O app ainda não está pronto.',
   'engine.locationOff':
     'A localização está desligada neste celular, então nenhuma posição pode ser transmitida. Ligue-a nas configurações do celular.',
   'engine.locationPermissionNeeded': 'É preciso a permissão de localização para transmitir a sua posição.',

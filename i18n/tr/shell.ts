@@ -206,7 +206,6 @@ export const shell: MessageCatalog = {
   'a11y.heard.rf': 'RF üzerinden duyuldu',
   'a11y.heard.internet': 'internet üzerinden duyuldu',
   'a11y.heard.both': 'RF ve internet üzerinden duyuldu',
-  'engine.notReady': 'Uygulama henüz hazır değil.',
   'engine.locationOff': 'Bu telefonda konum kapalı, bu yüzden konum gönderilemiyor. Telefon ayarlarından açın.',
   'engine.locationPermissionNeeded': 'Konumunuzu göndermek için konum izni gerekli.',
   'engine.fetch.status': 'Sunucunun yanıtı: {status}.',
