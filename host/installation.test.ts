@@ -1,0 +1,92 @@
+import { spawnSync } from 'node:child_process';
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, onTestFinished, test } from 'vitest';
+import { confirmRelease, failedRelease, type Installation, START_AGAIN, tryRelease } from './installation';
+
+/** An installation whose releases are each a shell script in place of Node.js. */
+function installationWith(releases: Readonly<Record<string, string>>): Installation {
+  const folder = mkdtempSync(join(tmpdir(), 'quilvane installed '));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  copyFileSync('scripts/package/quilvane', join(folder, 'quilvane'));
+  for (const [version, script] of Object.entries(releases)) {
+    mkdirSync(join(folder, 'releases', version), { recursive: true });
+    writeFileSync(join(folder, 'releases', version, 'node'), `#!/bin/sh\nshift\n${script}\n`, { mode: 0o755 });
+  }
+  const [version = ''] = Object.keys(releases);
+  writeFileSync(join(folder, 'current'), `${version}\n`);
+  return { folder, release: { version, system: 'linux-x64', runtime: '' } };
+}
+
+function start(
+  { folder }: Installation,
+  ...options: string[]
+): { readonly said: string; readonly code: number | null } {
+  const { stdout, status } = spawnSync(join(folder, 'quilvane'), options, { encoding: 'utf8' });
+  return { said: stdout, code: status };
+}
+
+test.skipIf(process.platform === 'win32')('runs the release that became current, and keeps the options', () => {
+  const installed = installationWith({
+    '0.1.0': `echo "old $@"; echo 0.2.0 > "\${0%/releases/*}/current"; exit ${START_AGAIN}`,
+    '0.2.0': 'echo "new $@"',
+  });
+  expect(start(installed, '--data=/a b')).toEqual({ said: 'old --data=/a b\nnew --data=/a b --no-open\n', code: 0 });
+});
+
+test.skipIf(process.platform === 'win32').each([
+  ['fails at its start', 'exit 1'],
+  ['is killed because it hangs', 'kill -9 $$'],
+  ['lacks its Node.js', 'rm "$0"; exec "$0"'],
+])('a release that %s is taken back', (_, script) => {
+  const installed = installationWith({ '0.1.0': 'echo "old $@"', '0.2.0': script });
+  tryRelease(installed, '0.2.0');
+  expect(start(installed, '--port=0')).toEqual({ said: 'old --port=0\n', code: 0 });
+  expect(failedRelease(installed)).toMatchObject({ version: '0.2.0', isNews: true });
+  expect(failedRelease(installed)).toMatchObject({ version: '0.2.0', isNews: false });
+});
+
+test.skipIf(process.platform === 'win32')(
+  'a release on trial may be stopped, or find that it cannot start here',
+  () => {
+    const installed = installationWith({ '0.1.0': 'echo old', '0.2.0': 'exit $1' });
+    tryRelease(installed, '0.2.0');
+    expect([start(installed, '0').code, start(installed, '2').code]).toEqual([0, 2]);
+
+    confirmRelease({ ...installed, release: { ...installed.release, version: '0.2.0' } });
+    expect(existsSync(join(installed.folder, 'releases', '0.1.0'))).toBe(false);
+    expect(start(installed, '1').code).toBe(1);
+    expect(readFileSync(join(installed.folder, 'current'), 'utf8')).toBe('0.2.0\n');
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'a release that hangs is taken back, but not while it shows that it is alive',
+  async () => {
+    const installed = installationWith({
+      '0.1.0': 'echo old',
+      '0.2.0': `exec "${process.execPath}" "\${0%/node}/host/start.mjs"`,
+    });
+    const release = join(installed.folder, 'releases', '0.2.0');
+    writeFileSync(join(release, 'release.json'), JSON.stringify({ ...installed.release, version: '0.2.0' }));
+    const contents = `
+    import { ownInstallation, showLife, watchTrial } from './host/installation';
+    watchTrial(ownInstallation());
+    const life = setInterval(showLife, 100);
+    setTimeout(() => {
+      console.log('starts slowly');
+      while (true);
+    }, 2000);`;
+    await build({
+      stdin: { contents, resolveDir: process.cwd() },
+      outfile: join(release, 'host/start.mjs'),
+      bundle: true,
+      platform: 'node',
+      format: 'esm',
+    });
+    tryRelease(installed, '0.2.0', 1000);
+    expect(start(installed)).toEqual({ said: 'starts slowly\nold\n', code: 0 });
+  },
+);

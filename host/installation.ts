@@ -1,0 +1,124 @@
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Worker } from 'node:worker_threads';
+
+/**
+ * A station that came as one archive. Its folder may be moved, so nothing in it names a place outside:
+ *
+ *     quilvane          the start file: runs the current release, and again when that asks for it
+ *     current           the version of that release
+ *     trial             while a new release has yet to show that it works: the version before it, and in a second line for
+ *                       how many milliseconds the new one may be silent
+ *     taken-back        the version of a release that didn't work, until the one before it has read that
+ *     failed            the same from then on
+ *     releases/0.1.0/   a release: release.json, its Node.js, native modules, host and page
+ *
+ * The start file ends a trial that fails. It has no Node.js to rely on then, so it makes `trial` the new `current`.
+ */
+export interface Installation {
+  readonly folder: string;
+  /** The release that this process runs. */
+  readonly release: Release;
+}
+
+export interface Release {
+  readonly version: string;
+  /** What it was made for, such as "linux-x64". */
+  readonly system: string;
+  /** Releases that share it have the same Node.js and native modules: only their host and page differ. */
+  readonly runtime: string;
+}
+
+/** With this exit code the host has the start file run the release that is current by then. */
+export const START_AGAIN = 75;
+
+/** A release on trial shows itself every 15 seconds while it starts, but a large database may keep it busy in between. */
+const SILENT_FOR_MS = 5 * 60_000;
+
+/** Null for a station that runs from a folder of source code. */
+export function ownInstallation(): Installation | null {
+  const folder = fileURLToPath(new URL('..', import.meta.url));
+  return existsSync(join(folder, 'release.json'))
+    ? { folder: resolve(folder, '../..'), release: readRelease(folder) }
+    : null;
+}
+
+/** What the folder of a release says about it. */
+export function readRelease(folder: string): Release {
+  return JSON.parse(readFileSync(join(folder, 'release.json'), 'utf8'));
+}
+
+export function releaseFolder({ folder }: Installation, version: string): string {
+  return join(folder, 'releases', version);
+}
+
+/** From the next start on another release runs. Unless it confirms itself, the present one then takes its place again. */
+export function tryRelease({ folder, release }: Installation, version: string, silentForMs = SILENT_FOR_MS): void {
+  replaceFile(join(folder, 'trial'), `${release.version}\n${silentForMs}\n`);
+  replaceFile(join(folder, 'current'), `${version}\n`);
+}
+
+/** The release that runs works: it stays, and all others go. Does nothing unless it is on trial. */
+export function confirmRelease(installation: Installation): void {
+  if (trialOf(installation) === null) return;
+  const { folder, release } = installation;
+  watch?.terminate();
+  rmSync(join(folder, 'trial'));
+  for (const version of readdirSync(join(folder, 'releases'))) {
+    if (version !== release.version) rmSync(releaseFolder(installation, version), { recursive: true, force: true });
+  }
+}
+
+let watch: Worker | null = null;
+
+/** Ends this process when its release is on trial and hangs. */
+export function watchTrial(installation: Installation): void {
+  const silentForMs = trialOf(installation);
+  if (silentForMs === null) return;
+  watch = new Worker(WATCH, { eval: true, workerData: silentForMs });
+  watch.unref();
+}
+
+/** A thread of its own, since a process that hangs can't end itself. */
+const WATCH = `
+  const { parentPort, workerData } = require('node:worker_threads');
+  const timer = setTimeout(() => process.kill(process.pid, 'SIGKILL'), workerData);
+  parentPort.on('message', () => timer.refresh());
+`;
+
+/** A release on trial is still starting. */
+export function showLife(): void {
+  watch?.postMessage('alive');
+}
+
+/** For how many milliseconds the release that runs may be silent; null when it isn't on trial. */
+function trialOf({ folder, release }: Installation): number | null {
+  const trial = join(folder, 'trial');
+  if (!existsSync(trial)) return null;
+  const [before, silentForMs] = readFileSync(trial, 'utf8').split('\n');
+  // Where the power failed before the new release became current, the one before it has nothing to show.
+  return before === release.version ? null : Number(silentForMs);
+}
+
+interface FailedRelease {
+  readonly version: string;
+  readonly at: number;
+  /** Nobody has been told of it yet. */
+  readonly isNews: boolean;
+}
+
+/** The last release that was taken back. */
+export function failedRelease({ folder }: Installation): FailedRelease | null {
+  const [news, known] = [join(folder, 'taken-back'), join(folder, 'failed')];
+  const isNews = existsSync(news);
+  if (isNews) renameSync(news, known);
+  if (!existsSync(known)) return null;
+  return { version: readFileSync(known, 'utf8').trim(), at: statSync(known).mtimeMs, isNews };
+}
+
+/** In one step: whoever reads it meanwhile finds the old text or the new one. */
+function replaceFile(path: string, text: string): void {
+  writeFileSync(`${path}.new`, text, { flush: true });
+  renameSync(`${path}.new`, path);
+}
