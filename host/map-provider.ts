@@ -1,6 +1,6 @@
 import { noteApp } from '../foundation/app-log';
 import { timeOfDay } from '../foundation/timing';
-import { errorText } from '../native/map-regions/region-file';
+import { errorText } from '../native/downloads/transfer';
 import { version } from '../package.json';
 
 /** So long a provider may send nothing. */

@@ -1,8 +1,8 @@
+import { failed, transfer } from '../downloads/transfer';
 import { askToKeepStorageForRegions } from '../tab-lock';
 import type { OfflineRegion, RegionFailure, RegionFiles, RegionOutcome } from './api';
 import {
   exists,
-  failed,
   HEADER_BYTES,
   invalid,
   lackOfRoom,
@@ -15,7 +15,6 @@ import {
   usableName,
 } from './region-file';
 import { isNamed, regionsDirectory, storedRegionUrl } from './stored-region';
-import { transfer } from './transfer';
 
 const IMPORT_SLICE_BYTES = 8 * 1024 * 1024;
 
@@ -52,7 +51,7 @@ export const browserRegions: RegionFiles = {
             await file.seek(0);
           },
         };
-        return transfer(wanted, { target, progress, signal });
+        return transfer(wanted, { subject: 'offline map', target, progress, signal });
       },
       signal,
     ),

@@ -1,11 +1,11 @@
-import { createHash } from 'node:crypto';
-import { type FileHandle, mkdir, open, readdir, rename, rm, statfs } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dataFolder } from '../data-folder';
+import { downloadInto, freeBytes } from '../downloads/disk';
+import { failed } from '../downloads/transfer';
 import type { OfflineRegion, RegionFailure, RegionFiles, RegionOutcome } from './api';
 import {
   exists,
-  failed,
   HEADER_BYTES,
   invalid,
   lackOfRoom,
@@ -18,7 +18,6 @@ import {
   sortedById,
   usableName,
 } from './region-file';
-import { transfer } from './transfer';
 
 /** Nobody waits in front of a station, and half of a large file is worth an hour's patience with the network. */
 const FURTHER_DELAYS_MS = Array.from({ length: 60 }, () => 60_000);
@@ -34,22 +33,9 @@ export const regionFiles: RegionFiles = {
   },
 
   download: (wanted, progress, signal) =>
-    writeRegion(wanted.fileName, wanted.bytes, signal, async (part) => {
-      // A station that was stopped meanwhile has the beginning already.
-      let { size: held } = await part.stat();
-      if (held > wanted.bytes) {
-        await part.truncate();
-        held = 0;
-      }
-      const target = {
-        held,
-        write: (block: Uint8Array) => part.appendFile(block),
-        startOver: () => part.truncate(),
-      };
-      const failure = await transfer(wanted, { target, progress, signal, furtherDelays: FURTHER_DELAYS_MS });
-      if (failure || wanted.sha256 === '') return failure;
-      return (await sha256Of(part)) === wanted.sha256.toLowerCase() ? null : failed('the file arrived damaged');
-    }),
+    writeRegion(wanted.fileName, wanted.bytes, signal, (part) =>
+      downloadInto(part, wanted, { subject: 'offline map', progress, signal, furtherDelays: FURTHER_DELAYS_MS }),
+    ),
 
   async delete(id) {
     const path = regionFilePath(id + REGION_ENDING);
@@ -93,14 +79,14 @@ async function writeRegion(
     const part = await open(partPath, 'a+', 0o600);
     try {
       const { size } = await part.stat();
-      const failure = lackOfRoom(fileName, Math.max(0, bytes - size), await freeBytes()) ?? (await write(part));
+      const failure = lackOfRoom(fileName, Math.max(0, bytes - size), await freeBytes(folder())) ?? (await write(part));
       if (failure) return failure;
       if (!(await headerOf(part))) return invalid(fileName);
       // A file has to be whole where its name says that it is, also after a power cut.
       await part.sync();
     } catch (error) {
       if (!isCode(error, 'ENOSPC')) throw error;
-      return { ok: false, reason: 'space', detail: fileName, needed: bytes, free: await freeBytes() };
+      return { ok: false, reason: 'space', detail: fileName, needed: bytes, free: await freeBytes(folder()) };
     } finally {
       await part.close();
     }
@@ -130,17 +116,6 @@ async function readRegion(fileName: string): Promise<OfflineRegion | null> {
 async function headerOf(file: FileHandle) {
   const { buffer, bytesRead } = await file.read({ buffer: new Uint8Array(HEADER_BYTES), position: 0 });
   return parsePmtilesHeader(buffer.subarray(0, bytesRead));
-}
-
-async function sha256Of(file: FileHandle): Promise<string> {
-  const hash = createHash('sha256');
-  for await (const piece of file.createReadStream({ start: 0, autoClose: false })) hash.update(piece);
-  return hash.digest('hex');
-}
-
-async function freeBytes(): Promise<number> {
-  const { bavail, bsize } = await statfs(folder());
-  return bavail * bsize;
 }
 
 function folder(): string {

@@ -1,10 +1,9 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import { CANCELED, failed } from '../downloads/transfer';
 import { maplibre } from '../map-view';
 import type { OfflineRegion, RegionFiles, RegionOutcome, RegionPicker } from './api';
 import {
-  CANCELED,
   exists,
-  failed,
   HEADER_BYTES,
   invalid,
   outcomeOf,

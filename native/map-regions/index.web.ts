@@ -1,9 +1,10 @@
 import { isDesktop } from '../../foundation/desktop';
 import { isRecord } from '../../foundation/json';
+import { CANCELED } from '../downloads/transfer';
 import { pickBrowserFile } from '../outside-files/pick-browser-file';
 import type { RegionOutcome, RegionPicker } from './api';
 import { browserRegions, browserRegionsAvailable, headerOf, importBrowserRegion } from './browser-regions';
-import { CANCELED, invalid, MAP_REGIONS_ADDRESS, outcomeOf, REGION_ENDING, regionFileName } from './region-file';
+import { invalid, MAP_REGIONS_ADDRESS, outcomeOf, REGION_ENDING, regionFileName } from './region-file';
 
 export const regionFiles = browserRegions;
 

@@ -1,3 +1,4 @@
+import { CANCELED, failed } from '../downloads/transfer';
 import type { OfflineRegion, RegionBounds, RegionFailure, RegionOutcome } from './api';
 
 /** What a PMTiles archive of version 3 says about itself in its first bytes. */
@@ -61,12 +62,6 @@ export function sortedById(regions: readonly OfflineRegion[]): readonly OfflineR
   return regions.toSorted((a, b) => a.id.localeCompare(b.id));
 }
 
-export const CANCELED: RegionFailure = { ok: false, reason: 'canceled', detail: null };
-
-export function failed(error: unknown): RegionFailure {
-  return { ok: false, reason: 'failed', detail: errorText(error) };
-}
-
 export function exists(fileName: string): RegionFailure {
   return { ok: false, reason: 'exists', detail: fileName };
 }
@@ -88,10 +83,4 @@ export async function outcomeOf(work: () => Promise<RegionOutcome>, signal?: Abo
   } catch (error) {
     return signal?.aborted ? CANCELED : failed(error);
   }
-}
-
-/** Node.js says only "fetch failed", and why in the cause. */
-export function errorText(error: unknown): string {
-  if (!(error instanceof Error)) return String(error);
-  return error.cause instanceof Error && error.cause.message !== '' ? error.cause.message : error.message;
 }

@@ -1,7 +1,31 @@
 import { noteApp } from '../../foundation/app-log';
 import { formatBytes } from '../../foundation/file-kinds';
-import type { RegionFailure, RegionProgress, WantedRegion } from './api';
-import { CANCELED, errorText, failed } from './region-file';
+
+export interface WantedFile {
+  readonly fileName: string;
+  readonly url: string;
+  /** 0 where nobody knows it. */
+  readonly bytes: number;
+}
+
+export interface TransferFailure {
+  readonly ok: false;
+  readonly reason: 'failed' | 'canceled';
+  /** A failure's own words. */
+  readonly detail: string | null;
+}
+
+export const CANCELED: TransferFailure = { ok: false, reason: 'canceled', detail: null };
+
+export function failed(error: unknown): TransferFailure {
+  return { ok: false, reason: 'failed', detail: errorText(error) };
+}
+
+/** Node.js says only "fetch failed", and why in the cause. */
+export function errorText(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  return error.cause instanceof Error && error.cause.message !== '' ? error.cause.message : error.message;
+}
 
 /** The waits before a download that has lost its connection goes on. Every byte that arrives starts them anew. */
 const RESUME_DELAYS_MS: readonly number[] = [1000, 2000, 5000, 10_000, 20_000];
@@ -18,9 +42,12 @@ interface TransferTarget {
   startOver(): Promise<void>;
 }
 
-interface TransferOptions {
+export interface TransferOptions {
+  /** What the file is, for the log. */
+  readonly subject: string;
   readonly target: TransferTarget;
-  readonly progress: RegionProgress;
+  /** Gets the part that has arrived, from 0 to 1. */
+  readonly progress: (fraction: number) => void;
   readonly signal: AbortSignal;
   readonly resumeDelays?: readonly number[];
   /** More of them, for a file of which something has arrived. */
@@ -28,12 +55,12 @@ interface TransferOptions {
 }
 
 /** Fetches a file piece by piece, across lost connections. Answers null once the target has all of it. */
-export function transfer(wanted: WantedRegion, options: TransferOptions): Promise<RegionFailure | null> {
+export function transfer(wanted: WantedFile, options: TransferOptions): Promise<TransferFailure | null> {
   return new Transfer(wanted, options).run();
 }
 
 class Transfer {
-  private readonly wanted: WantedRegion;
+  private readonly wanted: WantedFile;
   private readonly options: Required<TransferOptions>;
   private written: number;
   private total: number;
@@ -43,7 +70,7 @@ class Transfer {
   private blocks: Uint8Array[] = [];
   private waiting = 0;
 
-  constructor(wanted: WantedRegion, options: TransferOptions) {
+  constructor(wanted: WantedFile, options: TransferOptions) {
     this.wanted = wanted;
     this.options = { resumeDelays: RESUME_DELAYS_MS, furtherDelays: [], ...options };
     this.written = options.target.held;
@@ -51,7 +78,7 @@ class Transfer {
     this.total = wanted.bytes;
   }
 
-  async run(): Promise<RegionFailure | null> {
+  async run(): Promise<TransferFailure | null> {
     const { signal } = this.options;
     this.report(true);
     while (!(this.wanted.bytes > 0 && this.written >= this.wanted.bytes)) {
@@ -72,7 +99,7 @@ class Transfer {
   }
 
   /** Null at the end of the file. */
-  private async receive(response: Response): Promise<RegionFailure | LostConnection | null> {
+  private async receive(response: Response): Promise<TransferFailure | LostConnection | null> {
     const refusal = await this.refusalOf(response);
     if (refusal !== null || !response.body) {
       await response.body?.cancel().catch(() => undefined);
@@ -90,7 +117,7 @@ class Transfer {
           return piece;
         }
         if (piece.done) break;
-        if (expected > 0 && this.written + this.waiting + piece.value.length > expected) return failed('size mismatch');
+        if (expected > 0 && this.written + this.waiting + piece.value.length > expected) return await this.otherFile();
         this.blocks.push(piece.value);
         this.waiting += piece.value.length;
         if (this.waiting >= BLOCK_BYTES) await this.flush();
@@ -101,7 +128,7 @@ class Transfer {
       // Whatever ended the reading, nobody wants the rest.
       await reader.cancel().catch(() => undefined);
     }
-    if (expected > 0 && this.written !== expected) return failed('size mismatch');
+    if (expected > 0 && this.written !== expected) return this.otherFile();
     this.report(true);
     return null;
   }
@@ -112,14 +139,22 @@ class Transfer {
       const isNext = start === undefined || Number(start) === this.written;
       return isNext ? null : `range started at ${start}, not ${this.written}`;
     }
+    // It has fewer bytes than are here.
+    if (status === 416) await this.options.target.startOver();
     if (status !== 200) return `HTTP ${status}`;
     if (this.written > 0) {
-      noteApp('app', `offline map: ${this.wanted.fileName}: the server sent the whole file again, starting over`);
+      this.note('the server sent the whole file again, starting over');
       await this.options.target.startOver();
       this.written = 0;
       this.writtenAtLastTry = 0;
     }
     return null;
+  }
+
+  /** Another attempt is not to go on from here. */
+  private async otherFile(): Promise<TransferFailure> {
+    await this.options.target.startOver();
+    return failed('size mismatch');
   }
 
   private async flush(): Promise<void> {
@@ -155,10 +190,14 @@ class Transfer {
     if (wasAnswered) {
       const place = `connection lost at ${formatBytes(this.written)}`;
       const tries = `try ${this.tries} of ${delays.length}`;
-      noteApp('app', `offline map: ${this.wanted.fileName}: ${place}, resuming (${tries})`);
+      this.note(`${place}, resuming (${tries})`);
     }
     await pause(delay, signal);
     return true;
+  }
+
+  private note(text: string): void {
+    noteApp('app', `${this.options.subject}: ${this.wanted.fileName}: ${text}`);
   }
 }
 
