@@ -2,6 +2,7 @@ import type { ConfigPatch } from '../config/app-config';
 import { parseCallsign } from '../core';
 import type { BeaconNowOptions } from '../features/beacon/beacon-controller';
 import { beaconingOnPatch } from '../features/beacon/beacon-profile';
+import { isDesktop } from '../foundation/desktop';
 import { t } from '../foundation/language';
 import { transmitRefusal } from '../links/guarded-hub';
 import { keepServiceInFront } from './background/keep-in-front';
@@ -106,7 +107,8 @@ export class Beaconing implements BeaconingModule {
     const { kind } = state.get().beacon;
     const problem = await beacons.emergencyNow();
     if (isRunning || problem === null) return problem;
-    return t(kind === 'location-off' ? 'engine.locationOff' : 'engine.locationPermissionNeeded');
+    if (kind !== 'location-off') return t('engine.locationPermissionNeeded');
+    return t(isDesktop() ? 'engine.locationOff.desktop' : 'engine.locationOff');
   }
 
   private async endBackgroundRunning(): Promise<void> {

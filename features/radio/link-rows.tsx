@@ -14,6 +14,7 @@ import {
   IconGlobe,
   IconRadio,
   makeStyles,
+  onComputer,
   radius,
   TapSwitch,
   type Theme,
@@ -142,6 +143,7 @@ export function TransportRow({ link }: { readonly link: LinkStatusRow }) {
   const name = useEngineValue(({ config }) => channelNameFor(config.channels, link.id));
   const { id, kind, framesReceived } = link;
   const health = linkHealth(link);
+  const neverHeardAudio = onComputer() ? 'transport.neverHeard.audio.computer' : 'transport.neverHeard.audio';
   return (
     <View style={[shared.transport, health === 'quiet' && styles.quiet]}>
       <View style={shared.inlineRow}>
@@ -153,9 +155,7 @@ export function TransportRow({ link }: { readonly link: LinkStatusRow }) {
       </View>
       <LinkFacts link={link}>
         {health === 'up' && framesReceived === 0 && (
-          <Text style={type.caption}>
-            {t(kind === 'audio' ? 'transport.neverHeard.audio' : 'transport.neverHeard.tnc')}
-          </Text>
+          <Text style={type.caption}>{t(kind === 'audio' ? neverHeardAudio : 'transport.neverHeard.tnc')}</Text>
         )}
       </LinkFacts>
       <View style={shared.inlineRow}>

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { sendsTncConfig } from '../../links/channel';
 import { describeTxDelay, TX_DELAY_CHOICES } from '../../links/tx-delay';
-import { ChipChoice, FieldHeading, GroupBody, makeStyles, ToggleRow, useShared, useTheme } from '../../ui';
+import { ChipChoice, FieldHeading, GroupBody, makeStyles, onComputer, ToggleRow, useShared, useTheme } from '../../ui';
 import type { ChannelEditorProps } from './channel-editor';
 
 interface TxDelayRowProps extends ChannelEditorProps {
@@ -21,7 +21,7 @@ export function TxDelayRow({ channel, update, isModem = false }: TxDelayRowProps
   const isShared = channel.type === 'network';
   const inUse = isModem || isSent;
   const onText = isShared ? 'channel.tncConfig.onShared' : 'channel.tncConfig.on';
-  const help = t('channel.txDelay.help');
+  const help = t(onComputer() ? 'channel.txDelay.help.computer' : 'channel.txDelay.help');
   return (
     <>
       {!isModem && (

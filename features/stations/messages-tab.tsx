@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import type { ThreadRoute } from '../../messaging/thread-routes';
 import type { Message } from '../../storage';
-import { Group, makeStyles, SectionHeading, Touchable, useClock } from '../../ui';
+import { Group, makeStyles, onComputer, SectionHeading, Touchable, useClock } from '../../ui';
 import type { HeardMessage } from './heard-messages';
 import { WideAction } from './wide-action';
 
@@ -45,7 +45,9 @@ export function MessagesTab({ callsign, route, messages, heard }: MessagesTabPro
       {heard.length > 0 && (
         <>
           <SectionHeading label={t('station.messages.heard')} />
-          <Text style={styles.note}>{t('station.messages.heard.note')}</Text>
+          <Text style={styles.note}>
+            {t(onComputer() ? 'station.messages.heard.note.computer' : 'station.messages.heard.note')}
+          </Text>
           <Group style={styles.card}>
             {heard.map(({ packetId, from, to, at, text }) => (
               <MessageRow

@@ -58,6 +58,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Sendeverzögerung',
   'channel.txDelay.help':
     'Der Ton vor den Daten. Bei VOX muss er auch das Funkgerät auf Sendung bringen. Ist er zu kurz, fehlt der Anfang jedes Pakets, und das merkt man nicht an diesem Telefon, sondern nur bei den Stationen, die Sie nicht dekodieren konnten.',
+  'channel.txDelay.help.computer':
+    'Der Ton vor den Daten. Bei VOX muss er auch das Funkgerät auf Sendung bringen. Ist er zu kurz, fehlt der Anfang jedes Pakets, und das merkt man nicht an diesem Computer, sondern nur bei den Stationen, die Sie nicht dekodieren konnten.',
   'channel.txDelay.tnc':
     'Wird bei jedem Verbindungsaufbau an den TNC gesendet. Ein TNC mit eigener Einstellung dafür nimmt vielleicht die.',
   'channel.txDelay.value': '{ms} ms',
@@ -724,7 +726,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'Umkreis in km um einen festen Punkt',
   'isFilter.ref.p': 'Rufzeichen mit diesen Präfixen',
   'isFilter.ref.t': 'Paketarten — ohne Grenzen, lässt die ganze Welt durch',
-  'isFilter.ref.e': 'Pakete an diese Empfänger',
+  'isFilter.ref.e': 'Pakete, die über diese IGates hereinkamen',
   'isFilter.ref.minus': 'ein Minus davor schließt aus, statt durchzulassen',
   'isFilter.preview': 'Filter',
   'isFilter.preview.automatic': 'automatisch — aus Ihrem Rufzeichen abgeleitet',
@@ -751,6 +753,8 @@ export const links: MessageCatalog = {
     'Die Verbindung steht, aber seit {age} wurde nichts gehört. In abgelegenen Gegenden ist ein stiller Kanal normal, oder das Funkgerät ist zu leise gestellt.',
   'transport.neverHeard.audio':
     'Verbunden, aber noch nichts dekodiert. Prüfen Sie das Kabel zum Telefon, ob das Funkgerät laut genug gestellt und ob seine Rauschsperre offen ist.',
+  'transport.neverHeard.audio.computer':
+    'Verbunden, aber noch nichts dekodiert. Prüfen Sie das Kabel zum Computer, ob das Funkgerät laut genug gestellt und ob seine Rauschsperre offen ist.',
   'transport.neverHeard.tnc':
     'Verbunden, aber noch nichts empfangen. Bleibt das so, prüfen Sie, ob das Funkgerät im KISS-Modus ist.',
   'transport.loginUnverified.explain':

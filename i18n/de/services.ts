@@ -115,6 +115,8 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unreachable': 'Die Liste ließ sich nicht über das Internet holen',
   'ota.chase.internet.unreachable.detail':
     'Prüfen Sie die Datenverbindung des Telefons oder fragen Sie den Bot über APRS.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Prüfen Sie die Internetverbindung des Computers oder fragen Sie den Bot über APRS.',
   'ota.chase.internet.noneOnAir.detail': 'Auf der Quorvik-Website stand kein Op, als sie {age} gelesen wurde.',
   'ota.chase.internet.updated': 'Aktualisiert {age} aus dem Internet',
   'ota.chase.internet.stale': 'Die Quorvik-Website ließ sich gerade nicht lesen; das ist der letzte gute Stand.',
@@ -423,6 +425,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': '{callsign} als OTA-Host öffnen',
   'opDetail.footer':
     'Aus dem OTA-Thread auf diesem Telefon gelesen. Nur die Antworten des Bots nennen Punkte. Was er hier nie gesagt hat, wird nicht erraten.',
+  'opDetail.footer.computer':
+    'Aus dem OTA-Thread auf diesem Computer gelesen. Nur die Antworten des Bots nennen Punkte. Was er hier nie gesagt hat, wird nicht erraten.',
   'opDetail.unarchive': 'ZURÜCKHOLEN',
   'opDetail.archive': 'ARCHIVIEREN',
   'opDetail.deleting': 'WIRD GELÖSCHT…',
@@ -430,12 +434,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Archiviert: nicht mehr unter „Ihre Ops“, vollständig unter „ARCHIVIERT“.',
   'opDetail.manage.note':
     'Archivieren verbirgt ihn; Löschen entfernt seine Nachrichten von diesem Telefon. Die Quorvik-Website berührt beides nicht.',
+  'opDetail.manage.note.computer':
+    'Archivieren verbirgt ihn; Löschen entfernt seine Nachrichten von diesem Computer. Die Quorvik-Website berührt beides nicht.',
   'opDetail.confirmDelete': 'Diesen Op löschen?',
   'opDetail.confirmArchive': 'Diesen Op archivieren?',
   'opDetail.confirmDelete.body': {
     one: 'Entfernt {count} Nachricht aus dem OTA-Thread auf diesem Telefon. Paketprotokoll und Quorvik-Website behalten ihre.',
     other:
       'Entfernt {count} Nachrichten aus dem OTA-Thread auf diesem Telefon. Paketprotokoll und Quorvik-Website behalten ihre.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Entfernt {count} Nachricht aus dem OTA-Thread auf diesem Computer. Paketprotokoll und Quorvik-Website behalten ihre.',
+    other:
+      'Entfernt {count} Nachrichten aus dem OTA-Thread auf diesem Computer. Paketprotokoll und Quorvik-Website behalten ihre.',
   },
   'opDetail.confirmArchive.body': 'Nicht mehr unter „Ihre Ops“, vollständig unter „ARCHIVIERT“. Nichts wird entfernt.',
   'opDetail.deleteAction': { one: '{count} Nachricht löschen', other: '{count} Nachrichten löschen' },
@@ -904,6 +915,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Früher',
   'ops.footer':
     'Wie von diesem Telefon gehört. Punkte kommen nur aus den Antworten des Bots; die Quorvik-Website hat das vollständige Log jedes Ops.',
+  'ops.footer.computer':
+    'Wie von diesem Computer gehört. Punkte kommen nur aus den Antworten des Bots; die Quorvik-Website hat das vollständige Log jedes Ops.',
   'ops.row.hosted': 'ALS HOST',
   'ops.row.chased': 'GEJAGT',
   'ops.row.unconfirmed': 'Unbestätigt',

@@ -211,6 +211,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'über Funk und über das Internet gehört',
   'engine.locationOff':
     'Der Standort ist auf diesem Telefon ausgeschaltet, daher kann keine Position gesendet werden. Schalten Sie ihn in den Telefoneinstellungen ein.',
+  'engine.locationOff.desktop':
+    'Dieser Computer weiß nicht, wo er ist, daher kann keine Position gesendet werden. Legen Sie eine feste Position fest oder schließen Sie einen GPS-Empfänger an.',
   'engine.locationPermissionNeeded': 'Zum Senden Ihrer Position ist die Standortberechtigung nötig.',
   'engine.fetch.status': 'Der Server antwortete mit {status}.',
   'engine.fetch.unreachable': 'Der Server war nicht erreichbar. Prüfen Sie die Internetverbindung.',

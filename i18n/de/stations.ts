@@ -474,6 +474,8 @@ export const stations: MessageCatalog = {
   'station.messages.open': 'Unterhaltung mit {callsign} öffnen',
   'station.messages.heard': 'Auf Sendung gehört',
   'station.messages.heard.note': 'Nachrichten zwischen dieser Station und anderen, die Ihr Telefon gehört hat.',
+  'station.messages.heard.note.computer':
+    'Nachrichten zwischen dieser Station und anderen, die Ihr Computer gehört hat.',
   'station.fromLookup': 'Aus einer Stationsabfrage',
   'station.lookup.qrz': 'Lizenzeintrag zu {callsign} — eine Seite für alle SSIDs.',
   'station.lookup.live-map': 'Live-Karte, Verlauf der Spur, Pakete und Wetter.',

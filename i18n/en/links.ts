@@ -55,6 +55,8 @@ export const links = {
   'channel.txDelay': 'Transmit delay',
   'channel.txDelay.help':
     'Tone sent before the data. With VOX it also has to key the radio, so too short means the start of every packet is lost, and nothing on this phone will show that, only the stations who could not decode you.',
+  'channel.txDelay.help.computer':
+    'Tone sent before the data. With VOX it also has to key the radio, so too short means the start of every packet is lost, and nothing on this computer will show that, only the stations who could not decode you.',
   'channel.txDelay.tnc':
     'Sent to the TNC each time the link comes up. A TNC with its own transmit-delay setting may use that one instead.',
   'channel.txDelay.value': '{ms} ms',
@@ -694,7 +696,7 @@ export const links = {
   'isFilter.ref.r': 'within km of a fixed point',
   'isFilter.ref.p': 'callsigns starting with these prefixes',
   'isFilter.ref.t': 'packet types — unscoped, admits the world',
-  'isFilter.ref.e': 'packets addressed to these entities',
+  'isFilter.ref.e': 'packets that came in through these IGates',
   'isFilter.ref.minus': 'a leading minus excludes instead of admits',
   'isFilter.preview': 'Filter',
   'isFilter.preview.automatic': 'automatic — derived from your callsign',
@@ -721,6 +723,8 @@ export const links = {
     'Link is up, but nothing heard in {age}. A quiet channel is normal in remote areas, or the radio’s volume is down.',
   'transport.neverHeard.audio':
     'Connected but nothing decoded yet. Check the cable into the phone, that the radio’s volume is up, and that its squelch is open.',
+  'transport.neverHeard.audio.computer':
+    'Connected but nothing decoded yet. Check the cable into the computer, that the radio’s volume is up, and that its squelch is open.',
   'transport.neverHeard.tnc': 'Connected but nothing received yet. If this persists, check the radio is in KISS mode.',
   'transport.loginUnverified.explain':
     'The server accepted the connection but not the login, so it will discard anything you transmit. Check the callsign.',

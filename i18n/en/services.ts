@@ -111,6 +111,8 @@ export const services = {
     'The internet list is not being served right now. Ask the bot over APRS instead.',
   'ota.chase.internet.unreachable': 'Couldn’t fetch the list via the internet',
   'ota.chase.internet.unreachable.detail': 'Check the phone’s data connection, or ask the bot over APRS.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Check the computer’s internet connection, or ask the bot over APRS.',
   'ota.chase.internet.noneOnAir.detail': 'The Quorvik site listed no ops when it was fetched {age}.',
   'ota.chase.internet.updated': 'Updated {age} from the internet',
   'ota.chase.internet.stale': 'The Quorvik site could not be read just now; this is the last good fetch.',
@@ -411,6 +413,8 @@ export const services = {
   'opDetail.openAsHost': 'Open {callsign} as an OTA host',
   'opDetail.footer':
     'Read from the OTA thread on this phone. Only the bot’s own replies carry a score. What it never said here is not guessed at.',
+  'opDetail.footer.computer':
+    'Read from the OTA thread on this computer. Only the bot’s own replies carry a score. What it never said here is not guessed at.',
   'opDetail.unarchive': 'UNARCHIVE',
   'opDetail.archive': 'ARCHIVE',
   'opDetail.deleting': 'DELETING…',
@@ -418,12 +422,19 @@ export const services = {
   'opDetail.archived.note': 'Archived: hidden from Your ops, kept in full under ARCHIVED.',
   'opDetail.manage.note':
     'Archive hides it; delete removes its messages from this phone. Neither touches the Quorvik site.',
+  'opDetail.manage.note.computer':
+    'Archive hides it; delete removes its messages from this computer. Neither touches the Quorvik site.',
   'opDetail.confirmDelete': 'Delete this op?',
   'opDetail.confirmArchive': 'Archive this op?',
   'opDetail.confirmDelete.body': {
     one: 'Removes {count} message from the OTA thread on this phone. The packet log and the Quorvik site keep theirs.',
     other:
       'Removes {count} messages from the OTA thread on this phone. The packet log and the Quorvik site keep theirs.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Removes {count} message from the OTA thread on this computer. The packet log and the Quorvik site keep theirs.',
+    other:
+      'Removes {count} messages from the OTA thread on this computer. The packet log and the Quorvik site keep theirs.',
   },
   'opDetail.confirmArchive.body': 'Hidden from Your ops, kept in full under ARCHIVED. Nothing is removed.',
   'opDetail.deleteAction': { one: 'Delete {count} message', other: 'Delete {count} messages' },
@@ -877,6 +888,8 @@ export const services = {
   'ops.earlier': 'Earlier',
   'ops.footer':
     'As heard by this phone. Scores come only from the bot’s own replies; the Quorvik site has the full log for every op.',
+  'ops.footer.computer':
+    'As heard by this computer. Scores come only from the bot’s own replies; the Quorvik site has the full log for every op.',
   'ops.row.hosted': 'HOSTED',
   'ops.row.chased': 'CHASED',
   'ops.row.unconfirmed': 'Unconfirmed',

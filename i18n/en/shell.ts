@@ -205,6 +205,8 @@ export const shell = {
   'a11y.heard.both': 'heard on RF and over the internet',
   'engine.locationOff':
     'Location is switched off for this phone, so no position can be transmitted. Switch it on in the phone settings.',
+  'engine.locationOff.desktop':
+    'This computer does not know where it is, so no position can be transmitted. Set a fixed position or connect a GPS receiver.',
   'engine.locationPermissionNeeded': 'Location permission is needed to transmit your position.',
   'engine.fetch.status': 'Server returned {status}.',
   'engine.fetch.unreachable': 'The server could not be reached. Check the internet connection.',

@@ -467,6 +467,7 @@ export const stations = {
   'station.messages.open': 'Open conversation with {callsign}',
   'station.messages.heard': 'Heard on the air',
   'station.messages.heard.note': 'Messages between this station and others that your phone heard.',
+  'station.messages.heard.note.computer': 'Messages between this station and others that your computer heard.',
   'station.fromLookup': 'From a station lookup',
   'station.lookup.qrz': 'Licence record for {callsign} — one page for every SSID.',
   'station.lookup.live-map': 'Live map, track history, packets, and weather.',

@@ -56,6 +56,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Retardo de transmisión',
   'channel.txDelay.help':
     'Tono que se envía antes de los datos. Con VOX también tiene que activar la transmisión, así que si es demasiado corto se pierde el principio de cada paquete, y eso no se ve en este teléfono, solo en las estaciones que no pudieron decodificarle.',
+  'channel.txDelay.help.computer':
+    'Tono que se envía antes de los datos. Con VOX también tiene que activar la transmisión, así que si es demasiado corto se pierde el principio de cada paquete, y eso no se ve en este ordenador, solo en las estaciones que no pudieron decodificarle.',
   'channel.txDelay.tnc':
     'Se envía al TNC cada vez que se establece el enlace. Un TNC con su propio ajuste de retardo puede usar ese en su lugar.',
   'channel.txDelay.value': '{ms} ms',
@@ -706,7 +708,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'a menos de estos km de un punto fijo',
   'isFilter.ref.p': 'indicativos que empiezan por estos prefijos',
   'isFilter.ref.t': 'tipos de paquete — sin límite, de todo el mundo',
-  'isFilter.ref.e': 'paquetes dirigidos a estas entidades',
+  'isFilter.ref.e': 'paquetes que entraron por estos IGates',
   'isFilter.ref.minus': 'un signo menos delante excluye en lugar de admitir',
   'isFilter.preview': 'Filtro',
   'isFilter.preview.automatic': 'automático — según su indicativo',
@@ -733,6 +735,8 @@ export const links: MessageCatalog = {
     'El enlace funciona, pero no se ha oído nada en {age}. Un canal tranquilo es normal en zonas remotas, o el volumen de la radio está bajo.',
   'transport.neverHeard.audio':
     'Conectado, pero aún no se ha decodificado nada. Compruebe el cable al teléfono, el volumen de la radio y que su squelch esté abierto.',
+  'transport.neverHeard.audio.computer':
+    'Conectado, pero aún no se ha decodificado nada. Compruebe el cable al ordenador, el volumen de la radio y que su squelch esté abierto.',
   'transport.neverHeard.tnc':
     'Conectado, pero aún no se ha recibido nada. Si sigue así, compruebe que la radio esté en modo KISS.',
   'transport.loginUnverified.explain':

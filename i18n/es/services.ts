@@ -113,6 +113,8 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unavailable.detail': 'La lista de internet no está disponible ahora. Pregunte al bot por APRS.',
   'ota.chase.internet.unreachable': 'No se pudo obtener la lista por internet',
   'ota.chase.internet.unreachable.detail': 'Compruebe la conexión de datos del teléfono, o pregunte al bot por APRS.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Compruebe la conexión a internet del ordenador, o pregunte al bot por APRS.',
   'ota.chase.internet.noneOnAir.detail': 'El sitio de Quorvik no mostraba ninguna op al consultarlo {age}.',
   'ota.chase.internet.updated': 'Actualizada {age} por internet',
   'ota.chase.internet.stale': 'El sitio de Quorvik no se pudo leer ahora; esta es la última consulta buena.',
@@ -413,6 +415,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': 'Abrir {callsign} como activador de OTA',
   'opDetail.footer':
     'Leída de la conversación de OTA en este teléfono. Solo las respuestas del propio bot llevan puntuación. Lo que nunca dijo aquí no se adivina.',
+  'opDetail.footer.computer':
+    'Leída de la conversación de OTA en este ordenador. Solo las respuestas del propio bot llevan puntuación. Lo que nunca dijo aquí no se adivina.',
   'opDetail.unarchive': 'DESARCHIVAR',
   'opDetail.archive': 'ARCHIVAR',
   'opDetail.deleting': 'ELIMINANDO…',
@@ -420,12 +424,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Archivada: oculta en Sus ops, completa en ARCHIVADAS.',
   'opDetail.manage.note':
     'Archivar la oculta; eliminar quita sus mensajes de este teléfono. Ninguna de las dos cosas toca el sitio de Quorvik.',
+  'opDetail.manage.note.computer':
+    'Archivar la oculta; eliminar quita sus mensajes de este ordenador. Ninguna de las dos cosas toca el sitio de Quorvik.',
   'opDetail.confirmDelete': '¿Eliminar esta op?',
   'opDetail.confirmArchive': '¿Archivar esta op?',
   'opDetail.confirmDelete.body': {
     one: 'Quita {count} mensaje de la conversación de OTA en este teléfono. El registro de paquetes y el sitio de Quorvik conservan los suyos.',
     other:
       'Quita {count} mensajes de la conversación de OTA en este teléfono. El registro de paquetes y el sitio de Quorvik conservan los suyos.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Quita {count} mensaje de la conversación de OTA en este ordenador. El registro de paquetes y el sitio de Quorvik conservan los suyos.',
+    other:
+      'Quita {count} mensajes de la conversación de OTA en este ordenador. El registro de paquetes y el sitio de Quorvik conservan los suyos.',
   },
   'opDetail.confirmArchive.body': 'Oculta en Sus ops, completa en ARCHIVADAS. No se quita nada.',
   'opDetail.deleteAction': { one: 'Eliminar {count} mensaje', other: 'Eliminar {count} mensajes' },
@@ -880,6 +891,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Anteriores',
   'ops.footer':
     'Lo que oyó este teléfono. Las puntuaciones vienen solo de las respuestas del propio bot; el sitio de Quorvik tiene el log completo de cada op.',
+  'ops.footer.computer':
+    'Lo que oyó este ordenador. Las puntuaciones vienen solo de las respuestas del propio bot; el sitio de Quorvik tiene el log completo de cada op.',
   'ops.row.hosted': 'ACTIVADA',
   'ops.row.chased': 'CAZADA',
   'ops.row.unconfirmed': 'Sin confirmar',

@@ -209,6 +209,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'oída por RF y por internet',
   'engine.locationOff':
     'La ubicación está desactivada en este teléfono, así que no se puede transmitir ninguna posición. Actívela en los ajustes del teléfono.',
+  'engine.locationOff.desktop':
+    'Este ordenador no sabe dónde está, así que no se puede transmitir ninguna posición. Fije una posición o conecte un receptor GPS.',
   'engine.locationPermissionNeeded': 'Para transmitir su posición hace falta el permiso de ubicación.',
   'engine.fetch.status': 'El servidor respondió {status}.',
   'engine.fetch.unreachable': 'No se pudo contactar con el servidor. Compruebe la conexión a internet.',

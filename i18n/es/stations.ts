@@ -477,6 +477,7 @@ export const stations: MessageCatalog = {
   'station.messages.open': 'Abrir conversación con {callsign}',
   'station.messages.heard': 'Oídos en el aire',
   'station.messages.heard.note': 'Mensajes entre esta estación y otras que oyó su teléfono.',
+  'station.messages.heard.note.computer': 'Mensajes entre esta estación y otras que oyó su ordenador.',
   'station.fromLookup': 'De una consulta de estación',
   'station.lookup.qrz': 'Registro de licencia de {callsign} — una página para todos los SSID.',
   'station.lookup.live-map': 'Mapa en directo, historial de recorrido, paquetes y meteorología.',

@@ -57,6 +57,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Délai d’émission',
   'channel.txDelay.help':
     'Tonalité envoyée avant les données. En VOX, elle doit aussi passer la radio en émission : si elle est trop courte, le début de chaque trame est perdu. Rien ne le montrera sur ce téléphone ; seules les stations qui n’ont pas pu vous décoder le sauront.',
+  'channel.txDelay.help.computer':
+    'Tonalité envoyée avant les données. En VOX, elle doit aussi passer la radio en émission : si elle est trop courte, le début de chaque trame est perdu. Rien ne le montrera sur cet ordinateur ; seules les stations qui n’ont pas pu vous décoder le sauront.',
   'channel.txDelay.tnc':
     'Envoyé au TNC à chaque établissement de la liaison. Un TNC qui a son propre délai d’émission peut utiliser le sien.',
   'channel.txDelay.value': '{ms} ms',
@@ -716,7 +718,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'à moins de N km d’un point fixe',
   'isFilter.ref.p': 'indicatifs qui commencent par ces préfixes',
   'isFilter.ref.t': 'types de trames — sans limite, laisse passer le monde entier',
-  'isFilter.ref.e': 'trames adressées à ces entités',
+  'isFilter.ref.e': 'trames entrées par ces IGates',
   'isFilter.ref.minus': 'un signe moins devant exclut au lieu d’admettre',
   'isFilter.preview': 'Filtre',
   'isFilter.preview.automatic': 'automatique — déduit de votre indicatif',
@@ -743,6 +745,8 @@ export const links: MessageCatalog = {
     'La liaison est établie, mais rien n’a été entendu depuis {age}. C’est normal en zone isolée ; sinon, le volume de la radio est peut-être trop bas.',
   'transport.neverHeard.audio':
     'Connecté, mais rien de décodé pour l’instant. Vérifiez le câble vers le téléphone, le volume de la radio et que son squelch est ouvert.',
+  'transport.neverHeard.audio.computer':
+    'Connecté, mais rien de décodé pour l’instant. Vérifiez le câble vers l’ordinateur, le volume de la radio et que son squelch est ouvert.',
   'transport.neverHeard.tnc':
     'Connecté, mais rien de reçu pour l’instant. Si cela persiste, vérifiez que la radio est en mode KISS.',
   'transport.loginUnverified.explain':

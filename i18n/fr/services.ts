@@ -117,6 +117,8 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unreachable': 'La liste n’a pas pu être lue par internet',
   'ota.chase.internet.unreachable.detail':
     'Vérifiez la connexion de données du téléphone, ou interrogez le robot par APRS.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Vérifiez la connexion internet de l’ordinateur, ou interrogez le robot par APRS.',
   'ota.chase.internet.noneOnAir.detail': 'Aucune op sur le site Quorvik à la dernière lecture, {age}.',
   'ota.chase.internet.updated': 'Lue par internet {age}',
   'ota.chase.internet.stale': 'Le site Quorvik n’a pas pu être lu à l’instant ; voici la dernière bonne lecture.',
@@ -424,6 +426,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': 'Ouvrir {callsign} comme hôte OTA',
   'opDetail.footer':
     'Lu dans la conversation OTA de ce téléphone. Seules les réponses du robot portent un score. Ce qu’il n’a pas dit ici n’est pas inventé.',
+  'opDetail.footer.computer':
+    'Lu dans la conversation OTA de cet ordinateur. Seules les réponses du robot portent un score. Ce qu’il n’a pas dit ici n’est pas inventé.',
   'opDetail.unarchive': 'DÉSARCHIVER',
   'opDetail.archive': 'ARCHIVER',
   'opDetail.deleting': 'SUPPRESSION…',
@@ -431,12 +435,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Archivée : masquée de Vos ops, conservée en entier sous ARCHIVÉES.',
   'opDetail.manage.note':
     'Archiver la masque ; supprimer retire ses messages de ce téléphone. Ni l’un ni l’autre ne touche au site Quorvik.',
+  'opDetail.manage.note.computer':
+    'Archiver la masque ; supprimer retire ses messages de cet ordinateur. Ni l’un ni l’autre ne touche au site Quorvik.',
   'opDetail.confirmDelete': 'Supprimer cette op ?',
   'opDetail.confirmArchive': 'Archiver cette op ?',
   'opDetail.confirmDelete.body': {
     one: 'Retire {count} message de la conversation OTA de ce téléphone. Le journal des trames et le site Quorvik gardent les leurs.',
     other:
       'Retire {count} messages de la conversation OTA de ce téléphone. Le journal des trames et le site Quorvik gardent les leurs.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Retire {count} message de la conversation OTA de cet ordinateur. Le journal des trames et le site Quorvik gardent les leurs.',
+    other:
+      'Retire {count} messages de la conversation OTA de cet ordinateur. Le journal des trames et le site Quorvik gardent les leurs.',
   },
   'opDetail.confirmArchive.body': 'Masquée de Vos ops, conservée en entier sous ARCHIVÉES. Rien n’est retiré.',
   'opDetail.deleteAction': { one: 'Supprimer {count} message', other: 'Supprimer {count} messages' },
@@ -900,6 +911,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Avant',
   'ops.footer':
     'Tel qu’entendu par ce téléphone. Les scores viennent seulement des réponses du robot ; le site Quorvik a le log complet de chaque op.',
+  'ops.footer.computer':
+    'Tel qu’entendu par cet ordinateur. Les scores viennent seulement des réponses du robot ; le site Quorvik a le log complet de chaque op.',
   'ops.row.hosted': 'LANCÉE',
   'ops.row.chased': 'CHASSÉE',
   'ops.row.unconfirmed': 'Non confirmée',

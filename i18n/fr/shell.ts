@@ -210,6 +210,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'entendue en RF et par internet',
   'engine.locationOff':
     'La localisation est désactivée sur ce téléphone : aucune position ne peut être émise. Activez-la dans les réglages du téléphone.',
+  'engine.locationOff.desktop':
+    'Cet ordinateur ne sait pas où il se trouve : aucune position ne peut être émise. Indiquez une position fixe ou branchez un récepteur GPS.',
   'engine.locationPermissionNeeded': 'L’accès à la localisation est nécessaire pour émettre votre position.',
   'engine.fetch.status': 'Le serveur a répondu {status}.',
   'engine.fetch.unreachable': 'Le serveur est injoignable. Vérifiez la connexion internet.',

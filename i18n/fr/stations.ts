@@ -476,6 +476,8 @@ export const stations: MessageCatalog = {
   'station.messages.open': 'Ouvrir la conversation avec {callsign}',
   'station.messages.heard': 'Entendues sur l’air',
   'station.messages.heard.note': 'Les messages entre cette station et d’autres que votre téléphone a entendus.',
+  'station.messages.heard.note.computer':
+    'Les messages entre cette station et d’autres que votre ordinateur a entendus.',
   'station.fromLookup': 'D’une recherche de station',
   'station.lookup.qrz': 'Fiche de licence de {callsign} — une page pour tous les SSID.',
   'station.lookup.live-map': 'Carte en direct, historique de trace, trames et météo.',

@@ -57,6 +57,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Ritardo di trasmissione',
   'channel.txDelay.help':
     'Tono inviato prima dei dati. Con il VOX deve anche mandare la radio in trasmissione: se è troppo breve si perde l’inizio di ogni pacchetto, e da questo telefono non se ne accorgerebbe; lo sanno solo le stazioni che non sono riuscite a decodificarLa.',
+  'channel.txDelay.help.computer':
+    'Tono inviato prima dei dati. Con il VOX deve anche mandare la radio in trasmissione: se è troppo breve si perde l’inizio di ogni pacchetto, e da questo computer non se ne accorgerebbe; lo sanno solo le stazioni che non sono riuscite a decodificarLa.',
   'channel.txDelay.tnc':
     'Inviato al TNC ogni volta che si apre il collegamento. Un TNC con un ritardo di trasmissione proprio può usare quello.',
   'channel.txDelay.value': '{ms} ms',
@@ -741,6 +743,8 @@ export const links: MessageCatalog = {
     'Il collegamento c’è, ma non si sente nulla da {age}. Un canale silenzioso è normale in zone remote, o il volume della radio è basso.',
   'transport.neverHeard.audio':
     'Collegato ma ancora niente decodificato. Controlli il cavo al telefono, che il volume della radio sia alzato e che lo squelch sia aperto.',
+  'transport.neverHeard.audio.computer':
+    'Collegato ma ancora niente decodificato. Controlli il cavo al computer, che il volume della radio sia alzato e che lo squelch sia aperto.',
   'transport.neverHeard.tnc':
     'Collegato ma ancora niente ricevuto. Se continua, controlli che la radio sia in modo KISS.',
   'transport.loginUnverified.explain':

@@ -114,6 +114,8 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unavailable.detail': 'L’elenco da internet ora non è disponibile. Chieda al bot via APRS.',
   'ota.chase.internet.unreachable': 'Impossibile avere l’elenco via internet',
   'ota.chase.internet.unreachable.detail': 'Controlli la connessione dati del telefono, o chieda al bot via APRS.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Controlli la connessione a internet del computer, o chieda al bot via APRS.',
   'ota.chase.internet.noneOnAir.detail': 'Il sito Quorvik non elencava op quando è stato letto {age}.',
   'ota.chase.internet.updated': 'Aggiornato {age} da internet',
   'ota.chase.internet.stale': 'Ora non si è potuto leggere il sito Quorvik; questa è l’ultima lettura riuscita.',
@@ -424,6 +426,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': 'Apri {callsign} come ospitante OTA',
   'opDetail.footer':
     'Letto dal thread OTA su questo telefono. Solo le risposte del bot contengono un punteggio. Ciò che qui non ha detto non si indovina.',
+  'opDetail.footer.computer':
+    'Letto dal thread OTA su questo computer. Solo le risposte del bot contengono un punteggio. Ciò che qui non ha detto non si indovina.',
   'opDetail.unarchive': 'RIPRISTINA',
   'opDetail.archive': 'ARCHIVIA',
   'opDetail.deleting': 'ELIMINAZIONE…',
@@ -431,12 +435,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Archiviata: nascosta da Le Sue op, conservata per intero in ARCHIVIATE.',
   'opDetail.manage.note':
     'Archiviare la nasconde; eliminare ne toglie i messaggi da questo telefono. Nessuno dei due tocca il sito Quorvik.',
+  'opDetail.manage.note.computer':
+    'Archiviare la nasconde; eliminare ne toglie i messaggi da questo computer. Nessuno dei due tocca il sito Quorvik.',
   'opDetail.confirmDelete': 'Eliminare questa op?',
   'opDetail.confirmArchive': 'Archiviare questa op?',
   'opDetail.confirmDelete.body': {
     one: 'Toglie {count} messaggio dal thread OTA su questo telefono. Il registro dei pacchetti e il sito Quorvik tengono i loro.',
     other:
       'Toglie {count} messaggi dal thread OTA su questo telefono. Il registro dei pacchetti e il sito Quorvik tengono i loro.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Toglie {count} messaggio dal thread OTA su questo computer. Il registro dei pacchetti e il sito Quorvik tengono i loro.',
+    other:
+      'Toglie {count} messaggi dal thread OTA su questo computer. Il registro dei pacchetti e il sito Quorvik tengono i loro.',
   },
   'opDetail.confirmArchive.body': 'Nascosta da Le Sue op, conservata per intero in ARCHIVIATE. Non si toglie nulla.',
   'opDetail.deleteAction': { one: 'Elimina {count} messaggio', other: 'Elimina {count} messaggi' },
@@ -901,6 +912,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Precedenti',
   'ops.footer':
     'Come sentite da questo telefono. I punteggi vengono solo dalle risposte del bot; il sito Quorvik ha il log completo di ogni op.',
+  'ops.footer.computer':
+    'Come sentite da questo computer. I punteggi vengono solo dalle risposte del bot; il sito Quorvik ha il log completo di ogni op.',
   'ops.row.hosted': 'OSPITATA',
   'ops.row.chased': 'CACCIATA',
   'ops.row.unconfirmed': 'Non confermata',

@@ -209,6 +209,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'sentita in RF e via internet',
   'engine.locationOff':
     'La localizzazione è disattivata su questo telefono, quindi nessuna posizione può essere trasmessa. La attivi nelle impostazioni del telefono.',
+  'engine.locationOff.desktop':
+    'Questo computer non sa dove si trova, quindi nessuna posizione può essere trasmessa. Imposti una posizione fissa o colleghi un ricevitore GPS.',
   'engine.locationPermissionNeeded': 'Per trasmettere la Sua posizione serve il permesso di localizzazione.',
   'engine.fetch.status': 'Il server ha risposto {status}.',
   'engine.fetch.unreachable': 'Impossibile raggiungere il server. Controlli la connessione a internet.',

@@ -474,6 +474,7 @@ export const stations: MessageCatalog = {
   'station.messages.open': 'Apri la conversazione con {callsign}',
   'station.messages.heard': 'Sentiti via radio',
   'station.messages.heard.note': 'Messaggi tra questa stazione e altre che il Suo telefono ha sentito.',
+  'station.messages.heard.note.computer': 'Messaggi tra questa stazione e altre che il Suo computer ha sentito.',
   'station.fromLookup': 'Da una ricerca sulla stazione',
   'station.lookup.qrz': 'Dati di licenza di {callsign} — una pagina per tutti gli SSID.',
   'station.lookup.live-map': 'Mappa in diretta, storia delle tracce, pacchetti e meteo.',

@@ -57,6 +57,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': '送信ディレイ',
   'channel.txDelay.help':
     'データの前に送る音の長さです。VOX ではこの音で送信に切り替わるため、短すぎるとパケットの先頭が欠けます。このスマートフォンではわからず、デコードできなかった相手局だけが気付きます。',
+  'channel.txDelay.help.computer':
+    'データの前に送る音の長さです。VOX ではこの音で送信に切り替わるため、短すぎるとパケットの先頭が欠けます。このコンピューターではわからず、デコードできなかった相手局だけが気付きます。',
   'channel.txDelay.tnc':
     '接続するたびに TNC に送ります。TNC に独自の送信ディレイの設定があれば、そちらが使われることもあります。',
   'channel.txDelay.value': '{ms} ms',
@@ -698,7 +700,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': '固定の地点から何 km 以内',
   'isFilter.ref.p': 'これらのプリフィックスで始まるコールサイン',
   'isFilter.ref.t': 'パケットの種類 — 範囲の制限がなく、全世界が入ります',
-  'isFilter.ref.e': 'これらの宛先へのパケット',
+  'isFilter.ref.e': 'これらの IGate から入ったパケット',
   'isFilter.ref.minus': '先頭のマイナスは、通すのではなく除外します',
   'isFilter.preview': 'フィルター',
   'isFilter.preview.automatic': '自動 — コールサインから作成',
@@ -725,6 +727,8 @@ export const links: MessageCatalog = {
     '接続していますが、{age}何も受信していません。人里離れた場所では普通のことですが、無線機の音量が小さい可能性もあります。',
   'transport.neverHeard.audio':
     '接続していますが、まだ何もデコードしていません。スマートフォンへのケーブル、無線機の音量、スケルチが開いているかを確認してください。',
+  'transport.neverHeard.audio.computer':
+    '接続していますが、まだ何もデコードしていません。コンピューターへのケーブル、無線機の音量、スケルチが開いているかを確認してください。',
   'transport.neverHeard.tnc':
     '接続していますが、まだ何も受信していません。続くようなら、無線機が KISS モードか確認してください。',
   'transport.loginUnverified.explain':

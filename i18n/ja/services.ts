@@ -109,6 +109,8 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unreachable': 'インターネットで一覧を取得できませんでした',
   'ota.chase.internet.unreachable.detail':
     'スマートフォンのデータ通信を確認するか、APRS でボットに問い合わせてください。',
+  'ota.chase.internet.unreachable.detail.computer':
+    'コンピューターのインターネット接続を確認するか、APRS でボットに問い合わせてください。',
   'ota.chase.internet.noneOnAir.detail': '{age}の取得時、Quorvik のサイトに運用はありませんでした。',
   'ota.chase.internet.updated': '{age}にインターネットから更新',
   'ota.chase.internet.stale': '今は Quorvik のサイトを読めません。最後に取得できた内容です。',
@@ -407,6 +409,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': '{callsign} を OTA のホストとして開く',
   'opDetail.footer':
     'このスマートフォンの OTA の会話から読み取りました。点数はボットの応答にあるものだけで、なかったものは推測しません。',
+  'opDetail.footer.computer':
+    'このコンピューターの OTA の会話から読み取りました。点数はボットの応答にあるものだけで、なかったものは推測しません。',
   'opDetail.unarchive': 'アーカイブ解除',
   'opDetail.archive': 'アーカイブ',
   'opDetail.deleting': '削除中…',
@@ -414,12 +418,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'アーカイブ済み：「自分の運用」からは隠れ、「アーカイブ」にすべて残っています。',
   'opDetail.manage.note':
     'アーカイブすると隠れ、削除するとこのスマートフォンからメッセージが消えます。どちらも Quorvik のサイトには影響しません。',
+  'opDetail.manage.note.computer':
+    'アーカイブすると隠れ、削除するとこのコンピューターからメッセージが消えます。どちらも Quorvik のサイトには影響しません。',
   'opDetail.confirmDelete': 'この運用を削除しますか？',
   'opDetail.confirmArchive': 'この運用をアーカイブしますか？',
   'opDetail.confirmDelete.body': {
     one: 'このスマートフォンの OTA の会話からメッセージ {count} 件を削除します。パケットログと Quorvik のサイトには残ります。',
     other:
       'このスマートフォンの OTA の会話からメッセージ {count} 件を削除します。パケットログと Quorvik のサイトには残ります。',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'このコンピューターの OTA の会話からメッセージ {count} 件を削除します。パケットログと Quorvik のサイトには残ります。',
+    other:
+      'このコンピューターの OTA の会話からメッセージ {count} 件を削除します。パケットログと Quorvik のサイトには残ります。',
   },
   'opDetail.confirmArchive.body': '「自分の運用」から隠し、「アーカイブ」にすべて残します。何も削除しません。',
   'opDetail.deleteAction': { one: 'メッセージ {count} 件を削除', other: 'メッセージ {count} 件を削除' },
@@ -877,6 +888,8 @@ export const services: MessageCatalog = {
   'ops.earlier': '以前',
   'ops.footer':
     'このスマートフォンが受信したものです。点数はボットの応答だけによります。各運用の完全なログは Quorvik のサイトにあります。',
+  'ops.footer.computer':
+    'このコンピューターが受信したものです。点数はボットの応答だけによります。各運用の完全なログは Quorvik のサイトにあります。',
   'ops.row.hosted': 'ホスト',
   'ops.row.chased': 'チェイス',
   'ops.row.unconfirmed': '未確認',

@@ -208,6 +208,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'RF とインターネット経由で受信',
   'engine.locationOff':
     'このスマートフォンの位置情報がオフのため、位置を送信できません。スマートフォンの設定でオンにしてください。',
+  'engine.locationOff.desktop':
+    'このコンピューターの現在地がわからないため、位置を送信できません。固定位置を設定するか、GPS 受信機を接続してください。',
   'engine.locationPermissionNeeded': '位置を送信するには、位置情報の許可が必要です。',
   'engine.fetch.status': 'サーバーが {status} を返しました。',
   'engine.fetch.unreachable': 'サーバーに接続できませんでした。インターネット接続を確認してください。',

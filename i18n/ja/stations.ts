@@ -463,6 +463,7 @@ export const stations: MessageCatalog = {
   'station.messages.open': '{callsign} との会話を開く',
   'station.messages.heard': '電波で受信',
   'station.messages.heard.note': 'この局と他局とのメッセージのうち、このスマートフォンが受信したもの。',
+  'station.messages.heard.note.computer': 'この局と他局とのメッセージのうち、このコンピューターが受信したもの。',
   'station.fromLookup': '局の照会から',
   'station.lookup.qrz': '{callsign} の免許情報 — 全 SSID 共通の 1 ページ。',
   'station.lookup.live-map': 'ライブ地図、軌跡の履歴、パケット、気象。',

@@ -56,6 +56,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Lengah pancaran',
   'channel.txDelay.help':
     'Nada yang dihantar sebelum data. Dengan VOX, ia juga perlu mengaktifkan pancaran radio, jadi jika terlalu pendek, permulaan setiap paket hilang, dan tiada apa-apa pada telefon ini menunjukkannya, hanya stesen yang tidak dapat menyahkod anda.',
+  'channel.txDelay.help.computer':
+    'Nada yang dihantar sebelum data. Dengan VOX, ia juga perlu mengaktifkan pancaran radio, jadi jika terlalu pendek, permulaan setiap paket hilang, dan tiada apa-apa pada komputer ini menunjukkannya, hanya stesen yang tidak dapat menyahkod anda.',
   'channel.txDelay.tnc':
     'Dihantar ke TNC setiap kali sambungan dibuat. TNC dengan tetapan lengah pancaran sendiri mungkin menggunakan yang itu.',
   'channel.txDelay.value': '{ms} ms',
@@ -705,7 +707,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'dalam km dari titik tetap',
   'isFilter.ref.p': 'callsign yang bermula dengan awalan ini',
   'isFilter.ref.t': 'jenis paket — tanpa had, menerima seluruh dunia',
-  'isFilter.ref.e': 'paket yang dialamatkan kepada entiti ini',
+  'isFilter.ref.e': 'paket yang masuk melalui IGate ini',
   'isFilter.ref.minus': 'tanda tolak di hadapan mengecualikan, bukan menerima',
   'isFilter.preview': 'Penapis',
   'isFilter.preview.automatic': 'automatik — daripada callsign anda',
@@ -732,6 +734,8 @@ export const links: MessageCatalog = {
     'Sambungan ada, tetapi tiada apa-apa didengar selama {age}. Saluran senyap adalah biasa di kawasan terpencil, atau kelantangan radio diperlahankan.',
   'transport.neverHeard.audio':
     'Bersambung tetapi belum ada yang dinyahkod. Periksa kabel ke telefon, dan pastikan kelantangan radio dinaikkan dan squelch terbuka.',
+  'transport.neverHeard.audio.computer':
+    'Bersambung tetapi belum ada yang dinyahkod. Periksa kabel ke komputer, dan pastikan kelantangan radio dinaikkan dan squelch terbuka.',
   'transport.neverHeard.tnc':
     'Bersambung tetapi belum ada yang diterima. Jika ini berterusan, pastikan radio dalam mod KISS.',
   'transport.loginUnverified.explain':

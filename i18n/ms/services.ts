@@ -114,6 +114,7 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unavailable.detail': 'Senarai internet tidak disediakan sekarang. Tanya bot melalui APRS.',
   'ota.chase.internet.unreachable': 'Senarai tidak dapat diambil melalui internet',
   'ota.chase.internet.unreachable.detail': 'Semak sambungan data telefon, atau tanya bot melalui APRS.',
+  'ota.chase.internet.unreachable.detail.computer': 'Semak sambungan internet komputer, atau tanya bot melalui APRS.',
   'ota.chase.internet.noneOnAir.detail': 'Laman Quorvik tidak menyenaraikan op apabila diambil {age}.',
   'ota.chase.internet.updated': 'Dikemas kini {age} dari internet',
   'ota.chase.internet.stale': 'Laman Quorvik tidak dapat dibaca sebentar tadi; ini pengambilan terakhir yang berjaya.',
@@ -423,6 +424,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': 'Buka {callsign} sebagai hos OTA',
   'opDetail.footer':
     'Dibaca daripada perbualan OTA pada telefon ini. Hanya jawapan bot itu sendiri membawa mata. Apa yang tidak pernah dinyatakannya di sini tidak diteka.',
+  'opDetail.footer.computer':
+    'Dibaca daripada perbualan OTA pada komputer ini. Hanya jawapan bot itu sendiri membawa mata. Apa yang tidak pernah dinyatakannya di sini tidak diteka.',
   'opDetail.unarchive': 'NYAHARKIB',
   'opDetail.archive': 'ARKIBKAN',
   'opDetail.deleting': 'MEMADAM…',
@@ -430,12 +433,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Diarkibkan: disembunyikan daripada Op anda, disimpan sepenuhnya di bawah DIARKIBKAN.',
   'opDetail.manage.note':
     'Arkib menyembunyikannya; padam membuang mesejnya daripada telefon ini. Kedua-duanya tidak menyentuh laman Quorvik.',
+  'opDetail.manage.note.computer':
+    'Arkib menyembunyikannya; padam membuang mesejnya daripada komputer ini. Kedua-duanya tidak menyentuh laman Quorvik.',
   'opDetail.confirmDelete': 'Padam op ini?',
   'opDetail.confirmArchive': 'Arkibkan op ini?',
   'opDetail.confirmDelete.body': {
     one: 'Membuang {count} mesej daripada perbualan OTA pada telefon ini. Log paket dan laman Quorvik mengekalkan salinan masing-masing.',
     other:
       'Membuang {count} mesej daripada perbualan OTA pada telefon ini. Log paket dan laman Quorvik mengekalkan salinan masing-masing.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Membuang {count} mesej daripada perbualan OTA pada komputer ini. Log paket dan laman Quorvik mengekalkan salinan masing-masing.',
+    other:
+      'Membuang {count} mesej daripada perbualan OTA pada komputer ini. Log paket dan laman Quorvik mengekalkan salinan masing-masing.',
   },
   'opDetail.confirmArchive.body':
     'Disembunyikan daripada Op anda, disimpan sepenuhnya di bawah DIARKIBKAN. Tiada apa-apa dibuang.',
@@ -902,6 +912,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Terdahulu',
   'ops.footer':
     'Seperti didengar telefon ini. Mata hanya datang daripada jawapan bot itu sendiri; laman Quorvik ada log penuh setiap op.',
+  'ops.footer.computer':
+    'Seperti didengar komputer ini. Mata hanya datang daripada jawapan bot itu sendiri; laman Quorvik ada log penuh setiap op.',
   'ops.row.hosted': 'SEBAGAI HOS',
   'ops.row.chased': 'DIBURU',
   'ops.row.unconfirmed': 'Belum disahkan',

@@ -209,6 +209,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'didengar melalui RF dan internet',
   'engine.locationOff':
     'Lokasi dimatikan pada telefon ini, jadi kedudukan tidak dapat dipancarkan. Hidupkannya dalam tetapan telefon.',
+  'engine.locationOff.desktop':
+    'Komputer ini tidak tahu di mana ia berada, jadi kedudukan tidak dapat dipancarkan. Tetapkan kedudukan tetap atau sambungkan penerima GPS.',
   'engine.locationPermissionNeeded': 'Kebenaran lokasi diperlukan untuk memancarkan kedudukan anda.',
   'engine.fetch.status': 'Pelayan memulangkan {status}.',
   'engine.fetch.unreachable': 'Pelayan tidak dapat dihubungi. Semak sambungan internet.',

@@ -477,6 +477,7 @@ export const stations: MessageCatalog = {
   'station.messages.open': 'Buka perbualan dengan {callsign}',
   'station.messages.heard': 'Didengar di udara',
   'station.messages.heard.note': 'Mesej antara stesen ini dan yang lain yang didengar telefon anda.',
+  'station.messages.heard.note.computer': 'Mesej antara stesen ini dan yang lain yang didengar komputer anda.',
   'station.fromLookup': 'Daripada carian stesen',
   'station.lookup.qrz': 'Rekod lesen {callsign} — satu halaman untuk setiap SSID.',
   'station.lookup.live-map': 'Peta langsung, sejarah jejak, paket dan cuaca.',

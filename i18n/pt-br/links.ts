@@ -56,6 +56,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Atraso de transmissão',
   'channel.txDelay.help':
     'Tom enviado antes dos dados. Com VOX, ele também precisa acionar o rádio: se for curto demais, o começo de cada pacote se perde, e nada neste celular mostra isso, só as estações que não conseguiram decodificar você.',
+  'channel.txDelay.help.computer':
+    'Tom enviado antes dos dados. Com VOX, ele também precisa acionar o rádio: se for curto demais, o começo de cada pacote se perde, e nada neste computador mostra isso, só as estações que não conseguiram decodificar você.',
   'channel.txDelay.tnc':
     'Enviado ao TNC sempre que a conexão é feita. Um TNC com seu próprio atraso de transmissão pode usar o dele.',
   'channel.txDelay.value': '{ms} ms',
@@ -700,7 +702,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'a até tantos km de um ponto fixo',
   'isFilter.ref.p': 'indicativos que começam com estes prefixos',
   'isFilter.ref.t': 'tipos de pacote — sem limite, deixa passar o mundo',
-  'isFilter.ref.e': 'pacotes endereçados a estas entidades',
+  'isFilter.ref.e': 'pacotes que entraram por estes IGates',
   'isFilter.ref.minus': 'um sinal de menos na frente exclui em vez de incluir',
   'isFilter.preview': 'Filtro',
   'isFilter.preview.automatic': 'automático — derivado do seu indicativo',
@@ -727,6 +729,8 @@ export const links: MessageCatalog = {
     'A conexão está feita, mas nada foi ouvido há {age}. Um canal quieto é normal em áreas remotas, ou o volume do rádio está baixo.',
   'transport.neverHeard.audio':
     'Conectado, mas nada decodificado ainda. Confira o cabo até o celular, se o volume do rádio está alto e se o squelch está aberto.',
+  'transport.neverHeard.audio.computer':
+    'Conectado, mas nada decodificado ainda. Confira o cabo até o computador, se o volume do rádio está alto e se o squelch está aberto.',
   'transport.neverHeard.tnc': 'Conectado, mas nada recebido ainda. Se persistir, confira se o rádio está em modo KISS.',
   'transport.loginUnverified.explain':
     'O servidor aceitou a conexão, mas não o login, então descarta tudo que você transmite. Confira o indicativo.',

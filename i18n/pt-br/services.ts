@@ -111,6 +111,8 @@ export const services: MessageCatalog = {
   'ota.chase.internet.unavailable.detail': 'A lista da internet não está disponível agora. Pergunte ao bot por APRS.',
   'ota.chase.internet.unreachable': 'Não foi possível buscar a lista pela internet',
   'ota.chase.internet.unreachable.detail': 'Confira a conexão de dados do celular ou pergunte ao bot por APRS.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Confira a conexão do computador com a internet ou pergunte ao bot por APRS.',
   'ota.chase.internet.noneOnAir.detail': 'O site do Quorvik não listava nenhuma op quando foi lido {age}.',
   'ota.chase.internet.updated': 'Atualizado {age} pela internet',
   'ota.chase.internet.stale': 'O site do Quorvik não pôde ser lido agora; esta é a última leitura boa.',
@@ -417,6 +419,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': 'Abrir {callsign} como anfitrião do OTA',
   'opDetail.footer':
     'Lido da thread do OTA neste celular. Só as respostas do próprio bot trazem pontuação. O que ele não disse aqui não é adivinhado.',
+  'opDetail.footer.computer':
+    'Lido da thread do OTA neste computador. Só as respostas do próprio bot trazem pontuação. O que ele não disse aqui não é adivinhado.',
   'opDetail.unarchive': 'DESARQUIVAR',
   'opDetail.archive': 'ARQUIVAR',
   'opDetail.deleting': 'EXCLUINDO…',
@@ -424,12 +428,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Arquivada: fora de Suas ops, guardada por inteiro em ARQUIVADAS.',
   'opDetail.manage.note':
     'Arquivar a oculta; excluir remove as mensagens dela deste celular. Nada muda no site do Quorvik.',
+  'opDetail.manage.note.computer':
+    'Arquivar a oculta; excluir remove as mensagens dela deste computador. Nada muda no site do Quorvik.',
   'opDetail.confirmDelete': 'Excluir esta op?',
   'opDetail.confirmArchive': 'Arquivar esta op?',
   'opDetail.confirmDelete.body': {
     one: 'Remove {count} mensagem da thread do OTA neste celular. O registro de pacotes e o site do Quorvik mantêm as deles.',
     other:
       'Remove {count} mensagens da thread do OTA neste celular. O registro de pacotes e o site do Quorvik mantêm as deles.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Remove {count} mensagem da thread do OTA neste computador. O registro de pacotes e o site do Quorvik mantêm as deles.',
+    other:
+      'Remove {count} mensagens da thread do OTA neste computador. O registro de pacotes e o site do Quorvik mantêm as deles.',
   },
   'opDetail.confirmArchive.body': 'Fora de Suas ops, guardada por inteiro em ARQUIVADAS. Nada é removido.',
   'opDetail.deleteAction': { one: 'Excluir {count} mensagem', other: 'Excluir {count} mensagens' },
@@ -884,6 +895,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Anteriores',
   'ops.footer':
     'Como este celular ouviu. As pontuações vêm só das respostas do próprio bot; o site do Quorvik tem o log completo de cada op.',
+  'ops.footer.computer':
+    'Como este computador ouviu. As pontuações vêm só das respostas do próprio bot; o site do Quorvik tem o log completo de cada op.',
   'ops.row.hosted': 'ANFITRIÃO',
   'ops.row.chased': 'CAÇADA',
   'ops.row.unconfirmed': 'Não confirmada',

@@ -209,6 +209,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.both': 'ouvida por RF e pela internet',
   'engine.locationOff':
     'A localização está desligada neste celular, então nenhuma posição pode ser transmitida. Ligue-a nas configurações do celular.',
+  'engine.locationOff.desktop':
+    'Este computador não sabe onde está, então nenhuma posição pode ser transmitida. Defina uma posição fixa ou conecte um receptor GPS.',
   'engine.locationPermissionNeeded': 'É preciso a permissão de localização para transmitir a sua posição.',
   'engine.fetch.status': 'O servidor respondeu {status}.',
   'engine.fetch.unreachable': 'Não foi possível falar com o servidor. Verifique a conexão com a internet.',

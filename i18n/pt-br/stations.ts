@@ -471,6 +471,7 @@ export const stations: MessageCatalog = {
   'station.messages.open': 'Abrir conversa com {callsign}',
   'station.messages.heard': 'Ouvidas no ar',
   'station.messages.heard.note': 'Mensagens entre esta estação e outras que o seu celular ouviu.',
+  'station.messages.heard.note.computer': 'Mensagens entre esta estação e outras que o seu computador ouviu.',
   'station.fromLookup': 'De uma consulta de estação',
   'station.lookup.qrz': 'Registro de licença de {callsign} — uma página para todos os SSIDs.',
   'station.lookup.live-map': 'Mapa ao vivo, histórico de trajeto, pacotes e tempo.',

@@ -57,6 +57,8 @@ export const links: MessageCatalog = {
   'channel.txDelay': 'Gönderme gecikmesi',
   'channel.txDelay.help':
     'Veriden önce gönderilen ton. VOX ile telsizi yayına da geçirmesi gerekir; çok kısaysa her paketin başı kaybolur ve bunu bu telefonda hiçbir şey göstermez, yalnızca sizi çözemeyen istasyonlar fark eder.',
+  'channel.txDelay.help.computer':
+    'Veriden önce gönderilen ton. VOX ile telsizi yayına da geçirmesi gerekir; çok kısaysa her paketin başı kaybolur ve bunu bu bilgisayarda hiçbir şey göstermez, yalnızca sizi çözemeyen istasyonlar fark eder.',
   'channel.txDelay.tnc':
     'Bağlantı her kurulduğunda TNC’ye gönderilir. Kendi gecikme ayarı olan bir TNC onu kullanabilir.',
   'channel.txDelay.value': '{ms} ms',
@@ -704,7 +706,7 @@ export const links: MessageCatalog = {
   'isFilter.ref.r': 'sabit bir noktanın km olarak çevresi',
   'isFilter.ref.p': 'bu öneklerle başlayan çağrı işaretleri',
   'isFilter.ref.t': 'paket türleri — sınırsız, bütün dünyayı alır',
-  'isFilter.ref.e': 'bu adlara gönderilen paketler',
+  'isFilter.ref.e': 'bu IGate’lerden gelen paketler',
   'isFilter.ref.minus': 'baştaki eksi almak yerine dışlar',
   'isFilter.preview': 'Filtre',
   'isFilter.preview.automatic': 'otomatik — çağrı işaretinizden türetilir',
@@ -731,6 +733,8 @@ export const links: MessageCatalog = {
     'Bağlantı kurulu ama {age} süredir bir şey duyulmadı. Issız bölgelerde kanalın sessiz olması normaldir; belki de telsizin sesi kısıktır.',
   'transport.neverHeard.audio':
     'Bağlı ama henüz bir şey çözülmedi. Telefona giden kabloyu kontrol edin; telsizin sesi ve squelch’i açık olmalı.',
+  'transport.neverHeard.audio.computer':
+    'Bağlı ama henüz bir şey çözülmedi. Bilgisayara giden kabloyu kontrol edin; telsizin sesi ve squelch’i açık olmalı.',
   'transport.neverHeard.tnc':
     'Bağlı ama henüz bir şey alınmadı. Böyle sürerse telsizin KISS modunda olduğundan emin olun.',
   'transport.loginUnverified.explain':

@@ -115,6 +115,8 @@ export const services: MessageCatalog = {
     'İnternet listesi şu anda sunulmuyor. Bunun yerine bota APRS üzerinden sorun.',
   'ota.chase.internet.unreachable': 'Liste internetten alınamadı',
   'ota.chase.internet.unreachable.detail': 'Telefonun veri bağlantısını kontrol edin veya bota APRS üzerinden sorun.',
+  'ota.chase.internet.unreachable.detail.computer':
+    'Bilgisayarın internet bağlantısını kontrol edin veya bota APRS üzerinden sorun.',
   'ota.chase.internet.noneOnAir.detail': 'Quorvik sitesi okunduğunda ({age}) operasyon listelenmiyordu.',
   'ota.chase.internet.updated': 'İnternetten güncellendi: {age}',
   'ota.chase.internet.stale': 'Quorvik sitesi şu anda okunamadı; son başarılı okuma gösteriliyor.',
@@ -419,6 +421,8 @@ export const services: MessageCatalog = {
   'opDetail.openAsHost': '{callsign} istasyonunu OTA operatörü olarak aç',
   'opDetail.footer':
     'Bu telefondaki OTA konuşmasından okunur. Puan yalnızca botun kendi yanıtlarında vardır. Burada söylemediği tahmin edilmez.',
+  'opDetail.footer.computer':
+    'Bu bilgisayardaki OTA konuşmasından okunur. Puan yalnızca botun kendi yanıtlarında vardır. Burada söylemediği tahmin edilmez.',
   'opDetail.unarchive': 'ARŞİVDEN ÇIKAR',
   'opDetail.archive': 'ARŞİVLE',
   'opDetail.deleting': 'SİLİNİYOR…',
@@ -426,12 +430,19 @@ export const services: MessageCatalog = {
   'opDetail.archived.note': 'Arşivlendi: Operasyonlarım’dan gizlenir, ARŞİVLENEN altında eksiksiz saklanır.',
   'opDetail.manage.note':
     'Arşivlemek gizler; silmek mesajlarını bu telefondan kaldırır. İkisi de Quorvik sitesine dokunmaz.',
+  'opDetail.manage.note.computer':
+    'Arşivlemek gizler; silmek mesajlarını bu bilgisayardan kaldırır. İkisi de Quorvik sitesine dokunmaz.',
   'opDetail.confirmDelete': 'Bu operasyon silinsin mi?',
   'opDetail.confirmArchive': 'Bu operasyon arşivlensin mi?',
   'opDetail.confirmDelete.body': {
     one: 'Bu telefondaki OTA konuşmasından {count} mesajı kaldırır. Paket günlüğü ve Quorvik sitesi kendilerindekini korur.',
     other:
       'Bu telefondaki OTA konuşmasından {count} mesajı kaldırır. Paket günlüğü ve Quorvik sitesi kendilerindekini korur.',
+  },
+  'opDetail.confirmDelete.body.computer': {
+    one: 'Bu bilgisayardaki OTA konuşmasından {count} mesajı kaldırır. Paket günlüğü ve Quorvik sitesi kendilerindekini korur.',
+    other:
+      'Bu bilgisayardaki OTA konuşmasından {count} mesajı kaldırır. Paket günlüğü ve Quorvik sitesi kendilerindekini korur.',
   },
   'opDetail.confirmArchive.body':
     'Operasyonlarım’dan gizlenir, ARŞİVLENEN altında eksiksiz saklanır. Hiçbir şey kaldırılmaz.',
@@ -886,6 +897,8 @@ export const services: MessageCatalog = {
   'ops.earlier': 'Daha önce',
   'ops.footer':
     'Bu telefonun duyduğu kadarıyla. Puanlar yalnızca botun yanıtlarından gelir; her operasyonun tam günlüğü Quorvik sitesindedir.',
+  'ops.footer.computer':
+    'Bu bilgisayarın duyduğu kadarıyla. Puanlar yalnızca botun yanıtlarından gelir; her operasyonun tam günlüğü Quorvik sitesindedir.',
   'ops.row.hosted': 'DÜZENLENEN',
   'ops.row.chased': 'AVLANAN',
   'ops.row.unconfirmed': 'Doğrulanmadı',

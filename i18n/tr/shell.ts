@@ -207,6 +207,8 @@ export const shell: MessageCatalog = {
   'a11y.heard.internet': 'internet üzerinden duyuldu',
   'a11y.heard.both': 'RF ve internet üzerinden duyuldu',
   'engine.locationOff': 'Bu telefonda konum kapalı, bu yüzden konum gönderilemiyor. Telefon ayarlarından açın.',
+  'engine.locationOff.desktop':
+    'Bu bilgisayar nerede olduğunu bilmiyor, bu yüzden konum gönderilemiyor. Sabit bir konum girin veya bir GPS alıcısı bağlayın.',
   'engine.locationPermissionNeeded': 'Konumunuzu göndermek için konum izni gerekli.',
   'engine.fetch.status': 'Sunucunun yanıtı: {status}.',
   'engine.fetch.unreachable': 'Sunucuya ulaşılamadı. İnternet bağlantısını kontrol edin.',

@@ -464,6 +464,7 @@ export const stations: MessageCatalog = {
   'station.messages.open': '{callsign} ile konuşmayı aç',
   'station.messages.heard': 'Havada duyuldu',
   'station.messages.heard.note': 'Bu istasyonla başkaları arasında telefonunuzun duyduğu mesajlar.',
+  'station.messages.heard.note.computer': 'Bu istasyonla başkaları arasında bilgisayarınızın duyduğu mesajlar.',
   'station.fromLookup': 'Bir istasyon sorgusundan',
   'station.lookup.qrz': '{callsign} için belge kaydı — bütün SSID’ler için tek sayfa.',
   'station.lookup.live-map': 'Canlı harita, iz geçmişi, paketler ve hava durumu.',

@@ -8,7 +8,7 @@ import { MINUTE_MS } from '../../../foundation/durations';
 import { minutesLeft, relativeAgePhrase } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
 import { trackSettingChanged } from '../../../foundation/reports/analytics';
-import { InfoTip, ProblemText } from '../../../ui';
+import { InfoTip, onComputer, ProblemText } from '../../../ui';
 import { CommandPreview } from '../../delivery/command-preview';
 import { SendStatus } from '../../delivery/send-status';
 import { lastSent } from '../../services/sent-commands';
@@ -224,7 +224,10 @@ function NobodyFromSite({ tab }: { readonly tab: OtaTab }) {
       return [t('ota.chase.noneOnAir'), t('ota.chase.internet.noneOnAir.detail', { age })];
     }
     return problem === 'unreachable'
-      ? [t('ota.chase.internet.unreachable'), t('ota.chase.internet.unreachable.detail')]
+      ? [
+          t('ota.chase.internet.unreachable'),
+          t(onComputer() ? 'ota.chase.internet.unreachable.detail.computer' : 'ota.chase.internet.unreachable.detail'),
+        ]
       : [t('ota.chase.internet.loading'), t('ota.chase.internet.loading.detail')];
   }
 

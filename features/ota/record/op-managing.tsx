@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/i18n-provider';
-import { ActionSheet, goBack, useOneAction } from '../../../ui';
+import { ActionSheet, goBack, onComputer, useOneAction } from '../../../ui';
 import type { OtaHistoryOp } from '../bot/history';
 import { OtaOutlineButton } from '../kit';
 import { useOtaStyles } from '../use-ota-styles';
@@ -55,7 +55,7 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
         }
       : {
           title: t('opDetail.confirmDelete'),
-          subtitle: t('opDetail.confirmDelete.body', { count }),
+          subtitle: t(onComputer() ? 'opDetail.confirmDelete.body.computer' : 'opDetail.confirmDelete.body', { count }),
           action: {
             label: t('opDetail.deleteAction', { count }),
             detail: t('opDetail.deleteAction.detail'),
@@ -63,6 +63,7 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
             onPress: () => detached('otaOp.delete', run('delete', deleteOp)),
           },
         };
+  const note = onComputer() ? 'opDetail.manage.note.computer' : 'opDetail.manage.note';
   return (
     <>
       <View style={styles.buttons}>
@@ -79,7 +80,7 @@ export function OpManaging({ op: { key, events } }: { readonly op: OtaHistoryOp 
           onPress={() => ask('delete')}
         />
       </View>
-      <Text style={ota.meta}>{t(isArchived ? 'opDetail.archived.note' : 'opDetail.manage.note')}</Text>
+      <Text style={ota.meta}>{t(isArchived ? 'opDetail.archived.note' : note)}</Text>
       <ActionSheet
         visible={isAsking}
         title={question.title}

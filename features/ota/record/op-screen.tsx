@@ -12,6 +12,7 @@ import {
   goBack,
   IconChevron,
   makeStyles,
+  onComputer,
   openExternal,
   routeParam,
   Touchable,
@@ -157,7 +158,7 @@ function Op({ op, ownCall, fresh }: OpProps) {
         <BlastList label={t('opDetail.section.blasts')} count={op.blasts.length} blasts={op.blasts} />
         <OpExchange events={op.events} fresh={fresh} />
         <OpLinks op={op} />
-        <Text style={ota.meta}>{t('opDetail.footer')}</Text>
+        <Text style={ota.meta}>{t(onComputer() ? 'opDetail.footer.computer' : 'opDetail.footer')}</Text>
         <OpManaging op={op} />
       </ScrollView>
     </Frame>

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { dateShort } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
-import { IconChevron, makeStyles, pushRow, Touchable, useClock } from '../../../ui';
+import { IconChevron, makeStyles, onComputer, pushRow, Touchable, useClock } from '../../../ui';
 import { describeOtaOp, type OtaHistoryOp, type OtaHostedOp } from '../bot/history';
 import { OtaCard, OtaChip, OtaSectionLabel, OtaStat } from '../kit';
 import { useOtaStyles } from '../use-ota-styles';
@@ -75,7 +75,7 @@ function OpsBody({
       {rows(fresh)}
       {fresh.length > 0 && earlier.length > 0 && <OtaSectionLabel text={t('ops.earlier')} />}
       {rows(earlier)}
-      {ops.length > 0 && <Text style={ota.meta}>{t('ops.footer')}</Text>}
+      {ops.length > 0 && <Text style={ota.meta}>{t(onComputer() ? 'ops.footer.computer' : 'ops.footer')}</Text>}
     </View>
   );
 }
