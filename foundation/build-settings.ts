@@ -10,6 +10,12 @@ export const API_BASE_URL: string = process.env.EXPO_PUBLIC_API_BASE_URL ?? '';
 /** Without one, nobody receives what users write to the makers. */
 export const HAS_BACK_END: boolean = API_BASE_URL !== '';
 
+/**
+ * The public key with which releases of the desktop host are signed: the middle line of its PEM file. A build without one
+ * doesn't update itself.
+ */
+export const RELEASE_KEY: string = process.env.EXPO_PUBLIC_RELEASE_KEY ?? '';
+
 /** Where usage statistics go; empty where none are collected. */
 export const ANALYTICS_ENDPOINT: string = process.env.EXPO_PUBLIC_ANALYTICS_ENDPOINT ?? '';
 

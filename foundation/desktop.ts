@@ -19,10 +19,9 @@ export interface DesktopHostInfo {
   readonly sstv?: boolean;
   /** The package that this computer lacks for that; absent where it has it, or none would help. */
   readonly soundNeeds?: string;
-  /**
-   * What of itself the host can replace by a newer one: the installed application, and the bundle that it runs. Absent where
-   * somebody else does that, as for a host that was started from its folder.
-   */
+  /** Whether it was unpacked from an archive, ready to run, rather than built in a folder of source code. */
+  readonly installed?: boolean;
+  /** What of itself the host can replace by a newer one: the installed application, and the bundle that it runs. */
   readonly replaces?: readonly ('app' | 'bundle')[];
   /** Who shows the station's notifications: the system, or its windows where the system shows none. */
   readonly notices?: 'system' | 'windows';

@@ -28,6 +28,8 @@ export interface Release {
   readonly system: string;
   /** Releases that share it have the same Node.js and native modules: only their host and page differ. */
   readonly runtime: string;
+  /** What is new in it. */
+  readonly notes?: string | null;
 }
 
 /** With this exit code the host has the start file run the release that is current by then. */
@@ -54,20 +56,24 @@ export function releaseFolder({ folder }: Installation, version: string): string
 }
 
 /** From the next start on another release runs. Unless it confirms itself, the present one then takes its place again. */
-export function tryRelease({ folder, release }: Installation, version: string, silentForMs = SILENT_FOR_MS): void {
-  replaceFile(join(folder, 'trial'), `${release.version}\n${silentForMs}\n`);
+export function tryRelease({ folder }: Installation, version: string, silentForMs = SILENT_FOR_MS): void {
+  const before = readFileSync(join(folder, 'current'), 'utf8').trim();
+  // Another station that runs from this folder has brought it already.
+  if (before === version) return;
+  replaceFile(join(folder, 'trial'), `${before}\n${silentForMs}\n`);
   replaceFile(join(folder, 'current'), `${version}\n`);
 }
 
-/** The release that runs works: it stays, and all others go. Does nothing unless it is on trial. */
-export function confirmRelease(installation: Installation): void {
-  if (trialOf(installation) === null) return;
+/** The release that runs works: it stays, and all others go. Answers false, and does nothing, unless it is on trial. */
+export function confirmRelease(installation: Installation): boolean {
+  if (trialOf(installation) === null) return false;
   const { folder, release } = installation;
   watch?.terminate();
   rmSync(join(folder, 'trial'));
   for (const version of readdirSync(join(folder, 'releases'))) {
     if (version !== release.version) rmSync(releaseFolder(installation, version), { recursive: true, force: true });
   }
+  return true;
 }
 
 let watch: Worker | null = null;
@@ -101,7 +107,7 @@ function trialOf({ folder, release }: Installation): number | null {
   return before === release.version ? null : Number(silentForMs);
 }
 
-interface FailedRelease {
+export interface FailedRelease {
   readonly version: string;
   readonly at: number;
   /** Nobody has been told of it yet. */

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { API_BASE_URL } from '../foundation/build-settings';
+import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
 import { version } from '../package.json';
 import { serveWindow } from '../seam/serve-window';
@@ -15,14 +15,16 @@ import { cwCommands } from './commands/cw';
 import { databaseCommands } from './commands/database';
 import { mapCacheCommands } from './commands/map-cache';
 import { modemCommands } from './commands/modem';
-import { type NoticesShownBy, notificationCommands } from './commands/notifications';
+import { notificationCommands } from './commands/notifications';
 import { openerCommands, openInSystem } from './commands/opener';
 import { osCommands } from './commands/os';
 import { serialCommands } from './commands/serial';
 import { sstvCommands } from './commands/sstv';
 import { tcpCommands } from './commands/tcp';
+import { canUpdate, updateCommands } from './commands/updates';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
+import { ownInstallation, START_AGAIN } from './installation';
 import { withKeptFiles } from './kept-files';
 import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
@@ -61,10 +63,11 @@ export async function runHost(options: HostOptions): Promise<number> {
     }
     if (options.open) await host.openPage().catch((error: Error) => console.log(`${error.message}.`));
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
-    await Promise.race([host.stopAsked, ...signals]);
+    const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
+    const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);
     await host.stop();
-    console.log('The station has stopped.');
-    return 0;
+    if (code !== START_AGAIN) console.log('The station has stopped.');
+    return code;
   } catch (error) {
     if (!(error instanceof CannotStart)) throw error;
     const isAsked = options.bundler === null && !options.atLogin;
@@ -81,6 +84,8 @@ interface Host {
   /** Shows the page in the system's browser. */
   openPage(): Promise<void>;
   readonly stopAsked: Promise<void>;
+  /** Another release is to run in place of this one. */
+  readonly replaced: Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -102,10 +107,22 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   }
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
+  const installation = ownInstallation();
+  const updatesItself = canUpdate(installation);
+  const replaced = new Promise<void>((startAgain) => {
+    if (!updatesItself) return;
+    const downloads = join(directory.path, 'updates');
+    commands.add(updateCommands(commands.emit, { installation, key: RELEASE_KEY, downloads, startAgain }));
+  });
   const notifications = notificationCommands(commands.emit, () => openPage());
   commands.add(notifications);
 
-  const info = hostInfo(flags, await notifications.shownBy());
+  const info = hostInfo({
+    flags,
+    notices: await notifications.shownBy(),
+    installed: installation !== null,
+    replaces: updatesItself ? ['app', 'bundle'] : [],
+  });
   process.env.QUILVANE_DATA = directory.path;
   globalThis.__APRS_DESKTOP__ = info;
   globalThis.__APRS_BRIDGE__ = commands.forStation;
@@ -130,6 +147,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
     startAddress: windows.startAddress,
     openPage,
     stopAsked: windows.stopAsked,
+    replaced,
     async stop() {
       await station.stop();
       await windows.stop();
@@ -143,11 +161,14 @@ function flagOptions(flags: HostOptions['flags']): readonly string[] {
   return Object.entries(flags).map(([name, on]) => `--flag=${name}=${on ? 'on' : 'off'}`);
 }
 
-function hostInfo(flags: HostOptions['flags'], notices: NoticesShownBy): DesktopHostInfo {
+type GivenInfo = Pick<DesktopHostInfo, 'flags' | 'notices' | 'installed' | 'replaces'>;
+
+function hostInfo(given: GivenInfo): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
   const soundNeeds = os === 'linux' ? missingPackage() : null;
   const hasSound = os === 'linux' && soundNeeds === null;
   return {
+    ...given,
     os,
     keyStore: 'none',
     bundle: { builtIn: true },
@@ -155,7 +176,5 @@ function hostInfo(flags: HostOptions['flags'], notices: NoticesShownBy): Desktop
     cw: hasSound,
     sstv: hasSound,
     ...(soundNeeds !== null && { soundNeeds }),
-    notices,
-    flags,
   };
 }

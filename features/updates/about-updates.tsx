@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useStation } from '../../engine/use-station';
-import { isDesktop, trayMessageKey } from '../../foundation/desktop';
+import { desktopInfo, isDesktop, trayMessageKey } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
@@ -76,7 +76,8 @@ function DesktopUpdateSection() {
   if (bundle?.stage === 'ready' && app?.stage !== 'ready') return <BundleUpdate bundle={bundle} />;
   if (app) return <AppUpdate app={app} />;
   if (bundle) return null;
-  return <UpdatesBlock headline={t('about.fromFolder')} details={[t('about.fromFolder.detail')]} />;
+  const by = desktopInfo()?.installed ? 'about.byHand' : 'about.fromFolder';
+  return <UpdatesBlock headline={t(by)} details={[t(`${by}.detail`)]} />;
 }
 
 function AppUpdate({ app }: { readonly app: DesktopUpdateState }) {

@@ -83,9 +83,11 @@ function startDesktopServices(baseUrl: string): void {
     note: (text, at) => noteApp('app', text, at),
     makeWay,
   };
-  if (hostReplaces('app')) {
+  if (desktopInfo()?.installed) {
     detached('updates.startAtLogin', applyAutostartDefault());
     detached('updates.runsFromDownload', noteDownloadedCopy());
+  }
+  if (hostReplaces('app')) {
     const started = new DesktopUpdater(deps);
     updater = started;
     follow(started.state, app);

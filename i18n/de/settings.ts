@@ -604,6 +604,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Version {version}',
   'about.versionUpdate': 'Version {version} · Update {id}',
   'about.updates': 'Updates',
+  'about.byHand': 'Diese Station aktualisiert sich nicht selbst',
+  'about.byHand.detail':
+    'Zum Aktualisieren die Station beenden, eine neuere Version entpacken und diese starten. Nachrichten und Einstellungen bleiben erhalten.',
   'about.fromFolder': 'Diese Station läuft aus einem Ordner',
   'about.fromFolder.detail':
     'Zum Aktualisieren eine neuere Version in diesen Ordner legen, dann „npm stop“ und „npm start“ ausführen.',

@@ -583,6 +583,9 @@ export const settings = {
   'about.version': 'Version {version}',
   'about.versionUpdate': 'Version {version} · update {id}',
   'about.updates': 'Updates',
+  'about.byHand': 'This station does not update itself',
+  'about.byHand.detail':
+    'To update it, stop it, unpack a newer version and start that one. Your messages and settings stay.',
   'about.fromFolder': 'This station runs from a folder',
   'about.fromFolder.detail': 'To update it, put a newer version into that folder, then run “npm stop” and “npm start”.',
   'about.lastChecked': 'Last checked {age}',

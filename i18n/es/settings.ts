@@ -594,6 +594,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Versión {version}',
   'about.versionUpdate': 'Versión {version} · actualización {id}',
   'about.updates': 'Actualizaciones',
+  'about.byHand': 'Esta estación no se actualiza sola',
+  'about.byHand.detail':
+    'Para actualizarla, deténgala, descomprima una versión más nueva e inicie esa. Sus mensajes y ajustes se conservan.',
   'about.fromFolder': 'Esta estación se ejecuta desde una carpeta',
   'about.fromFolder.detail':
     'Para actualizarla, ponga una versión más nueva en esa carpeta y ejecute “npm stop” y “npm start”.',

@@ -605,6 +605,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Version {version}',
   'about.versionUpdate': 'Version {version} · mise à jour {id}',
   'about.updates': 'Mises à jour',
+  'about.byHand': 'Cette station ne se met pas à jour toute seule',
+  'about.byHand.detail':
+    'Pour la mettre à jour, arrêtez-la, décompressez une version plus récente et lancez celle-ci. Vos messages et réglages sont conservés.',
   'about.fromFolder': 'Cette station fonctionne depuis un dossier',
   'about.fromFolder.detail':
     'Pour la mettre à jour, placez une version plus récente dans ce dossier, puis lancez « npm stop » et « npm start ».',

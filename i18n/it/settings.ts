@@ -600,6 +600,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Versione {version}',
   'about.versionUpdate': 'Versione {version} · aggiornamento {id}',
   'about.updates': 'Aggiornamenti',
+  'about.byHand': 'Questa stazione non si aggiorna da sola',
+  'about.byHand.detail':
+    'Per aggiornarla, la arresti, estragga una versione più recente e avvii quella. Messaggi e impostazioni restano.',
   'about.fromFolder': 'Questa stazione funziona da una cartella',
   'about.fromFolder.detail':
     'Per aggiornarla, metta una versione più recente in quella cartella, poi esegua “npm stop” e “npm start”.',

@@ -581,6 +581,9 @@ export const settings: MessageCatalog = {
   'about.version': 'バージョン {version}',
   'about.versionUpdate': 'バージョン {version} · 更新 {id}',
   'about.updates': '更新',
+  'about.byHand': 'この局は自動では更新されません',
+  'about.byHand.detail':
+    '更新するには、局を停止し、新しいバージョンを展開して、そちらを起動してください。メッセージと設定はそのまま残ります。',
   'about.fromFolder': 'この局はフォルダーから動いています',
   'about.fromFolder.detail':
     '更新するには、そのフォルダーに新しいバージョンを入れてから、「npm stop」と「npm start」を実行してください。',

@@ -589,6 +589,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Versi {version}',
   'about.versionUpdate': 'Versi {version} · kemas kini {id}',
   'about.updates': 'Kemas kini',
+  'about.byHand': 'Stesen ini tidak mengemas kini sendiri',
+  'about.byHand.detail':
+    'Untuk mengemas kini, hentikannya, nyahmampat versi lebih baharu dan mulakan versi itu. Mesej dan tetapan anda kekal.',
   'about.fromFolder': 'Stesen ini berjalan dari sebuah folder',
   'about.fromFolder.detail':
     'Untuk mengemas kini, letakkan versi lebih baharu ke dalam folder itu, kemudian jalankan “npm stop” dan “npm start”.',

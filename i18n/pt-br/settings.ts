@@ -595,6 +595,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Versão {version}',
   'about.versionUpdate': 'Versão {version} · atualização {id}',
   'about.updates': 'Atualizações',
+  'about.byHand': 'Esta estação não se atualiza sozinha',
+  'about.byHand.detail':
+    'Para atualizá-la, pare a estação, descompacte uma versão mais nova e inicie essa. Suas mensagens e configurações são mantidas.',
   'about.fromFolder': 'Esta estação funciona a partir de uma pasta',
   'about.fromFolder.detail':
     'Para atualizá-la, ponha uma versão mais nova nessa pasta e execute “npm stop” e depois “npm start”.',

@@ -592,6 +592,9 @@ export const settings: MessageCatalog = {
   'about.version': 'Sürüm {version}',
   'about.versionUpdate': 'Sürüm {version} · güncelleme {id}',
   'about.updates': 'Güncellemeler',
+  'about.byHand': 'Bu istasyon kendi kendine güncellenmez',
+  'about.byHand.detail':
+    'Güncellemek için istasyonu durdurun, yeni sürümü arşivden çıkarın ve onu başlatın. Mesajlarınız ve ayarlarınız kalır.',
   'about.fromFolder': 'Bu istasyon bir klasörden çalışıyor',
   'about.fromFolder.detail':
     'Güncellemek için o klasöre yeni sürümü koyun, sonra “npm stop” ve “npm start” çalıştırın.',

@@ -27,6 +27,9 @@ export function errorText(error: unknown): string {
   return error.cause instanceof Error && error.cause.message !== '' ? error.cause.message : error.message;
 }
 
+/** So much stays free beside a download, for what the station itself has to keep. */
+export const STORAGE_HEADROOM_BYTES = 64 * 1024 * 1024;
+
 /** The waits before a download that has lost its connection goes on. Every byte that arrives starts them anew. */
 const RESUME_DELAYS_MS: readonly number[] = [1000, 2000, 5000, 10_000, 20_000];
 

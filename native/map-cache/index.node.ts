@@ -1,8 +1,9 @@
-import { mkdir, readdir, readFile, rename, rm, stat, statfs, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { TaskQueue } from '../../foundation/task-queue';
 import { dataFolder } from '../data-folder';
-import { STORAGE_HEADROOM_BYTES } from '../map-regions/region-file';
+import { freeBytes } from '../downloads/disk';
+import { STORAGE_HEADROOM_BYTES } from '../downloads/transfer';
 import { BYTES_PER_MB, type MapCache } from './api';
 
 /** The tiles that the host has fetched for its windows: a file on the disk for each, which says by its times of what age. */
@@ -78,8 +79,7 @@ export function keepTile(name: string, bytes: Uint8Array): Promise<void> {
 }
 
 async function isNearlyFull(): Promise<boolean> {
-  const { bavail, bsize } = await statfs(folder());
-  return bavail * bsize < STORAGE_HEADROOM_BYTES;
+  return (await freeBytes(folder())) < STORAGE_HEADROOM_BYTES;
 }
 
 async function eraseDownTo(bytes: number): Promise<void> {

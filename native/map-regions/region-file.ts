@@ -1,4 +1,4 @@
-import { CANCELED, failed } from '../downloads/transfer';
+import { CANCELED, failed, STORAGE_HEADROOM_BYTES } from '../downloads/transfer';
 import type { OfflineRegion, RegionBounds, RegionFailure, RegionOutcome } from './api';
 
 /** What a PMTiles archive of version 3 says about itself in its first bytes. */
@@ -13,9 +13,6 @@ export const HEADER_BYTES = 127;
 
 /** Where the host shows its map files to windows. */
 export const MAP_REGIONS_ADDRESS = '/map-regions/';
-
-/** So much stays free beside a region, for what the station itself has to keep. */
-export const STORAGE_HEADROOM_BYTES = 64 * 1024 * 1024;
 
 const MAGIC = 'PMTiles';
 const VERSION = 3;

@@ -1,0 +1,150 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { copyFile, type FileHandle, link, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join, relative, sep } from 'node:path';
+import { formatBytes } from '../../foundation/file-kinds';
+import { downloadInto, freeBytes } from '../../native/downloads/disk';
+import { STORAGE_HEADROOM_BYTES } from '../../native/downloads/transfer';
+import { type Installation, type Release, readRelease, releaseFolder, tryRelease } from '../installation';
+import { type Archive, newestRelease } from './manifest';
+import { unpack } from './unpack';
+
+export interface OfferedRelease extends Release {
+  readonly archive: Archive;
+}
+
+interface NewReleasesDeps {
+  readonly installation: Installation;
+  /** The version that was tried last and taken back. */
+  readonly failed: string | null;
+  /** The makers' key. */
+  readonly key: string;
+  /** Where archives lie until they are unpacked. */
+  readonly downloads: string;
+}
+
+/** Brings newer releases of the station beside the one that runs. */
+export class NewReleases {
+  private readonly deps: NewReleasesDeps;
+
+  constructor(deps: NewReleasesDeps) {
+    this.deps = deps;
+  }
+
+  /** Whether a release needs no other Node.js and no other native modules than the one that runs. */
+  isScriptsOnly({ runtime }: Release): boolean {
+    return runtime === this.deps.installation.release.runtime;
+  }
+
+  /** The release that is whole and will run once somebody says so. */
+  waiting(): Release | null {
+    const { installation } = this.deps;
+    const found = readdirSync(join(installation.folder, 'releases')).find((name) => this.isWanted(name));
+    return found === undefined ? null : readRelease(releaseFolder(installation, found));
+  }
+
+  /** Asks the makers for a newer one. What waits goes when they have withdrawn or replaced it. */
+  async look(baseUrl: string): Promise<OfferedRelease | null> {
+    const { installation, key } = this.deps;
+    const { version, notes, scripts, systems } = await newestRelease(baseUrl, key);
+    const waiting = this.waiting();
+    if (waiting && waiting.version !== version) await remove(releaseFolder(installation, waiting.version));
+    const archive = systems.find(({ system }) => system === installation.release.system);
+    if (!archive || !this.isWanted(version)) return null;
+    const { system, runtime } = archive;
+    const release = { version, system, runtime, notes };
+    return { ...release, archive: this.isScriptsOnly(release) ? scripts : archive };
+  }
+
+  /** Goes on where an earlier attempt broke off, also one before the last start. */
+  async download(release: OfferedRelease, progress: (fraction: number) => void): Promise<void> {
+    const { installation, downloads } = this.deps;
+    const { version, archive } = release;
+    await mkdir(downloads, { recursive: true, mode: 0o700 });
+    for (const name of await readdir(downloads)) {
+      if (name !== archive.sha256) await remove(join(downloads, name));
+    }
+    const path = join(downloads, archive.sha256);
+    const file = await open(path, 'a+', 0o600);
+    try {
+      await requireRoom(downloads, archive.bytes - (await file.stat()).size);
+      const wanted = { ...archive, fileName: version };
+      const failure = await downloadInto(file, wanted, { subject: 'desktop update', progress, signal: NEVER });
+      if (failure) throw new Error(failure.detail ?? failure.reason);
+      await requireRoom(installation.folder, await unpackedBytes(file));
+    } finally {
+      await file.close();
+    }
+    await this.unpack(path, release);
+    await remove(path);
+  }
+
+  /** Makes the release that waits the current one. The host has to end for it. */
+  install(): void {
+    const next = this.waiting();
+    if (!next) throw new Error('no newer version is there');
+    tryRelease(this.deps.installation, next.version);
+  }
+
+  /** Whether it is newer than the release that runs, and hasn't failed here. */
+  private isWanted(version: string): boolean {
+    const { installation, failed } = this.deps;
+    const isNewer = version.localeCompare(installation.release.version, 'en', { numeric: true }) > 0;
+    return VERSION.test(version) && isNewer && version !== failed;
+  }
+
+  private async unpack(path: string, { archive, ...release }: OfferedRelease): Promise<void> {
+    const { installation } = this.deps;
+    const place = releaseFolder(installation, release.version);
+    const made = `${place}.${process.pid}`;
+    try {
+      await unpack(path, `Quilvane/releases/${release.version}/`, made);
+      const isScriptsOnly = this.isScriptsOnly(release);
+      if (!isScriptsOnly) requireSame(readRelease(made), release);
+      await writeFile(join(made, 'release.json'), JSON.stringify(release));
+      if (isScriptsOnly) await shareRest(releaseFolder(installation, installation.release.version), made);
+      // Another station that runs from this folder may have been faster.
+      if (!existsSync(place)) await rename(made, place);
+    } finally {
+      await remove(made);
+    }
+  }
+}
+
+const VERSION = /^\d+\.\d+\.\d+$/;
+const NEVER = new AbortController().signal;
+
+function requireSame(found: Release, wanted: Release): void {
+  const isSame = (['version', 'system', 'runtime'] as const).every((fact) => found[fact] === wanted[fact]);
+  if (!isSame) throw new Error(`the archive holds ${found.version} for ${found.system}`);
+}
+
+async function requireRoom(folder: string, bytes: number): Promise<void> {
+  const free = await freeBytes(folder);
+  if (free < bytes + STORAGE_HEADROOM_BYTES)
+    throw new Error(
+      `the disk is too full: ${formatBytes(bytes)} are needed in ${folder}, and ${formatBytes(free)} are free`,
+    );
+}
+
+/** As a .gz file tells at its end. */
+async function unpackedBytes(file: FileHandle): Promise<number> {
+  const { size } = await file.stat();
+  const { buffer } = await file.read({ buffer: Buffer.alloc(4), position: size - 4 });
+  return buffer.readUInt32LE();
+}
+
+/** Gives a release what it lacks out of another one, without a second place on the disk where the system can do that. */
+async function shareRest(from: string, into: string): Promise<void> {
+  const brought = new Set(await readdir(into));
+  for (const entry of await readdir(from, { recursive: true, withFileTypes: true })) {
+    const path = join(entry.parentPath, entry.name);
+    const place = relative(from, path);
+    if (!entry.isFile() || brought.has(place.split(sep)[0]!)) continue;
+    await mkdir(dirname(join(into, place)), { recursive: true });
+    await link(path, join(into, place)).catch(() => copyFile(path, join(into, place)));
+  }
+}
+
+function remove(path: string): Promise<void> {
+  return rm(path, { recursive: true, force: true });
+}
