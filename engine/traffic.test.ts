@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { until } from '../test/driven-station';
+import { sentLines } from '../features/packets/packet-copies';
+import { defaultChannel } from '../links/channel';
+import { IS_CHANNEL, RADIO_CHANNEL, until } from '../test/driven-station';
+import { frameOf } from '../test/frame-of';
 import { startConnectedStation } from '../test/start-station';
 
 test('every packet counts once, and as heard by radio as soon as a radio has heard it', async () => {
@@ -25,4 +28,23 @@ test('every packet counts once, and as heard by radio as soon as a radio has hea
   expect(await statistics.roster('heard-rf')).toMatchObject({ seen: 1 });
   const own = (await packets.list()).filter(({ sentByUs }) => sentByUs);
   expect(own.map(({ sentVia = [] }) => [...sentVia].sort())).toEqual([['is', 'tnc']]);
+});
+
+test('the log has a packet of the station as each link sent it, whichever path that gave it', async () => {
+  const path = { pathMode: 'custom', customPath: ['WIDE2-2'] } as const;
+  const channels = [
+    defaultChannel('aprs-is', { id: IS_CHANNEL, enabled: true }),
+    defaultChannel('network', { id: RADIO_CHANNEL, enabled: true, tcpHost: '127.0.0.1', ...path }),
+  ];
+  const { engine, internet, radio } = await startConnectedStation({ config: { channels } });
+  const { hub, store } = engine.holdings;
+  await hub!.send(frameOf('Q0OWN>APZTST,WIDE1-1:>hello'));
+  await until(() => radio.packets.length > 0 && internet.packets.length > 0);
+  const [packet] = await store!.packets.list();
+  const lines = sentLines(packet!).map(({ line, links }) => [...links, line]);
+  expect(lines).toEqual([
+    [RADIO_CHANNEL, ...radio.packets],
+    [IS_CHANNEL, ...internet.packets],
+  ]);
+  expect([radio.packets, internet.packets]).toEqual([['Q0OWN>APZTST,WIDE2-2:>hello'], ['Q0OWN>APZTST,TCPIP*:>hello']]);
 });

@@ -90,9 +90,14 @@ export class AprsIsTransport extends ReconnectingTransport<LineStream> {
     this.requireWelcome();
     // TNC2 text has no place for a protocol id: on the internet the frame would pass for a broken APRS packet.
     if (frame.pid !== undefined) throw new Error(`"${this.id}" carries APRS text only.`);
-    const isFromLogin = formatCallsign(frame.source).toUpperCase() === this.loginName().toUpperCase();
-    await this.writeLine(toTnc2Line(isFromLogin ? frame : { ...frame, path: [TCPIP] }));
+    await this.writeLine(this.lineOf(frame));
     this.framesSent++;
+  }
+
+  /** What another callsign sends than the one signed in with says that it began on the internet. */
+  lineOf(frame: Frame): string {
+    const isFromLogin = formatCallsign(frame.source).toUpperCase() === this.loginName().toUpperCase();
+    return toTnc2Line(isFromLogin ? frame : { ...frame, path: [TCPIP] });
   }
 
   /** Writes a whole TNC2 line as it stands. */

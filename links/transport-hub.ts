@@ -41,7 +41,7 @@ export interface RepeatHeard extends HeardCopy {
 
 /** A link took a frame of the station. */
 export interface SentFrame {
-  /** As written on that link. */
+  /** With the path that the link was given; the line is the one that it wrote. */
   readonly frame: Frame;
   /** Every link that has taken it so far. */
   readonly provenance: Provenance;
@@ -333,7 +333,8 @@ export class TransportHub {
     let record: SeenFrame | null = null;
     return (transportId, sent) => {
       const now = this.timing.uptime();
-      const isLocalRF = this.get(transportId)?.capabilities.isLocalRF ?? false;
+      const link = this.get(transportId);
+      const isLocalRF = link?.capabilities.isLocalRF ?? false;
       const sentOn: FrameMeta = { transportId, isLocalRF, receivedAt: this.timing.now(), sentByUs: true };
       provenance.push(sentOn);
       if (record === null) {
@@ -343,7 +344,8 @@ export class TransportHub {
       } else {
         record.provenance.push(sentOn);
       }
-      this.sentFrames.tell({ frame: sent, provenance: [...provenance], sentOn });
+      const raw = link?.lineOf?.(sent) ?? sent.raw;
+      this.sentFrames.tell({ frame: { ...sent, raw }, provenance: [...provenance], sentOn });
     };
   }
 

@@ -14,6 +14,8 @@ export interface Transport {
   close(): Promise<void>;
   /** Rejects when the link doesn't take the frame. */
   send(frame: Frame, options?: LinkSendOptions): Promise<void>;
+  /** The line that the link makes of a frame. Without this it is the frame's own. */
+  lineOf?(frame: Frame): string;
   onFrame(listener: FrameListener): Unsubscribe;
   onStateChange(listener: StateListener): Unsubscribe;
   /** From now on nothing is transmitted on this link while `refusal` gives a reason, whoever asks. */

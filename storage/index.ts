@@ -71,6 +71,7 @@ export {
   type ProvenanceSummary,
   packetProvenance,
   parseHandled,
+  pathOfLine,
   type StoredPacket,
 } from './packet-log';
 export {

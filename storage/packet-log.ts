@@ -66,9 +66,17 @@ export interface StoredPacket {
   readonly sentByUs: boolean;
   /** Every link that the packet was sent on, when there were several. */
   readonly sentVia?: readonly string[];
+  /** Those of them that sent it with another path than `raw` shows. */
+  readonly otherPaths?: readonly SentPath[];
   readonly handled: readonly HandledMark[];
   /** The number of later copies; lists and single packets carry it. */
   readonly copies?: number;
+}
+
+interface SentPath {
+  readonly transportId: string;
+  /** As that of a packet. */
+  readonly path: string;
 }
 
 export interface PacketCopy {
@@ -232,22 +240,27 @@ export class PacketLog {
   async addSentVia(frame: Frame, meta: CopyMeta, since: number): Promise<number | null> {
     const packet = await this.findLogged(frame, since, { sentByUs: true });
     if (!packet) return null;
-    const links = new Set((textOf(packet.sent_via) || textOf(packet.transport_id)).split(','));
-    links.add(meta.transportId);
+    const links = (textOf(packet.sent_via) || textOf(packet.transport_id)).split(',');
+    const handled = textOrNull(packet.handled);
     const radioTakesOver = meta.isLocalRF && !fromSqlBool(packet.is_local_rf);
-    // A channel may have a path of its own, and the log shows the packet as the radio sent it.
-    const asSent = radioTakesOver ? { raw: frame.raw, path: pathText(frame) } : null;
+    // The line is the one that the radio sent. A channel may have a path of its own, and so has the internet.
+    const raw = radioTakesOver ? frame.raw : textOf(packet.raw);
+    const paths = new Map(links.map((link) => [link, pathOfLine(textOf(packet.raw))]));
+    for (const { transportId, path } of parseOtherPaths(handled)) paths.set(transportId, path);
+    if (!paths.has(meta.transportId)) paths.set(meta.transportId, pathOfLine(frame.raw));
+    const others = [...paths].filter(([, path]) => path !== pathOfLine(raw));
     await this.database.execute(
-      `UPDATE packets SET transport_id = ?, raw = coalesce(?, raw),
+      `UPDATE packets SET transport_id = ?, raw = ?,
         path = CASE WHEN digipeated = 0 THEN coalesce(?, path) ELSE path END,
-        is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?), sent_via = ? WHERE id = ?`,
+        is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?), sent_via = ?, handled = ? WHERE id = ?`,
       [
         radioTakesOver ? meta.transportId : textOf(packet.transport_id),
-        asSent?.raw ?? null,
-        asSent?.path ?? null,
+        raw,
+        radioTakesOver ? pathText(frame) : null,
         toSqlBool(meta.isLocalRF),
         toSqlBool(onInternet(meta)),
-        severalLinks([...links]),
+        severalLinks([...paths.keys()]),
+        [...parseHandled(handled), ...others.map(otherPathText)].join(',') || null,
         packet.id!,
       ],
     );
@@ -418,6 +431,21 @@ export function parseHandled(text: string | null | undefined): readonly HandledM
   return items.filter((item): item is HandledMark => HANDLED_MARKS.some((mark) => mark === item));
 }
 
+/**
+ * The path that a link gave a packet stands among the marks, as "path tnc WIDE1-1 WIDE2-1": every version of the app
+ * passes over marks that it doesn't know.
+ */
+function otherPathText([transportId, path]: readonly [string, string]): string {
+  return ['path', transportId, ...path.split(',')].join(' ');
+}
+
+function parseOtherPaths(handled: string | null): readonly SentPath[] {
+  const words = (handled ?? '').split(',').map((item) => item.split(' '));
+  return words
+    .filter(([kind]) => kind === 'path')
+    .map(([, transportId = '', ...hops]) => ({ transportId, path: hops.join(',') }));
+}
+
 const SELECT_PACKETS = `
   SELECT packets.*, (SELECT count(*) FROM packet_copies WHERE packet_id = packets.id) AS copies FROM packets`;
 
@@ -475,6 +503,7 @@ function anyOf(values: readonly unknown[], condition: string): string {
 
 function packetOf(row: SqlRow): StoredPacket {
   const sentVia = textOf(row.sent_via);
+  const otherPaths = parseOtherPaths(textOrNull(row.handled));
   return {
     id: numberOf(row.id),
     receivedAt: numberOf(row.received_at),
@@ -494,6 +523,7 @@ function packetOf(row: SqlRow): StoredPacket {
     errors: listOf(row.errors).map(String),
     sentByUs: fromSqlBool(row.sent_by_us),
     ...(sentVia === '' ? {} : { sentVia: sentVia.split(',') }),
+    ...(otherPaths.length > 0 && { otherPaths }),
     handled: parseHandled(textOrNull(row.handled)),
     copies: numberOf(row.copies),
   };
@@ -531,6 +561,11 @@ function severalLinks(links: readonly string[]): string | null {
 
 function pathText(frame: Frame): string {
   return frame.path.map((hop) => formatCallsign(hop, true)).join(',');
+}
+
+/** That of a packet of the station's own, whose line has nothing else behind its destination. */
+export function pathOfLine(raw: string): string {
+  return raw.slice(raw.indexOf('>'), raw.indexOf(':')).split(',').slice(1).join(',');
 }
 
 function payloadOf(raw: string): string {

@@ -10,7 +10,7 @@ const PACKETS_READ = 20;
 
 interface SentLine {
   readonly at: number;
-  /** In wire text, as the log has it. */
+  /** In wire text. */
   readonly line: string;
 }
 
@@ -30,13 +30,15 @@ export function useSentPacket({ at, line }: SentLine): HeardBack {
   useEffect(() => {
     setFound(NOTHING_YET);
     const source = line.split('>', 1)[0];
+    // The path may be another one on the link.
+    const words = line.slice(line.indexOf(':'));
     let wanted = true;
     let logged: StoredPacket | null = null;
 
     async function look() {
       if (!logged) {
         const packets = await listPackets({ source, since: at - 1000, limit: PACKETS_READ });
-        logged = packets.find(({ sentByUs, raw }) => sentByUs && raw === line) ?? null;
+        logged = packets.find(({ sentByUs, raw }) => sentByUs && raw.slice(raw.indexOf(':')) === words) ?? null;
       }
       const copies = logged ? await copiesOf(logged.id) : [];
       if (wanted) setFound({ logged, copies });

@@ -52,6 +52,7 @@ function isSameRow(a: StoredPacket, b: StoredPacket): boolean {
     a.onInternet === b.onInternet &&
     a.digipeated === b.digipeated &&
     a.path === b.path &&
+    a.sentVia?.length === b.sentVia?.length &&
     (a.copies ?? 0) === (b.copies ?? 0) &&
     a.handled.join() === b.handled.join()
   );

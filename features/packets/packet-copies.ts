@@ -1,5 +1,5 @@
 import { t } from '../../foundation/language';
-import type { PacketCopy, StoredPacket } from '../../storage';
+import { type PacketCopy, pathOfLine, type StoredPacket } from '../../storage';
 
 /** How often a packet was heard; 0 while nothing repeated it. Of its own packets the station hears only the echoes. */
 export function heardCount({ copies = 0, sentByUs }: Pick<StoredPacket, 'copies' | 'sentByUs'>): number {
@@ -11,6 +11,27 @@ export function copyOffsetLabel(ms: number): string {
   const seconds = Math.max(0, ms / 1000);
   if (seconds >= 120) return t('time.offsetMinutes', { count: Math.round(seconds / 60) });
   return t('time.offsetSeconds', { count: seconds < 10 ? seconds.toFixed(1) : Math.round(seconds) });
+}
+
+interface SentLine {
+  /** In wire text. */
+  readonly line: string;
+  readonly path: string;
+  readonly links: readonly string[];
+}
+
+/** What a packet went out as: one line, and one more for each link that gave it another path. */
+export function sentLines(packet: StoredPacket): readonly SentLine[] {
+  const { raw, transportId, sentVia = [transportId], otherPaths = [], sentByUs, digipeated } = packet;
+  // Once somebody has repeated it, a packet of ours has the path that it came back with.
+  const path = sentByUs && !digipeated ? pathOfLine(raw) : packet.path;
+  const links = sentVia.filter((id) => !otherPaths.some((other) => other.transportId === id));
+  const others = otherPaths.map((other) => ({
+    line: copyLine(packet, { path: other.path, qConstruct: null, igate: null }),
+    path: other.path,
+    links: [other.transportId],
+  }));
+  return [{ line: raw, path, links }, ...others];
 }
 
 /** A copy as the line that it came as, in wire text: the packet's words behind the copy's own path. */

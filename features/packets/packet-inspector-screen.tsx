@@ -38,7 +38,7 @@ import { isOwnPacketSource } from '../composer/compose-packet';
 import { NEW_PACKET, packetHref } from '../composer/pages';
 import { worldPacket } from '../world/world-lines';
 import { hexDump } from './hex-dump';
-import { copyLine, copyOffsetLabel } from './packet-copies';
+import { copyLine, copyOffsetLabel, sentLines } from './packet-copies';
 import { type PacketField, packetFields } from './packet-fields';
 import { type ChainLink, PathChain, type PathChainProps } from './path-chain';
 import {
@@ -378,22 +378,24 @@ function Routes({ packet }: { readonly packet: StoredPacket }) {
   const { clockSeconds } = useClock();
   const channels = useEngineValue(({ config }) => config.channels);
   const copies = useCopies(packet);
-  const { source, path, igate, receivedAt, transportId, sentVia, isLocalRF, sentByUs } = packet;
-  const ways = sentByUs ? (sentVia ?? [transportId]) : [transportId];
+  const { source, igate, receivedAt, isLocalRF, sentByUs } = packet;
   const label = t(sentByUs ? 'packetDetail.route.sent' : 'packetDetail.route.first');
   const laterLabel = ({ receivedAt: at }: PacketCopy) => `${copyOffsetLabel(at - receivedAt)} · ${clockSeconds(at)}`;
   return (
     <>
       <SectionHeading label={t('packetDetail.pathTaken')} />
-      <RouteCard
-        label={`${clockSeconds(receivedAt)} · ${label}`}
-        line={decodeWireText(packet.raw)}
-        source={source}
-        path={path}
-        igate={igate}
-        links={ways.map((id) => chainLink(channels, id, isLocalRF))}
-        sent={sentByUs}
-      />
+      {sentLines(packet).map(({ line, path, links }) => (
+        <RouteCard
+          key={links.join()}
+          label={`${clockSeconds(receivedAt)} · ${label}`}
+          line={decodeWireText(line)}
+          source={source}
+          path={path}
+          igate={igate}
+          links={links.map((id) => chainLink(channels, id, isLocalRF))}
+          sent={sentByUs}
+        />
+      ))}
       {copies.length > 0 && (
         <SectionHeading
           label={t(sentByUs ? 'packetDetail.copies.heardBack' : 'packetDetail.copies.alsoHeard', {

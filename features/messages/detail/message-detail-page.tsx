@@ -3,11 +3,13 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { APP_TOCALL } from '../../../config/app-tocall';
+import { decodeWireText } from '../../../core';
 import { useEngineValue, useThreadsValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/i18n-provider';
 import { keepUnchanged } from '../../../foundation/keep-unchanged';
 import { timeOfDay } from '../../../foundation/timing';
+import { channelNameFor } from '../../../links/channel-path';
 import { ownCopies, ownCopiesMarker } from '../../../messaging/own-copies';
 import { relayedByQrx } from '../../../messaging/qrx';
 import { deliverySentVia, type Message, type StoredPacket } from '../../../storage';
@@ -29,6 +31,7 @@ import {
 import { stationPath } from '../../beacon/beacon-profile';
 import { DeliveryPips, pipColor } from '../../delivery/delivery-pips';
 import { deliveryStateLabel } from '../../delivery/delivery-texts';
+import { sentLines } from '../../packets/packet-copies';
 import { LinkedText } from '../conversation/linked-text';
 import { isUnnumbered } from '../conversation/message-actions';
 import { InboundDetail } from './inbound-detail';
@@ -191,22 +194,40 @@ function Delivery({ message }: { readonly message: Message }) {
 }
 
 function RawPacket({ message, packet }: { readonly message: Message; readonly packet: StoredPacket | null }) {
-  const styles = useStyles();
-  const shared = useShared();
   const t = useT();
   const path = useEngineValue(({ config }) => stationPath(config));
+  const channels = useEngineValue(({ config }) => config.channels);
   const line = messageRawLine(message, packet, { tocall: APP_TOCALL, path });
   if (line === null) return null;
+  const links = (ids: readonly string[]) => ids.map((id) => channelNameFor(channels, id)).join(' · ');
   return (
     <>
       <SectionHeading label={t('messageDetail.rawPacket')} />
-      <View style={[shared.block, styles.raw]}>
-        <Text selectable style={styles.line}>
+      {packet?.otherPaths ? (
+        sentLines(packet).map((sent) => (
+          <RawLine key={sent.links.join()} label={links(sent.links)} line={decodeWireText(sent.line)} />
+        ))
+      ) : (
+        <RawLine line={line} />
+      )}
+    </>
+  );
+}
+
+function RawLine({ label, line }: { readonly label?: string; readonly line: string }) {
+  const styles = useStyles();
+  const shared = useShared();
+  const { type } = useTheme();
+  return (
+    <View style={[shared.block, styles.raw]}>
+      <View style={styles.sent}>
+        {label !== undefined && <Text style={type.dataStrong}>{label}</Text>}
+        <Text selectable style={type.packet}>
           {line}
         </Text>
-        <CopyButton text={line} />
       </View>
-    </>
+      <CopyButton text={line} />
+    </View>
   );
 }
 
@@ -217,5 +238,5 @@ const useStyles = makeStyles(({ colors, type }) => ({
   text: { ...type.message, fontSize: 16, lineHeight: 23, marginBottom: 4 },
   delivery: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   raw: { flexDirection: 'row', alignItems: 'flex-start' },
-  line: { ...type.packet, flex: 1, minWidth: 0 },
+  sent: { flex: 1, minWidth: 0 },
 }));
