@@ -23,6 +23,8 @@ export interface DesktopHostInfo {
   readonly installed?: boolean;
   /** What of itself the host can replace by a newer one: the installed application, and the bundle that it runs. */
   readonly replaces?: readonly ('app' | 'bundle')[];
+  /** What people type in the station's folder to start and to stop it. */
+  readonly typed: { readonly start: string; readonly stop: string };
   /** Who shows the station's notifications: the system, or its windows where the system shows none. */
   readonly notices?: 'system' | 'windows';
   /** Feature flags that the operator gave the host on its command line. They stand in for the back-end's answer. */

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
 import { CannotStart } from './cannot-start';
+import { TYPED } from './installation';
 
 /** Where the platform's users expect an application to keep its data. */
 export function usualDataDirectory(): string {
@@ -28,7 +29,9 @@ export class StationRuns extends CannotStart {
   readonly process: string | undefined;
 
   constructor(path: string, note: string | null, startedAt: number) {
-    super(`Another station is running on ${path}. Stop it first with "npm stop", or choose another --data directory`);
+    super(
+      `Another station is running on ${path}. Stop it first with "${TYPED.stop}", or choose another --data directory`,
+    );
     const [address, process] = note?.split(' ') ?? [];
     this.address = address ?? null;
     this.process = process;
@@ -83,7 +86,7 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
         writeFileSync(addressFile, `${address} ${process.pid}`, { mode: 0o600 });
       } catch (error) {
         forgetAddress();
-        console.error(`"npm start" and "npm stop" won't find this station: ${(error as Error).message}.`);
+        console.error(`"${TYPED.start}" and "${TYPED.stop}" won't find this station: ${(error as Error).message}.`);
       }
     },
     release() {

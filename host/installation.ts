@@ -1,15 +1,16 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { basename, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
+import type { DesktopHostInfo } from '../foundation/desktop';
 
 /**
  * A station that came as one archive. Its folder may be moved, so nothing in it names a place outside:
  *
  *     quilvane          the start file: runs the current release, and again when that asks for it
  *     current           the version of that release
- *     trial             while a new release has yet to show that it works: the version before it, and in a second line for
- *                       how many milliseconds the new one may be silent
+ *     trial             while a new release has yet to show that it works: the version before it, and for how many
+ *                       milliseconds the new one may be silent
  *     taken-back        the version of a release that didn't work, until the one before it has read that
  *     failed            the same from then on
  *     releases/0.1.0/   a release: release.json, its Node.js, native modules, host and page
@@ -46,6 +47,25 @@ export function ownInstallation(): Installation | null {
     : null;
 }
 
+const START_FILE = new Map([
+  ['win32', 'quilvane.cmd'],
+  ['darwin', 'Quilvane.command'],
+]);
+
+export function startFile({ folder }: Installation): string {
+  return join(folder, START_FILE.get(process.platform) ?? 'quilvane');
+}
+
+/** How people start and stop this station. */
+export const TYPED: DesktopHostInfo['typed'] = typedHere();
+
+function typedHere(): DesktopHostInfo['typed'] {
+  const installation = ownInstallation();
+  if (installation === null) return { start: 'npm start', stop: 'npm stop' };
+  const start = `.${sep}${basename(startFile(installation))}`;
+  return { start, stop: `${start} stop` };
+}
+
 /** What the folder of a release says about it. */
 export function readRelease(folder: string): Release {
   return JSON.parse(readFileSync(join(folder, 'release.json'), 'utf8'));
@@ -57,10 +77,10 @@ export function releaseFolder({ folder }: Installation, version: string): string
 
 /** From the next start on another release runs. Unless it confirms itself, the present one then takes its place again. */
 export function tryRelease({ folder }: Installation, version: string, silentForMs = SILENT_FOR_MS): void {
-  const before = readFileSync(join(folder, 'current'), 'utf8').trim();
+  const [before] = readWords(join(folder, 'current'));
   // Another station that runs from this folder has brought it already.
   if (before === version) return;
-  replaceFile(join(folder, 'trial'), `${before}\n${silentForMs}\n`);
+  replaceFile(join(folder, 'trial'), `${before} ${silentForMs}\n`);
   replaceFile(join(folder, 'current'), `${version}\n`);
 }
 
@@ -102,7 +122,7 @@ export function showLife(): void {
 function trialOf({ folder, release }: Installation): number | null {
   const trial = join(folder, 'trial');
   if (!existsSync(trial)) return null;
-  const [before, silentForMs] = readFileSync(trial, 'utf8').split('\n');
+  const [before, silentForMs] = readWords(trial);
   // Where the power failed before the new release became current, the one before it has nothing to show.
   return before === release.version ? null : Number(silentForMs);
 }
@@ -120,7 +140,12 @@ export function failedRelease({ folder }: Installation): FailedRelease | null {
   const isNews = existsSync(news);
   if (isNews) renameSync(news, known);
   if (!existsSync(known)) return null;
-  return { version: readFileSync(known, 'utf8').trim(), at: statSync(known).mtimeMs, isNews };
+  const [version = ''] = readWords(known);
+  return { version, at: statSync(known).mtimeMs, isNews };
+}
+
+function readWords(path: string): readonly string[] {
+  return readFileSync(path, 'utf8').trim().split(' ');
 }
 
 /** In one step: whoever reads it meanwhile finds the old text or the new one. */

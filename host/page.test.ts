@@ -10,7 +10,14 @@ test('a running station keeps its page when the next build replaces it', async (
   const folder = mkdtempSync(join(tmpdir(), 'page-'));
   writeFileSync(join(folder, 'index.html'), '<head></head>');
   writeFileSync(join(folder, 'entry-0123456789abcdef0123456789abcdef.js'), 'run()');
-  const page = builtPage(folder, { os: 'linux', keyStore: 'none', bundle: null, version: '1', cw: false });
+  const page = builtPage(folder, {
+    os: 'linux',
+    keyStore: 'none',
+    bundle: null,
+    version: '1',
+    cw: false,
+    typed: { start: '', stop: '' },
+  });
   rmSync(folder, { recursive: true });
 
   const server = createServer(page.answer);

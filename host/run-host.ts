@@ -24,10 +24,11 @@ import { tcpCommands } from './commands/tcp';
 import { canUpdate, updateCommands } from './commands/updates';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
-import { ownInstallation, START_AGAIN } from './installation';
+import { ownInstallation, START_AGAIN, TYPED, watchTrial } from './installation';
 import { withKeptFiles } from './kept-files';
 import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
+import { renewInMenu } from './menu-entry';
 import { builtPage } from './page';
 import { showRunningStation } from './running-station';
 import { missingPackage } from './sound-card';
@@ -35,6 +36,8 @@ import { SoundChannels } from './sound-channels';
 import { windowBridge } from './window-bridge';
 import { openWindowServer } from './window-server';
 
+export { TYPED } from './installation';
+export { changeMenu } from './menu-entry';
 export { stopStation } from './running-station';
 
 interface HostOptions {
@@ -90,7 +93,10 @@ interface Host {
 }
 
 async function startHost({ port, data, flags, bundler }: HostOptions): Promise<Host> {
+  const installation = ownInstallation();
+  if (installation) watchTrial(installation);
   const directory = holdDataDirectory(data ?? usualDataDirectory());
+  if (installation) renewInMenu(installation);
   const commands = new CommandTable();
   commands.add(databaseCommands());
   commands.add(backEndCommands(API_BASE_URL));
@@ -107,7 +113,6 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   }
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
-  const installation = ownInstallation();
   const updatesItself = canUpdate(installation);
   const replaced = new Promise<void>((startAgain) => {
     if (!updatesItself) return;
@@ -176,5 +181,6 @@ function hostInfo(given: GivenInfo): DesktopHostInfo {
     cw: hasSound,
     sstv: hasSound,
     ...(soundNeeds !== null && { soundNeeds }),
+    typed: TYPED,
   };
 }

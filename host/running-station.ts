@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { CannotStart } from './cannot-start';
 import { openInSystem } from './commands/opener';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
+import { TYPED } from './installation';
 
 const ANSWERS_WITHIN_MS = 10_000;
 const STOPS_WITHIN_MS = 15_000;
@@ -14,8 +15,8 @@ export async function showRunningStation(station: StationRuns, open: boolean): P
   const isOld = station.startedAt < statSync(fileURLToPath(import.meta.url)).mtimeMs;
   console.log(
     isOld
-      ? 'It was started before this folder changed. "npm stop" and then "npm start" bring the newer version.'
-      : '"npm stop" stops it.',
+      ? `It was started before this folder changed. "${TYPED.stop}" and then "${TYPED.start}" bring the newer version.`
+      : `"${TYPED.stop}" stops it.`,
   );
   if (!open) return 0;
   const invitation = await ask(station, 'POST');

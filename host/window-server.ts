@@ -6,6 +6,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { WINDOW_KEY_ITEM } from '../foundation/desktop';
 import { Access } from './access';
 import { CannotStart } from './cannot-start';
+import { TYPED } from './installation';
 import type { Page } from './page';
 
 type AttachWindow = (socket: WebSocket) => void;
@@ -49,7 +50,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     else
       refuse(
         response,
-        'This page belongs to a Quilvane station. Open it with the address that the station printed, or with "npm start".',
+        `This page belongs to a Quilvane station. Open it with the address that the station printed, or with "${TYPED.start}".`,
       );
   });
 

@@ -2,8 +2,9 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { buildWhatChanged } from './build.mjs';
+import { command, Failure } from './command.mjs';
 import { installMissing } from './install.mjs';
-import { command, Failure, PROJECT } from './project.mjs';
+import { PROJECT } from './project.mjs';
 import { runModule } from './run-module.mjs';
 
 const ENDING = '.bench.ts';

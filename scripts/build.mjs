@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
-import { buildSettings, Failure, failureOf, PROJECT } from './project.mjs';
+import { buildSettings, failureOf, PROJECT } from './project.mjs';
 
 /** Builds the page and the host into `build/`, each only when one of its files or a build setting has changed since. */
 export async function buildWhatChanged() {
@@ -20,14 +21,30 @@ export const FOR_NODE = {
   platform: 'node',
   target: 'node20',
   packages: 'external',
-  resolveExtensions: ['.node.ts', '.ts', '.tsx', '.json'],
+  resolveExtensions: ['.node.ts', '.ts', '.tsx', '.js', '.json'],
   outExtension: { '.js': '.mjs' },
   sourcemap: true,
   logLevel: 'warning',
 };
 
+/** The packages that a built host needs beside it: they were compiled for one system and version of Node.js. */
+export const NATIVE_PACKAGES = ['better-sqlite3', '@serialport/bindings-cpp'];
+
+/** What other packages would use if it were there. */
+const NEVER_THERE = ['usocket', 'x11', 'bufferutil', 'utf-8-validate'];
+
 /** The host sets the station's surroundings before it loads it, so the station is a file of its own: "splitting". */
-export const HOST = { ...FOR_NODE, entryPoints: ['host/run-host.ts'], splitting: true };
+export const HOST = {
+  ...FOR_NODE,
+  entryPoints: ['host/run-host.ts'],
+  splitting: true,
+  packages: 'bundle',
+  external: [...NATIVE_PACKAGES, ...NEVER_THERE],
+  // Older packages call it.
+  banner: {
+    js: "import { createRequire as requireFrom } from 'node:module';\nconst require = requireFrom(import.meta.url);",
+  },
+};
 
 async function keepBuilt(name, inputs, announcement, build) {
   const folder = join(PROJECT, 'build', name);

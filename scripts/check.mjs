@@ -1,7 +1,9 @@
 /** `npm run check`: types, then lint, format and import cycles, then exports that nobody needs. */
+
+import { command } from './command.mjs';
 import { installMissing } from './install.mjs';
 import { needlessExports } from './needless-exports.mjs';
-import { command, run } from './project.mjs';
+import { run } from './project.mjs';
 
 await command(async () => {
   await installMissing();

@@ -2,8 +2,9 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PbfWriter } from 'pbf';
 import { chromium } from 'playwright-core';
+import { command, Failure } from './command.mjs';
 import { findChromium } from './find-chromium.mjs';
-import { command, Failure, PROJECT } from './project.mjs';
+import { PROJECT } from './project.mjs';
 
 /**
  * Draws the letters anew that the map of the phones writes with; a page draws them by itself:

@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { namedFlavor } from '@protomaps/basemaps';
-import { command, PROJECT } from './project.mjs';
+import { command } from './command.mjs';
+import { PROJECT } from './project.mjs';
 import { withPainter } from './svg-painter.mjs';
 
 /**

@@ -1,8 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { command } from './command.mjs';
 import { adaptiveIcon, icon, logo, tabIcon } from './pictures/logo.mjs';
 import { handheld, none, tnc } from './pictures/radios.mjs';
-import { command, PROJECT } from './project.mjs';
+import { PROJECT } from './project.mjs';
 import { withPainter } from './svg-painter.mjs';
 
 /**

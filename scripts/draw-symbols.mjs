@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { command, PROJECT } from './project.mjs';
+import { command } from './command.mjs';
+import { PROJECT } from './project.mjs';
 import { withPainter } from './svg-painter.mjs';
 import { alternate } from './symbols/alternate.mjs';
 import { framed, INK, letters, WHITE } from './symbols/pen.mjs';

@@ -1,14 +1,16 @@
 import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { Failure } from './project.mjs';
+import { Failure } from './command.mjs';
 
 /** A port of the host's own: 144.800 MHz is where APRS lives in most of Europe. */
 const USUAL_PORT = 14480;
 
-const HELP = `npm start -- [options]
+const FROM_SOURCE = { start: 'npm start --', stop: 'npm stop' };
+
+const help = ({ start, stop, more = '' }) => `${start} [options]
 
 Starts the station and shows it in your browser. Ctrl-C stops it. Where it is already running, only shows it;
-"npm stop" then stops it.
+"${stop}" then stops it.${more}
 
   --port N        listen on another port than ${USUAL_PORT}; 0 takes any free one
   --data DIR      keep everything heard, sent and set up in another directory
@@ -28,11 +30,11 @@ const OPTIONS = {
   bundler: { type: 'string' },
 };
 
-/** The options of `npm start`, or null when it was only asked for help. */
-export function readHostOptions() {
-  const given = parse();
+/** The options of `npm start`, or of what is `typed` in its place, or null when it was only asked for help. */
+export function readHostOptions(typed = FROM_SOURCE, args = process.argv.slice(2)) {
+  const given = parse(typed, args);
   if (given.help) {
-    console.log(HELP);
+    console.log(help(typed));
     return null;
   }
   return {
@@ -46,11 +48,11 @@ export function readHostOptions() {
   };
 }
 
-function parse() {
+function parse({ start }, args) {
   try {
-    return parseArgs({ options: OPTIONS }).values;
+    return parseArgs({ options: OPTIONS, args }).values;
   } catch (error) {
-    throw new Failure(`${error.message.split('. ')[0]}. "npm start -- --help" lists the options.`);
+    throw new Failure(`${error.message.split('. ')[0]}. "${start} --help" lists the options.`);
   }
 }
 

@@ -1,6 +1,8 @@
 /** Runs the host as it was built last. */
+import { command } from './command.mjs';
 import { readHostOptions } from './host-options.mjs';
-import { command } from './project.mjs';
+// It has the same settings as the page.
+import './project.mjs';
 
 process.setSourceMapsEnabled(true);
 

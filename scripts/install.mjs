@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
-import { Failure, failureOf, PROJECT } from './project.mjs';
+import { failureOf, PROJECT } from './project.mjs';
 
 /** Installs the packages that are missing or have another version than the lock file says. */
 export async function installMissing() {

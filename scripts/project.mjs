@@ -18,20 +18,6 @@ export function buildSettings() {
   return createHash('sha256').update(JSON.stringify(settings.sort())).digest('hex');
 }
 
-/** A failure that is told in one sentence, and ends the command. */
-export class Failure extends Error {}
-
-/** Runs a command's steps. The exit code is 1 after a failure, and what the steps answer otherwise. */
-export async function command(steps) {
-  try {
-    process.exitCode = (await steps()) ?? 0;
-  } catch (error) {
-    if (!(error instanceof Failure)) throw error;
-    console.error(error.message);
-    process.exitCode = 1;
-  }
-}
-
 /** Runs a Node.js program in this terminal, and answers its exit code. */
 export async function run(program, args, env = {}) {
   const tool = spawn(process.execPath, [program, ...args], {

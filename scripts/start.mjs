@@ -1,7 +1,7 @@
 import { buildWhatChanged } from './build.mjs';
+import { command } from './command.mjs';
 import { readHostOptions } from './host-options.mjs';
 import { installMissing } from './install.mjs';
-import { command } from './project.mjs';
 
 await command(async () => {
   if (readHostOptions() === null) return;

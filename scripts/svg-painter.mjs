@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { Failure } from './command.mjs';
 import { findChromium } from './find-chromium.mjs';
-import { Failure, PROJECT } from './project.mjs';
+import { PROJECT } from './project.mjs';
 
 const PACKAGE = 'node_modules/@expo-google-fonts';
 

@@ -3,9 +3,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildWhatChanged } from './build.mjs';
+import { command } from './command.mjs';
 import { findChromium } from './find-chromium.mjs';
 import { installMissing } from './install.mjs';
-import { command, run } from './project.mjs';
+import { run } from './project.mjs';
 
 await command(async () => {
   await installMissing();

@@ -1,7 +1,7 @@
 /** `node scripts/texts.mjs [LANGUAGE]`: the English texts that a language lacks, or how many each of them does. */
 import { build } from 'esbuild';
 import { FOR_NODE } from './build.mjs';
-import { command, Failure } from './project.mjs';
+import { command, Failure } from './command.mjs';
 
 await command(async () => {
   const { catalogs, en, LANGUAGE_CODES } = await load(`

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { backgroundLink } from '../../engine/background/background-link';
 import { useEngineValue } from '../../engine/use-engine';
-import { isDesktop } from '../../foundation/desktop';
+import { desktopInfo, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
@@ -35,7 +35,9 @@ export function BackgroundScreen() {
           <KeepRunning />
         ) : (
           <View style={shared.block}>
-            <Text style={type.body}>{t(isDesktop() ? 'background.host' : 'background.web')}</Text>
+            <Text style={type.body}>
+              {t(isDesktop() ? 'background.host' : 'background.web', { ...desktopInfo()?.typed })}
+            </Text>
           </View>
         )}
         {isDesktop() && <StartWithOsRow />}

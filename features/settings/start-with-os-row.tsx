@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { desktopOsName } from '../../foundation/desktop';
+import { desktopInfo, desktopOsName } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import { ToggleRow } from '../../ui';
@@ -38,7 +38,7 @@ export function StartWithOsRow() {
   return (
     <ToggleRow
       title={t('background.startWithOs', { os: desktopOsName() ?? '' })}
-      detail={t(`background.startWithOs.${detail}`)}
+      detail={t(`background.startWithOs.${detail}`, { ...desktopInfo()?.typed })}
       value={enabled === true}
       disabled={enabled === null || isBlocked}
       onChange={(next) => detached('background.autostart', change(next))}

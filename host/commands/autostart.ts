@@ -4,9 +4,16 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type CommandGroup, forWindows } from '../command';
+import { desktopEntry } from '../desktop-entry';
+import { ownInstallation, startFile } from '../installation';
 
 /** What `npm start` runs, as seen from the built host. */
 const START = fileURLToPath(new URL('../../scripts/start.mjs', import.meta.url));
+
+function startCommand(): readonly string[] {
+  const installation = ownInstallation();
+  return installation ? [startFile(installation)] : [process.execPath, START];
+}
 
 /**
  * Has the station of a data directory started whenever its owner signs in, with the options that it has now. Every
@@ -14,7 +21,7 @@ const START = fileURLToPath(new URL('../../scripts/start.mjs', import.meta.url))
  */
 export function autostartCommands(data: string, options: readonly string[]): CommandGroup {
   const name = `quilvane-${createHash('sha256').update(data).digest('hex').slice(0, 8)}`;
-  const { path, text } = loginEntry(process.platform, name, [process.execPath, START, ...options, `--data=${data}`]);
+  const { path, text } = loginEntry(process.platform, name, [...startCommand(), ...options, `--data=${data}`]);
   const isOn = () => existsSync(path) && !SWITCHED_OFF.test(readFileSync(path, 'utf8'));
   const write = () => {
     mkdirSync(dirname(path), { recursive: true });
@@ -22,7 +29,7 @@ export function autostartCommands(data: string, options: readonly string[]): Com
   };
 
   try {
-    // This folder or Node.js may have moved since it was written.
+    // The station's folder or Node.js may have moved since it was written.
     if (isOn()) write();
   } catch (error) {
     console.error(`What starts the station when you sign in could not be renewed: ${(error as Error).message}.`);
@@ -62,13 +69,6 @@ export function loginEntry(platform: NodeJS.Platform, name: string, command: rea
   }
 }
 
-function desktopEntry(command: readonly string[]): string {
-  // Twice escaped: as an argument between quotation marks, then as a value of the file.
-  const quoted = command.map((word) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`).join(' ');
-  const value = quoted.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
-  return `[Desktop Entry]\nType=Application\nName=Quilvane\nExec=${value}\n`;
-}
-
 /** Without "Interactive" macOS slows a background program down, and a modem would miss packets. */
 function launchAgent(name: string, command: readonly string[]): string {
   const words = command.map((word) => `    <string>${asXml(word)}</string>\n`).join('');
@@ -98,5 +98,7 @@ function asXml(text: string): string {
 function batchFile(command: readonly string[]): string {
   // A backslash before the closing mark would take it into the argument.
   const words = command.map((word) => `"${word.replaceAll('%', '%%').replace(/\\+$/, '$&$&')}"`).join(' ');
-  return `@chcp 65001 >nul\r\n@start "Quilvane" /min ${words}\r\n`;
+  // Windows would leave the console of a batch file open after its end.
+  const line = command[0]?.endsWith('.cmd') ? `cmd /c "${words}"` : words;
+  return `@chcp 65001 >nul\r\n@start "Quilvane" /min ${line}\r\n`;
 }

@@ -807,7 +807,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on.mac':
     'Öffnet sich beim Anmelden in der Menüleiste und hört so schon zu, bevor Sie daran denken.',
   'background.startWithOs.host':
-    'Läuft nach dem Anmelden ohne Fenster und hört so schon zu, bevor Sie daran denken. Um es zu sehen, öffnen Sie wieder diese Adresse oder geben Sie im Ordner von Quilvane „npm start“ ein.',
+    'Läuft nach dem Anmelden ohne Fenster und hört so schon zu, bevor Sie daran denken. Um es zu sehen, öffnen Sie wieder diese Adresse oder geben Sie im Ordner von Quilvane „{start}“ ein.',
   'background.startWithOs.macMove':
     'Nicht, solange Quilvane aus dem Ordner läuft, in den es heruntergeladen wurde. Beenden Sie es, verschieben Sie es in den Ordner „Programme“ und öffnen Sie es von dort.',
   'background.startWithOs.off': 'Aus: Nach einem Neustart des Computers hört die App nichts, bis Sie sie öffnen.',
@@ -835,7 +835,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Im Browser nicht verfügbar: Die App läuft nur, solange dieser Tab offen ist. Wer ihn schließt, beendet Empfang und Baken.',
   'background.host':
-    'Immer ein: Die Station läuft weiter, wenn ihre Fenster geschlossen sind, mit Empfang und Baken. Zum Beenden drücken Sie Strg-C in dem Terminal, in dem sie gestartet wurde, oder geben Sie im Ordner von Quilvane „npm stop“ ein.',
+    'Immer ein: Die Station läuft weiter, wenn ihre Fenster geschlossen sind, mit Empfang und Baken. Zum Beenden drücken Sie Strg-C in dem Terminal, in dem sie gestartet wurde, oder geben Sie im Ordner von Quilvane „{stop}“ ein.',
   'background.desktop':
     'Immer ein: Schließen Sie das Fenster, läuft die App in der Taskleiste weiter, mit Empfang und Baken. Beenden Sie sie über ihr Symbol dort.',
   'background.desktop.mac':

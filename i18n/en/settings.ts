@@ -781,7 +781,7 @@ export const settings = {
   'background.startWithOs.on.mac':
     'Opens in the menu bar when you log in, so it is listening before you think to open it.',
   'background.startWithOs.host':
-    'Runs without a window when you sign in, so it is listening before you think to open it. To see it, open this address again, or type “npm start” in Quilvane’s folder.',
+    'Runs without a window when you sign in, so it is listening before you think to open it. To see it, open this address again, or type “{start}” in Quilvane’s folder.',
   'background.startWithOs.macMove':
     'Not while Quilvane is running from the folder it was downloaded to. Quit it, move it to the Applications folder, and open it from there.',
   'background.startWithOs.off': 'Off: after the computer restarts, the app hears nothing until you open it.',
@@ -809,7 +809,7 @@ export const settings = {
   'background.web':
     'Not available in the browser: the app runs only while this tab is open. Closing the tab stops receiving and beaconing.',
   'background.host':
-    'Always on: the station goes on when its windows are closed, still receiving and beaconing. To stop it, press Ctrl-C in the terminal that it was started in, or type “npm stop” in Quilvane’s folder.',
+    'Always on: the station goes on when its windows are closed, still receiving and beaconing. To stop it, press Ctrl-C in the terminal that it was started in, or type “{stop}” in Quilvane’s folder.',
   'background.desktop':
     'Always on: closing the window leaves the app running in the tray, still receiving and beaconing. Quit from the tray icon to stop it.',
   'background.desktop.mac':

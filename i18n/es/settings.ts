@@ -797,7 +797,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on.mac':
     'Se abre en la barra de menús cuando inicia sesión, así que ya escucha antes de que piense en abrirlo.',
   'background.startWithOs.host':
-    'Funciona sin ventana cuando inicia sesión, así que ya escucha antes de que piense en abrirlo. Para verlo, abra de nuevo esta dirección o escriba “npm start” en la carpeta de Quilvane.',
+    'Funciona sin ventana cuando inicia sesión, así que ya escucha antes de que piense en abrirlo. Para verlo, abra de nuevo esta dirección o escriba “{start}” en la carpeta de Quilvane.',
   'background.startWithOs.macMove':
     'No mientras Quilvane funcione desde la carpeta donde se descargó. Salga, muévalo a la carpeta Aplicaciones y ábralo desde allí.',
   'background.startWithOs.off': 'No: cuando el ordenador se reinicia, la app no oye nada hasta que la abra.',
@@ -825,7 +825,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'No disponible en el navegador: la app solo funciona con esta pestaña abierta. Al cerrarla se detienen la recepción y las balizas.',
   'background.host':
-    'Siempre activo: la estación sigue cuando se cierran sus ventanas, recibe y emite balizas. Para detenerla, pulse Ctrl-C en el terminal donde se inició o escriba “npm stop” en la carpeta de Quilvane.',
+    'Siempre activo: la estación sigue cuando se cierran sus ventanas, recibe y emite balizas. Para detenerla, pulse Ctrl-C en el terminal donde se inició o escriba “{stop}” en la carpeta de Quilvane.',
   'background.desktop':
     'Siempre activo: al cerrar la ventana, la app sigue en la bandeja del sistema, recibe y emite balizas. Para detenerla, salga desde su icono en la bandeja.',
   'background.desktop.mac':

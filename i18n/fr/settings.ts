@@ -808,7 +808,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on.mac':
     'S’ouvre dans la barre des menus à l’ouverture de votre session : l’écoute commence avant que vous y pensiez.',
   'background.startWithOs.host':
-    'Démarre sans fenêtre à l’ouverture de votre session : l’écoute commence avant que vous y pensiez. Pour la voir, rouvrez cette adresse ou tapez « npm start » dans le dossier de Quilvane.',
+    'Démarre sans fenêtre à l’ouverture de votre session : l’écoute commence avant que vous y pensiez. Pour la voir, rouvrez cette adresse ou tapez « {start} » dans le dossier de Quilvane.',
   'background.startWithOs.macMove':
     'Pas tant que Quilvane fonctionne depuis son dossier de téléchargement. Quittez-le, déplacez-le dans le dossier Applications et ouvrez-le de là.',
   'background.startWithOs.off':
@@ -837,7 +837,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Indisponible dans le navigateur : l’application ne fonctionne que lorsque cet onglet est ouvert. Le fermer arrête la réception et la balise.',
   'background.host':
-    'Toujours active : la station continue quand ses fenêtres sont fermées, en réception et en balise. Pour l’arrêter, appuyez sur Ctrl-C dans le terminal où elle a été lancée, ou tapez « npm stop » dans le dossier de Quilvane.',
+    'Toujours active : la station continue quand ses fenêtres sont fermées, en réception et en balise. Pour l’arrêter, appuyez sur Ctrl-C dans le terminal où elle a été lancée, ou tapez « {stop} » dans le dossier de Quilvane.',
   'background.desktop':
     'Toujours active : fermer la fenêtre laisse l’application dans la zone de notification, en réception et en balise. Quittez depuis son icône pour l’arrêter.',
   'background.desktop.mac':

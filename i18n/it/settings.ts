@@ -802,7 +802,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on.mac':
     'Si apre nella barra dei menu quando accede, così è in ascolto prima che Lei pensi ad aprirla.',
   'background.startWithOs.host':
-    'Funziona senza finestra quando accede, così è in ascolto prima che Lei pensi ad aprirla. Per vederla, apra di nuovo questo indirizzo, o scriva “npm start” nella cartella di Quilvane.',
+    'Funziona senza finestra quando accede, così è in ascolto prima che Lei pensi ad aprirla. Per vederla, apra di nuovo questo indirizzo, o scriva “{start}” nella cartella di Quilvane.',
   'background.startWithOs.macMove':
     'Non finché Quilvane funziona dalla cartella in cui è stato scaricato. Lo chiuda, lo sposti nella cartella Applicazioni e lo apra da lì.',
   'background.startWithOs.off': 'Disattivato: dopo il riavvio del computer, l’app non sente nulla finché non la apre.',
@@ -830,7 +830,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Non disponibile nel browser: l’app funziona solo finché questa scheda è aperta. Chiudendola si fermano ricezione e beacon.',
   'background.host':
-    'Sempre attivo: la stazione continua a finestre chiuse, con ricezione e beacon. Per fermarla, prema Ctrl-C nel terminale in cui è stata avviata, o scriva “npm stop” nella cartella di Quilvane.',
+    'Sempre attivo: la stazione continua a finestre chiuse, con ricezione e beacon. Per fermarla, prema Ctrl-C nel terminale in cui è stata avviata, o scriva “{stop}” nella cartella di Quilvane.',
   'background.desktop':
     'Sempre attivo: chiusa la finestra, l’app continua nell’area di notifica, con ricezione e beacon. Per fermarla, esca dall’icona nell’area di notifica.',
   'background.desktop.mac':

@@ -776,7 +776,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on': 'サインインするとトレイで起動し、アプリを開く前から受信を始めます。',
   'background.startWithOs.on.mac': 'ログインするとメニューバーで起動し、アプリを開く前から受信を始めます。',
   'background.startWithOs.host':
-    'サインインするとウィンドウなしで動き、開く前から受信を始めます。表示するには、このアドレスをもう一度開くか、Quilvane のフォルダーで「npm start」と入力してください。',
+    'サインインするとウィンドウなしで動き、開く前から受信を始めます。表示するには、このアドレスをもう一度開くか、Quilvane のフォルダーで「{start}」と入力してください。',
   'background.startWithOs.macMove':
     'Quilvane がダウンロードしたフォルダーから動いている間は使えません。終了して「アプリケーション」フォルダーに移し、そこから開いてください。',
   'background.startWithOs.off': 'オフ：コンピューターの再起動後は、開くまで何も受信しません。',
@@ -803,7 +803,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'ブラウザでは使えません。アプリはこのタブが開いている間だけ動き、閉じると受信とビーコンが止まります。',
   'background.host':
-    '常にオン：ウィンドウを閉じても局は動き続け、受信とビーコンを続けます。止めるには、起動したターミナルで Ctrl-C を押すか、Quilvane のフォルダーで「npm stop」と入力してください。',
+    '常にオン：ウィンドウを閉じても局は動き続け、受信とビーコンを続けます。止めるには、起動したターミナルで Ctrl-C を押すか、Quilvane のフォルダーで「{stop}」と入力してください。',
   'background.desktop':
     '常にオン：ウィンドウを閉じてもアプリはトレイで動き続け、受信とビーコンを続けます。止めるには、トレイのアイコンから終了してください。',
   'background.desktop.mac':

@@ -791,7 +791,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on.mac':
     'Dibuka dalam bar menu apabila anda log masuk, jadi ia sudah mendengar sebelum anda teringat membukanya.',
   'background.startWithOs.host':
-    'Berjalan tanpa tetingkap apabila anda log masuk, jadi ia sudah mendengar sebelum anda teringat membukanya. Untuk melihatnya, buka alamat ini semula, atau taip “npm start” dalam folder Quilvane.',
+    'Berjalan tanpa tetingkap apabila anda log masuk, jadi ia sudah mendengar sebelum anda teringat membukanya. Untuk melihatnya, buka alamat ini semula, atau taip “{start}” dalam folder Quilvane.',
   'background.startWithOs.macMove':
     'Tidak boleh semasa Quilvane berjalan dari folder tempat ia dimuat turun. Keluar daripadanya, alihkan ke folder Aplikasi, dan buka dari sana.',
   'background.startWithOs.off':
@@ -820,7 +820,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Tidak tersedia dalam pelayar: apl hanya berjalan semasa tab ini terbuka. Menutup tab menghentikan penerimaan dan beacon.',
   'background.host':
-    'Sentiasa hidup: stesen berterusan apabila tetingkapnya ditutup, masih menerima dan menghantar beacon. Untuk menghentikannya, tekan Ctrl-C di terminal tempat ia dimulakan, atau taip “npm stop” dalam folder Quilvane.',
+    'Sentiasa hidup: stesen berterusan apabila tetingkapnya ditutup, masih menerima dan menghantar beacon. Untuk menghentikannya, tekan Ctrl-C di terminal tempat ia dimulakan, atau taip “{stop}” dalam folder Quilvane.',
   'background.desktop':
     'Sentiasa hidup: menutup tetingkap membiarkan apl berjalan dalam dulang sistem, masih menerima dan menghantar beacon. Keluar melalui ikonnya di situ untuk menghentikannya.',
   'background.desktop.mac':

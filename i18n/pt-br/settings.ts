@@ -797,7 +797,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on.mac':
     'Abre na barra de menus quando você entra, então já está escutando antes de você pensar em abri-lo.',
   'background.startWithOs.host':
-    'Funciona sem janela quando você entra, então já está escutando antes de você pensar em abri-lo. Para vê-lo, abra este endereço de novo ou digite “npm start” na pasta do Quilvane.',
+    'Funciona sem janela quando você entra, então já está escutando antes de você pensar em abri-lo. Para vê-lo, abra este endereço de novo ou digite “{start}” na pasta do Quilvane.',
   'background.startWithOs.macMove':
     'Não enquanto o Quilvane funcionar na pasta para onde foi baixado. Encerre-o, mova-o para a pasta Aplicativos e abra-o de lá.',
   'background.startWithOs.off': 'Desativado: depois que o computador reinicia, o app não ouve nada até você abri-lo.',
@@ -824,7 +824,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Não disponível no navegador: o app só funciona com esta aba aberta. Fechar a aba interrompe a recepção e as balizas.',
   'background.host':
-    'Sempre ativado: a estação continua quando as janelas são fechadas, recebendo e enviando balizas. Para pará-la, pressione Ctrl-C no terminal em que foi iniciada ou digite “npm stop” na pasta do Quilvane.',
+    'Sempre ativado: a estação continua quando as janelas são fechadas, recebendo e enviando balizas. Para pará-la, pressione Ctrl-C no terminal em que foi iniciada ou digite “{stop}” na pasta do Quilvane.',
   'background.desktop':
     'Sempre ativado: ao fechar a janela, o app continua na bandeja, recebendo e enviando balizas. Para pará-lo, saia pelo ícone da bandeja.',
   'background.desktop.mac':

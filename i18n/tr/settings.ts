@@ -792,7 +792,7 @@ export const settings: MessageCatalog = {
   'background.startWithOs.on': 'Oturum açtığınızda tepside açılır; siz açmayı düşünmeden dinlemeye başlar.',
   'background.startWithOs.on.mac': 'Oturum açtığınızda menü çubuğunda açılır; siz açmayı düşünmeden dinlemeye başlar.',
   'background.startWithOs.host':
-    'Oturum açtığınızda penceresiz çalışır; siz açmayı düşünmeden dinlemeye başlar. Görmek için bu adresi yeniden açın veya Quilvane klasöründe “npm start” yazın.',
+    'Oturum açtığınızda penceresiz çalışır; siz açmayı düşünmeden dinlemeye başlar. Görmek için bu adresi yeniden açın veya Quilvane klasöründe “{start}” yazın.',
   'background.startWithOs.macMove':
     'Quilvane indirildiği klasörden çalışırken olmaz. Uygulamadan çıkın, onu Uygulamalar klasörüne taşıyın ve oradan açın.',
   'background.startWithOs.off':
@@ -820,7 +820,7 @@ export const settings: MessageCatalog = {
   'background.web':
     'Tarayıcıda kullanılamaz: uygulama yalnızca bu sekme açıkken çalışır. Sekmeyi kapatmak alışı ve beacon’ı durdurur.',
   'background.host':
-    'Her zaman açık: istasyon pencereleri kapansa da sürer, almaya ve beacon göndermeye devam eder. Durdurmak için başlatıldığı terminalde Ctrl-C’ye basın veya Quilvane klasöründe “npm stop” yazın.',
+    'Her zaman açık: istasyon pencereleri kapansa da sürer, almaya ve beacon göndermeye devam eder. Durdurmak için başlatıldığı terminalde Ctrl-C’ye basın veya Quilvane klasöründe “{stop}” yazın.',
   'background.desktop':
     'Her zaman açık: pencereyi kapatınca uygulama tepside çalışmayı, almayı ve beacon göndermeyi sürdürür. Durdurmak için tepsi simgesinden çıkın.',
   'background.desktop.mac':
