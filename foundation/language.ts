@@ -45,8 +45,14 @@ export function t(key: MessageKey, params?: MessageParams): string {
 export function translate(language: string, key: MessageKey, params?: MessageParams): string {
   const known = isLanguageCode(language) ? language : 'en';
   // A key that English lacks too can only come from a key that was put together at run time; it shows where to look.
-  const entry: CatalogEntry = catalogs.texts(known)?.[key] ?? en[key] ?? key;
+  const entry: CatalogEntry = catalogs.get(known)?.texts[key] ?? en[key] ?? key;
   return formatMessage(entry, known, params);
+}
+
+/** What a service says in English, in another language. One of the operator's own may say what nobody has translated. */
+export function serviceText(language: LanguageCode, english: string): string {
+  const texts = catalogs.get(language)?.services ?? {};
+  return Object.hasOwn(texts, english) ? (texts[english] ?? english) : english;
 }
 
 export function formatMessage(entry: CatalogEntry, language: string, params?: MessageParams): string {

@@ -16,7 +16,7 @@ test.each(LANGUAGE_CODES)('%s has most of the texts', (language) => {
 });
 
 function textsOf(language: LanguageCode): [string, CatalogEntry][] {
-  return Object.entries(catalogs.texts(language) ?? {});
+  return Object.entries(catalogs.get(language)?.texts ?? {});
 }
 
 /** What code and screens rely on in an entry: its forms, their values in any order, the blanks at its ends, its lines. */

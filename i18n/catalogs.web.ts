@@ -1,24 +1,24 @@
-import type { Catalogs, LanguageCode, MessageCatalog } from './catalog';
+import type { Catalogs, Language, LanguageCode } from './catalog';
 import { en } from './en';
 
-const here = new Map<LanguageCode, MessageCatalog>([['en', en]]);
+const here = new Map<LanguageCode, Language>([['en', { texts: en, services: {} }]]);
 
-const ELSEWHERE: Readonly<Record<Exclude<LanguageCode, 'en'>, () => Promise<MessageCatalog>>> = {
-  de: async () => (await import('./de')).de,
-  es: async () => (await import('./es')).es,
-  fr: async () => (await import('./fr')).fr,
-  it: async () => (await import('./it')).it,
-  ja: async () => (await import('./ja')).ja,
-  'pt-BR': async () => (await import('./pt-br')).ptBR,
-  tr: async () => (await import('./tr')).tr,
-  ms: async () => (await import('./ms')).ms,
+const ELSEWHERE: Readonly<Record<Exclude<LanguageCode, 'en'>, () => Promise<Language>>> = {
+  de: () => import('./de').then(({ de, deServices }) => ({ texts: de, services: deServices })),
+  es: () => import('./es').then(({ es, esServices }) => ({ texts: es, services: esServices })),
+  fr: () => import('./fr').then(({ fr, frServices }) => ({ texts: fr, services: frServices })),
+  it: () => import('./it').then(({ it, itServices }) => ({ texts: it, services: itServices })),
+  ja: () => import('./ja').then(({ ja, jaServices }) => ({ texts: ja, services: jaServices })),
+  'pt-BR': () => import('./pt-br').then(({ ptBR, ptBRServices }) => ({ texts: ptBR, services: ptBRServices })),
+  tr: () => import('./tr').then(({ tr, trServices }) => ({ texts: tr, services: trServices })),
+  ms: () => import('./ms').then(({ ms, msServices }) => ({ texts: ms, services: msServices })),
 };
 
-/** A language has some 400 kB of texts, so a page gets only the one that it speaks. */
+/** A language has some 450 kB of texts, so a page gets only the one that it speaks. */
 export const catalogs: Catalogs = {
-  texts: (language) => here.get(language),
+  get: (language) => here.get(language),
   fetch(language) {
     if (language === 'en' || here.has(language)) return null;
-    return ELSEWHERE[language]().then((texts) => void here.set(language, texts));
+    return ELSEWHERE[language]().then((brought) => void here.set(language, brought));
   },
 };

@@ -26,3 +26,5 @@ export const de: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as deServices } from './de/service-texts';

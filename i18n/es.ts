@@ -26,3 +26,5 @@ export const es: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as esServices } from './es/service-texts';

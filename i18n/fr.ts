@@ -26,3 +26,5 @@ export const fr: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as frServices } from './fr/service-texts';

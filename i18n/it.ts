@@ -26,3 +26,5 @@ export const it: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as itServices } from './it/service-texts';

@@ -26,3 +26,5 @@ export const ja: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as jaServices } from './ja/service-texts';

@@ -26,3 +26,5 @@ export const ms: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as msServices } from './ms/service-texts';

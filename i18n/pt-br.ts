@@ -26,3 +26,5 @@ export const ptBR: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as ptBRServices } from './pt-br/service-texts';

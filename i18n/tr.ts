@@ -27,3 +27,5 @@ export const tr: MessageCatalog = {
   ...stations,
   ...thisStation,
 };
+
+export { serviceTexts as trServices } from './tr/service-texts';

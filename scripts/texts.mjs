@@ -4,19 +4,27 @@ import { FOR_NODE } from './build.mjs';
 import { command, Failure } from './command.mjs';
 
 await command(async () => {
-  const { catalogs, en, LANGUAGE_CODES } = await load(`
+  const { BUILT_IN_SERVICES, catalogs, en, LANGUAGE_CODES, wordsOf } = await load(`
     export { catalogs } from './i18n/catalogs';
     export { en } from './i18n/en';
     export { LANGUAGE_CODES } from './foundation/language';
+    export { BUILT_IN_SERVICES } from './features/services/built-in';
+    export { wordsOf } from './features/services/service-words';
   `);
   const wanted = process.argv[2];
   if (wanted !== undefined && !LANGUAGE_CODES.includes(wanted)) {
     throw new Failure(`There are the languages ${LANGUAGE_CODES.join(', ')}.`);
   }
+  const ofServices = [...wordsOf(BUILT_IN_SERVICES)];
   for (const language of wanted === undefined ? LANGUAGE_CODES : [wanted]) {
-    const lacking = Object.entries(en).filter(([key]) => !(key in catalogs.texts(language)));
-    console.log(`${language} lacks ${lacking.length} of ${Object.keys(en).length} texts`);
-    if (wanted !== undefined) for (const [key, text] of lacking) console.log(`  ${key}: ${JSON.stringify(text)}`);
+    const { texts, services } = catalogs.get(language);
+    const lacking = Object.entries(en).filter(([key]) => !(key in texts));
+    const unsaid = language === 'en' ? [] : ofServices.filter((text) => !(text in services));
+    const total = Object.keys(en).length + ofServices.length;
+    console.log(`${language} lacks ${lacking.length + unsaid.length} of ${total} texts`);
+    if (wanted === undefined) continue;
+    for (const [key, text] of lacking) console.log(`  ${key}: ${JSON.stringify(text)}`);
+    for (const text of unsaid) console.log(`  service-texts.ts: ${JSON.stringify(text)}`);
   }
 });
 

@@ -1,4 +1,5 @@
 import { MAX_MESSAGE_TEXT, sanitizeMessageText, utf8Length } from '../../core';
+import { t } from '../../foundation/language';
 import { matchesPattern } from './field-pattern';
 import type { ServiceCommand, ServiceField, ServiceManifest } from './manifest';
 
@@ -36,7 +37,7 @@ export function renderCommand(
   const remaining = MAX_MESSAGE_TEXT - length;
   const tooLong = remaining < 0;
   if (tooLong) {
-    errors.push({ field: '', message: `Message is ${length} characters; the APRS limit is ${MAX_MESSAGE_TEXT}.` });
+    errors.push({ field: '', message: t('service.problem.message', { count: length, max: MAX_MESSAGE_TEXT }) });
   }
   return { ok: errors.length === 0, text, errors, tooLong, remaining };
 }
@@ -91,23 +92,24 @@ export function phoneOrNameKind(text: string): 'name' | 'number' {
 /** What is wrong with a normalised value, or null. */
 export function fieldProblem(field: ServiceField, value: string): string | null {
   const { label, type, maxLength, pattern, options } = field;
-  if (value === '') return field.required ? `${label} is required.` : null;
+  if (value === '') return field.required ? t('service.problem.required', { label }) : null;
   if (type === 'phoneOrName') {
     if (phoneOrNameKind(value) === 'name') return nameProblem(value, maxLength);
   } else if (maxLength !== undefined && value.length > maxLength) {
-    return `${label} must be ${maxLength} characters or fewer.`;
+    return t('service.problem.tooLong', { label, max: maxLength });
   }
   if (pattern !== undefined && matchesPattern(pattern, value) === false) {
-    return field.patternHelp ?? `${label} is not in the expected format.`;
+    return field.patternHelp ?? t('service.problem.format', { label });
   }
   if (type === 'select' && options?.length && !options.some((option) => option.value === value)) {
-    return `${label} must be one of: ${options.map((option) => option.value).join(', ')}.`;
+    return t('service.problem.options', { label, list: options.map((option) => option.value).join(', ') });
   }
-  return type === 'number' && !/^-?\d+(?:\.\d+)?$/.test(value) ? `${label} must be a number.` : null;
+  return type === 'number' && !/^-?\d+(?:\.\d+)?$/.test(value) ? t('service.problem.number', { label }) : null;
 }
 
 function nameProblem(name: string, maxLength: number | undefined): string | null {
   if (/^[A-Za-z0-9]+$/.test(name) && name.length <= (maxLength ?? name.length)) return null;
-  const shape = 'A saved name is one word of letters and digits';
-  return maxLength === undefined ? `${shape}.` : `${shape}, ${maxLength} characters or fewer.`;
+  return maxLength === undefined
+    ? t('service.problem.savedName')
+    : t('service.problem.savedNameMax', { max: maxLength });
 }

@@ -41,7 +41,7 @@ test('services from outside replace built-in ones in their place, and never take
 const translate = Object.assign(t, { language: 'en' as const });
 
 function sections(query: string, favorites: readonly string[] = [], screens = BOT_SCREEN_ROWS) {
-  const facts = { query, favorites, screens, registry: new ServiceDirectory(), winlinkAddress: 'WLNK' };
+  const facts = { query, favorites, screens, services: new ServiceDirectory(), winlinkAddress: 'WLNK' };
   return listServices(facts, translate).map(({ heading, entries }) => [heading, entries.map(({ id }) => id).join(' ')]);
 }
 

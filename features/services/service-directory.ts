@@ -8,15 +8,6 @@ type Category = ServiceManifest['category'];
 /** The sections of the directory, in the order in which they are shown. */
 export const CATEGORY_ORDER: readonly Category[] = ['messaging', 'game', 'gateway', 'activation', 'weather', 'utility'];
 
-export const CATEGORY_LABELS: Readonly<Record<Category, string>> = {
-  messaging: 'Nets & Groups',
-  game: 'On the Air',
-  gateway: 'Gateways',
-  activation: 'Activations',
-  weather: 'Weather',
-  utility: 'Utilities',
-};
-
 export interface ServiceMergeResult {
   readonly added: readonly string[];
   readonly replaced: readonly string[];

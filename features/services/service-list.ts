@@ -4,7 +4,7 @@ import { APRS_THURSDAY_GROUP } from '../nets/thursday-net';
 import { SCREEN_FAVORITE_PREFIX, splitFavorites } from './favourites';
 import type { ServiceManifest } from './manifest';
 import type { ServiceRegistry } from './service-directory';
-import { CATEGORY_LABELS, CATEGORY_ORDER } from './service-directory';
+import { CATEGORY_ORDER } from './service-directory';
 import { WINLINK_SERVICE } from './winlink-address';
 
 /** A screen that the station has for a service, or for several. */
@@ -112,7 +112,7 @@ interface ServiceSection {
 interface ServiceListFacts {
   /** As typed into the search field. */
   readonly query: string;
-  readonly registry: Pick<ServiceRegistry, 'search'>;
+  readonly services: Pick<ServiceRegistry, 'search'>;
   /** Oldest first. */
   readonly favorites: readonly string[];
   readonly winlinkAddress: string | null;
@@ -121,14 +121,14 @@ interface ServiceListFacts {
 
 /** The sections of the directory; none when nothing matches. */
 export function listServices(facts: ServiceListFacts, t: Translate): readonly ServiceSection[] {
-  const { query, registry, favorites, screens = BOT_SCREEN_ROWS } = facts;
+  const { query, services, favorites, screens = BOT_SCREEN_ROWS } = facts;
   const withScreen = new Set(screens.flatMap(({ services }) => services));
   const wanted = query.trim().toLowerCase();
   const entries: readonly ServiceListEntry[] = [
     ...screens
       .map((row) => screenEntry(row, facts, t))
       .filter(({ title, pill, description }) => `${title} ${pill} ${description}`.toLowerCase().includes(wanted)),
-    ...registry
+    ...services
       .search(query)
       .filter(({ id }) => !withScreen.has(id))
       .map((service) => ({ kind: 'service', id: service.id, service }) as const),
@@ -144,7 +144,7 @@ export function listServices(facts: ServiceListFacts, t: Translate): readonly Se
     },
     ...CATEGORY_ORDER.map((category) => ({
       key: category,
-      heading: CATEGORY_LABELS[category],
+      heading: t(`services.category.${category}`),
       entries: rest.filter((entry) => entry.kind === 'service' && entry.service.category === category),
     })),
   ];

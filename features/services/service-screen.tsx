@@ -27,6 +27,7 @@ import { ServiceFrame } from './service-frame';
 import { ServiceIntro } from './service-intro';
 import { ServiceMark } from './service-mark';
 import { deriveSmsAliases } from './sms-aliases';
+import { useService } from './use-services';
 import { WINLINK_SERVICE, winlinkAddress } from './winlink-address';
 
 /** Any service of the directory: what it has said last, and a form for each of its commands. */
@@ -35,7 +36,7 @@ export function ServiceScreen() {
   const t = useT();
   const params = useLocalSearchParams();
   const [id, command, prefill] = [params.id, params.command, params.prefill].map(routeParam);
-  const manifest = useEngineValue(({ registry }) => registry.get(id ?? ''));
+  const manifest = useService(id ?? '');
   if (manifest) {
     return (
       <Service key={JSON.stringify([id, command, prefill])} manifest={manifest} asked={command} prefill={prefill} />

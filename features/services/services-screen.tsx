@@ -25,6 +25,7 @@ import {
 import { isWithin } from '../../ui/navigation/sections';
 import { BOT_SCREEN_ROWS, isOpen, listServices, NOTHING_OPEN, type OpenService } from './service-list';
 import { ServiceRow } from './service-row';
+import { useServices } from './use-services';
 import { winlinkAddress } from './winlink-address';
 
 /** The directory of services: programs on the air that answer to messages. */
@@ -58,11 +59,11 @@ function ServiceList({ open = NOTHING_OPEN, openRow = pushRow }: ServiceListProp
   const router = useRouter();
   const insets = useSafeAreaInsets();
   const short = useShortWindow();
-  const registry = useEngineValue((engine) => engine.registry);
+  const services = useServices();
   const favorites = useEngineValue(({ config }) => config.serviceFavorites);
   const winlink = useEngineValue((engine) => winlinkAddress(engine.registry, engine.config.winlinkAddress));
   const [query, setQuery] = useState('');
-  const sections = listServices({ query, registry, favorites, winlinkAddress: winlink }, t);
+  const sections = listServices({ query, services, favorites, winlinkAddress: winlink }, t);
   return (
     <View style={[styles.screen, { paddingTop: insets.top }]}>
       <View style={[styles.header, short && styles.shortHeader]}>

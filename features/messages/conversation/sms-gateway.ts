@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
-import { useEngineValue } from '../../../engine/use-engine';
 import { findCommand } from '../../services/command-text';
 import type { ServiceCommand } from '../../services/manifest';
 import { deriveSmsAliases, numberForAlias, type SmsAlias } from '../../services/sms-aliases';
+import { useService } from '../../services/use-services';
 import { useThreadMessages } from './thread-messages';
 
 /** The service that carries text messages, as far as it keeps names for phone numbers. */
@@ -14,11 +14,11 @@ export interface SmsGateway {
 
 /** Null where the service directory has none, or one that keeps no names. */
 export function useSmsGateway(): SmsGateway | null {
-  return useEngineValue(({ registry }) => {
-    const service = registry.get('sms');
+  const service = useService('sms');
+  return useMemo(() => {
     const addAlias = service && findCommand(service, 'alias-add');
     return addAlias && { callsign: service.callsign, addAlias, removeAlias: findCommand(service, 'alias-remove') };
-  });
+  }, [service]);
 }
 
 /** The names that the operator has saved with the gateway, oldest first. */

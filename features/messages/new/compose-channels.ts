@@ -1,12 +1,11 @@
 import { findGroup, groupNameProblem, MAX_MESSAGE_GROUPS, type MessageGroup } from '../../../config/message-settings';
 import { parseCallsign } from '../../../core';
 import type { Translate } from '../../../foundation/i18n-provider';
-import { t } from '../../../foundation/language';
+import { getLanguage, t } from '../../../foundation/language';
 import type { MessageKey } from '../../../i18n/catalog';
 import { fieldProblem, findCommand, normalizeFieldValue, phoneOrNameKind } from '../../services/command-text';
 import { matchesPattern } from '../../services/field-pattern';
 import type { ServiceCommand, ServiceField, ServiceManifest } from '../../services/manifest';
-import type { ServiceRegistry } from '../../services/service-directory';
 
 /** Words of the catalog, or of a service's own description. */
 type ChannelWords = { readonly key: MessageKey } | { readonly text: string };
@@ -46,8 +45,8 @@ export const GROUP_CHANNEL: ComposeChannel = {
   recipientLabel: { key: 'compose.recipient.groupName' },
 };
 
-export function deriveChannels(registry: Pick<ServiceRegistry, 'all'>): readonly ComposeChannel[] {
-  const gateways = registry.all.flatMap((manifest) => {
+export function deriveChannels(services: readonly ServiceManifest[]): readonly ComposeChannel[] {
+  const gateways = services.flatMap((manifest) => {
     const command = manifest.category === 'gateway' ? findCommand(manifest, 'send') : null;
     const field = command?.fields[0];
     if (!command || !field) return [];
@@ -55,11 +54,17 @@ export function deriveChannels(registry: Pick<ServiceRegistry, 'all'>): readonly
     return {
       id,
       label: { text: name.split(/\s+/)[0] || name },
-      recipientLabel: { text: field.label.toLowerCase() },
+      recipientLabel: { text: withinSentence(field.label) },
       gateway: { manifest, command, field },
     };
   });
   return [RADIO_CHANNEL, BULLETIN_CHANNEL, ...gateways];
+}
+
+function withinSentence(label: string): string {
+  const language = getLanguage();
+  // German nouns keep their capitals.
+  return language === 'de' ? label : label.toLocaleLowerCase(language);
 }
 
 export function channelWords(words: ChannelWords, translate: Translate): string {

@@ -10,6 +10,7 @@ import { useFeatureFlag } from '../../../foundation/feature-flags';
 import { type Translate, useT } from '../../../foundation/i18n-provider';
 import { CloseButton, capitals, goBack, makeStyles, Touchable, useShared, useTheme } from '../../../ui';
 import type { ServiceField } from '../../services/manifest';
+import { useServices } from '../../services/use-services';
 import {
   BULLETIN_CHANNEL,
   type ComposeChannel,
@@ -68,12 +69,12 @@ export function ComposeScreen() {
 }
 
 function useChannels(): readonly ComposeChannel[] {
-  const registry = useEngineValue((engine) => engine.registry);
+  const services = useServices();
   const groupsOn = useFeatureFlag('group-messages');
   return useMemo(() => {
-    const channels = deriveChannels(registry);
+    const channels = deriveChannels(services.all);
     return groupsOn ? channels.toSpliced(2, 0, GROUP_CHANNEL) : channels;
-  }, [registry, groupsOn]);
+  }, [services, groupsOn]);
 }
 
 function useVerdict(channel: ComposeChannel, entry: string) {

@@ -24,16 +24,16 @@ function gateway(id: string, field: Partial<ServiceField> | null): ServiceManife
   };
 }
 
-const REGISTRY = [
+const SERVICES = [
   gateway('sms', { type: 'phoneOrName', maxLength: 10, pattern: '[+]?[0-9]{10,12}', patternHelp: 'Ten digits' }),
   gateway('radiogram', null),
   gateway('whatsapp', { type: 'phone', pattern: '[+]?[0-9]{7,15}' }),
   gateway('wlnk', {}),
 ];
-const [, , SMS, WHATSAPP, WINLINK] = deriveChannels({ all: REGISTRY }) as ComposeChannel[];
+const [, , SMS, WHATSAPP, WINLINK] = deriveChannels(SERVICES) as ComposeChannel[];
 
 test('a gateway is a channel when it can send to somebody', () => {
-  const channels = deriveChannels({ all: REGISTRY });
+  const channels = deriveChannels(SERVICES);
   expect(channels.map(({ id }) => id)).toEqual(['radio', 'bulletin', 'sms', 'whatsapp', 'wlnk']);
   expect(SMS).toMatchObject({ label: { text: 'SMS' }, recipientLabel: { text: 'phone number' } });
 });

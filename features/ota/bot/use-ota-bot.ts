@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Keyboard } from 'react-native';
-import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/i18n-provider';
 import type { Message } from '../../../storage';
 import { useOneAction } from '../../../ui';
@@ -8,12 +7,13 @@ import { useThreadMessages } from '../../messages/conversation/thread-messages';
 import { findCommand, renderCommand } from '../../services/command-text';
 import type { ServiceManifest } from '../../services/manifest';
 import { useSendCommand } from '../../services/use-service-commands';
+import { useService } from '../../services/use-services';
 
 /** The programme's bot in the directory of services. */
 export const OTA_SERVICE = 'quorvik';
 
 export function useOtaManifest(): ServiceManifest | null {
-  return useEngineValue(({ registry }) => registry.get(OTA_SERVICE)) ?? null;
+  return useService(OTA_SERVICE);
 }
 
 export interface OtaBot {

@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react';
-import { useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
 import { useT } from '../../../foundation/i18n-provider';
 import { timeOfDay } from '../../../foundation/timing';
@@ -9,6 +8,7 @@ import { useActiveThread } from '../../messages/conversation/active-thread';
 import { useThreadMessages } from '../../messages/conversation/thread-messages';
 import type { ServiceManifest } from '../../services/manifest';
 import { commandText, useSendCommand } from '../../services/use-service-commands';
+import { useServices } from '../../services/use-services';
 import { EMPTY_FORM, formOf } from './spot-form';
 import {
   currentActivation,
@@ -82,7 +82,7 @@ export interface SpotSending {
 /** One message to a gateway at a time. */
 export function useSpotSending(): SpotSending {
   const t = useT();
-  const registry = useEngineValue((engine) => engine.registry);
+  const services = useServices();
   const send = useSendCommand();
   const { busy, run } = useOneAction<SpotAction>();
   const [spotProblem, setSpotProblem] = useState<string | null>(null);
@@ -90,7 +90,7 @@ export function useSpotSending(): SpotSending {
 
   async function transmit(spot: SpotForm): Promise<void> {
     const { service, command, values } = wireSpot(spot);
-    const manifest = registry.get(service);
+    const manifest = services.get(service);
     const failed = t('spots.problem.send');
     setSpotProblem(null);
     if (manifest) setSpotProblem(await send(manifest, { id: command, values }, { refused: failed, notSent: failed }));
@@ -122,9 +122,9 @@ export function useSpotSending(): SpotSending {
 
 /** The message that a spot becomes, and where it goes. */
 export function useSpotText(): (spot: SpotForm) => { readonly addressee: string; readonly text: string } {
-  const registry = useEngineValue((engine) => engine.registry);
+  const services = useServices();
   return (spot) => {
-    const manifest = registry.get(serviceFor(spot.program));
+    const manifest = services.get(serviceFor(spot.program));
     const { command, values } = wireSpot(spot);
     return { addressee: manifest?.callsign ?? '', text: manifest ? commandText(manifest, command, values) : '' };
   };

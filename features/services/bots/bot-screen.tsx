@@ -1,7 +1,6 @@
 import { useRouter } from 'expo-router';
 import type { ComponentType, ReactNode } from 'react';
 import { KeyboardAvoidingView, ScrollView, Text, View } from 'react-native';
-import { useEngineValue } from '../../../engine/use-engine';
 import { useT } from '../../../foundation/i18n-provider';
 import type { Message } from '../../../storage';
 import { makeStyles, Touchable, useShared } from '../../../ui';
@@ -11,6 +10,7 @@ import { useThreadMessages } from '../../messages/conversation/thread-messages';
 import type { ServiceManifest } from '../manifest';
 import { ServiceFrame } from '../service-frame';
 import { ServiceIntro } from '../service-intro';
+import { useService } from '../use-services';
 
 export interface BotProps {
   readonly manifest: ServiceManifest;
@@ -37,7 +37,7 @@ export function BotPage({ service, title, subtitle, missing, notesInTip, address
   const styles = useStyles();
   const t = useT();
   const router = useRouter();
-  const manifest = useEngineValue(({ registry }) => registry.get(service));
+  const manifest = useService(service);
   const head = (
     <View style={styles.end}>
       <CommandVisibilityToggle />

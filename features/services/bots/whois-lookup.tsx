@@ -1,6 +1,5 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
-import { useEngineValue } from '../../../engine/use-engine';
 import { relativeAgePhrase } from '../../../foundation/format-time';
 import { useT } from '../../../foundation/i18n-provider';
 import type { Message } from '../../../storage';
@@ -14,6 +13,7 @@ import { WideAction } from '../../stations/wide-action';
 import { findCommand } from '../command-text';
 import type { ServiceManifest } from '../manifest';
 import { useServiceCommands } from '../use-service-commands';
+import { useService } from '../use-services';
 import {
   deriveWhoisLookups,
   lastLookupFor,
@@ -25,7 +25,7 @@ import {
 /** On the page of a station: who holds its callsign, or a way to ask. */
 export function WhoisLookup({ target }: { readonly target: string }) {
   const messages = useThreadMessages(WHOIS_THREAD);
-  const manifest = useEngineValue(({ registry }) => registry.get('whois'));
+  const manifest = useService('whois');
   const [callsign = ''] = target.split('-');
   const lookup = lastLookupFor(deriveWhoisLookups(messages), callsign);
   useActiveThread(lookup && WHOIS_THREAD);
