@@ -83,19 +83,20 @@ test('clock times, full dates and months', () => {
 });
 
 test.each([
-  ['en', 'Oct 3', '12m ago', '2h', 'FRI, OCT 3', 'October 2025', '1d 4h'],
-  ['de', '3. Okt', 'vor 12 Min.', '2 Std.', 'FR., 3. OKT.', 'Oktober 2025', '1 T. 4 Std.'],
-  ['es', '3 oct', 'hace 12 min', '2 h', 'VIE, 3 OCT', 'octubre de 2025', '1 d 4 h'],
-  ['fr', '3 oct', 'il y a 12 min', '2 h', 'VEN. 3 OCT.', 'octobre 2025', '1 j 4 h'],
-  ['it', '3 ott', '12 min fa', '2 h', 'VEN 3 OTT', 'ottobre 2025', '1 g 4 h'],
-  ['ja', '10月3日', '12分前', '2時間', '10月3日(金)', '2025年10月', '1日4時間'],
-  ['pt-BR', '3 de out', 'há 12 min', '2 h', 'SEX., 3 DE OUT.', 'outubro de 2025', '1 d 4 h'],
-  ['tr', '3 Eki', '12 dk önce', '2 sa', '3 EKİ CUM', 'Ekim 2025', '1 gün 4 sa'],
-  ['ms', '3 Okt', '12 min lalu', '2 jam', 'JUM, 3 OKT', 'Oktober 2025', '1 hari 4 jam'],
-])('%s reads right', (language, date, ago, age, divider, month, silence) => {
+  ['en', 'Fri', 'Oct 3', '12m ago', '2h', 'FRI, OCT 3', 'October 2025', '1d 4h'],
+  ['de', 'Fr', '3. Okt', 'vor 12 Min.', '2 Std.', 'FR., 3. OKT.', 'Oktober 2025', '1 T. 4 Std.'],
+  ['es', 'vie', '3 oct', 'hace 12 min', '2 h', 'VIE, 3 OCT', 'octubre de 2025', '1 d 4 h'],
+  ['fr', 'ven', '3 oct', 'il y a 12 min', '2 h', 'VEN. 3 OCT.', 'octobre 2025', '1 j 4 h'],
+  ['it', 'ven', '3 ott', '12 min fa', '2 h', 'VEN 3 OTT', 'ottobre 2025', '1 g 4 h'],
+  ['ja', '金曜日', '10月3日', '12分前', '2時間', '10月3日(金)', '2025年10月', '1日4時間'],
+  ['pt-BR', 'sex', '3 de out', 'há 12 min', '2 h', 'SEX., 3 DE OUT.', 'outubro de 2025', '1 d 4 h'],
+  ['tr', 'Cum', '3 Eki', '12 dk önce', '2 sa', '3 EKİ CUM', 'Ekim 2025', '1 gün 4 sa'],
+  ['ms', 'Jum', '3 Okt', '12 min lalu', '2 jam', 'JUM, 3 OKT', 'Oktober 2025', '1 hari 4 jam'],
+])('%s reads right', (language, weekday, date, ago, age, divider, month, silence) => {
   setLanguage(language);
   const third = local(2025, 10, 3);
   const now = local(2025, 10, 20);
+  expect(relativeAgePhrase(third, local(2025, 10, 6))).toBe(weekday);
   expect(relativeAgePhrase(third, now)).toBe(date);
   expect(relativeAgePhrase(now - 12 * 60_000, now)).toBe(ago);
   expect(relativeAge(now - 2 * 3_600_000, now)).toBe(age);

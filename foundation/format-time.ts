@@ -165,6 +165,9 @@ const DATE_STYLES = {
   monthYear: { month: 'long', year: 'numeric' },
 } as const satisfies Record<string, Intl.DateTimeFormatOptions>;
 
+/** The short form is a single character, which reads as a weekday only beside a date. */
+const LONE_JAPANESE_WEEKDAY = { weekday: 'long' } as const;
+
 const dateFormats = new Map<string, Intl.DateTimeFormat>();
 
 /** Empty for a time that is none. */
@@ -172,9 +175,10 @@ function dateText(style: keyof typeof DATE_STYLES, time: number, utc = false): s
   const key = `${getLanguage()} ${style}`;
   let format = dateFormats.get(key);
   if (!format) {
+    const fields = key === 'ja weekday' ? LONE_JAPANESE_WEEKDAY : DATE_STYLES[style];
     // A format keeps the time zone it was made in, and a station in a car crosses zones. So all of them write UTC,
     // and local times are moved there first.
-    format = new Intl.DateTimeFormat(getLanguage(), { ...DATE_STYLES[style], timeZone: 'UTC' });
+    format = new Intl.DateTimeFormat(getLanguage(), { ...fields, timeZone: 'UTC' });
     dateFormats.set(key, format);
   }
   const shown = utc ? time : time - new Date(time).getTimezoneOffset() * MINUTE;
