@@ -83,7 +83,7 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed': 'Tempo und Richtung mitsenden',
   'beacon.courseSpeed.on': 'Gibt dem Paket in Fahrt Kurs und Tempo mit',
   'beacon.courseSpeed.off': 'Gilt nur für GPS-Baken. Ein fester Standort hat beides nicht',
-  'beacon.freqPlaceholder': 'MHz, z. B. 146.520',
+  'beacon.freqPlaceholder': 'MHz, z. B. 145.500',
   'beacon.tonePlaceholder': 'CTCSS',
   'beacon.offsetPlaceholder': 'Ablage kHz',
   'beacon.phgPlaceholder': '4 Ziffern, z. B. 5132',

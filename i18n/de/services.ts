@@ -186,7 +186,7 @@ export const services: MessageCatalog = {
   'ota.chaseOthers': 'Andere Hosts jagen, während Ihr Op läuft',
   'ota.chaseOthers.uncalled': '{count} nicht gerufen',
   'ota.blast.detail': 'Eine Nachricht an alle Jäger in Ihrem Op, vom Bot weitergegeben.',
-  'ota.blast.placeholder': '10 Minuten Pause, bin gleich zurück',
+  'ota.blast.placeholder': '10 Minuten Pause, bin gleich zurueck',
   'ota.blast.sending': 'SENDET…',
   'ota.blast.sent': {
     one: 'Der Bot hat sie an {count} Station weitergegeben.',

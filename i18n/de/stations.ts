@@ -729,7 +729,7 @@ export const stations: MessageCatalog = {
     'Stundenwerte, die unser Server 7 Tage aufbewahrt: Temperaturspanne und -mittel, mittlerer Wind, stärkste Böe, der meiste in einer Stunde gemeldete Regen, mittlere Luftfeuchte und mittlerer Luftdruck.',
   'world.page.caption': 'Global · gemeldet {age}',
   'world.page.caption.unknown': 'Global',
-  'stations.searchPlaceholder': 'Rufzeichen, Text, 146.52…',
+  'stations.searchPlaceholder': 'Rufzeichen, Text, 145.50…',
   'stations.emptySoFar': 'Noch nichts gehört.',
   'stations.emptyNone': 'Noch nichts gehört. Verbinden Sie ein Funkgerät oder APRS-IS.',
   'stations.emptyFiltered': 'Nichts passt zu diesem Filter.',

@@ -1075,7 +1075,7 @@ export const services: MessageCatalog = {
   'otaSaved.delete.title': '¿Eliminar este mensaje?',
   'otaSaved.delete.body': 'Se quita de sus mensajes guardados.',
   'otaSaved.sample.name': 'Samuel',
-  'otaSaved.sample.country': 'Canadá',
+  'otaSaved.sample.country': 'Canada',
   'bot.sending': 'ENVIANDO…',
   'bot.commands': 'COMANDOS',
   'bot.noReply': 'Sin respuesta',

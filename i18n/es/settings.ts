@@ -207,7 +207,7 @@ export const settings: MessageCatalog = {
   'onboarding.showcase.messageOut': 'Subo ahora a Bald Knob',
   'onboarding.showcase.serviceForm': 'Repetidores más cercanos',
   'onboarding.showcase.checkIn1': 'Me anuncio desde la cumbre',
-  'onboarding.showcase.checkIn2': 'En móvil, 73 a todos',
+  'onboarding.showcase.checkIn2': 'En movil, 73 a todos',
   'onboarding.showcase.checkIn3': 'QRV desde casa',
   'onboarding.radio.title': 'Su radio',
   'onboarding.radio.body': '¿Qué tiene? Puede conectar una radio en cualquier momento en la pantalla Radio.',

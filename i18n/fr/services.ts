@@ -1124,7 +1124,7 @@ export const services: MessageCatalog = {
   'describeGroup.title': 'Décrire {group}',
   'describeGroup.detail':
     'Dites à quoi sert le groupe. Cela s’affiche à côté de {group} dans la liste des groupes, où l’on cherche un groupe à rejoindre. Seul le propriétaire du groupe peut le faire.',
-  'describeGroup.placeholder': 'Radio-club de Villeneuve, réseau du mardi',
+  'describeGroup.placeholder': 'Radio-club de Villeneuve, reseau du mardi',
   'serviceReach.title': 'Rien n’est connecté',
   'serviceReach.detail':
     'Ni APRS-IS ni une radio n’est connecté : rien d’envoyé à {serviceName} ne peut quitter ce téléphone. Connectez-vous d’abord sur l’écran Radio (sous Plus).',

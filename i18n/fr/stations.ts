@@ -729,7 +729,7 @@ export const stations: MessageCatalog = {
     'Résumés horaires gardés 7 jours par notre serveur : température (étendue et moyenne), vent moyen, rafale maximale, plus forte pluie signalée en une heure, humidité et pression moyennes.',
   'world.page.caption': 'Monde · signalée {age}',
   'world.page.caption.unknown': 'Monde',
-  'stations.searchPlaceholder': 'Indicatif, texte, 146.52…',
+  'stations.searchPlaceholder': 'Indicatif, texte, 145.50…',
   'stations.emptySoFar': 'Rien d’entendu pour l’instant.',
   'stations.emptyNone': 'Rien d’entendu pour l’instant. Connectez une radio ou APRS-IS.',
   'stations.emptyFiltered': 'Rien ne correspond à ce filtre.',

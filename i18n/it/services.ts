@@ -1121,7 +1121,7 @@ export const services: MessageCatalog = {
   'describeGroup.title': 'Descrivi {group}',
   'describeGroup.detail':
     'Dica a che cosa serve il gruppo. Appare accanto a {group} nell’elenco dei gruppi, dove si cerca un gruppo a cui unirsi. Può impostarlo solo il proprietario.',
-  'describeGroup.placeholder': 'Radioclub di Qualcittà, net del martedì',
+  'describeGroup.placeholder': 'Radioclub di Monza, net del martedi',
   'serviceReach.title': 'Niente è collegato',
   'serviceReach.detail':
     'Non sono collegati né APRS-IS né una radio, quindi nulla di ciò che invia a {serviceName} può lasciare questo telefono. Si colleghi prima dalla schermata Radio (in Altro).',

@@ -697,7 +697,7 @@ export const links: MessageCatalog = {
   'isFilter.prefixes': 'Awalan callsign',
   'isFilter.prefixes.note':
     'Semua yang callsignnya bermula dengan huruf ini. Berguna untuk kelab atau negara — KO4 mendengar jauh lebih banyak stesen daripada yang anda jangka.',
-  'isFilter.prefixes.placeholder': 'cth. KO4, W4',
+  'isFilter.prefixes.placeholder': 'cth. 9M2, 9W2',
   'isFilter.advanced.note':
     'Rentetan penapis tepat yang dihantar ke pelayan semasa log masuk. Istilah dipisahkan dengan ruang dan digabungkan dengan ATAU — setiap istilah menerima trafik sendiri.',
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',

@@ -485,7 +485,7 @@ export const messaging: MessageCatalog = {
   'templates.delayed': 'Lewat tetapi selamat',
   'templates.assistance': 'Perlukan bantuan',
   'templates.text.qsl': 'QSL, terima kasih atas QSO. 73',
-  'templates.text.monitoring': 'Memantau 146.520 simpleks',
+  'templates.text.monitoring': 'Memantau 145.500 simpleks',
   'templates.text.qrx': 'QRX, kembali sebentar lagi',
   'templates.text.eta': 'Tiba dalam {} minit',
   'templates.text.mobile': 'Mobile, isyarat mungkin terputus-putus',

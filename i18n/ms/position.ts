@@ -83,7 +83,7 @@ export const position: MessageCatalog = {
   'beacon.courseSpeed': 'Sertakan kelajuan dan arah',
   'beacon.courseSpeed.on': 'Menambah haluan/kelajuan pada paket semasa bergerak',
   'beacon.courseSpeed.off': 'Hanya untuk beacon GPS. Lokasi tetap tiada kedua-duanya',
-  'beacon.freqPlaceholder': 'MHz cth. 146.520',
+  'beacon.freqPlaceholder': 'MHz cth. 145.500',
   'beacon.tonePlaceholder': 'Nada Hz',
   'beacon.offsetPlaceholder': 'Ofset kHz',
   'beacon.phgPlaceholder': '4 digit, cth. 5132',

@@ -725,7 +725,7 @@ export const stations: MessageCatalog = {
     'Ringkasan setiap jam yang disimpan pelayan kami selama 7 hari: julat dan purata suhu, purata angin, tiupan puncak, hujan terbanyak dilaporkan dalam sejam, purata kelembapan dan tekanan.',
   'world.page.caption': 'Global · dilaporkan {age}',
   'world.page.caption.unknown': 'Global',
-  'stations.searchPlaceholder': 'Callsign, teks, peranti, 146.52…',
+  'stations.searchPlaceholder': 'Callsign, teks, peranti, 145.50…',
   'stations.emptySoFar': 'Belum ada apa-apa didengar.',
   'stations.emptyNone': 'Belum ada apa-apa didengar. Sambung radio atau APRS-IS.',
   'stations.emptyFiltered': 'Tiada yang sepadan dengan penapis ini.',

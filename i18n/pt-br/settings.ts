@@ -207,7 +207,7 @@ export const settings: MessageCatalog = {
   'onboarding.showcase.messageOut': 'Subindo o Bald Knob agora',
   'onboarding.showcase.serviceForm': 'Repetidoras mais próximas',
   'onboarding.showcase.checkIn1': 'Me anunciando do cume',
-  'onboarding.showcase.checkIn2': 'Operando móvel, 73 a todos',
+  'onboarding.showcase.checkIn2': 'Operando movel, 73 a todos',
   'onboarding.showcase.checkIn3': 'QRV de casa',
   'onboarding.radio.title': 'Seu rádio',
   'onboarding.radio.body': 'O que você tem? Você pode conectar um rádio quando quiser pela tela Rádio.',

@@ -696,7 +696,7 @@ export const links: MessageCatalog = {
   'isFilter.prefixes': 'Çağrı işareti önekleri',
   'isFilter.prefixes.note':
     'Çağrı işareti bu harflerle başlayan her şey. Kulüp veya ülke için kullanışlıdır — KO4, beklediğinizden çok daha fazla istasyon duyar.',
-  'isFilter.prefixes.placeholder': 'örn. KO4, W4',
+  'isFilter.prefixes.placeholder': 'örn. TA1, TB2',
   'isFilter.advanced.note':
     'Oturum açarken sunucuya gönderilen filtre metninin kendisi. Terimler boşlukla ayrılır ve VEYA ile birleşir — her terim tek başına trafik getirir.',
   'isFilter.advanced.placeholder': 'b/N0CALL* m/150',

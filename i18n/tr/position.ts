@@ -159,7 +159,7 @@ export const position: MessageCatalog = {
   'emergency.falseAlarm':
     'Amatör telsizde yanlış acil durum çağrısı ciddi bir meseledir. Yalnızca yardıma ihtiyacınız varsa etkinleştirin.',
   'emergency.message': 'Her beacon ile gönderilen mesaj (isteğe bağlı)',
-  'emergency.message.placeholder': 'örn. 2 kişi, doktor gerekli',
+  'emergency.message.placeholder': 'örn. 2 kisi, doktor gerekli',
   'emergency.carriers': 'Şu anda bunu taşıyacak olanlar',
   'emergency.carriers.none':
     'Bağlı hiçbir şey yayın yapamıyor. Şimdi etkinleştirirseniz bir telsiz veya yayın yapabilen APRS-IS bağlantısı kurulana kadar hiçbir şey gönderilmez — beacon her dakika denemeyi sürdürür.',

@@ -133,7 +133,7 @@ export const serviceTexts: ServiceTexts = {
   'My registration': 'Kaydım',
   'Whether you are registered, and your settings.': 'Kayıtlı olup olmadığınız ve ayarlarınız.',
   Statistics: 'İstatistikler',
-  'The numbers of the whole service.': 'Bütün hizmetin sayıları.',
+  'The numbers of the whole service.': 'Bütün servisin sayıları.',
   'Which SSID': 'Hangi SSID',
   'The SSID under which you are most likely to reach an operator now.':
     'Bir operatöre şu anda en kolay ulaşabileceğiniz SSID.',
@@ -159,7 +159,7 @@ export const serviceTexts: ServiceTexts = {
     'SSID’lerinizden birinin ne olduğunu belirtir. Başında kimse olmayan istasyonlara bildirim gitmez.',
   Kind: 'Tür',
   'HT, MOBILE, BASE, DIGI, IGATE, WX or UNMANNED.': 'HT, MOBILE, BASE, DIGI, IGATE, WX veya UNMANNED.',
-  'The service lists its commands.': 'Hizmet, komutlarını listeler.',
+  'The service lists its commands.': 'Servis, komutlarını listeler.',
   Unregister: 'Kaydı sil',
   'End your registration and delete everything that is held, waiting messages included.':
     'Kaydınızı sonlandırır ve bekleyen mesajlar dahil saklanan her şeyi siler.',
@@ -183,7 +183,7 @@ export const serviceTexts: ServiceTexts = {
   'IRC Channel Chat': 'IRC kanalları',
   'Chat rooms over APRS.': 'APRS üzerinden sohbet odaları.',
   'The default room is #lounge, and joining a channel creates it. While you are in a single channel, a plain message goes to it. The list comes as about thirty messages, and every message is relayed as one packet for each member, so a busy channel is costly on RF. The relay puts the channel and the sender in front, and cuts off what no longer fits.':
-    'Varsayılan oda #lounge’dur ve bir kanala girmek onu oluşturur. Tek bir kanaldayken düz bir mesaj oraya gider. Liste otuz kadar mesajla gelir ve her mesaj üye başına bir paket olarak aktarılır; bu yüzden hareketli bir kanal RF’i çok meşgul eder. Hizmet başa kanalı ve göndereni koyar, sığmayanı keser.',
+    'Varsayılan oda #lounge’dur ve bir kanala girmek onu oluşturur. Tek bir kanaldayken düz bir mesaj oraya gider. Liste otuz kadar mesajla gelir ve her mesaj üye başına bir paket olarak aktarılır; bu yüzden hareketli bir kanal RF’i çok meşgul eder. Servis başa kanalı ve göndereni koyar, sığmayanı keser.',
   'Join a channel': 'Kanala gir',
   'Enter a channel. It is created if there is none.': 'Bir kanala girer. Yoksa oluşturulur.',
   Channel: 'Kanal',
@@ -196,7 +196,7 @@ export const serviceTexts: ServiceTexts = {
   'The active channels, and how many are in each.': 'Etkin kanallar ve her birinde kaç kişi olduğu.',
   'My channels': 'Kanallarım',
   'The channels you are in.': 'Bulunduğunuz kanallar.',
-  'Ask whether the service is alive.': 'Hizmetin çalışıp çalışmadığını sorar.',
+  'Ask whether the service is alive.': 'Servisin çalışıp çalışmadığını sorar.',
   'Leave a channel': 'Kanaldan ayrıl',
   'Stop receiving what is said in a channel.': 'Kanalda söylenenler artık gelmez.',
   'SMS Text Messages': 'SMS mesajları',
@@ -251,12 +251,12 @@ export const serviceTexts: ServiceTexts = {
   'The forecast for a city, zip code, grid square, callsign or airport code.':
     'Bir şehir, ABD posta kodu, lokatör, çağrı işareti veya havaalanı kodu için tahmin.',
   Place: 'Yer',
-  'The service explains its commands in six lines.': 'Hizmet, komutlarını altı satırda açıklar.',
+  'The service explains its commands in six lines.': 'Servis, komutlarını altı satırda açıklar.',
   'WXNOW Current Conditions': 'WXNOW şu anki hava',
   'Live readings from the weather stations nearest to you: temperature, humidity, pressure, wind and rain.':
     'Size en yakın hava istasyonlarından canlı ölçümler: sıcaklık, nem, basınç, rüzgâr ve yağmur.',
   'Your position comes from your last beacon, as an outside position service saw it: beacon first. Every station answers as two messages: the readings, then wind and rain.':
-    'Konumunuz, dış bir konum hizmetinin gördüğü son beacon’ınızdan gelir: önce beacon gönderin. Her istasyon iki mesajla yanıt verir: ölçümler, ardından rüzgâr ve yağmur.',
+    'Konumunuz, dış bir konum servisinin gördüğü son beacon’ınızdan gelir: önce beacon gönderin. Her istasyon iki mesajla yanıt verir: ölçümler, ardından rüzgâr ve yağmur.',
   'Weather near me': 'Yakınımdaki hava',
   'The current conditions at the nearest stations.': 'En yakın istasyonlardaki hava.',
   'How many': 'Kaç tane',
@@ -323,7 +323,7 @@ export const serviceTexts: ServiceTexts = {
   'Spot yourself to SOTA, POTA, WWFF and SiOTA through one APRS address, where there is no mobile coverage.':
     'Cep telefonunun çekmediği yerde, tek bir APRS adresiyle kendinizi SOTA, POTA, WWFF ve SiOTA’ya spotlayın.',
   'You must be registered where the spot goes, or that part is dropped silently: POTA spots go to the POTA spotting site and to ParksnPeaks, the others to ParksnPeaks. Every spot needs a comment. FT8 and FT4 go as DATA with the mode in the comment; anything else is answered with a connection error. One spot a minute. APTEST in the comment tests without posting. The service doesn’t remove duplicates, so a repeat posts a second spot.':
-    'Spotun gittiği yerde kayıtlı olmalısınız, yoksa o kısım sessizce düşer: POTA spotları POTA spot sitesine ve ParksnPeaks’e, ötekiler ParksnPeaks’e gider. Her spot yorum ister. FT8 ve FT4, modu yorumda belirtilerek DATA olarak gider; başka her şeye bağlantı hatası gelir. Dakikada bir spot. Yorumdaki APTEST, yayımlamadan dener. Hizmet tekrarları ayıklamaz; yinelenen spot iki kez çıkar.',
+    'Spotun gittiği yerde kayıtlı olmalısınız, yoksa o kısım sessizce düşer: POTA spotları POTA spot sitesine ve ParksnPeaks’e, ötekiler ParksnPeaks’e gider. Her spot yorum ister. FT8 ve FT4, modu yorumda belirtilerek DATA olarak gider; başka her şeye bağlantı hatası gelir. Dakikada bir spot. Yorumdaki APTEST, yayımlamadan dener. Servis tekrarları ayıklamaz; yinelenen spot iki kez çıkar.',
   'Post a spot': 'Spot yayımla',
   'Tell chasers where you are and on which frequency.': 'Avcılara nerede ve hangi frekansta olduğunuzu bildirir.',
   Programme: 'Program',
@@ -340,7 +340,7 @@ export const serviceTexts: ServiceTexts = {
   'Choose none for every mode.': 'Bütün modlar için bir şey seçmeyin.',
   'Each spot is one message back. Choose none for 3.': 'Her spot ayrı bir mesajla gelir. 3 tane için bir şey seçmeyin.',
   'How to spot': 'Nasıl spotlanır',
-  'The service explains how to spot for a programme.': 'Hizmet, bir program için nasıl spotlanacağını açıklar.',
+  'The service explains how to spot for a programme.': 'Servis, bir program için nasıl spotlanacağını açıklar.',
   'Posts SOTA spots to SOTAwatch over APRS. Your callsign must be registered with the gateway first.':
     'APRS üzerinden SOTAwatch’a SOTA spotları koyar. Çağrı işaretiniz önce ağ geçidinde kayıtlı olmalıdır.',
   'You register by email to the operator of the gateway, whose address is on its web site. Spotting the same summit again within ten minutes is answered as a duplicate. Five requests in five minutes. QRT or TEST in the comment marks the spot so.':
@@ -466,7 +466,7 @@ export const serviceTexts: ServiceTexts = {
   'Look up the name and the location of a callsign’s licence holder from your radio.':
     'Bir çağrı işaretinin sahibini ve yerini telsizinizden sorgulayın.',
   'The answers come from an outside database of callsigns. Ask without an SSID, since it looks up the licence and not the station. Capitals and small letters are the same to it. Where an IGate can’t carry the SSID of WHO-IS, which is no number, the same service also answers as WHO-15.':
-    'Yanıtlar dışarıdaki bir çağrı işareti veri tabanından gelir. SSID olmadan sorun; istasyonu değil belgeyi arar. Büyük ve küçük harf fark etmez. Bir IGate, sayı olmayan WHO-IS SSID’sini taşıyamıyorsa aynı hizmet WHO-15 olarak da yanıt verir.',
+    'Yanıtlar dışarıdaki bir çağrı işareti veri tabanından gelir. SSID olmadan sorun; istasyonu değil belgeyi arar. Büyük ve küçük harf fark etmez. Bir IGate, sayı olmayan WHO-IS SSID’sini taşıyamıyorsa aynı servis WHO-15 olarak da yanıt verir.',
   'Look up': 'Sorgula',
   'One line: the class of the licence and the general location.': 'Tek satır: belge sınıfı ve yaklaşık yer.',
   'Enter a callsign with no SSID — WHO-IS looks up the licence, not the station.':
@@ -529,7 +529,7 @@ export const serviceTexts: ServiceTexts = {
   'The repeaters nearest to the position that you have beaconed last, by band and capability.':
     'Son beacon konumunuza en yakın röleler, banda ve özelliğe göre.',
   'Your position comes from your last beacon, as an outside position service saw it: beacon first. An answer that it is unable to find your location means that the service never heard you. Each repeater comes as a message of its own, with callsign, frequency, offset, tone, distance and direction.':
-    'Konumunuz, dış bir konum hizmetinin gördüğü son beacon’ınızdan gelir: önce beacon gönderin. Yerinizin bulunamadığı yanıtı, o hizmetin sizi hiç duymadığı anlamına gelir. Her röle; çağrı işareti, frekans, kayma, ton, uzaklık ve yönle ayrı bir mesajda gelir.',
+    'Konumunuz, dış bir konum servisinin gördüğü son beacon’ınızdan gelir: önce beacon gönderin. Yerinizin bulunamadığı yanıtı, o servisin sizi hiç duymadığı anlamına gelir. Her röle; çağrı işareti, frekans, kayma, ton, uzaklık ve yönle ayrı bir mesajda gelir.',
   'Nearest repeaters': 'En yakın röleler',
   'Find the repeaters nearest to you.': 'Size en yakın röleleri bulur.',
   'Leave empty for 2 m, the default.': 'Varsayılan 2 m için boş bırakın.',
@@ -571,7 +571,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Borat’tan alıntı',
   'A quote of the film character.': 'Film karakterinin bir sözü.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'APRS’in ilk CQ hizmeti. Yerini büyük ölçüde ANSRVR aldı ama bazı gruplar hâlâ kullanıyor.',
+    'APRS’in ilk CQ servisi. Yerini büyük ölçüde ANSRVR aldı ama bazı gruplar hâlâ kullanıyor.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'CQ göndermek gruba da katar. Abonelik son etkinlikten on iki saat sonra biter ve bir grup otuz dakikada bir çağrılabilir. Komut saymadığı bir metne “No text in message.” yanıtı verir; bu, komutun yanlış olduğu anlamına gelir.',
   'List the groups you belong to.': 'Üyesi olduğunuz grupları listeler.',

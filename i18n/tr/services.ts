@@ -185,7 +185,7 @@ export const services: MessageCatalog = {
   'ota.chaseOthers': 'Operasyonunuz sürerken başkalarını avlayın',
   'ota.chaseOthers.uncalled': '{count} çağrılmadı',
   'ota.blast.detail': 'Operasyonunuzdaki bütün avcılara, botun ilettiği tek mesaj.',
-  'ota.blast.placeholder': '10 dakika ara veriyorum, birazdan dönerim',
+  'ota.blast.placeholder': '10 dakika ara veriyorum, birazdan donerim',
   'ota.blast.sending': 'GİDİYOR…',
   'ota.blast.sent': { one: 'Bot {count} istasyona iletti.', other: 'Bot {count} istasyona iletti.' },
   'ota.blast.refused': 'Gönderilmedi. Botun yanıtı: {reason}',
@@ -1104,7 +1104,7 @@ export const services: MessageCatalog = {
   'describeGroup.title': '{group} grubunu açıkla',
   'describeGroup.detail':
     'Grubun ne için olduğunu yazın. Grup listesinde, insanların katılacak grup aradığı yerde {group} yanında görünür. Yalnızca grubun sahibi yazabilir.',
-  'describeGroup.placeholder': 'Ankara telsiz kulübü, salı çevrimi',
+  'describeGroup.placeholder': 'Ankara telsiz kulubu, sali cevrimi',
   'serviceReach.title': 'Hiçbir şey bağlı değil',
   'serviceReach.detail':
     'Ne APRS-IS ne de telsiz bağlı; {serviceName} için gönderilen hiçbir şey bu telefondan çıkamaz. Önce Telsiz ekranında (Diğer altında) bağlanın.',

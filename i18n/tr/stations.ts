@@ -708,7 +708,7 @@ export const stations: MessageCatalog = {
     'Sunucumuzun 7 gün sakladığı saatlik özetler: sıcaklık aralığı ve ortalaması, ortalama rüzgâr, en yüksek hamle, bir saatte bildirilen en çok yağmur, ortalama nem ve basınç.',
   'world.page.caption': 'Dünya · bildirildi: {age}',
   'world.page.caption.unknown': 'Dünya',
-  'stations.searchPlaceholder': 'Çağrı işareti, metin, 146.52…',
+  'stations.searchPlaceholder': 'Çağrı işareti, metin, 145.50…',
   'stations.emptySoFar': 'Henüz bir şey duyulmadı.',
   'stations.emptyNone': 'Henüz bir şey duyulmadı. Telsiz veya APRS-IS bağlayın.',
   'stations.emptyFiltered': 'Bu filtreyle eşleşen yok.',
