@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
 import { buildSettings, failureOf, PROJECT } from './project.mjs';
@@ -46,7 +46,8 @@ export const HOST = {
   },
 };
 
-async function keepBuilt(name, inputs, announcement, build) {
+/** Makes a folder in `build/` anew when one of the files that it is made from, or a build setting, has changed. */
+export async function keepBuilt(name, inputs, announcement, build) {
   const folder = join(PROJECT, 'build', name);
   const stamp = `${folder}.inputs`;
   const [files, settings] = [stateOf(inputs), buildSettings()];
@@ -91,7 +92,7 @@ const WITHOUT_SOURCES = new Set([
 ]);
 
 /** Every file that may end up in the page or the host. */
-function sourceFiles(folder = '') {
+export function sourceFiles(folder = '') {
   return readdirSync(join(PROJECT, folder), { withFileTypes: true }).flatMap((entry) => {
     const path = folder === '' ? entry.name : `${folder}/${entry.name}`;
     if (entry.name.startsWith('.') || WITHOUT_SOURCES.has(path)) return [];
@@ -103,7 +104,7 @@ function sourceFiles(folder = '') {
 function stateOf(paths) {
   const state = createHash('sha256');
   for (const path of paths) {
-    const { size, mtimeMs } = statSync(join(PROJECT, path));
+    const { size, mtimeMs } = statSync(resolve(PROJECT, path));
     state.update(`${path} ${size} ${mtimeMs}\n`);
   }
   return state.digest('hex');

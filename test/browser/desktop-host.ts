@@ -13,10 +13,15 @@ import { AprsStore } from '../../storage';
 /** The desktop host as people start it, in a process and with a data directory of its own. */
 export class DesktopHost {
   readonly data = mkdtempSync(join(tmpdir(), 'quilvane-host-'));
+  private readonly command: readonly string[];
   private process: ChildProcess | null = null;
   private port = 0;
   /** The address that lets a browser in. */
   address = '';
+
+  constructor(command: readonly string[] = [process.execPath, 'scripts/host.mjs']) {
+    this.command = command;
+  }
 
   /** Spares the station its first run, and the news since: it starts with these settings, and what `fill` has stored. */
   async configure(settings: Partial<AppConfig>, fill?: (store: AprsStore) => Promise<void>): Promise<void> {
@@ -33,8 +38,9 @@ export class DesktopHost {
 
   /** Started again, it has the port that it had before. */
   async start(environment: Readonly<Record<string, string>> = {}): Promise<void> {
+    const [program = '', ...args] = this.command;
     const options = ['--port', String(this.port), '--data', this.data, '--no-open'];
-    const started = spawn(process.execPath, ['scripts/host.mjs', ...options], {
+    const started = spawn(program, [...args, ...options], {
       stdio: ['ignore', 'pipe', 'inherit'],
       env: {
         ...process.env,

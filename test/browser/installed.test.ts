@@ -1,0 +1,45 @@
+import { execFile } from 'node:child_process';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { expect, onTestFinished, test } from 'vitest';
+import { tryRelease } from '../../host/installation';
+import { isMovableNode } from '../../scripts/movable-node.mjs';
+import { complaintsOf, openBrowser } from './browser';
+import { DesktopHost } from './desktop-host';
+import { InstalledStation } from './installed-station';
+
+const canTry = isMovableNode() && process.platform !== 'win32';
+
+test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a release that hangs', async () => {
+  const installed = new InstalledStation();
+  const host = new DesktopHost([installed.startFile]);
+  const browser = await openBrowser();
+  onTestFinished(async () => {
+    await browser.close();
+    expect(await host.stop()).toBe(0);
+    installed.remove();
+  });
+  await installed.unpack();
+  await host.start(installed.environment);
+  const page = await browser.newPage();
+  const complaints = complaintsOf(page);
+  await page.goto(host.address);
+  await page.getByRole('button', { name: 'Get started' }).waitFor();
+  expect(complaints).toEqual([]);
+  // Once somebody has started it, the computer does.
+  await expect.poll(() => installed.atLogin).toContain(installed.startFile);
+  const stopping = promisify(execFile)(installed.startFile, ['stop', '--data', host.data], {
+    env: installed.environment,
+  });
+  expect((await stopping).stdout).toContain('The station has stopped');
+
+  const scripts = join(installed.addRelease('99.0.0'), 'host');
+  const station = readdirSync(scripts).find((name) => name.startsWith('station-'));
+  writeFileSync(join(scripts, station!), 'while (true);');
+  tryRelease(installed, '99.0.0', 3000);
+  await host.start(installed.environment);
+  expect(readFileSync(join(installed.folder, 'taken-back'), 'utf8')).toBe('99.0.0\n');
+  await page.getByRole('button', { name: 'Get started' }).click();
+  await page.getByRole('heading', { name: 'How it works' }).waitFor();
+});
