@@ -118,8 +118,7 @@ async function liveThrough({ isWrong }: { readonly isWrong: boolean }) {
     packetsLeft: (await app.listPackets()).length,
     threads: threads.map(({ id, lastMessageText, unreadCount }) => [id, lastMessageText, unreadCount]),
     messages: await Promise.all(threads.map(async ({ id }) => (await app.messagesFor(id)).map(({ text }) => text))),
-    newest: stations.slice(0, 4),
-    stations: stations.toSorted(),
+    stations,
     passes: passes.map(({ riseAt }) => Math.round(riseAt / MINUTE)),
     gaps: (await app.listReceptionGaps()).filter((gap) => gap.startedAt > startedAt),
   };

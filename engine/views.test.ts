@@ -83,13 +83,15 @@ test('a long list that is read in pieces is the list that is read whole', async 
   const newestFirst = (since: number) =>
     [...rows.values()].filter((row) => row.lastHeardAt >= since).sort((a, b) => b.lastHeardAt - a.lastHeardAt);
   const limit = 40;
+  let now = 1_000_000;
+  const clocks = { now: () => now, uptime: () => now };
   const list = new HeardList<Row>({
+    clocks,
     limit,
     keyOf: ({ name }) => name,
     read: async (since) => newestFirst(since).slice(0, limit),
   });
 
-  let now = 1_000_000;
   for (let round = 0; round < 300; round++) {
     for (let heard = random(6); heard > 0; heard--) {
       const name = `Q${random(60)}`;
@@ -101,7 +103,7 @@ test('a long list that is read in pieces is the list that is read whole', async 
       list.forget();
     }
     if (random(40) === 0) now += 900_000;
-    const read = await list.read(now);
+    const read = await list.read();
     expect(read).toEqual(newestFirst(0).slice(0, limit));
   }
 });

@@ -53,14 +53,17 @@ export class Views implements ViewsModule {
   }
 
   start(): void {
-    const { store } = this.engine;
+    const { engine } = this;
+    const { store } = engine;
     this.stations = new HeardList({
+      clocks: engine,
       limit: STATIONS_SHOWN,
       keyOf: ({ callsign }) => callsign,
       read: async (since) => (await store.stations.list({ since, limit: STATIONS_SHOWN })).map(ambiguityCentre),
     });
     // Those that were taken down since the last reading have to be known, to leave the list.
     this.objects = new HeardList({
+      clocks: engine,
       limit: STATIONS_SHOWN,
       keyOf: ({ name }) => name,
       read: async (since) => {
@@ -123,9 +126,9 @@ export class Views implements ViewsModule {
     if (pinnedCalls.join('/') !== this.pinned) this.stations?.forget();
     this.pinned = pinnedCalls.join('/');
     if (!wanted()) return null;
-    const stations = (await this.stations?.read(now)) ?? [];
+    const stations = (await this.stations?.read()) ?? [];
     if (!wanted()) return null;
-    const objects = (await this.objects?.read(now)) ?? [];
+    const objects = (await this.objects?.read()) ?? [];
     if (!wanted()) return null;
     // A clock that was ahead has left times that are still to come.
     const until = this.engine.now();
