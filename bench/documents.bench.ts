@@ -42,8 +42,8 @@ export default async function (): Promise<void> {
   }
 
   const backup = await measure('100,000 messages as a backup', () => engine.exportBackup());
-  await measure('the same merged', () => engine.applyBackup(backup!, { mode: 'merge' }));
-  await measure('the same restored', () => engine.applyBackup(backup!, { mode: 'restore' }));
+  await measure('the same merged', () => engine.applyBackup(backup, { mode: 'merge' }));
+  await measure('the same restored', () => engine.applyBackup(backup, { mode: 'restore' }));
   const entries = Array.from({ length: PACKETS }, (_, i): PacketLogEntry => {
     const raw = `Q${i % 9000}ABC>APRS,WIDE1-1,WIDE2-1,qAR,Q0GATE:!4903.50N/07201.75W>on the road, packet ${i}`;
     return { at: 1_700_000_000_000 + i * 100, raw, rf: true, via: 'tnc' };

@@ -360,9 +360,9 @@ export interface CaptureOperations {
   exportPacketLog(
     write: (chunk: string) => void | Promise<void>,
     options?: PacketLogRange & { readonly shouldStop?: StopQuestion },
-  ): Promise<PacketLogExportResult | null>;
-  packetLogStats(range?: PacketLogRange): Promise<PacketLogStats | null>;
-  exportBackup(sections?: BackupSections): Promise<BackupFile | null>;
+  ): Promise<PacketLogExportResult>;
+  packetLogStats(range?: PacketLogRange): Promise<PacketLogStats>;
+  exportBackup(sections?: BackupSections): Promise<BackupFile>;
   applyBackup(
     backup: BackupFile,
     options: {
@@ -370,7 +370,7 @@ export interface CaptureOperations {
       readonly sections?: BackupSections;
       readonly includeDevice?: boolean;
     },
-  ): Promise<BackupImportResult | null>;
+  ): Promise<BackupImportResult>;
 }
 
 /** Each answers null or a problem text, unless it says something else. */

@@ -106,7 +106,7 @@ test('a station beacons again when a restored backup says so', async () => {
   await station.app.startBeaconing();
   const backup = await station.app.exportBackup();
   await station.app.stopBeaconing();
-  await station.app.applyBackup(backup!, { mode: 'restore' });
+  await station.app.applyBackup(backup, { mode: 'restore' });
   expect(station.app.config.beaconing).toBe(true);
   expect(beacons.calls).toEqual(['start', 'stop', 'start']);
 });

@@ -65,7 +65,7 @@ test('what a backup brings holds at once, and the next change of a list keeps it
   await app.setViewFilter({ ...app.viewFilter, maxAgeMin: null });
   await app.unwatchNetGroup('CQ');
   await app.watchStations(['Q2NEW'], 'query');
-  expect(await app.applyBackup(backup!, { mode: 'restore' })).toMatchObject({ blockedInserted: 1, issues: [] });
+  expect(await app.applyBackup(backup, { mode: 'restore' })).toMatchObject({ blockedInserted: 1, issues: [] });
   await station.shown();
   expect(station.app).toMatchObject({ config: { units: 'metric' }, viewFilter: { maxAgeMin: 60 } });
   expect(station.app.aprsIsBuddies.map(({ callsign }) => callsign)).toEqual(['Q1OLD']);

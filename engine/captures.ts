@@ -115,14 +115,14 @@ export class Captures implements CapturesModule {
     this.engine.publish({ replay: null });
   }
 
-  async packetLogStats(range?: PacketLogRange): Promise<PacketLogStats | null> {
+  async packetLogStats(range?: PacketLogRange): Promise<PacketLogStats> {
     return this.engine.store.packetLogStats(range);
   }
 
   async exportPacketLog(
     write: (chunk: string) => void | Promise<void>,
     { shouldStop, ...range }: PacketLogRange & { readonly shouldStop?: StopQuestion } = {},
-  ): Promise<PacketLogExportResult | null> {
+  ): Promise<PacketLogExportResult> {
     const { store } = this.engine;
     let isToStop = false;
     const writeChunk = async (chunk: string) => {
@@ -138,7 +138,7 @@ export class Captures implements CapturesModule {
     });
   }
 
-  async exportBackup(sections?: BackupSections): Promise<BackupFile | null> {
+  async exportBackup(sections?: BackupSections): Promise<BackupFile> {
     const { store } = this.engine;
     const { appVersion } = buildFacts();
     return store.exportBackup({
@@ -152,7 +152,7 @@ export class Captures implements CapturesModule {
   async applyBackup(
     backup: BackupFile,
     options: Parameters<CaptureOperations['applyBackup']>[1],
-  ): Promise<BackupImportResult | null> {
+  ): Promise<BackupImportResult> {
     const { store, messaging } = this.engine;
     const importIt = () =>
       store.importBackup(backup, { ...options, now: this.engine.now(), deviceConfigFields: DEVICE_CONFIG_FIELDS });

@@ -48,12 +48,12 @@ test.each<[string, string, () => WindowEngine]>([
 
   const lines: string[] = [];
   const exported = await app.exportPacketLog((chunk) => void lines.push(chunk), { shouldStop: () => false });
-  expect(exported?.count).toBe(lines.join('').trim().split('\n').length - 1);
+  expect(exported.count).toBe(lines.join('').trim().split('\n').length - 1);
   expect(await app.copiesFor([packets.get().packets[0]!.id])).toEqual(new Map());
   expect(await app.statistics()?.totals()).toMatchObject({ messagesReceived: expect.any(Number) });
   expect(await app.worldCache()?.recentPoints(0, 10)).toEqual([]);
   const backup = await app.exportBackup();
-  expect(await app.applyBackup(backup!, { mode: 'merge' })).toMatchObject({ messagesInserted: 0, issues: [] });
+  expect(await app.applyBackup(backup, { mode: 'merge' })).toMatchObject({ messagesInserted: 0, issues: [] });
   await until(() => app.canCarry(peer, 'hello'));
 
   await app.updateConfig(({ messageRetryAttempts }) => ({ messageRetryAttempts: messageRetryAttempts === 3 ? 6 : 3 }));

@@ -4,7 +4,7 @@ import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { timeOfDay } from '../../foundation/timing';
-import type { BackupFile, BackupSections } from '../../storage';
+import type { BackupSections } from '../../storage';
 import {
   formatBytes,
   GroupBody,
@@ -46,15 +46,9 @@ export function BackupExport({ busy, run }: OneAction<BackupAction>) {
   const succeeded = (title: string, detail: string) => setOutcome({ tone: 'ok', title, detail });
   const failed = (title: string, detail: string) => setOutcome({ tone: 'error', title, detail });
 
-  async function make(): Promise<BackupFile | null> {
-    const backup = await exportBackup(sections);
-    if (!backup) failed(t('backup.notReady'), t('backup.notReady.detail'));
-    return backup;
-  }
-
   async function save() {
     const { canceled, error, fileName, folder, bytes, downloaded } = await saveBackupToFolder(
-      make,
+      () => exportBackup(sections),
       backupFileName(timeOfDay(), callsign),
     );
     if (canceled) return;
@@ -66,10 +60,8 @@ export function BackupExport({ busy, run }: OneAction<BackupAction>) {
   }
 
   async function share() {
-    const backup = await make();
-    if (!backup) return;
     const name = backupFileName(timeOfDay(), callsign);
-    const { shared, downloaded, error, bytes } = await shareBackup(backup, name);
+    const { shared, downloaded, error, bytes } = await shareBackup(await exportBackup(sections), name);
     if (error !== null) return failed(t('backup.sendFailed'), error);
     if (shared || downloaded) {
       succeeded(t(downloaded ? 'backup.downloaded' : 'backup.sent', { name }), formatBytes(bytes));

@@ -20,13 +20,9 @@ export function shareBackup(backup: BackupFile, fileName: string) {
   return shareTextFile(serializeBackup(backup), fileName, { dialogTitle: t('backup.shareTitle') });
 }
 
-/** The backup is made once there is a folder for it; null gives it up. */
-export function saveBackupToFolder(make: () => Promise<BackupFile | null>, fileName: string) {
-  const content = async () => {
-    const backup = await make();
-    return backup && serializeBackup(backup);
-  };
-  return saveTextToFolder(content, fileName);
+/** The backup is made once there is a folder for it. */
+export function saveBackupToFolder(make: () => Promise<BackupFile>, fileName: string) {
+  return saveTextToFolder(async () => serializeBackup(await make()), fileName);
 }
 
 export type PickedBackup =

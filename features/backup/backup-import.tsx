@@ -61,10 +61,6 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
   /** False where the operator thinks better of it, or what is here now could not be saved. */
   async function mayReplace(): Promise<boolean> {
     const current = await exportBackup();
-    if (!current) {
-      setError(t('backup.notReady.detail'));
-      return false;
-    }
     const sure = await confirmDialog({
       title: t('backup.replace.title'),
       body: t('backup.replace.body', {
@@ -85,7 +81,6 @@ export function BackupImport({ busy, run, isFirst = false }: BackupImportProps) 
     try {
       if (mode === 'restore' && !isFirst && !(await mayReplace())) return;
       const report = await applyBackup(file, { mode, includeDevice: includeDevice && hasDeviceData });
-      if (!report) return setError(t('backup.notReady.detail'));
       setApplied({ mode, report });
       setChosen(null);
     } catch (failure) {

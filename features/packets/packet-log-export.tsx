@@ -23,7 +23,7 @@ export function PacketLogExport({ busy, run, stats, tell, outcome }: ExportProps
     const proposed = captureFileName(timeOfDay(), callsign);
     let written = 0;
     const saved = await writeCaptureToFolder(proposed, async (write) => {
-      written = (await exportPacketLog(write))?.count ?? 0;
+      written = (await exportPacketLog(write)).count;
     });
     if (saved.canceled) return;
     if (saved.error !== null) return tell({ tone: 'error', title: t('packetLog.writeFailed'), detail: saved.error });

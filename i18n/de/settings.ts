@@ -591,8 +591,6 @@ export const settings: MessageCatalog = {
   },
   'backup.report.blocked': { one: '{count} blockiertes Rufzeichen', other: '{count} blockierte Rufzeichen' },
   'backup.report.skipped': { one: '{count} Eintrag übersprungen:', other: '{count} Einträge übersprungen:' },
-  'backup.notReady': 'Noch nicht bereit',
-  'backup.notReady.detail': 'Der Speicher wird noch geöffnet. Versuchen Sie es gleich noch einmal.',
   'backup.writeFailed': 'Die Datei ließ sich nicht schreiben',
   'backup.sendFailed': 'Die Datei ließ sich nicht senden',
   'backup.exportFailed': 'Export fehlgeschlagen',

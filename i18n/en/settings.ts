@@ -570,8 +570,6 @@ export const settings = {
   },
   'backup.report.blocked': { one: '{count} blocked callsign', other: '{count} blocked callsigns' },
   'backup.report.skipped': { one: '{count} entry skipped:', other: '{count} entries skipped:' },
-  'backup.notReady': 'Not ready yet',
-  'backup.notReady.detail': 'The store is still opening. Try again in a moment.',
   'backup.writeFailed': 'Could not write the file',
   'backup.sendFailed': 'Could not send the file',
   'backup.exportFailed': 'Export failed',

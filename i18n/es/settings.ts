@@ -581,8 +581,6 @@ export const settings: MessageCatalog = {
   },
   'backup.report.blocked': { one: '{count} indicativo bloqueado', other: '{count} indicativos bloqueados' },
   'backup.report.skipped': { one: '{count} entrada omitida:', other: '{count} entradas omitidas:' },
-  'backup.notReady': 'Aún no está listo',
-  'backup.notReady.detail': 'El almacén se está abriendo todavía. Inténtelo de nuevo en un momento.',
   'backup.writeFailed': 'No se pudo escribir el archivo',
   'backup.sendFailed': 'No se pudo enviar el archivo',
   'backup.exportFailed': 'Falló la exportación',

@@ -592,8 +592,6 @@ export const settings: MessageCatalog = {
   },
   'backup.report.blocked': { one: '{count} indicatif bloqué', other: '{count} indicatifs bloqués' },
   'backup.report.skipped': { one: '{count} entrée ignorée :', other: '{count} entrées ignorées :' },
-  'backup.notReady': 'Pas encore prêt',
-  'backup.notReady.detail': 'Le stockage s’ouvre encore. Réessayez dans un instant.',
   'backup.writeFailed': 'Le fichier n’a pas pu être écrit',
   'backup.sendFailed': 'Le fichier n’a pas pu être envoyé',
   'backup.exportFailed': 'Échec de l’exportation',

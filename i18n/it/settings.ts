@@ -587,8 +587,6 @@ export const settings: MessageCatalog = {
   },
   'backup.report.blocked': { one: '{count} nominativo bloccato', other: '{count} nominativi bloccati' },
   'backup.report.skipped': { one: '{count} voce saltata:', other: '{count} voci saltate:' },
-  'backup.notReady': 'Non ancora pronto',
-  'backup.notReady.detail': 'L’archivio si sta ancora aprendo. Riprovi tra un momento.',
   'backup.writeFailed': 'Impossibile scrivere il file',
   'backup.sendFailed': 'Impossibile inviare il file',
   'backup.exportFailed': 'Esportazione non riuscita',

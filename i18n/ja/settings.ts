@@ -568,8 +568,6 @@ export const settings: MessageCatalog = {
   'backup.report.threadsUpdated': { one: ' · 会話の名前 {count} 件を補完', other: ' · 会話の名前 {count} 件を補完' },
   'backup.report.blocked': { one: 'ブロックしたコールサイン {count} 件', other: 'ブロックしたコールサイン {count} 件' },
   'backup.report.skipped': { one: '{count} 件を読み飛ばしました：', other: '{count} 件を読み飛ばしました：' },
-  'backup.notReady': 'まだ準備ができていません',
-  'backup.notReady.detail': 'データの保存場所を開いています。少し待ってからもう一度お試しください。',
   'backup.writeFailed': 'ファイルを書き込めませんでした',
   'backup.sendFailed': 'ファイルを送れませんでした',
   'backup.exportFailed': '書き出しに失敗しました',

@@ -576,8 +576,6 @@ export const settings: MessageCatalog = {
   'backup.report.threadsUpdated': { one: ' · {count} nama perbualan diisi', other: ' · {count} nama perbualan diisi' },
   'backup.report.blocked': { one: '{count} callsign disekat', other: '{count} callsign disekat' },
   'backup.report.skipped': { one: '{count} entri dilangkau:', other: '{count} entri dilangkau:' },
-  'backup.notReady': 'Belum sedia',
-  'backup.notReady.detail': 'Storan masih dibuka. Cuba lagi sebentar lagi.',
   'backup.writeFailed': 'Fail tidak dapat ditulis',
   'backup.sendFailed': 'Fail tidak dapat dihantar',
   'backup.exportFailed': 'Eksport gagal',

@@ -582,8 +582,6 @@ export const settings: MessageCatalog = {
   },
   'backup.report.blocked': { one: '{count} indicativo bloqueado', other: '{count} indicativos bloqueados' },
   'backup.report.skipped': { one: '{count} item pulado:', other: '{count} itens pulados:' },
-  'backup.notReady': 'Ainda não está pronto',
-  'backup.notReady.detail': 'O armazenamento ainda está abrindo. Tente de novo daqui a pouco.',
   'backup.writeFailed': 'Não foi possível gravar o arquivo',
   'backup.sendFailed': 'Não foi possível enviar o arquivo',
   'backup.exportFailed': 'A exportação falhou',

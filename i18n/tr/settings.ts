@@ -579,8 +579,6 @@ export const settings: MessageCatalog = {
   },
   'backup.report.blocked': { one: '{count} engellenen çağrı işareti', other: '{count} engellenen çağrı işareti' },
   'backup.report.skipped': { one: '{count} kayıt atlandı:', other: '{count} kayıt atlandı:' },
-  'backup.notReady': 'Henüz hazır değil',
-  'backup.notReady.detail': 'Depo hâlâ açılıyor. Birazdan yeniden deneyin.',
   'backup.writeFailed': 'Dosya yazılamadı',
   'backup.sendFailed': 'Dosya gönderilemedi',
   'backup.exportFailed': 'Dışa aktarılamadı',
