@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { type ChannelPatch, patchChannel } from '../links/channel';
+import { namesOnlyGone } from '../links/channel-ids';
 import type { PacketLogEntry } from '../storage';
-import { until } from '../test/driven-station';
+import { RADIO_CHANNEL, until } from '../test/driven-station';
 import { startStation } from '../test/start-station';
 
 const RECORDED_AT = Date.UTC(2020, 0, 1);
@@ -74,4 +76,18 @@ test('what a backup brings holds at once, and the next change of a list keeps it
   await app.watchStations(['Q3NEXT'], 'query');
   const stored = await app.readStoredJson<{ callsign: string }[]>('aprsIs.buddies', []);
   expect(stored.map(({ callsign }) => callsign)).toEqual(['Q1OLD', 'Q3NEXT']);
+});
+
+test('what a backup limits to one radio goes by no other that has its id on this computer', async () => {
+  const station = await startStation({ config: { messageSendVia: [RADIO_CHANNEL] } });
+  const backup = await station.app.exportBackup();
+  const restoredWith = async (radio: ChannelPatch, includeDevice = false) => {
+    await station.app.updateConfig(({ channels }) => ({ channels: patchChannel(channels, RADIO_CHANNEL, radio) }));
+    await station.app.applyBackup(backup, { mode: 'restore', includeDevice });
+    const { messageSendVia, channels } = station.app.config;
+    return namesOnlyGone(messageSendVia, channels) ? 'none' : messageSendVia;
+  };
+  expect(await restoredWith({ name: 'Shack' })).toEqual([RADIO_CHANNEL]);
+  expect(await restoredWith({ name: 'Shortwave', kissPort: 1 })).toBe('none');
+  expect(await restoredWith({}, true)).toEqual([RADIO_CHANNEL]);
 });

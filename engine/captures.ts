@@ -1,4 +1,5 @@
 import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
+import { backupForChannels } from '../config/backup-channels';
 import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
@@ -153,9 +154,10 @@ export class Captures implements CapturesModule {
     backup: BackupFile,
     options: Parameters<CaptureOperations['applyBackup']>[1],
   ): Promise<BackupImportResult> {
-    const { store, messaging } = this.engine;
+    const { store, messaging, config } = this.engine;
+    const file = options.includeDevice ? backup : backupForChannels(backup, config.channels);
     const importIt = () =>
-      store.importBackup(backup, { ...options, now: this.engine.now(), deviceConfigFields: DEVICE_CONFIG_FIELDS });
+      store.importBackup(file, { ...options, now: this.engine.now(), deviceConfigFields: DEVICE_CONFIG_FIELDS });
     const result = await messaging.duringRestore(importIt);
     await this.takeOver(store);
     return result;
