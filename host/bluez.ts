@@ -1,22 +1,19 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import dbus, { type Message, type MessageBus } from 'dbus-next';
-import type { GattCharacteristic, GattServices } from '../links/gatt-link';
+import { ATT_HEADER_BYTES } from '../links/ble-services';
+import type { GattCharacteristic } from '../links/gatt-link';
+import type { ConnectedDevice, HeardDevice, LowEnergy } from './low-energy';
 
 type Properties = Readonly<Record<string, { readonly value: unknown }>>;
 
 /** What the system's Bluetooth service knows, by path and interface. */
 type Objects = ReadonlyMap<string, Readonly<Record<string, Properties>>>;
 
-export interface BluetoothDevice {
+interface BluetoothDevice extends Omit<HeardDevice, 'rssi'> {
   readonly path: string;
-  readonly address: string;
-  readonly name: string;
   readonly isPaired: boolean;
-  readonly isConnected: boolean;
-  /** In dBm; null for a device that wasn't heard lately. */
+  /** Null for a device that wasn't heard lately. */
   readonly rssi: number | null;
-  /** The services that it advertises. */
-  readonly services: readonly string[];
-  readonly companyId: number | null;
 }
 
 const SERVICE = 'org.bluez';
@@ -27,8 +24,11 @@ const GATT_SERVICE = 'org.bluez.GattService1';
 const GATT_CHARACTERISTIC = 'org.bluez.GattCharacteristic1';
 const PROPERTIES = 'org.freedesktop.DBus.Properties';
 
+const SERVICES_MS = 15_000;
+const SERVICES_LOOK_MS = 200;
+
 /** The Bluetooth of a Linux computer: the part of BlueZ that links need. */
-export class BlueZ {
+export class BlueZ implements LowEnergy {
   private readonly bus: MessageBus;
   private readonly watchers = new Map<string, (changed: Properties) => void>();
 
@@ -43,7 +43,7 @@ export class BlueZ {
     });
   }
 
-  static async connect(): Promise<BlueZ> {
+  static async open(): Promise<BlueZ> {
     const bus = dbus.systemBus();
     await new Promise<void>((connected, failed) => {
       bus.on('connect', connected);
@@ -56,7 +56,7 @@ export class BlueZ {
     return bluez;
   }
 
-  disconnect(): void {
+  stop(): void {
     this.bus.disconnect();
   }
 
@@ -67,38 +67,57 @@ export class BlueZ {
     });
   }
 
-  async startDiscovery(): Promise<void> {
+  async heard(): Promise<readonly HeardDevice[]> {
+    return (await this.devices()).flatMap(({ rssi, ...device }) => (rssi === null ? [] : { ...device, rssi }));
+  }
+
+  async startScan(): Promise<void> {
     const adapter = await this.adapter();
     const onlyLowEnergy = { Transport: new dbus.Variant('s', 'le') };
     await this.ask(adapter, ADAPTER, 'SetDiscoveryFilter', 'a{sv}', [onlyLowEnergy]);
     await this.ask(adapter, ADAPTER, 'StartDiscovery');
   }
 
-  async stopDiscovery(): Promise<void> {
+  async stopScan(): Promise<void> {
     await this.ask(await this.adapter(), ADAPTER, 'StopDiscovery');
   }
 
-  async connectDevice({ path }: BluetoothDevice): Promise<void> {
+  async connect(address: string, closed: () => void): Promise<ConnectedDevice> {
+    const device = (await this.devices()).find((known) => known.address === address);
+    if (!device) throw new Error('This computer does not know the device.');
+    const { path, name, companyId } = device;
     await this.ask(path, DEVICE, 'Connect');
+    this.watchers.set(path, (changed) => {
+      if (changed.Connected?.value === false) closed();
+    });
+    const disconnect = async () => {
+      this.watchers.delete(path);
+      await this.ask(path, DEVICE, 'Disconnect');
+    };
+    try {
+      return { name, companyId, disconnect, ...(await this.servicesOf(path)) };
+    } catch (error) {
+      await disconnect().catch(() => {});
+      throw error;
+    }
   }
 
-  async disconnectDevice({ path }: BluetoothDevice): Promise<void> {
-    await this.ask(path, DEVICE, 'Disconnect');
-  }
-
-  /** Calls with what changes about an object, until the next watcher of the same object or null. */
-  watch(path: string, watcher: ((changed: Properties) => void) | null): void {
-    if (watcher) this.watchers.set(path, watcher);
-    else this.watchers.delete(path);
+  private async servicesOf(path: string) {
+    for (let waited = 0; waited < SERVICES_MS; waited += SERVICES_LOOK_MS) {
+      const known = await this.services(path);
+      if (known) return known;
+      await sleep(SERVICES_LOOK_MS);
+    }
+    throw new Error('The device did not say what it offers.');
   }
 
   /** Null until the device has told all of them. */
-  async services({ path }: BluetoothDevice): Promise<{ services: GattServices; maxWriteBytes: number | null } | null> {
+  private async services(path: string): Promise<Pick<ConnectedDevice, 'services' | 'maxWriteBytes'> | null> {
     const objects = await this.objects();
     if (objects.get(path)?.[DEVICE]?.ServicesResolved?.value !== true) return null;
     const services = new Map<string, Map<string, GattCharacteristic>>();
     const servicePaths = new Map<string, Map<string, GattCharacteristic>>();
-    let mtu: number | null = null;
+    let maxWriteBytes: number | null = null;
     for (const [servicePath, interfaces] of objects) {
       const service = interfaces[GATT_SERVICE];
       if (!service || !servicePath.startsWith(`${path}/`)) continue;
@@ -111,9 +130,9 @@ export class BlueZ {
       const characteristics = servicePaths.get(String(found?.Service?.value));
       if (!found || !characteristics) continue;
       characteristics.set(String(found.UUID?.value), this.characteristic(characteristicPath, found));
-      if (typeof found.MTU?.value === 'number') mtu = found.MTU.value;
+      if (typeof found.MTU?.value === 'number') maxWriteBytes = found.MTU.value - ATT_HEADER_BYTES;
     }
-    return { services, maxWriteBytes: mtu };
+    return { services, maxWriteBytes };
   }
 
   private characteristic(path: string, properties: Properties): GattCharacteristic {
@@ -125,7 +144,7 @@ export class BlueZ {
         await this.ask(path, GATT_CHARACTERISTIC, 'WriteValue', 'aya{sv}', [Buffer.from(bytes), { type }]);
       },
       listen: async (listener) => {
-        this.watch(path, (changed) => {
+        this.watchers.set(path, (changed) => {
           if (changed.Value) listener(Uint8Array.from(changed.Value.value as Uint8Array));
         });
         await this.ask(path, GATT_CHARACTERISTIC, 'StartNotify');
@@ -167,14 +186,13 @@ export class BlueZ {
 }
 
 function describeDevice(path: string, device: Properties): BluetoothDevice {
-  const { Address, Name, Paired, Connected, RSSI, UUIDs, ManufacturerData } = device;
+  const { Address, Name, Paired, RSSI, UUIDs, ManufacturerData } = device;
   const [companyId] = Object.keys((ManufacturerData?.value as object | undefined) ?? {});
   return {
     path,
     address: String(Address?.value),
     name: String(Name?.value ?? ''),
     isPaired: Paired?.value === true,
-    isConnected: Connected?.value === true,
     rssi: typeof RSSI?.value === 'number' ? RSSI.value : null,
     services: (UUIDs?.value as readonly string[] | undefined) ?? [],
     companyId: companyId === undefined ? null : Number(companyId),

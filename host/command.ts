@@ -32,15 +32,16 @@ export function forWindows(run: HostCommand['run']): HostCommand {
 
 /** The argument record of one call. Each reader answers a value of the type it names or throws, saying what was found. */
 export class Arguments {
-  private readonly values: Readonly<Record<string, unknown>>;
+  /** As they came. */
+  readonly all: Readonly<Record<string, unknown>>;
 
   constructor(record: unknown) {
     if (typeof record !== 'object' || record === null) throw new Error('arguments are one record');
-    this.values = record as Readonly<Record<string, unknown>>;
+    this.all = record as Readonly<Record<string, unknown>>;
   }
 
   value(name: string): unknown {
-    return Object.hasOwn(this.values, name) ? this.values[name] : undefined;
+    return Object.hasOwn(this.all, name) ? this.all[name] : undefined;
   }
 
   text(name: string): string {

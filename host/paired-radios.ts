@@ -29,14 +29,14 @@ async function answerOf(program: string, ...args: readonly string[]): Promise<st
 }
 
 async function linuxRadios(): Promise<readonly BluetoothRadio[]> {
-  const bluez = await BlueZ.connect();
+  const bluez = await BlueZ.open();
   try {
     const devices = await bluez.devices();
     return devices
       .filter(({ isPaired, services }) => isPaired && services.includes(SERIAL_PORT_PROFILE))
       .map(({ address, name }) => ({ btAddress: address, btName: name }));
   } finally {
-    bluez.disconnect();
+    bluez.stop();
   }
 }
 

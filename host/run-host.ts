@@ -6,11 +6,12 @@ import { API_BASE_URL, RELEASE_KEY } from '../foundation/build-settings';
 import type { DesktopHostInfo } from '../foundation/desktop';
 import { version } from '../package.json';
 import { serveWindow } from '../seam/serve-window';
+import { BlueZ } from './bluez';
 import { CannotStart } from './cannot-start';
 import { CommandTable } from './command-table';
 import { autostartCommands } from './commands/autostart';
 import { backEndCommands } from './commands/back-end';
-import { bleCommands } from './commands/ble';
+import { bleCommands, bleInOwnProcess } from './commands/ble';
 import { cwCommands } from './commands/cw';
 import { databaseCommands } from './commands/database';
 import { mapCacheCommands } from './commands/map-cache';
@@ -55,6 +56,7 @@ interface HostOptions {
 }
 
 const BUILT_PAGE = fileURLToPath(new URL('../page', import.meta.url));
+const BLE_PROCESS = fileURLToPath(new URL('ble-process.mjs', import.meta.url));
 
 /** Runs the station on this machine until somebody stops it. Answers the exit code. */
 export async function runHost(options: HostOptions): Promise<number> {
@@ -104,12 +106,14 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(mapCacheCommands());
   commands.add(tcpCommands(commands.emit));
   commands.add(serialCommands(commands.emit));
-  commands.add(bleCommands(commands.emit));
   if (process.platform === 'linux') {
+    commands.add(bleCommands(commands.emit, BlueZ.open));
     const channels = new SoundChannels();
     commands.add(modemCommands(commands.emit, join(directory.path, 'recordings'), channels));
     commands.add(sstvCommands(commands.emit, channels));
     commands.add(cwCommands(commands.emit, channels));
+  } else {
+    commands.add(bleInOwnProcess(commands.emit, BLE_PROCESS));
   }
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));

@@ -1,4 +1,4 @@
-import { desktopOs, invoke, listen } from '../foundation/desktop';
+import { invoke, listen } from '../foundation/desktop';
 import type { BleEvents, BleModule } from '../native/link-modules/api';
 
 /** The host's names for what its Bluetooth LE tells; it doesn't know when the system is pairing a device. */
@@ -23,7 +23,7 @@ let connected: ConnectedBleDevice | null = null;
 
 /** The Bluetooth LE of the desktop host. What keeps it from working is told when it is used. */
 export const desktopBle: BleModule = {
-  isSupported: () => desktopOs() === 'linux',
+  isSupported: () => true,
   isEnabled: () => true,
   hasPermission: () => true,
   needsLocationServices: () => false,

@@ -79,7 +79,7 @@ export async function openGattLink(services: GattServices, options: GattLinkOpti
   return {
     service: isDeaf ? 'kiss-receive-only' : isText ? 'text' : 'kiss',
     maxWriteBytes: maxWriteBytes ?? MAX_WRITE_BYTES,
-    // One after the other, or the pieces of two frames would mix.
+    // One after the other: the pieces of two frames would mix, and some systems lose a write that comes during another.
     write: (bytes) =>
       writes.run(async () => {
         for (let start = 0; start < bytes.length; start += pieceBytes) {
@@ -88,7 +88,7 @@ export async function openGattLink(services: GattServices, options: GattLinkOpti
       }),
     async writeVendor(message) {
       if (!vendorWrite) throw new Error('This device has no control channel.');
-      await vendorWrite.write(message);
+      await writes.run(() => vendorWrite.write(message));
     },
   };
 }

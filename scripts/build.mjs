@@ -13,7 +13,10 @@ export async function buildWhatChanged() {
   await keepBuilt('host', sources, 'Building the host…', buildHost);
 }
 
-/** How esbuild makes a program for Node.js out of the station's modules. */
+/**
+ * How esbuild makes a program for Node.js out of the station's modules.
+ * @type {import('esbuild').BuildOptions}
+ */
 export const FOR_NODE = {
   absWorkingDir: PROJECT,
   bundle: true,
@@ -27,19 +30,29 @@ export const FOR_NODE = {
   logLevel: 'warning',
 };
 
+/** The way to Bluetooth LE where the system has no service for it, as Linux has. */
+const BLUETOOTH_PACKAGE = '@stoprocent/noble';
+const HAS_BLUETOOTH_PACKAGE = ['win32-x64', 'darwin-x64', 'darwin-arm64'].includes(
+  `${process.platform}-${process.arch}`,
+);
+
 /** The packages that a built host needs beside it: they were compiled for one system and version of Node.js. */
-export const NATIVE_PACKAGES = ['better-sqlite3', '@serialport/bindings-cpp'];
+export const NATIVE_PACKAGES = [
+  'better-sqlite3',
+  '@serialport/bindings-cpp',
+  ...(HAS_BLUETOOTH_PACKAGE ? [BLUETOOTH_PACKAGE] : []),
+];
 
 /** What other packages would use if it were there. */
-const NEVER_THERE = ['usocket', 'x11', 'bufferutil', 'utf-8-validate'];
+export const NEVER_THERE = ['usocket', 'x11', 'bufferutil', 'utf-8-validate', '@stoprocent/bluetooth-hci-socket'];
 
 /** The host sets the station's surroundings before it loads it, so the station is a file of its own: "splitting". */
 export const HOST = {
   ...FOR_NODE,
-  entryPoints: ['host/run-host.ts'],
+  entryPoints: ['host/run-host.ts', 'host/ble-process.ts'],
   splitting: true,
   packages: 'bundle',
-  external: [...NATIVE_PACKAGES, ...NEVER_THERE],
+  external: [...NATIVE_PACKAGES, BLUETOOTH_PACKAGE, ...NEVER_THERE],
   // Older packages call it.
   banner: {
     js: "import { createRequire as requireFrom } from 'node:module';\nconst require = requireFrom(import.meta.url);",

@@ -16,7 +16,7 @@ import { createRequire } from 'node:module';
 import { dirname, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
-import { buildWhatChanged, FOR_NODE, keepBuilt, NATIVE_PACKAGES, sourceFiles } from './build.mjs';
+import { buildWhatChanged, FOR_NODE, keepBuilt, NATIVE_PACKAGES, NEVER_THERE, sourceFiles } from './build.mjs';
 import { command, Failure } from './command.mjs';
 import { installMissing } from './install.mjs';
 import { isMovableNode } from './movable-node.mjs';
@@ -82,7 +82,9 @@ function addNode(folder) {
 async function nativeFiles(build) {
   const contents = NATIVE_PACKAGES.map((name) => `import '${name}';`).join('\n');
   const stdin = { contents, resolveDir: PROJECT };
-  const { metafile } = await build({ ...FOR_NODE, packages: 'bundle', stdin, metafile: true, write: false });
+  // Bluetooth uses the bus on Linux alone, where the host has it already.
+  const external = [...NEVER_THERE, 'dbus-next'];
+  const { metafile } = await build({ ...FOR_NODE, packages: 'bundle', external, stdin, metafile: true, write: false });
   const scripts = Object.keys(metafile.inputs).filter((path) => path.startsWith('node_modules/'));
   const descriptions = scripts.map((path) => `${/^(.*node_modules\/(@[^/]+\/)?[^/]+)/.exec(path)[0]}/package.json`);
   const { default: finder } = await import('node-gyp-build');

@@ -1,24 +1,44 @@
 import dbus, { type Message, type MessageBus } from 'dbus-next';
 import { type Frame, frameToAx25, KissDeframer, type KissFrame, kissEncode } from '../core';
-import { KISS_RX, KISS_SERVICE, KISS_TX } from '../links/ble-services';
+import { KISS_RX, KISS_SERVICE, KISS_TX, RADTEL_SERVICE } from '../links/ble-services';
 import { DbusDaemon } from './dbus-daemon';
 
 const ADAPTER = '/org/bluez/hci0';
 const DEVICE = `${ADAPTER}/dev_AA_BB_CC_DD_EE_FF`;
-const SENDS = `${DEVICE}/service1/char1`;
-const TAKES = `${DEVICE}/service1/char2`;
+const SERVICE = `${DEVICE}/service1`;
+const SENDS = `${SERVICE}/char1`;
+const TAKES = `${SERVICE}/char2`;
 const MTU = 23;
 
-/** The Bluetooth service of Linux on a bus of its own: one adapter, a TNC within reach, and a radio that was paired. */
+const OBJECTS = 'org.freedesktop.DBus.ObjectManager';
+const PROPERTIES = 'org.freedesktop.DBus.Properties';
+
+/** What the service can do, as it tells programs that ask. */
+const MEMBERS: Readonly<Record<string, string>> = {
+  [OBJECTS]: method('GetManagedObjects', '', 'a{oa{sa{sv}}}') + signal('InterfacesAdded', 'o', 'a{sa{sv}}'),
+  [PROPERTIES]: signal('PropertiesChanged', 's', 'a{sv}', 'as'),
+  'org.bluez.Adapter1': method('SetDiscoveryFilter', 'a{sv}') + method('StartDiscovery') + method('StopDiscovery'),
+  'org.bluez.Device1': method('Connect') + method('Disconnect'),
+  'org.bluez.GattCharacteristic1': method('WriteValue', 'ay,a{sv}') + method('StartNotify') + method('StopNotify'),
+};
+
+/**
+ * The Bluetooth service of Linux on a bus of its own: one adapter, a TNC and a tracker within reach, and a radio that was
+ * paired.
+ */
 export class FakeBlueZ {
-  isPowered = true;
+  isScanning = false;
   isConnected = false;
+  /** How often the TNC was connected to. */
+  connections = 0;
   /** How long the pieces were in which the TNC got its bytes. */
   readonly pieces: number[] = [];
   readonly frames: KissFrame[] = [];
   private readonly daemon = new DbusDaemon();
   private readonly deframer = new KissDeframer();
   private bus: MessageBus | null = null;
+  private isPowered = true;
+  private isTncOn = true;
 
   async start(): Promise<void> {
     await this.daemon.start();
@@ -39,6 +59,12 @@ export class FakeBlueZ {
     this.daemon.stop();
   }
 
+  /** Somebody switches the adapter on or off. */
+  power(isOn: boolean): void {
+    this.isPowered = isOn;
+    this.changed(ADAPTER, 'org.bluez.Adapter1', { Powered: new dbus.Variant('b', isOn) });
+  }
+
   /** The radio of the TNC hears a packet. */
   hear(frame: Frame): void {
     const bytes = kissEncode(frameToAx25(frame));
@@ -51,19 +77,32 @@ export class FakeBlueZ {
 
   /** The TNC goes out of reach. */
   drop(): void {
-    this.isConnected = false;
-    this.changed(DEVICE, 'org.bluez.Device1', { Connected: new dbus.Variant('b', false) });
+    this.connected(false);
+  }
+
+  /** Somebody switches the TNC on or off. */
+  powerTnc(isOn: boolean): void {
+    this.isTncOn = isOn;
+    if (isOn) this.added(DEVICE);
+    else this.drop();
   }
 
   private answer({ member, path, body }: Message): readonly [signature?: string, body?: unknown[]] {
     switch (member) {
+      case 'Introspect':
+        return ['s', [this.description(path)]];
       case 'GetManagedObjects':
         return ['a{oa{sa{sv}}}', [this.objects()]];
+      case 'StartDiscovery':
+      case 'StopDiscovery':
+        this.isScanning = member === 'StartDiscovery';
+        break;
       case 'Connect':
-        this.isConnected = true;
+        this.connections++;
+        this.connected(true);
         break;
       case 'Disconnect':
-        this.isConnected = false;
+        this.connected(false);
         break;
       case 'WriteValue':
         if (path !== TAKES) break;
@@ -73,26 +112,58 @@ export class FakeBlueZ {
     return [];
   }
 
-  private objects() {
+  private connected(isConnected: boolean): void {
+    this.isConnected = isConnected;
+    const truth = new dbus.Variant('b', isConnected);
+    this.changed(DEVICE, 'org.bluez.Device1', { Connected: truth });
+    if (!isConnected) return;
+    this.added(SERVICE);
+    this.changed(DEVICE, 'org.bluez.Device1', { ServicesResolved: truth });
+  }
+
+  /** Tells of everything at a path and below. */
+  private added(path: string): void {
+    for (const [one, interfaces] of Object.entries(this.objects())) {
+      if (one.startsWith(path)) this.tell('/', OBJECTS, 'InterfacesAdded', 'oa{sa{sv}}', [one, interfaces]);
+    }
+  }
+
+  private description(path: string): string {
+    const interfaces = path === '/' ? [OBJECTS] : [PROPERTIES, ...Object.keys(this.objects()[path] ?? {})];
+    const described = interfaces.map((name) => `<interface name="${name}">${MEMBERS[name] ?? ''}</interface>`);
+    return `<node>${described.join('')}</node>`;
+  }
+
+  private objects(): Readonly<Record<string, Readonly<Record<string, unknown>>>> {
     const text = (value: string) => new dbus.Variant('s', value);
+    const texts = (...values: readonly string[]) => new dbus.Variant('as', values);
     const characteristic = (uuid: string, flag: string) => ({
       'org.bluez.GattCharacteristic1': {
         UUID: text(uuid),
-        Service: new dbus.Variant('o', `${DEVICE}/service1`),
-        Flags: new dbus.Variant('as', [flag]),
+        Service: new dbus.Variant('o', SERVICE),
+        Flags: texts(flag),
         MTU: new dbus.Variant('q', MTU),
       },
     });
     return {
       [ADAPTER]: { 'org.bluez.Adapter1': { Powered: new dbus.Variant('b', this.isPowered) } },
-      [DEVICE]: {
+      ...(this.isTncOn && {
+        [DEVICE]: {
+          'org.bluez.Device1': {
+            Address: text('AA:BB:CC:DD:EE:FF'),
+            Name: text('TNC4 Mobilinkd'),
+            RSSI: new dbus.Variant('n', -60),
+            UUIDs: texts(KISS_SERVICE),
+            ManufacturerData: new dbus.Variant('a{sv}', { 76: new dbus.Variant('ay', Buffer.of(1, 2)) }),
+            ServicesResolved: new dbus.Variant('b', this.isConnected),
+          },
+        },
+      }),
+      [`${ADAPTER}/dev_00_00_00_00_00_01`]: {
         'org.bluez.Device1': {
-          Address: text('AA:BB:CC:DD:EE:FF'),
-          Name: text('TNC4 Mobilinkd'),
-          RSSI: new dbus.Variant('n', -60),
-          UUIDs: new dbus.Variant('as', [KISS_SERVICE]),
-          ManufacturerData: new dbus.Variant('a{sv}', { 76: new dbus.Variant('ay', Buffer.of(1)) }),
-          ServicesResolved: new dbus.Variant('b', this.isConnected),
+          Address: text('00:00:00:00:00:01'),
+          RSSI: new dbus.Variant('n', -90),
+          UUIDs: texts(RADTEL_SERVICE),
         },
       },
       [`${ADAPTER}/dev_00_11_22_33_44_55`]: {
@@ -100,11 +171,11 @@ export class FakeBlueZ {
           Address: text('00:11:22:33:44:55'),
           Name: text('TH-D75'),
           Paired: new dbus.Variant('b', true),
-          UUIDs: new dbus.Variant('as', ['00001101-0000-1000-8000-00805f9b34fb']),
+          UUIDs: texts('00001101-0000-1000-8000-00805f9b34fb'),
         },
       },
       ...(this.isConnected && {
-        [`${DEVICE}/service1`]: { 'org.bluez.GattService1': { UUID: text(KISS_SERVICE) } },
+        [SERVICE]: { 'org.bluez.GattService1': { UUID: text(KISS_SERVICE) } },
         [SENDS]: characteristic(KISS_RX, 'notify'),
         [TAKES]: characteristic(KISS_TX, 'write'),
       }),
@@ -112,7 +183,22 @@ export class FakeBlueZ {
   }
 
   private changed(path: string, inside: string, values: Readonly<Record<string, unknown>>): void {
-    const signal = ['org.freedesktop.DBus.Properties', 'PropertiesChanged', 'sa{sv}as'] as const;
-    this.bus?.send(dbus.Message.newSignal(path, ...signal, [inside, values, []]));
+    this.tell(path, PROPERTIES, 'PropertiesChanged', 'sa{sv}as', [inside, values, []]);
   }
+
+  private tell(path: string, inside: string, member: string, signature: string, body: unknown[]): void {
+    this.bus?.send(dbus.Message.newSignal(path, inside, member, signature, body));
+  }
+}
+
+function method(name: string, takes = '', answers = ''): string {
+  return `<method name="${name}">${parts(takes.split(','), 'in')}${parts([answers], 'out')}</method>`;
+}
+
+function signal(name: string, ...tells: readonly string[]): string {
+  return `<signal name="${name}">${parts(tells, 'out')}</signal>`;
+}
+
+function parts(types: readonly string[], direction: string): string {
+  return types.map((type) => type && `<arg type="${type}" direction="${direction}"/>`).join('');
 }

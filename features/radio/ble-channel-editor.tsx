@@ -11,6 +11,7 @@ import { BleDevicePicker } from './ble-device-picker';
 import { BleDeviceScan } from './ble-device-scan';
 import { ReceiveOnlyRadioNote, useBleReceiveOnly } from './ble-receive-only';
 import type { ChannelEditorProps } from './channel-editor';
+import { UntriedNote } from './device-parts';
 import { KissPortRow } from './kiss-port-row';
 import { LineEndingRow } from './line-ending-row';
 import { TxDelayRow } from './tx-delay-row';
@@ -23,6 +24,7 @@ export function BleChannelEditor({ channel, update }: ChannelEditorProps) {
   return (
     <>
       {isPage ? <BleDevicePicker channel={channel} /> : <BleDeviceScan channel={channel} />}
+      <UntriedNote />
       <SettingsGroup>
         <GroupBody>
           <ChipField

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import type { PairedRadios } from '../../engine/links/link-devices';
 import { useStation } from '../../engine/use-station';
-import { desktopOs, isDesktop } from '../../foundation/desktop';
+import { desktopOs, desktopOsName, isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { MessageKey } from '../../i18n/catalog';
@@ -109,7 +109,9 @@ const OBSTACLES: Readonly<Record<Obstacle, { readonly text: MessageKey; readonly
 function NoRadios({ bindLines }: { readonly bindLines: readonly string[] }) {
   const t = useT();
   if (!isDesktop()) return <DeviceSheetNote text={t('channel.bt.none')} />;
-  if (desktopOs() !== 'linux') return <DeviceSheetNote text={t('channel.bt.noneDesktop')} />;
+  if (desktopOs() !== 'linux') {
+    return <DeviceSheetNote text={t('channel.bt.noneDesktop', { os: desktopOsName() ?? '' })} />;
+  }
   if (bindLines.length === 0) return <DeviceSheetNote text={t('channel.bt.noneLinux')} />;
   return <DeviceSheetNote text={[t('channel.bt.noneLinuxPaired'), ...bindLines].join('\n\n')} />;
 }

@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { desktopOsName } from '../../foundation/desktop';
 import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
 import { IconRadio, makeStyles, radius, SmallButton, type SmallButtonProps, useShared, useTheme } from '../../ui';
@@ -65,6 +66,13 @@ export function TextBlock({ text }: { readonly text: string }) {
       <Text style={type.secondary}>{text}</Text>
     </View>
   );
+}
+
+/** What the page offers could be tried out on Linux alone so far. */
+export function UntriedNote() {
+  const t = useT();
+  const os = desktopOsName();
+  return os === null || os === 'Linux' ? null : <TextBlock text={t('channel.untried', { os })} />;
 }
 
 /** Something that works against the operator, beside the setting that can change it. */

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { BenshiRadioReading } from '../../links/benshi-radio';
 import { type Channel, defaultChannel } from '../../links/channel';
@@ -103,6 +103,17 @@ test('of the paired radios those that look like TNCs come first', async () => {
   ]);
   await press('radio', /^My tnc/);
   expect(stored(station)).toMatchObject({ enabled: true, name: 'My tnc', btAddress: 'BB' });
+});
+
+test('on a Mac the pages name macOS, and say what nobody has tried there', async () => {
+  globalThis.__APRS_DESKTOP__ = { os: 'macos' };
+  const pairedRadios = async () => ({ kind: 'listed', radios: [], bindLines: [] }) as const;
+  await openChannel(defaultChannel('bluetooth'), { linkDevices: { ...stillDevices.linkDevices, pairedRadios } });
+  await press('button', /^No device chosen yet/);
+  screen.getByText(/Pair the radio in macOS Bluetooth settings first/);
+  cleanup();
+  await openChannel(defaultChannel('ble'), {});
+  screen.getByText('Nobody has tried this on macOS yet, so it may not work.');
 });
 
 test('APRS moves on the radio, and a radio that doesn’t take the change is shown as it is', async () => {

@@ -1,60 +1,79 @@
+import { build } from 'esbuild';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ax25ToFrame, type KissFrame } from '../../core';
 import { createBleStream } from '../../links/ble';
 import { desktopBle } from '../../links/desktop-ble';
-import { listLinuxBluetooth } from '../../links/desktop-serial';
 import { KissTransport } from '../../links/kiss-transport';
 import type { BleDevice } from '../../native/link-modules/api';
+import { FOR_NODE } from '../../scripts/build.mjs';
 import { HAS_DBUS } from '../../test/dbus-daemon';
 import { FakeBlueZ } from '../../test/fake-bluez';
+import { FakeWinRt } from '../../test/fake-winrt';
 import { frameOf } from '../../test/frame-of';
 import { lendHostCommands } from '../../test/host-bridge';
 import { QUICK_RECONNECT } from '../../test/transport-contract';
-import { bleCommands } from './ble';
-import { osCommands } from './os';
+import { BlueZ } from '../bluez';
+import type { EmitEvent } from '../command';
+import { Noble } from '../noble';
+import { bleCommands, bleInOwnProcess } from './ble';
 
 const HEARD = 'M0ABC-9>APRS,WIDE1-1:>over here';
 const SENT = 'N1CALL-5>APRS:>and here, in more than one piece';
 const ADDRESS = 'AA:BB:CC:DD:EE:FF';
 
-describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('Bluetooth LE, where there is a D-Bus', () => {
-  const bluez = new FakeBlueZ();
+const PROGRAM = 'build/tests/ble-process.mjs';
+
+const SYSTEMS = [
+  {
+    name: 'BlueZ, on Linux',
+    open() {
+      const system = new FakeBlueZ();
+      return { system, commands: (emit: EmitEvent) => bleCommands(emit, BlueZ.open) };
+    },
+  },
+  {
+    name: 'the process of Windows and macOS, whose library can do without them',
+    open() {
+      const system = new FakeBlueZ();
+      vi.stubEnv('NOBLE_BINDINGS', 'dbus');
+      return { system, commands: (emit: EmitEvent) => bleInOwnProcess(emit, PROGRAM) };
+    },
+  },
+  {
+    name: 'what Windows tells',
+    open() {
+      const system = new FakeWinRt();
+      return { system, commands: (emit: EmitEvent) => bleCommands(emit, async () => new Noble(system.library())) };
+    },
+  },
+];
+
+describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(SYSTEMS)('Bluetooth LE over $name', ({ open }) => {
+  const { system, commands } = open();
   let takeBack: () => Promise<void>;
   beforeAll(async () => {
-    await bluez.start();
-    takeBack = lendHostCommands(bleCommands, osCommands);
+    await build({ ...FOR_NODE, entryPoints: ['host/ble-process.ts'], outfile: PROGRAM });
+    await system.start();
+    takeBack = lendHostCommands(commands);
   });
   afterAll(async () => {
     await takeBack();
-    await bluez.stop();
+    await system.stop();
   });
-  beforeEach(() => {
-    bluez.isPowered = true;
-  });
+  beforeEach(() => system.power(true));
 
   test('a scan tells what is near, and why there is none', async () => {
     const heard: BleDevice[] = [];
     const listening = desktopBle.addListener('onDevice', (device) => heard.push(device));
-    bluez.isPowered = false;
+    system.power(false);
     await expect(desktopBle.startScan()).rejects.toThrow('Bluetooth is switched off.');
-    bluez.isPowered = true;
+    system.power(true);
     await desktopBle.startScan();
-    const device = {
-      address: ADDRESS,
-      name: 'TNC4 Mobilinkd',
-      rssi: -60,
-      hasKiss: true,
-      offers: 'kiss',
-      companyId: 76,
-    };
-    await vi.waitFor(() => expect(heard).toEqual([device]));
+    const tnc = { address: ADDRESS, name: 'TNC4 Mobilinkd', rssi: -60, hasKiss: true, offers: 'kiss', companyId: 76 };
+    const tracker = { address: '00:00:00:00:00:01', name: '', rssi: -90, hasKiss: false, offers: 'text' };
+    await vi.waitFor(() => expect(heard).toEqual([tnc, tracker]));
     await desktopBle.stopScan();
     listening.remove();
-  });
-
-  test('a paired radio without a serial port is listed, so that it can get one', async () => {
-    const { unbound, supported } = await listLinuxBluetooth();
-    expect([unbound, supported]).toEqual([[{ btAddress: '00:11:22:33:44:55', btName: 'TH-D75' }], true]);
   });
 
   test('a TNC is heard, gets packets in pieces that it can take, and is found again when it was out of reach', async () => {
@@ -67,18 +86,38 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux')('Bluetooth LE, where 
     link.onStateChange((state) => states.push(state));
     await link.connect();
     expect(link.state).toBe('connected');
-    bluez.hear(frameOf(HEARD));
+    system.hear(frameOf(HEARD));
     await vi.waitFor(() => expect(heard).toEqual([HEARD]));
     await link.send(frameOf(SENT));
-    await vi.waitFor(() => expect(bluez.frames.map(packetOf)).toEqual([SENT]));
-    expect(Math.max(...bluez.pieces)).toBe(20);
+    await vi.waitFor(() => expect(system.frames.map(packetOf)).toEqual([SENT]));
+    expect(Math.max(...system.pieces)).toBe(20);
 
-    bluez.drop();
+    system.drop();
     await vi.waitFor(() => expect(states.slice(2)).toEqual(['error', 'reconnecting', 'connected']));
-    bluez.hear(frameOf(HEARD));
+    system.hear(frameOf(HEARD));
     await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]));
     await link.close();
-    expect(bluez.isConnected).toBe(false);
+    expect(system.isConnected).toBe(false);
+  });
+
+  test('a TNC that is switched on later is connected to as soon as it is heard, if somebody still waits', async () => {
+    system.powerTnc(false);
+    system.connections = 0;
+    const isScanning = (expected: boolean) => vi.waitFor(() => expect(system.isScanning).toBe(expected));
+    const unwanted = createBleStream(ADDRESS, 'auto', '', desktopBle);
+    const failing = expect(unwanted.open()).rejects.toThrow();
+    await isScanning(true);
+    await unwanted.close();
+    await failing;
+    await isScanning(false);
+    const stream = createBleStream(ADDRESS, 'auto', '', desktopBle);
+    const opening = stream.open();
+    await isScanning(true);
+    system.powerTnc(true);
+    await opening;
+    expect([system.connections, system.isScanning]).toEqual([1, false]);
+    await stream.close();
+    expect(system.isConnected).toBe(false);
   });
 });
 

@@ -1,112 +1,133 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { bytesToBase64 } from '../../foundation/base64';
-import { ATT_HEADER_BYTES, MAX_WRITE_BYTES, offeredService } from '../../links/ble-services';
+import { TaskQueue } from '../../foundation/task-queue';
+import { MAX_WRITE_BYTES, offeredService } from '../../links/ble-services';
 import type { ConnectedBleDevice } from '../../links/desktop-ble';
 import { type GattLink, openGattLink } from '../../links/gatt-link';
-import { type BluetoothDevice, BlueZ } from '../bluez';
 import { type CommandGroup, type EmitEvent, forStation, forWindows } from '../command';
+import type { ConnectedDevice, HeardDevice, LowEnergy } from '../low-energy';
+import { inOwnProcess } from '../own-process';
 
 const SCAN_LOOK_MS = 1000;
 /** Whoever began a scan may be gone before it is over. */
 const LONGEST_SCAN_MS = 30_000;
-/** How long a device that the computer doesn't know yet is looked for. */
+/** How long a device that can't be connected to at once is listened for. */
 const FIND_MS = 20_000;
-const SERVICES_MS = 15_000;
-const SERVICES_LOOK_MS = 200;
+
+interface Scan {
+  readonly over: AbortController;
+  readonly ended: Promise<void>;
+}
 
 interface OpenDevice {
-  readonly device: BluetoothDevice;
-  readonly bluez: BlueZ;
+  readonly device: ConnectedDevice;
   readonly gatt: GattLink;
 }
 
-/** Bluetooth LE: one scan at a time, for windows too, and one link, which is the station's. Only Linux has it. */
-export function bleCommands(emit: EmitEvent): CommandGroup {
-  let connecting: Promise<BlueZ> | null = null;
-  let scan: AbortController | null = null;
+/** Bluetooth LE: one scan at a time, for windows too, and one link, which is the station's. */
+export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): CommandGroup {
+  let opening: Promise<LowEnergy> | null = null;
+  const scanStarts = new TaskQueue();
+  let scan: Scan | null = null;
+  const attempts = new TaskQueue();
+  /** Ends the link, or the attempt to get one. */
+  let ending = new AbortController();
   let link: OpenDevice | null = null;
 
-  function bluetooth(): Promise<BlueZ> {
-    if (process.platform !== 'linux') throw new Error('Bluetooth LE is not available on this device.');
-    connecting ??= BlueZ.connect().catch((error: unknown) => {
-      connecting = null;
+  function bluetooth(): Promise<LowEnergy> {
+    opening ??= open().catch((error: unknown) => {
+      opening = null;
       throw error;
     });
-    return connecting;
+    return opening;
   }
 
   async function startScan(): Promise<void> {
-    const bluez = await bluetooth();
-    if (scan && !scan.signal.aborted) return;
-    const own = new AbortController();
-    await bluez.startDiscovery();
-    scan = own;
-    const end = setTimeout(() => own.abort(), LONGEST_SCAN_MS);
-    tellOfDevices(bluez, own.signal)
+    const radio = await bluetooth();
+    if (scan && !scan.over.signal.aborted) return;
+    await scan?.ended;
+    await radio.startScan();
+    const over = new AbortController();
+    const end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
+    const ended = tellOfDevices(radio, over.signal)
       .catch(() => emit('ble-scan-failed', { code: 0 }))
-      .finally(async () => {
+      .then(async () => {
         clearTimeout(end);
-        if (scan !== own) return;
-        scan = null;
-        await bluez.stopDiscovery().catch(() => {});
+        over.abort();
+        await radio.stopScan().catch(() => {});
       });
+    scan = { over, ended };
   }
 
-  async function tellOfDevices(bluez: BlueZ, over: AbortSignal): Promise<void> {
+  async function endScan(): Promise<void> {
+    scan?.over.abort();
+    await scan?.ended;
+  }
+
+  async function tellOfDevices(radio: LowEnergy, over: AbortSignal): Promise<void> {
     while (!over.aborted) {
-      for (const device of await bluez.devices()) {
-        if (device.rssi !== null) emit('ble-device', described(device));
-      }
+      for (const device of await radio.heard()) emit('ble-device', described(device));
       await sleep(SCAN_LOOK_MS, null, { signal: over }).catch(() => {});
     }
   }
 
-  async function find(bluez: BlueZ, address: string): Promise<BluetoothDevice> {
-    const look = async () => (await bluez.devices()).find((device) => device.address === address.toUpperCase());
-    const known = await look();
-    if (known) return known;
-    await startScan();
+  async function connect(address: string, name: string, mode: string): Promise<ConnectedBleDevice> {
+    await disconnect();
+    const own = new AbortController();
+    ending = own;
+    // An attempt that nobody waits for any more may still have to give back the same device.
+    return attempts.run(async () => {
+      own.signal.throwIfAborted();
+      const device = await reach(await bluetooth(), address.toUpperCase(), own);
+      try {
+        const gatt = await openGattLink(device.services, {
+          mode,
+          name: name || device.name,
+          maxWriteBytes: device.maxWriteBytes && Math.min(MAX_WRITE_BYTES, device.maxWriteBytes),
+          onData: (bytes) => emit('ble-data', { data: bytesToBase64(bytes) }),
+          onVendorData: (message) => emit('ble-vendor-data', { data: bytesToBase64(message) }),
+        });
+        own.signal.throwIfAborted();
+        link = { device, gatt };
+        return { service: gatt.service, maxWriteBytes: gatt.maxWriteBytes, companyId: device.companyId ?? -1 };
+      } catch (error) {
+        await device.disconnect().catch(() => {});
+        throw error;
+      }
+    });
+  }
+
+  async function reach(radio: LowEnergy, address: string, own: AbortController): Promise<ConnectedDevice> {
+    const closed = () => {
+      const reason = 'The device has disconnected.';
+      own.abort(new Error(reason));
+      if (ending !== own || !link) return;
+      link = null;
+      emit('ble-closed', { reason });
+    };
+    // Many adapters can't scan and connect at once.
+    await endScan();
+    return radio.connect(address, closed).catch(async () => {
+      await listenFor(radio, address, own.signal).finally(endScan);
+      return radio.connect(address, closed);
+    });
+  }
+
+  async function listenFor(radio: LowEnergy, address: string, unwanted: AbortSignal): Promise<void> {
+    await scanStarts.run(startScan);
     for (let waited = 0; waited < FIND_MS; waited += SCAN_LOOK_MS) {
+      unwanted.throwIfAborted();
+      if ((await radio.heard()).some((device) => device.address === address)) return;
       await sleep(SCAN_LOOK_MS);
-      const found = await look();
-      if (found) return found;
     }
     throw new Error('The device was not heard. Switch it on and bring it close.');
   }
 
-  async function connect(address: string, name: string, mode: string): Promise<ConnectedBleDevice> {
-    await disconnect();
-    const bluez = await bluetooth();
-    const device = await find(bluez, address);
-    // Many adapters can't scan and connect at once.
-    scan?.abort();
-    await bluez.connectDevice(device);
-    try {
-      const { services, maxWriteBytes: mtu } = await servicesOf(bluez, device);
-      const gatt = await openGattLink(services, {
-        mode,
-        name: name || device.name,
-        maxWriteBytes: mtu === null ? null : Math.min(MAX_WRITE_BYTES, mtu - ATT_HEADER_BYTES),
-        onData: (bytes) => emit('ble-data', { data: bytesToBase64(bytes) }),
-        onVendorData: (message) => emit('ble-vendor-data', { data: bytesToBase64(message) }),
-      });
-      link = { device, bluez, gatt };
-      bluez.watch(device.path, (changed) => {
-        if (changed.Connected?.value !== false || link?.device !== device) return;
-        link = null;
-        emit('ble-closed', { reason: 'The device has disconnected.' });
-      });
-      return { service: gatt.service, maxWriteBytes: gatt.maxWriteBytes, companyId: device.companyId ?? -1 };
-    } catch (error) {
-      await bluez.disconnectDevice(device).catch(() => {});
-      throw error;
-    }
-  }
-
   async function disconnect(): Promise<void> {
+    ending.abort(new Error('Nobody waits for the device any more.'));
     const gone = link;
     link = null;
-    await gone?.bluez.disconnectDevice(gone.device);
+    await gone?.device.disconnect();
   }
 
   function openLink(): GattLink {
@@ -116,8 +137,8 @@ export function bleCommands(emit: EmitEvent): CommandGroup {
 
   return {
     commands: {
-      ble_start_scan: forWindows(startScan),
-      ble_stop_scan: forWindows(() => scan?.abort()),
+      ble_start_scan: forWindows(() => scanStarts.run(startScan)),
+      ble_stop_scan: forWindows(endScan),
       ble_connect: forStation((args) => connect(args.text('address'), args.text('name'), args.text('mode'))),
       ble_disconnect: forStation(disconnect),
       ble_write: forStation((args) => openLink().write(args.bytes('data'))),
@@ -125,23 +146,27 @@ export function bleCommands(emit: EmitEvent): CommandGroup {
     },
     windowEvents: ['ble-device', 'ble-scan-failed'],
     async stop() {
-      scan?.abort();
+      await endScan();
       await disconnect().catch(() => {});
-      (await connecting?.catch(() => null))?.disconnect();
+      (await opening?.catch(() => null))?.stop();
     },
   };
 }
 
-async function servicesOf(bluez: BlueZ, device: BluetoothDevice) {
-  for (let waited = 0; waited < SERVICES_MS; waited += SERVICES_LOOK_MS) {
-    const known = await bluez.services(device);
-    if (known) return known;
-    await sleep(SERVICES_LOOK_MS);
-  }
-  throw new Error('The device did not say what it offers.');
+/** The same where a system's own library does the work, which may fall and must not take the station with it. */
+export function bleInOwnProcess(emit: EmitEvent, program: string): CommandGroup {
+  const inThere = bleCommands(emit, () => Promise.reject(new Error('Only the other process uses Bluetooth.')));
+  return inOwnProcess(inThere, {
+    program,
+    emit,
+    broken() {
+      emit('ble-scan-failed', { code: 0 });
+      emit('ble-closed', { reason: 'The Bluetooth of this computer has broken off.' });
+    },
+  });
 }
 
-function described({ address, name, rssi, services, companyId }: BluetoothDevice) {
+function described({ address, name, rssi, services, companyId }: HeardDevice) {
   const offers = offeredService(name, services);
   return { address, name, rssi, hasKiss: offers === 'kiss', offers, ...(companyId !== null && { companyId }) };
 }

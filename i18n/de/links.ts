@@ -105,7 +105,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'Keine gekoppelten Geräte. Koppeln Sie Ihr Funkgerät zuerst in den Bluetooth-Einstellungen von Android und kommen Sie dann zurück. Das Koppeln übernimmt das System.',
   'channel.bt.noneDesktop':
-    'Kein gekoppeltes Funkgerät mit serieller Schnittstelle. Koppeln Sie das Funkgerät zuerst in den Bluetooth-Einstellungen von Windows und kommen Sie dann zurück. Das Koppeln übernimmt Windows.',
+    'Kein gekoppeltes Funkgerät mit serieller Schnittstelle. Koppeln Sie das Funkgerät zuerst in den Bluetooth-Einstellungen von {os} und kommen Sie dann zurück. Das Koppeln übernimmt {os}.',
   'channel.bt.noneLinux':
     'Kein Funkgerät hat eine serielle Bluetooth-Schnittstelle. Koppeln Sie das Funkgerät in Ihren Bluetooth-Einstellungen, geben Sie ihm im Terminal mit sudo rfcomm bind eine Schnittstelle und kommen Sie dann zurück. Die Schritte stehen im Benutzerhandbuch unter „Bluetooth on Linux“.',
   'channel.bt.linuxUpdate':
@@ -113,6 +113,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Noch hat kein Funkgerät eine serielle Bluetooth-Schnittstelle. Führen Sie die Zeile für Ihr Funkgerät in einem Terminal aus, um ihm eine zu geben, und kommen Sie dann zurück.',
   'channel.ble.section': 'Geräte in der Nähe',
+  'channel.untried': 'Das hat unter {os} noch niemand ausprobiert; es kann sein, dass es nicht geht.',
   'channel.ble.noModule': 'Diese Version hat kein Bluetooth-LE-Modul. Starten Sie eine Entwicklerversion.',
   'channel.ble.unsupported': 'Dieses Telefon hat kein Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'Dieser Computer hat kein Bluetooth Low Energy.',

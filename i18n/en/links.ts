@@ -101,13 +101,14 @@ export const links = {
   'channel.bt.none':
     'No paired devices. Pair your radio in Android Bluetooth settings first, then come back. Pairing is handled by the system.',
   'channel.bt.noneDesktop':
-    'No paired radio with a serial port. Pair the radio in Windows Bluetooth settings first, then come back. Pairing is handled by Windows.',
+    'No paired radio with a serial port. Pair the radio in {os} Bluetooth settings first, then come back. Pairing is handled by {os}.',
   'channel.bt.noneLinux':
     'No radio has a Bluetooth serial port. Pair the radio in your Bluetooth settings, give it a port in a terminal with sudo rfcomm bind, then come back. “Bluetooth on Linux” in the user guide has the steps.',
   'channel.bt.linuxUpdate': 'This version of the app cannot use Bluetooth radios on Linux. Update the app to use one.',
   'channel.bt.noneLinuxPaired':
     'No radio has a Bluetooth serial port yet. Run the line for your radio in a terminal to give it one, then come back.',
   'channel.ble.section': 'Nearby devices',
+  'channel.untried': 'Nobody has tried this on {os} yet, so it may not work.',
   'channel.ble.noModule': 'This build has no Bluetooth LE module. Run a development build.',
   'channel.ble.unsupported': 'This phone has no Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'This computer has no Bluetooth Low Energy.',

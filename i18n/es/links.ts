@@ -103,7 +103,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'No hay dispositivos emparejados. Empareje primero su radio en los ajustes de Bluetooth de Android y vuelva aquí. Del emparejamiento se encarga el sistema.',
   'channel.bt.noneDesktop':
-    'No hay ninguna radio emparejada con puerto serie. Empareje primero la radio en los ajustes de Bluetooth de Windows y vuelva aquí. Del emparejamiento se encarga Windows.',
+    'No hay ninguna radio emparejada con puerto serie. Empareje primero la radio en los ajustes de Bluetooth de {os} y vuelva aquí. Del emparejamiento se encarga {os}.',
   'channel.bt.noneLinux':
     'Ninguna radio tiene un puerto serie Bluetooth. Empareje la radio en los ajustes de Bluetooth, asígnele un puerto en un terminal con sudo rfcomm bind y vuelva aquí. Los pasos están en “Bluetooth on Linux”, en la guía del usuario.',
   'channel.bt.linuxUpdate':
@@ -111,6 +111,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Ninguna radio tiene aún un puerto serie Bluetooth. Ejecute en un terminal la línea de su radio para asignarle uno y vuelva aquí.',
   'channel.ble.section': 'Dispositivos cercanos',
+  'channel.untried': 'Nadie ha probado esto todavía en {os}, así que puede que no funcione.',
   'channel.ble.noModule': 'Esta compilación no tiene módulo Bluetooth LE. Use una compilación de desarrollo.',
   'channel.ble.unsupported': 'Este teléfono no tiene Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'Este ordenador no tiene Bluetooth Low Energy.',

@@ -103,7 +103,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'Aucun appareil associé. Associez d’abord votre radio dans les réglages Bluetooth d’Android, puis revenez. C’est le système qui gère l’association.',
   'channel.bt.noneDesktop':
-    'Aucune radio associée avec un port série. Associez d’abord la radio dans les réglages Bluetooth de Windows, puis revenez. C’est Windows qui gère l’association.',
+    'Aucune radio associée avec un port série. Associez d’abord la radio dans les réglages Bluetooth de {os}, puis revenez. C’est {os} qui gère l’association.',
   'channel.bt.noneLinux':
     'Aucune radio n’a de port série Bluetooth. Associez la radio dans vos réglages Bluetooth, donnez-lui un port dans un terminal avec sudo rfcomm bind, puis revenez. « Bluetooth sous Linux », dans le guide, décrit les étapes.',
   'channel.bt.linuxUpdate':
@@ -111,6 +111,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Aucune radio n’a encore de port série Bluetooth. Lancez la ligne de votre radio dans un terminal pour lui en donner un, puis revenez.',
   'channel.ble.section': 'Appareils à proximité',
+  'channel.untried': 'Personne n’a encore essayé cela sous {os}, il se peut que cela ne marche pas.',
   'channel.ble.noModule': 'Cette version n’a pas de module Bluetooth LE. Utilisez une version de développement.',
   'channel.ble.unsupported': 'Ce téléphone n’a pas le Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'Cet ordinateur n’a pas le Bluetooth Low Energy.',

@@ -103,7 +103,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'Nessun dispositivo abbinato. Abbini prima la radio nelle impostazioni Bluetooth di Android, poi torni qui. L’abbinamento spetta al sistema.',
   'channel.bt.noneDesktop':
-    'Nessuna radio abbinata con una porta seriale. Abbini prima la radio nelle impostazioni Bluetooth di Windows, poi torni qui. L’abbinamento spetta a Windows.',
+    'Nessuna radio abbinata con una porta seriale. Abbini prima la radio nelle impostazioni Bluetooth di {os}, poi torni qui. L’abbinamento spetta a {os}.',
   'channel.bt.noneLinux':
     'Nessuna radio ha una porta seriale Bluetooth. Abbini la radio nelle impostazioni Bluetooth, le dia una porta in un terminale con sudo rfcomm bind, poi torni qui. I passaggi sono in “Bluetooth on Linux” nella guida utente.',
   'channel.bt.linuxUpdate':
@@ -111,6 +111,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Nessuna radio ha ancora una porta seriale Bluetooth. Esegua in un terminale la riga della Sua radio per dargliene una, poi torni qui.',
   'channel.ble.section': 'Dispositivi vicini',
+  'channel.untried': 'Nessuno l’ha ancora provato su {os}, quindi potrebbe non funzionare.',
   'channel.ble.noModule': 'Questa versione non ha il modulo Bluetooth LE. Usi una versione di sviluppo.',
   'channel.ble.unsupported': 'Questo telefono non ha Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'Questo computer non ha Bluetooth Low Energy.',

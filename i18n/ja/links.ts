@@ -103,7 +103,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'ペアリング済みのデバイスがありません。先に Android の Bluetooth 設定で無線機をペアリングしてから、ここに戻ってください。ペアリングはシステムが行います。',
   'channel.bt.noneDesktop':
-    'シリアルポートのあるペアリング済みの無線機がありません。先に Windows の Bluetooth 設定で無線機をペアリングしてから、ここに戻ってください。ペアリングは Windows が行います。',
+    'シリアルポートのあるペアリング済みの無線機がありません。先に {os} の Bluetooth 設定で無線機をペアリングしてから、ここに戻ってください。ペアリングは {os} が行います。',
   'channel.bt.noneLinux':
     'Bluetooth シリアルポートのある無線機がありません。Bluetooth 設定で無線機をペアリングし、ターミナルで sudo rfcomm bind を使ってポートを割り当ててから、ここに戻ってください。手順はユーザーガイドの「Bluetooth on Linux」にあります。',
   'channel.bt.linuxUpdate':
@@ -111,6 +111,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Bluetooth シリアルポートのある無線機がまだありません。お使いの無線機の行をターミナルで実行してポートを割り当ててから、ここに戻ってください。',
   'channel.ble.section': '付近のデバイス',
+  'channel.untried': '{os} ではまだ誰も試していないため、動かないことがあります。',
   'channel.ble.noModule': 'このビルドには Bluetooth LE モジュールがありません。開発ビルドを使ってください。',
   'channel.ble.unsupported': 'このスマートフォンには Bluetooth Low Energy がありません。',
   'channel.ble.unsupportedDesktop': 'このコンピューターには Bluetooth Low Energy がありません。',

@@ -103,7 +103,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'Tiada peranti dipasangkan. Pasangkan radio anda dalam tetapan Bluetooth Android dahulu, kemudian kembali. Pemasangan dikendalikan oleh sistem.',
   'channel.bt.noneDesktop':
-    'Tiada radio dipasangkan yang ada port bersiri. Pasangkan radio dalam tetapan Bluetooth Windows dahulu, kemudian kembali. Pemasangan dikendalikan oleh Windows.',
+    'Tiada radio dipasangkan yang ada port bersiri. Pasangkan radio dalam tetapan Bluetooth {os} dahulu, kemudian kembali. Pemasangan dikendalikan oleh {os}.',
   'channel.bt.noneLinux':
     'Tiada radio yang ada port bersiri Bluetooth. Pasangkan radio dalam tetapan Bluetooth anda, berikannya port di terminal dengan sudo rfcomm bind, kemudian kembali. Langkahnya ada di “Bluetooth pada Linux” dalam panduan pengguna.',
   'channel.bt.linuxUpdate':
@@ -111,6 +111,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Belum ada radio dengan port bersiri Bluetooth. Jalankan baris untuk radio anda di terminal untuk memberikannya, kemudian kembali.',
   'channel.ble.section': 'Peranti berdekatan',
+  'channel.untried': 'Belum ada sesiapa mencuba ini pada {os}, jadi ia mungkin tidak berfungsi.',
   'channel.ble.noModule': 'Binaan ini tiada modul Bluetooth LE. Jalankan binaan pembangunan.',
   'channel.ble.unsupported': 'Telefon ini tiada Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'Komputer ini tiada Bluetooth Low Energy.',

@@ -102,13 +102,14 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'Nenhum dispositivo emparelhado. Emparelhe antes o rádio nas configurações de Bluetooth do Android e volte aqui. O sistema cuida do emparelhamento.',
   'channel.bt.noneDesktop':
-    'Nenhum rádio emparelhado com porta serial. Emparelhe antes o rádio nas configurações de Bluetooth do Windows e volte aqui. O Windows cuida do emparelhamento.',
+    'Nenhum rádio emparelhado com porta serial. Emparelhe antes o rádio nas configurações de Bluetooth do {os} e volte aqui. O {os} cuida do emparelhamento.',
   'channel.bt.noneLinux':
     'Nenhum rádio tem porta serial Bluetooth. Emparelhe o rádio nas configurações de Bluetooth, dê a ele uma porta no terminal com sudo rfcomm bind e volte aqui. “Bluetooth no Linux”, no guia do usuário, traz os passos.',
   'channel.bt.linuxUpdate': 'Esta versão do app não pode usar rádios Bluetooth no Linux. Atualize o app para usar um.',
   'channel.bt.noneLinuxPaired':
     'Nenhum rádio tem porta serial Bluetooth ainda. Execute no terminal a linha do seu rádio para dar uma a ele e volte aqui.',
   'channel.ble.section': 'Dispositivos próximos',
+  'channel.untried': 'Ninguém testou isto no {os} ainda, então pode não funcionar.',
   'channel.ble.noModule': 'Esta versão não tem o módulo Bluetooth LE. Use uma versão de desenvolvimento.',
   'channel.ble.unsupported': 'Este celular não tem Bluetooth Low Energy.',
   'channel.ble.unsupportedDesktop': 'Este computador não tem Bluetooth Low Energy.',

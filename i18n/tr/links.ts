@@ -103,7 +103,7 @@ export const links: MessageCatalog = {
   'channel.bt.none':
     'Eşleştirilmiş cihaz yok. Önce telsizinizi Android Bluetooth ayarlarında eşleştirin, sonra buraya dönün. Eşleştirmeyi sistem yapar.',
   'channel.bt.noneDesktop':
-    'Seri portu olan eşleştirilmiş telsiz yok. Önce telsizi Windows Bluetooth ayarlarında eşleştirin, sonra buraya dönün. Eşleştirmeyi Windows yapar.',
+    'Seri portu olan eşleştirilmiş telsiz yok. Önce telsizi {os} Bluetooth ayarlarında eşleştirin, sonra buraya dönün. Eşleştirmeyi {os} yapar.',
   'channel.bt.noneLinux':
     'Bluetooth seri portu olan telsiz yok. Telsizi Bluetooth ayarlarınızda eşleştirin, terminalde sudo rfcomm bind ile ona bir port verin, sonra buraya dönün. Adımlar kullanım kılavuzundaki “Linux’ta Bluetooth” bölümünde.',
   'channel.bt.linuxUpdate':
@@ -111,6 +111,7 @@ export const links: MessageCatalog = {
   'channel.bt.noneLinuxPaired':
     'Henüz Bluetooth seri portu olan telsiz yok. Port vermek için terminalde telsizinizin satırını çalıştırın, sonra buraya dönün.',
   'channel.ble.section': 'Yakındaki cihazlar',
+  'channel.untried': 'Bunu {os} üzerinde henüz kimse denemedi, çalışmayabilir.',
   'channel.ble.noModule': 'Bu derlemede Bluetooth LE modülü yok. Geliştirme derlemesi çalıştırın.',
   'channel.ble.unsupported': 'Bu telefonda Bluetooth Low Energy yok.',
   'channel.ble.unsupportedDesktop': 'Bu bilgisayarda Bluetooth Low Energy yok.',

@@ -1,0 +1,40 @@
+import { build } from 'esbuild';
+import { expect, test, vi } from 'vitest';
+import { invoke, listen } from '../foundation/desktop';
+import { FOR_NODE } from '../scripts/build.mjs';
+import { lendHostCommands } from '../test/host-bridge';
+import { type CommandGroup, forStation } from './command';
+import { inOwnProcess } from './own-process';
+
+const PROGRAM = 'build/tests/own-process.mjs';
+
+const DRIVER = `
+import { serveCommands } from './host/own-process';
+serveCommands((emit) => ({
+  commands: {
+    measure: { run: (args) => (emit('measured', args.integer('volts', 0, 9)), { volts: args.value('volts') }) },
+    fall: { run: () => process.kill(process.pid, 'SIGKILL') },
+    hang: { run: () => new Promise(() => {}) },
+  },
+}));`;
+
+test('a driver that falls is told of and starts anew, and the station goes on', async () => {
+  await build({ ...FOR_NODE, stdin: { contents: DRIVER, resolveDir: '.' }, outfile: PROGRAM });
+  const broken = vi.fn();
+  const run = forStation(() => expect.unreachable());
+  const group: CommandGroup = { commands: { measure: run, fall: run, hang: run } };
+  const takeBack = lendHostCommands((emit) => inOwnProcess(group, { program: PROGRAM, emit, broken }));
+  const measured: unknown[] = [];
+  await listen('measured', (volts) => measured.push(volts));
+
+  expect(await invoke('measure', { volts: 5 })).toEqual({ volts: 5 });
+  await expect(invoke('measure', { volts: 12 })).rejects.toThrow('"volts" is 12, expected a whole number from 0 to 9');
+  const ends = ['hang', 'fall'].map((command) => expect(invoke(command)).rejects.toThrow('has broken off'));
+  await Promise.all(ends);
+  expect(broken).toHaveBeenCalledOnce();
+  expect(await invoke('measure', { volts: 1 })).toEqual({ volts: 1 });
+  expect(measured).toEqual([5, 1]);
+
+  await takeBack();
+  expect(broken).toHaveBeenCalledOnce();
+});

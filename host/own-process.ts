@@ -1,0 +1,95 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { Arguments, type CommandGroup, type EmitEvent, type HostCommand } from './command';
+
+const BROKEN_OFF = 'What the station does with this device has broken off.';
+
+interface Call {
+  readonly id: number;
+  readonly command: string;
+  readonly args: unknown;
+}
+
+type Told =
+  | { readonly id: number; readonly result: unknown }
+  | { readonly id: number; readonly error: string }
+  | { readonly event: string; readonly payload: unknown };
+
+interface OwnProcess {
+  /** What runs there; it calls `serveCommands`. */
+  readonly program: string;
+  readonly emit: EmitEvent;
+  /** The process has ended without being asked to. */
+  readonly broken: () => void;
+}
+
+/**
+ * Runs the commands of a group in a process of their own, which starts with the first call. A fault in a driver, or a
+ * system that ends whoever uses a device without leave, then costs the station one device and not its life.
+ */
+export function inOwnProcess(group: CommandGroup, { program, emit, broken }: OwnProcess): CommandGroup {
+  let child: ChildProcess | null = null;
+  let calls = 0;
+  const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
+
+  function start(): ChildProcess {
+    const started = spawn(process.execPath, [program], {
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      windowsHide: true,
+    });
+    started.on('message', (told: Told) => {
+      if ('event' in told) return emit(told.event, told.payload);
+      const call = waiting.get(told.id);
+      waiting.delete(told.id);
+      if ('error' in told) call?.reject(new Error(told.error));
+      else call?.resolve(told.result);
+    });
+    const ended = () => {
+      if (child !== started) return;
+      child = null;
+      for (const { reject } of waiting.values()) reject(new Error(BROKEN_OFF));
+      waiting.clear();
+      broken();
+    };
+    return started.once('exit', ended).once('error', ended);
+  }
+
+  const call = (command: string, args: Arguments) =>
+    new Promise((resolve, reject) => {
+      child ??= start();
+      const id = ++calls;
+      waiting.set(id, { resolve, reject });
+      // A process that has just ended is told of by its end; without somebody to take the error, the station would end too.
+      child.send({ id, command, args: args.all } satisfies Call, () => {});
+    });
+
+  const elsewhere = ([name, { forWindows }]: readonly [string, HostCommand]) =>
+    [name, { forWindows, run: (args: Arguments) => call(name, args) }] as const;
+  return {
+    ...group,
+    commands: Object.fromEntries(Object.entries(group.commands).map(elsewhere)),
+    stop() {
+      const ended = child;
+      child = null;
+      ended?.disconnect();
+    },
+  };
+}
+
+/** The other end: answers calls until the station's process has gone. */
+export function serveCommands(open: (emit: EmitEvent) => CommandGroup): void {
+  const tell = (told: Told) => process.connected && process.send?.(told);
+  const { commands, stop } = open((event, payload) => tell({ event, payload }));
+  process.on('message', async ({ id, command, args }: Call) => {
+    try {
+      tell({ id, result: await commands[command]?.run(new Arguments(args)) });
+    } catch (error) {
+      tell({ id, error: error instanceof Error ? error.message : String(error) });
+    }
+  });
+  process.once('disconnect', async () => {
+    await stop?.();
+    process.exit();
+  });
+  // Ctrl-C reaches every process of the terminal, and the station has yet to close its links.
+  process.on('SIGINT', () => {});
+}
