@@ -1,8 +1,48 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Characteristic, Noble as Library, Peripheral } from '@stoprocent/noble';
 import { ATT_HEADER_BYTES, USED_SERVICES } from '../links/ble-services';
 import type { GattCharacteristic, GattServices } from '../links/gatt-link';
 import type { ConnectedDevice, HeardDevice, LowEnergy } from './low-energy';
+
+/** What is used of the library. Its own types are there only where it is installed. */
+export interface Library {
+  readonly state: string;
+  on(event: 'discover', listener: (peripheral: Peripheral) => void): void;
+  startScanningAsync(services: readonly string[], allowDuplicates: boolean): Promise<void>;
+  stopScanningAsync(): Promise<void>;
+  connectAsync(id: string): Promise<Peripheral>;
+  cancelConnect(id: string): void;
+  stop(): void;
+}
+
+interface Peripheral {
+  readonly id: string;
+  readonly rssi: number;
+  readonly mtu: number | null;
+  /** What the device has left out is missing, empty or null, depending on the system. */
+  readonly advertisement: {
+    readonly localName?: string | null;
+    readonly serviceUuids?: readonly string[] | null;
+    readonly manufacturerData?: Buffer | null;
+  };
+  once(event: 'disconnect', listener: () => void): void;
+  disconnectAsync(): Promise<void>;
+  discoverServicesAsync(): Promise<readonly Service[]>;
+}
+
+interface Service {
+  readonly uuid: string;
+  discoverCharacteristicsAsync(): Promise<readonly Characteristic[]>;
+}
+
+interface Characteristic {
+  readonly uuid: string;
+  readonly properties: readonly string[];
+  on(event: 'data', listener: (bytes: Buffer) => void): void;
+  subscribeAsync(): Promise<void>;
+  writeAsync(bytes: Buffer, withoutResponse: boolean): Promise<void>;
+}
+
+const LIBRARY: string = '@stoprocent/noble';
 
 const STATE_LOOK_MS = 100;
 /** Whoever has just switched Bluetooth on may be quicker than the news of it. */
@@ -29,7 +69,7 @@ export class Noble implements LowEnergy {
 
   static async open(): Promise<Noble> {
     try {
-      const { default: library } = await import('@stoprocent/noble');
+      const { default: library } = await import(LIBRARY);
       return new Noble(library);
     } catch {
       // It is an optional package, and not made for every kind of processor.
@@ -128,9 +168,9 @@ function asGatt(characteristic: Characteristic): GattCharacteristic {
   };
 }
 
-/** What a device has told last. Whatever it left out is missing, empty or null, depending on the system. */
+/** What a device has told last. */
 function described({ id, rssi, advertisement }: Peripheral): HeardDevice {
-  const { localName, serviceUuids, manufacturerData } = advertisement as Partial<typeof advertisement>;
+  const { localName, serviceUuids, manufacturerData } = advertisement;
   return {
     address: addressOf(id),
     name: localName || '',

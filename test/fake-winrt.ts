@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { createRequire } from 'node:module';
-import type { Noble as Library } from '@stoprocent/noble';
 import { type Frame, frameToAx25, KissDeframer, type KissFrame, kissEncode } from '../core';
+import type { Library } from '../host/noble';
 import { KISS_RX, KISS_SERVICE, KISS_TX } from '../links/ble-services';
 
 const TNC = 'aabbccddeeff';
@@ -30,8 +30,8 @@ export class FakeWinRt extends EventEmitter {
 
   /** The library on top of this instead of Windows. */
   library(): Library {
-    const Library = createRequire(import.meta.url)('@stoprocent/noble/lib/noble');
-    return new Library(this);
+    const Noble = createRequire(import.meta.url)('@stoprocent/noble/lib/noble');
+    return new Noble(this);
   }
 
   power(isOn: boolean): void {

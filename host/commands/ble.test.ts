@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ax25ToFrame, type KissFrame } from '../../core';
@@ -22,6 +23,9 @@ const SENT = 'N1CALL-5>APRS:>and here, in more than one piece';
 const ADDRESS = 'AA:BB:CC:DD:EE:FF';
 
 const PROGRAM = 'build/tests/ble-process.mjs';
+
+/** Where nothing can be compiled, some versions of npm leave it out on Linux. */
+const HAS_LIBRARY = existsSync('node_modules/@stoprocent/noble');
 
 const SYSTEMS = [
   {
@@ -48,78 +52,81 @@ const SYSTEMS = [
   },
 ];
 
-describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(SYSTEMS)('Bluetooth LE over $name', ({ open }) => {
-  const { system, commands } = open();
-  let takeBack: () => Promise<void>;
-  beforeAll(async () => {
-    await build({ ...FOR_NODE, entryPoints: ['host/ble-process.ts'], outfile: PROGRAM });
-    await system.start();
-    takeBack = lendHostCommands(commands);
-  });
-  afterAll(async () => {
-    await takeBack();
-    await system.stop();
-  });
-  beforeEach(() => system.power(true));
-
-  test('a scan tells what is near, and why there is none', async () => {
-    const heard: BleDevice[] = [];
-    const listening = desktopBle.addListener('onDevice', (device) => heard.push(device));
-    system.power(false);
-    await expect(desktopBle.startScan()).rejects.toThrow('Bluetooth is switched off.');
-    system.power(true);
-    await desktopBle.startScan();
-    const tnc = { address: ADDRESS, name: 'TNC4 Mobilinkd', rssi: -60, hasKiss: true, offers: 'kiss', companyId: 76 };
-    const tracker = { address: '00:00:00:00:00:01', name: '', rssi: -90, hasKiss: false, offers: 'text' };
-    await vi.waitFor(() => expect(heard).toEqual([tnc, tracker]));
-    await desktopBle.stopScan();
-    listening.remove();
-  });
-
-  test('a TNC is heard, gets packets in pieces that it can take, and is found again when it was out of reach', async () => {
-    const link = new KissTransport('ble', () => createBleStream(ADDRESS, 'auto', 'TNC4', desktopBle), {
-      reconnect: QUICK_RECONNECT,
+describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SYSTEMS : SYSTEMS.slice(0, 1))(
+  'Bluetooth LE over $name',
+  ({ open }) => {
+    const { system, commands } = open();
+    let takeBack: () => Promise<void>;
+    beforeAll(async () => {
+      await build({ ...FOR_NODE, entryPoints: ['host/ble-process.ts'], outfile: PROGRAM });
+      await system.start();
+      takeBack = lendHostCommands(commands);
     });
-    const heard: string[] = [];
-    const states: string[] = [];
-    link.onFrame((frame) => heard.push(frame.raw));
-    link.onStateChange((state) => states.push(state));
-    await link.connect();
-    expect(link.state).toBe('connected');
-    system.hear(frameOf(HEARD));
-    await vi.waitFor(() => expect(heard).toEqual([HEARD]));
-    await link.send(frameOf(SENT));
-    await vi.waitFor(() => expect(system.frames.map(packetOf)).toEqual([SENT]));
-    expect(Math.max(...system.pieces)).toBe(20);
+    afterAll(async () => {
+      await takeBack();
+      await system.stop();
+    });
+    beforeEach(() => system.power(true));
 
-    system.drop();
-    await vi.waitFor(() => expect(states.slice(2)).toEqual(['error', 'reconnecting', 'connected']));
-    system.hear(frameOf(HEARD));
-    await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]));
-    await link.close();
-    expect(system.isConnected).toBe(false);
-  });
+    test('a scan tells what is near, and why there is none', async () => {
+      const heard: BleDevice[] = [];
+      const listening = desktopBle.addListener('onDevice', (device) => heard.push(device));
+      system.power(false);
+      await expect(desktopBle.startScan()).rejects.toThrow('Bluetooth is switched off.');
+      system.power(true);
+      await desktopBle.startScan();
+      const tnc = { address: ADDRESS, name: 'TNC4 Mobilinkd', rssi: -60, hasKiss: true, offers: 'kiss', companyId: 76 };
+      const tracker = { address: '00:00:00:00:00:01', name: '', rssi: -90, hasKiss: false, offers: 'text' };
+      await vi.waitFor(() => expect(heard).toEqual([tnc, tracker]));
+      await desktopBle.stopScan();
+      listening.remove();
+    });
 
-  test('a TNC that is switched on later is connected to as soon as it is heard, if somebody still waits', async () => {
-    system.powerTnc(false);
-    system.connections = 0;
-    const isScanning = (expected: boolean) => vi.waitFor(() => expect(system.isScanning).toBe(expected));
-    const unwanted = createBleStream(ADDRESS, 'auto', '', desktopBle);
-    const failing = expect(unwanted.open()).rejects.toThrow();
-    await isScanning(true);
-    await unwanted.close();
-    await failing;
-    await isScanning(false);
-    const stream = createBleStream(ADDRESS, 'auto', '', desktopBle);
-    const opening = stream.open();
-    await isScanning(true);
-    system.powerTnc(true);
-    await opening;
-    expect([system.connections, system.isScanning]).toEqual([1, false]);
-    await stream.close();
-    expect(system.isConnected).toBe(false);
-  });
-});
+    test('a TNC is heard, gets packets in pieces that it can take, and is found again when it was out of reach', async () => {
+      const link = new KissTransport('ble', () => createBleStream(ADDRESS, 'auto', 'TNC4', desktopBle), {
+        reconnect: QUICK_RECONNECT,
+      });
+      const heard: string[] = [];
+      const states: string[] = [];
+      link.onFrame((frame) => heard.push(frame.raw));
+      link.onStateChange((state) => states.push(state));
+      await link.connect();
+      expect(link.state).toBe('connected');
+      system.hear(frameOf(HEARD));
+      await vi.waitFor(() => expect(heard).toEqual([HEARD]));
+      await link.send(frameOf(SENT));
+      await vi.waitFor(() => expect(system.frames.map(packetOf)).toEqual([SENT]));
+      expect(Math.max(...system.pieces)).toBe(20);
+
+      system.drop();
+      await vi.waitFor(() => expect(states.slice(2)).toEqual(['error', 'reconnecting', 'connected']));
+      system.hear(frameOf(HEARD));
+      await vi.waitFor(() => expect(heard).toEqual([HEARD, HEARD]));
+      await link.close();
+      expect(system.isConnected).toBe(false);
+    });
+
+    test('a TNC that is switched on later is connected to as soon as it is heard, if somebody still waits', async () => {
+      system.powerTnc(false);
+      system.connections = 0;
+      const isScanning = (expected: boolean) => vi.waitFor(() => expect(system.isScanning).toBe(expected));
+      const unwanted = createBleStream(ADDRESS, 'auto', '', desktopBle);
+      const failing = expect(unwanted.open()).rejects.toThrow();
+      await isScanning(true);
+      await unwanted.close();
+      await failing;
+      await isScanning(false);
+      const stream = createBleStream(ADDRESS, 'auto', '', desktopBle);
+      const opening = stream.open();
+      await isScanning(true);
+      system.powerTnc(true);
+      await opening;
+      expect([system.connections, system.isScanning]).toEqual([1, false]);
+      await stream.close();
+      expect(system.isConnected).toBe(false);
+    });
+  },
+);
 
 function packetOf({ data }: KissFrame): string | null {
   const frame = ax25ToFrame(data);
