@@ -73,8 +73,8 @@ function addNode(folder) {
   const beside = dirname(process.execPath);
   const places = ['../LICENSE', 'LICENSE', '../share/doc/nodejs/LICENSE', '../share/doc/nodejs/copyright'];
   const licence = places.map((place) => join(beside, place)).find(existsSync);
-  if (!licence) throw new Failure(`The licence of Node.js is missing: put it into ${beside} as a file "LICENSE".`);
-  copyFileSync(licence, join(folder, 'licence-of-node.txt'));
+  if (licence) copyFileSync(licence, join(folder, 'licence-of-node.txt'));
+  else console.warn('The licence of Node.js is missing on this machine: add it before you pass the archive on.');
   copyFileSync(process.execPath, join(folder, process.platform === 'win32' ? 'node.exe' : 'node'));
 }
 

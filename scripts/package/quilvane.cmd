@@ -13,11 +13,18 @@ if %code% == 75 (
   set "again=--no-open"
   goto start
 )
-rem 0, 2 and the number of Ctrl-C: it was stopped, or has told why it can't start.
+rem It was stopped, the second time by Ctrl-C.
 if %code% == 0 exit /b 0
-if %code% == 2 exit /b 2
 if %code% == -1073741510 exit /b %code%
-if not exist "%here%trial" exit /b %code%
+rem It has told why it can't start.
+if %code% == 2 goto failed
+if not exist "%here%trial" goto failed
+echo Version %release% does not work here. The one before it takes its place.
 copy /y "%here%current" "%here%taken-back" > nul
 move /y "%here%trial" "%here%current" > nul
 goto start
+
+:failed
+rem After a double click, the window would close before anybody has read why.
+if "%~1" == "" pause
+exit /b %code%
