@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { frameToAx25, KissCommand, KissDeframer, kissEncode, type RawLinkFrame } from '../core';
 import type { UndecodedReport } from '../foundation/link-journal';
 import { DrivenTime } from '../test/driven-time';
@@ -131,6 +131,22 @@ test('eight kinds of broken frames are reported, once each', async () => {
   expect(new Set(reports.map(({ error }) => error)).size).toBe(8);
   expect(reports.map(({ last }) => last)).toEqual([...Array(7).fill(false), true]);
   expect(link.framesUndecoded).toBe(40);
+});
+
+test('a radio that hangs gets no packets that it would send long after, until it answers again', async () => {
+  const link = linkWith({});
+  await link.connect();
+  const [stream] = streams;
+  let answer = () => {};
+  const written = vi.spyOn(stream!, 'write').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const first = link.send(frameOf(OWN));
+  time.sleep(30_001);
+  await expect(link.send(frameOf(OWN))).rejects.toThrow('"tnc" has hung and takes no more packets.');
+  expect(written).toHaveBeenCalledTimes(1);
+  answer();
+  await first;
+  await link.send(frameOf(OWN));
+  expect(written).toHaveBeenCalledTimes(2);
 });
 
 describe('a lost link', () => {

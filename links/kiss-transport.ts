@@ -64,6 +64,8 @@ const LONGEST_TEXT_LINE = 1024;
 const DECODE_FAILURES_KEPT = 50;
 const BATTERY_INTERVAL_MS = 300_000;
 const BATTERY_ATTEMPTS = 3;
+/** What a radio that hangs is given goes on the air all at once when it comes back: long after that, and unwanted. */
+const LONGEST_WRITE_MS = 30_000;
 
 /** A link to a radio: a KISS TNC, the audio modem, or a device that speaks lines of text. */
 export class KissTransport extends ReconnectingTransport<ByteStream> {
@@ -97,6 +99,8 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   private framing: LinkFraming;
   private dialing: Promise<void> | null = null;
   private connectsWaiting = 0;
+  /** Since when a stream has left a packet without an answer. */
+  private writing: { readonly stream: ByteStream; readonly since: number } | null = null;
   private batteryAskedAt: number | null = null;
   private batteryAttempts = 0;
 
@@ -129,9 +133,9 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     const stream = this.requireStream(options);
     if (this.framing === 'tnc2') {
       if (frame.pid !== undefined) throw new Error(`"${this.id}" carries APRS text only.`);
-      await stream.write(this.encodeTnc2Line(frame, stream));
+      await this.write(stream, this.encodeTnc2Line(frame, stream));
     } else {
-      await stream.write(kissEncode(frameToAx25(frame), KissCommand.DataFrame, this.kissPort));
+      await this.write(stream, kissEncode(frameToAx25(frame), KissCommand.DataFrame, this.kissPort));
     }
     this.framesSent++;
   }
@@ -147,7 +151,7 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
     if (this.framing === 'tnc2') {
       throw new Error(`Transport "${this.id}" is a text link, which carries APRS packets only.`);
     }
-    await stream.write(kissEncode(bytes, KissCommand.DataFrame, this.kissPort));
+    await this.write(stream, kissEncode(bytes, KissCommand.DataFrame, this.kissPort));
     this.linkFramesSent++;
   }
 
@@ -215,6 +219,16 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
       throw new Error(`KISS transport "${this.id}" is ${this.state}`);
     }
     return this.stream;
+  }
+
+  private async write(stream: ByteStream, bytes: Uint8Array): Promise<void> {
+    const now = this.timing.uptime();
+    const since = this.writing?.stream === stream ? this.writing.since : now;
+    if (now - since > LONGEST_WRITE_MS) throw new Error(`"${this.id}" has hung and takes no more packets.`);
+    this.writing = { stream, since };
+    await stream.write(bytes).finally(() => {
+      if (this.writing?.stream === stream) this.writing = null;
+    });
   }
 
   private encodeTnc2Line(frame: Frame, stream: ByteStream): Uint8Array {

@@ -190,6 +190,21 @@ test('a radio that hangs while it takes an acknowledgement holds up no packet of
   expect(eventsOf('inbound').map(({ message }) => message.text)).toEqual(['Hello', 'And me']);
 });
 
+test('a message that is heard again and again while the radio hangs is acknowledged once when it comes back', async () => {
+  const { hear, links, time } = await newStation();
+  await links.is.close();
+  let comeBack = () => {};
+  const isBack = new Promise<void>((resolve) => (comeBack = resolve));
+  const sending = vi.spyOn(links.tnc, 'send').mockReturnValue(isBack);
+  for (let copies = 0; copies < 3; copies++) {
+    await hear('tnc', 'N1PEER>APRS::N0CALL   :Hello{7');
+    await time.advance(15_000);
+  }
+  comeBack();
+  await time.advance(1000);
+  expect(sending).toHaveBeenCalledTimes(1);
+});
+
 test.each<[string, string, boolean, Partial<FrameMeta>?]>([
   ['a message to another callsign of the station, under that one', 'N9ALSO-3 :Hello{7', true],
   ['no message to a callsign that stays silent', 'N9QUIET  :Hello{7', false],

@@ -211,8 +211,9 @@ export class Receiver {
     }
     const key = dedupKey(frame);
     const earlier = this.answered.get(key);
-    const before = earlier?.own === own ? earlier : { ackedAt: null, heldBack: false };
-    const entry = { packet, own, seenAt, ackedAt: before.ackedAt, heldBack: before.heldBack };
+    // A further copy has the same entry: what waits for a radio by then is answered once.
+    const known = earlier?.own === own ? earlier : { own, ackedAt: null, heldBack: false };
+    const entry: AnsweredMessage = Object.assign(known, { packet, seenAt });
     this.answered.set(key, entry);
     return entry;
   }
@@ -231,7 +232,7 @@ export class Receiver {
     const isOwedByRadio = isLocalRF && entry.heldBack;
     if (!isOwedByRadio && entry.ackedAt !== null && at - entry.ackedAt < ACK_REPEAT_GAP_MS) return;
     const { accepted, heldBack } = await this.acknowledge(entry.packet, entry.own, isLocalRF ? 'radio' : 'internet');
-    if (accepted.length > 0) entry.ackedAt = at;
+    if (accepted.length > 0) entry.ackedAt = this.context.timing.uptime();
     entry.heldBack = heldBack;
   }
 
@@ -268,10 +269,11 @@ export class Receiver {
 }
 
 interface AnsweredMessage {
-  readonly packet: Packet;
   /** The callsign that it was addressed to. */
   readonly own: string;
-  readonly seenAt: number;
+  /** The latest copy. */
+  packet: Packet;
+  seenAt: number;
   /** When a link last took an acknowledgement. */
   ackedAt: number | null;
   /** A radio has yet to send it, should the message be heard on the air as well. */
