@@ -73,6 +73,7 @@ export function holdDataDirectory(directory: string, waitMs = 0): DataDirectory 
     throw new StationRuns(
       path,
       hasStarted ? readFileSync(addressFile, 'utf8') : null,
+      // biome-ignore lint/plugin: files have their times from this clock as well
       hasStarted ? statSync(addressFile).mtimeMs : Date.now(),
     );
   }

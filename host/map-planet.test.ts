@@ -127,6 +127,7 @@ test.each<[string, typeof sendMap]>([
   expect(await read(3)).toBeNull();
   expect(asked).toHaveLength(before);
   sendMap = sendPiece;
-  vi.setSystemTime(Date.now() + 30_000);
+  const halfAMinuteOn = performance.now() + 30_000;
+  vi.spyOn(performance, 'now').mockReturnValue(halfAMinuteOn);
   expect([await read(0), await read(2)]).toEqual(['old 0', 'service /3/2/0?key=1']);
 });

@@ -1,5 +1,5 @@
 import { noteApp } from '../foundation/app-log';
-import { timeOfDay } from '../foundation/timing';
+import { uptime } from '../foundation/uptime';
 import { errorText } from '../native/downloads/transfer';
 import { version } from '../package.json';
 
@@ -24,7 +24,7 @@ export class MapProvider<Opened> {
 
   /** Null where it can't be asked now. */
   async ask<T>(question: (opened: Opened) => Promise<T>): Promise<T | null> {
-    if (timeOfDay() < this.restsUntil) return null;
+    if (uptime() < this.restsUntil) return null;
     try {
       const answer = await this.askOpened(question).catch((error: unknown) => {
         if (error instanceof NewerMap) return this.askOpened(question);
@@ -35,7 +35,7 @@ export class MapProvider<Opened> {
     } catch (error) {
       if (this.isAnswering) noteApp('map', `${this.name} does not answer: ${errorText(error)}`);
       this.isAnswering = false;
-      this.restsUntil = timeOfDay() + PAUSE_AFTER_ERROR_MS;
+      this.restsUntil = uptime() + PAUSE_AFTER_ERROR_MS;
       return null;
     }
   }

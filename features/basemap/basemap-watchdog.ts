@@ -1,6 +1,6 @@
 import { detached } from '../../foundation/detached';
 import { trackEvent } from '../../foundation/reports/analytics';
-import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import { mapTileCache } from '../../native/map-view';
 import type { MapTileCache } from '../../native/map-view/api';
 import { basemapSource } from './basemap-source';
@@ -12,7 +12,7 @@ import { basemapSource } from './basemap-source';
 
 export interface WatchdogState {
   readonly strikes: number;
-  /** 0 while there is no strike. */
+  /** By the uptime, like the next. */
   readonly firstStrikeAt: number;
   readonly lastHealAt: number;
   readonly heals: number;
@@ -24,7 +24,8 @@ const DIRECTORY_ERROR = /Error parsing PMTiles directory/;
 const STRIKES_TO_HEAL = 3;
 const STRIKE_WINDOW_MS = 60_000;
 const HEAL_COOLDOWN_MS = 600_000;
-export const INITIAL_WATCHDOG: WatchdogState = { strikes: 0, firstStrikeAt: 0, lastHealAt: 0, heals: 0 };
+const NEVER = Number.NEGATIVE_INFINITY;
+export const INITIAL_WATCHDOG: WatchdogState = { strikes: 0, firstStrikeAt: NEVER, lastHealAt: NEVER, heals: 0 };
 
 let state = INITIAL_WATCHDOG;
 let isRunning = false;
@@ -35,7 +36,7 @@ export function startBasemapWatchdog(cache: MapTileCache | null = mapTileCache()
   isRunning = true;
   const stop = cache.followLog(({ level, message }) => {
     if (level !== 'error' || !isDirectoryError(message)) return;
-    const next = strike(state, timeOfDay());
+    const next = strike(state, uptime());
     state = next.state;
     if (next.heal) detached('basemap.heal', heal(cache, next.heal));
   });
@@ -62,7 +63,7 @@ export function strike(
   }
   const heals = state.heals + 1;
   return {
-    state: { strikes: 0, firstStrikeAt: 0, lastHealAt: now, heals },
+    state: { strikes: 0, firstStrikeAt: NEVER, lastHealAt: now, heals },
     heal: heals === 1 ? 'invalidate' : 'clear',
   };
 }

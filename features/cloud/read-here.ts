@@ -1,4 +1,4 @@
-import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import { APP_THREAD_PREFIX } from '../../storage/thread-ids';
 
 // Conversations that were read on this device a moment ago. The user's other devices hear of them with the next
@@ -10,13 +10,13 @@ const MAX_READ_THREADS = 20;
 /** When each was read, the newest last. On a phone, the station in the window and the one without share it. */
 const readAt = new Map<string, number>();
 
-export function noteReadHere(threadId: string, at = timeOfDay()): void {
+export function noteReadHere(threadId: string, at = uptime()): void {
   if (threadId === '' || threadId.startsWith(APP_THREAD_PREFIX)) return;
   readAt.delete(threadId);
   readAt.set(threadId, at);
 }
 
-export function readHere(now = timeOfDay()): readonly string[] {
+export function readHere(now = uptime()): readonly string[] {
   for (const [threadId, at] of readAt) if (now - at > READ_HERE_LIFE_MS) readAt.delete(threadId);
   return [...readAt.keys()].slice(-MAX_READ_THREADS);
 }

@@ -143,5 +143,6 @@ export function lentBrowser(location: PlatformLocation): LentBrowser {
 
 /** A browser times its fixes by the clock of its own computer. */
 function byStationClock(fix: LocationFix): LocationFix {
+  // biome-ignore lint/plugin: this is that computer's own clock
   return { ...fix, timestamp: fix.timestamp + timeOfDay() - Date.now() };
 }

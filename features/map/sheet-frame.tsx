@@ -2,7 +2,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { ActionIconRow, CloseButton, IconChevron, makeStyles, radius, Touchable, useTheme } from '../../ui';
 import { type MapArea, useMapArea } from './map-area';
@@ -166,7 +166,7 @@ function useDrag(area: MapArea) {
       onStartShouldSetPanResponder: () => true,
       onMoveShouldSetPanResponder: () => true,
       onPanResponderGrant() {
-        const now = timeOfDay();
+        const now = uptime();
         if (now - pressedAt < DOUBLE_PRESS_MS) panelOffset.set(PANEL_HOME);
         pressedAt = now;
         from = panelOffset.get();

@@ -3,6 +3,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import type { InstallAuth } from '../../foundation/back-end';
 import { detached } from '../../foundation/detached';
 import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import { countedUntil } from './check-in';
 import { canCheckIn } from './net-schedule';
 import { cachedNets, fetchNetCheck, type NetsFailure, refreshNets } from './nets-client';
@@ -13,6 +14,7 @@ import { useForegroundPoll } from './use-foreground-poll';
 const NETS_POLL_MS = 60_000;
 /** Looking up check-ins takes a question for every net that is on. */
 const NET_CHECKS_MS = 300_000;
+const NEVER = Number.NEGATIVE_INFINITY;
 
 /** By slug, until when the station counts as checked in; null for an open end. */
 type CheckIns = ReadonlyMap<string, number | null>;
@@ -36,7 +38,7 @@ export function useNetsList(inSight: boolean, selectedSlug: string | null): Nets
   const [directory, setDirectory] = useState<NetsDirectory | null>(null);
   const [answer, setAnswer] = useState<{ readonly failure: NetsFailure | null } | null>(null);
   const [checkIns, setCheckIns] = useState<CheckIns>(new Map());
-  const checkedAt = useRef(0);
+  const checkedAt = useRef(NEVER);
 
   useEffect(() => {
     detached(
@@ -54,7 +56,7 @@ export function useNetsList(inSight: boolean, selectedSlug: string | null): Nets
     }
     setDirectory(refreshed.list);
     setAnswer({ failure: null });
-    const now = timeOfDay();
+    const now = uptime();
     if (own === null || now - checkedAt.current < NET_CHECKS_MS) return;
     checkedAt.current = now;
     detached('nets.checkIns', askForCheckIns(auth, refreshed.list.nets, own).then(setCheckIns));
@@ -62,12 +64,12 @@ export function useNetsList(inSight: boolean, selectedSlug: string | null): Nets
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a net that was just open may count the station now
   useEffect(() => {
-    if (inSight) checkedAt.current = 0;
+    if (inSight) checkedAt.current = NEVER;
   }, [inSight, selectedSlug]);
   useForegroundPoll(refresh, () => NETS_POLL_MS, inSight && ready);
 
   const refreshAll = useCallback(() => {
-    checkedAt.current = 0;
+    checkedAt.current = NEVER;
     return refresh();
   }, [refresh]);
   return { directory, failure: answer?.failure ?? null, loaded: answer !== null, checkIns, refresh, refreshAll };

@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEngineValue, useStationsValue } from '../../engine/use-engine';
 import { dateShort, upperCase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import { hasRadioChannel } from '../../links/channel';
 import type { StoredPacket } from '../../storage';
 import {
@@ -188,9 +188,9 @@ function useAbsence(shown: boolean, onLongAbsence: () => void): void {
   const leftAt = useRef<number | null>(null);
   useEffect(() => {
     if (!shown) return;
-    if (leftAt.current !== null && timeOfDay() - leftAt.current > ABSENCE_MS) onLongAbsence();
+    if (leftAt.current !== null && uptime() - leftAt.current > ABSENCE_MS) onLongAbsence();
     return () => {
-      leftAt.current = timeOfDay();
+      leftAt.current = uptime();
     };
   }, [shown, onLongAbsence]);
 }

@@ -6,6 +6,7 @@ import { detached } from '../../foundation/detached';
 import { countdown } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
 import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { hapticTap, makeStyles, Touchable, useClock, useNow, useShared, useTheme, useUnits } from '../../ui';
 import { PlaceUnknownButton } from '../location/set-position';
@@ -137,10 +138,10 @@ function NextBeacon() {
 
 /** Runs by itself between the station's reports, and starts anew only when it says something else. */
 function useSecondsLeft(secondsUntilDue: number): number {
-  const [anchor, setAnchor] = useState(() => ({ seconds: secondsUntilDue, at: timeOfDay() }));
-  if (anchor.seconds !== secondsUntilDue) setAnchor({ seconds: secondsUntilDue, at: timeOfDay() });
-  const now = useNow(secondsUntilDue > 0, 1000);
-  return Math.max(0, anchor.seconds - (now - anchor.at) / 1000);
+  const [anchor, setAnchor] = useState(() => ({ seconds: secondsUntilDue, at: uptime() }));
+  if (anchor.seconds !== secondsUntilDue) setAnchor({ seconds: secondsUntilDue, at: uptime() });
+  useNow(secondsUntilDue > 0, 1000);
+  return Math.max(0, anchor.seconds - (uptime() - anchor.at) / 1000);
 }
 
 function LastPosition() {

@@ -163,7 +163,7 @@ class Press {
       if (this.handledLong) setTimeout(() => (this.handledLong = false), CLICK_FOLLOWS_MS);
       if (this.shownSince === null && this.moved) return this.cancel();
       if (this.shownSince === null) this.show(event);
-      const left = SHORTEST_PRESS_MS - (Date.now() - (this.shownSince ?? 0));
+      const left = SHORTEST_PRESS_MS - (performance.now() - (this.shownSince ?? 0));
       if (left > 0) this.hideTimer = setTimeout(() => this.hide(event), left);
       else this.hide(event);
     },
@@ -219,7 +219,7 @@ class Press {
 
   private show(event: PointerEvent | KeyboardEvent): void {
     clearTimeout(this.showTimer);
-    this.shownSince = Date.now();
+    this.shownSince = performance.now();
     this.reactions.onPressIn?.(asTouch(event));
   }
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { PanResponder, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
-import { timeOfDay } from '../../foundation/timing';
+import { uptime } from '../../foundation/uptime';
 import type { MessageKey } from '../../i18n/catalog';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { type PaneSection, sectionRoot } from '../../ui/navigation/sections';
@@ -55,7 +55,7 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
   now.current = { section, width, room };
   const [drag] = useState(() => {
     let start = 0;
-    let clickedAt = 0;
+    let clickedAt = Number.NEGATIVE_INFINITY;
     const resize = (wanted: number) => {
       const { section, room } = now.current;
       keepListWidth(section, clampListPane(section, wanted, room));
@@ -71,8 +71,8 @@ function Divider({ section, width, room }: Omit<ListPaneProps, 'children'>) {
       onPanResponderRelease: (_, { dx }) => {
         setDragged(false);
         if (dx !== 0) return;
-        if (timeOfDay() - clickedAt < TWO_CLICKS_MS) keepListWidth(now.current.section, null);
-        clickedAt = timeOfDay();
+        if (uptime() - clickedAt < TWO_CLICKS_MS) keepListWidth(now.current.section, null);
+        clickedAt = uptime();
       },
       onPanResponderTerminate: () => setDragged(false),
     });
