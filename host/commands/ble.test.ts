@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { build } from 'esbuild';
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { ax25ToFrame, type KissFrame } from '../../core';
 import { createBleStream } from '../../links/ble';
 import { desktopBle } from '../../links/desktop-ble';
@@ -127,6 +127,32 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
     });
   },
 );
+
+const FALLING = `
+import { serveCommands } from './host/own-process';
+const connected = { service: 'kiss', maxWriteBytes: 20, companyId: -1 };
+serveCommands(() => ({
+  commands: {
+    ble_connect: { run: () => connected },
+    ble_disconnect: { run: () => {} },
+    ble_write: { run: () => process.kill(process.pid, 'SIGKILL') },
+  },
+}));`;
+
+test('a link is made anew when the process that had it has fallen', async () => {
+  const program = 'build/tests/ble-falls.mjs';
+  await build({ ...FOR_NODE, stdin: { contents: FALLING, resolveDir: '.' }, outfile: program });
+  onTestFinished(lendHostCommands((emit) => bleInOwnProcess(emit, program)));
+  const link = new KissTransport('ble', () => createBleStream(ADDRESS, 'auto', '', desktopBle), {
+    reconnect: QUICK_RECONNECT,
+  });
+  onTestFinished(() => link.close());
+  await link.connect();
+  const states: string[] = [];
+  link.onStateChange((state) => states.push(state));
+  await expect(link.send(frameOf(SENT))).rejects.toThrow('has broken off');
+  await vi.waitFor(() => expect(states).toEqual(['error', 'reconnecting', 'connected']));
+});
 
 function packetOf({ data }: KissFrame): string | null {
   const frame = ax25ToFrame(data);
