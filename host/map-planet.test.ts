@@ -54,6 +54,7 @@ beforeAll(async () => {
   });
 });
 beforeEach(async () => {
+  vi.restoreAllMocks();
   vi.useFakeTimers({ toFake: ['Date'] });
   await clearMapCache();
   asked.length = 0;

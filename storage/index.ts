@@ -71,7 +71,6 @@ export {
   type ProvenanceSummary,
   packetProvenance,
   parseHandled,
-  pathOfLine,
   type StoredPacket,
 } from './packet-log';
 export {

@@ -149,7 +149,7 @@ export class PacketLog {
         frame.source.ssid,
         frame.destination.call,
         frame.destination.ssid,
-        pathText(frame),
+        meta.sentByUs ? pathOfLine(frame.raw) : pathText(frame),
         packet.type,
         packet.dataTypeId,
         meta.transportId,
@@ -251,12 +251,12 @@ export class PacketLog {
     const others = [...paths].filter(([, path]) => path !== pathOfLine(raw));
     await this.database.execute(
       `UPDATE packets SET transport_id = ?, raw = ?,
-        path = CASE WHEN digipeated = 0 THEN coalesce(?, path) ELSE path END,
+        path = CASE WHEN digipeated = 0 THEN ? ELSE path END,
         is_local_rf = max(is_local_rf, ?), on_internet = max(on_internet, ?), sent_via = ?, handled = ? WHERE id = ?`,
       [
         radioTakesOver ? meta.transportId : textOf(packet.transport_id),
         raw,
-        radioTakesOver ? pathText(frame) : null,
+        pathOfLine(raw),
         toSqlBool(meta.isLocalRF),
         toSqlBool(onInternet(meta)),
         severalLinks([...paths.keys()]),
@@ -563,8 +563,8 @@ function pathText(frame: Frame): string {
   return frame.path.map((hop) => formatCallsign(hop, true)).join(',');
 }
 
-/** That of a packet of the station's own, whose line has nothing else behind its destination. */
-export function pathOfLine(raw: string): string {
+/** That of a packet which the station sent: nobody has added anything to its line, but the link may have changed it. */
+function pathOfLine(raw: string): string {
   return raw.slice(raw.indexOf('>'), raw.indexOf(':')).split(',').slice(1).join(',');
 }
 

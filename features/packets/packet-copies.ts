@@ -1,5 +1,5 @@
 import { t } from '../../foundation/language';
-import { type PacketCopy, pathOfLine, type StoredPacket } from '../../storage';
+import type { PacketCopy, StoredPacket } from '../../storage';
 
 /** How often a packet was heard; 0 while nothing repeated it. Of its own packets the station hears only the echoes. */
 export function heardCount({ copies = 0, sentByUs }: Pick<StoredPacket, 'copies' | 'sentByUs'>): number {
@@ -22,9 +22,7 @@ interface SentLine {
 
 /** What a packet went out as: one line, and one more for each link that gave it another path. */
 export function sentLines(packet: StoredPacket): readonly SentLine[] {
-  const { raw, transportId, sentVia = [transportId], otherPaths = [], sentByUs, digipeated } = packet;
-  // Once somebody has repeated it, a packet of ours has the path that it came back with.
-  const path = sentByUs && !digipeated ? pathOfLine(raw) : packet.path;
+  const { raw, path, transportId, sentVia = [transportId], otherPaths = [] } = packet;
   const links = sentVia.filter((id) => !otherPaths.some((other) => other.transportId === id));
   const others = otherPaths.map((other) => ({
     line: copyLine(packet, { path: other.path, qConstruct: null, igate: null }),
