@@ -18,23 +18,27 @@ serveCommands((emit) => ({
   },
 }));`;
 
-test('a driver that falls is told of and starts anew, and the station goes on', async () => {
+test('a driver that falls starts anew, rests when it falls again at once, and the station goes on', async () => {
   await build({ ...FOR_NODE, stdin: { contents: DRIVER, resolveDir: '.' }, outfile: PROGRAM });
   const broken = vi.fn();
   const run = forStation(() => expect.unreachable());
   const group: CommandGroup = { commands: { measure: run, fall: run, hang: run } };
-  const takeBack = lendHostCommands((emit) => inOwnProcess(group, { program: PROGRAM, emit, broken }));
+  const takeBack = lendHostCommands((emit) =>
+    inOwnProcess(group, { program: PROGRAM, emit, broken, brokenOff: 'It fell.' }),
+  );
   const measured: unknown[] = [];
   await listen('measured', (volts) => measured.push(volts));
 
   expect(await invoke('measure', { volts: 5 })).toEqual({ volts: 5 });
   await expect(invoke('measure', { volts: 12 })).rejects.toThrow('"volts" is 12, expected a whole number from 0 to 9');
-  const ends = ['hang', 'fall'].map((command) => expect(invoke(command)).rejects.toThrow('has broken off'));
+  const ends = ['hang', 'fall'].map((command) => expect(invoke(command)).rejects.toThrow('It fell.'));
   await Promise.all(ends);
   expect(broken).toHaveBeenCalledOnce();
   expect(await invoke('measure', { volts: 1 })).toEqual({ volts: 1 });
   expect(measured).toEqual([5, 1]);
 
+  await expect(invoke('fall')).rejects.toThrow('It fell.');
+  await expect(invoke('measure', { volts: 1 })).rejects.toThrow('It fell.');
+  expect(broken).toHaveBeenCalledTimes(2);
   await takeBack();
-  expect(broken).toHaveBeenCalledOnce();
 });

@@ -1,7 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { uptime } from '../foundation/uptime';
 import { Arguments, type CommandGroup, type EmitEvent, type HostCommand } from './command';
 
-const BROKEN_OFF = 'What the station does with this device has broken off.';
+/** Falling twice in a row as soon as that, a process would do so again, and systems show their users each fall. */
+const SHORT_LIFE_MS = 10_000;
+const REST_MS = 10 * 60_000;
 
 interface Call {
   readonly id: number;
@@ -18,7 +21,8 @@ interface OwnProcess {
   /** What runs there; it calls `serveCommands`. */
   readonly program: string;
   readonly emit: EmitEvent;
-  /** The process has ended without being asked to. */
+  /** What the user reads when the process has ended by itself. */
+  readonly brokenOff: string;
   readonly broken: () => void;
 }
 
@@ -26,12 +30,15 @@ interface OwnProcess {
  * Runs the commands of a group in a process of their own, which starts with the first call. A fault in a driver, or a
  * system that ends whoever uses a device without leave, then costs the station one device and not its life.
  */
-export function inOwnProcess(group: CommandGroup, { program, emit, broken }: OwnProcess): CommandGroup {
+export function inOwnProcess(group: CommandGroup, { program, emit, brokenOff, broken }: OwnProcess): CommandGroup {
   let child: ChildProcess | null = null;
+  let shortLives = 0;
+  let restsUntil = 0;
   let calls = 0;
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
 
   function start(): ChildProcess {
+    const startedAt = uptime();
     const started = spawn(process.execPath, [program], {
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
       windowsHide: true,
@@ -46,7 +53,9 @@ export function inOwnProcess(group: CommandGroup, { program, emit, broken }: Own
     const ended = () => {
       if (child !== started) return;
       child = null;
-      for (const { reject } of waiting.values()) reject(new Error(BROKEN_OFF));
+      shortLives = uptime() - startedAt < SHORT_LIFE_MS ? shortLives + 1 : 0;
+      if (shortLives > 1) restsUntil = uptime() + REST_MS;
+      for (const { reject } of waiting.values()) reject(new Error(brokenOff));
       waiting.clear();
       broken();
     };
@@ -55,6 +64,7 @@ export function inOwnProcess(group: CommandGroup, { program, emit, broken }: Own
 
   const call = (command: string, args: Arguments) =>
     new Promise((resolve, reject) => {
+      if (uptime() < restsUntil) throw new Error(brokenOff);
       child ??= start();
       const id = ++calls;
       waiting.set(id, { resolve, reject });

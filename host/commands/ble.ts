@@ -153,15 +153,21 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
   };
 }
 
+/** macOS ends whoever has no leave to use Bluetooth, and can't ask for it when the station starts at login. */
+const BROKEN_OFF = `The Bluetooth of this computer has broken off.${
+  process.platform === 'darwin' ? ' Start the station in the Terminal, and allow that to use Bluetooth.' : ''
+}`;
+
 /** The same where a system's own library does the work, which may fall and must not take the station with it. */
 export function bleInOwnProcess(emit: EmitEvent, program: string): CommandGroup {
   const inThere = bleCommands(emit, () => Promise.reject(new Error('Only the other process uses Bluetooth.')));
   return inOwnProcess(inThere, {
     program,
     emit,
+    brokenOff: BROKEN_OFF,
     broken() {
       emit('ble-scan-failed', { code: 0 });
-      emit('ble-closed', { reason: 'The Bluetooth of this computer has broken off.' });
+      emit('ble-closed', { reason: BROKEN_OFF });
     },
   });
 }
