@@ -1,3 +1,4 @@
+import { type DesktopHostInfo, desktopInfo } from '../foundation/desktop';
 import { timeOfDay } from '../foundation/timing';
 import { Published, type Snapshot } from '../seam/service';
 import { openDatabase } from '../storage/database';
@@ -8,6 +9,8 @@ interface StationFacts {
   readonly machine: string | null;
   /** Since when the station runs, in milliseconds since the epoch. */
   readonly since: number;
+  /** What its windows are told of the desktop host when they open. */
+  readonly host: DesktopHostInfo | null;
 }
 
 export interface StationFactsService {
@@ -19,7 +22,7 @@ export interface StationFactsService {
 }
 
 export function stationFacts(machine: string | null): StationFactsService {
-  const state = new Published<StationFacts>({ machine, since: timeOfDay() });
+  const state = new Published<StationFacts>({ machine, since: timeOfDay(), host: desktopInfo() });
   return {
     state,
     now: async () => timeOfDay(),

@@ -15,7 +15,7 @@ test.each([
   ['directly', station.servicesFor(new AbortController().signal)],
   ['from a window', window.services],
 ])('the station tells about itself and its database, held %s', async (_, { facts }) => {
-  expect(facts.state.get()).toEqual({ machine: 'shack', since: expect.any(Number) });
+  expect(facts.state.get()).toEqual({ machine: 'shack', since: expect.any(Number), host: null });
   expect(await facts.databaseVersion()).toMatch(/^3\.\d+/);
 });
 

@@ -127,6 +127,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(notifications);
 
   const info = hostInfo({
+    version: installation?.release.version ?? version,
     flags,
     notices: await notifications.shownBy(),
     installed: installation !== null,
@@ -170,7 +171,7 @@ function flagOptions(flags: HostOptions['flags']): readonly string[] {
   return Object.entries(flags).map(([name, on]) => `--flag=${name}=${on ? 'on' : 'off'}`);
 }
 
-type GivenInfo = Pick<DesktopHostInfo, 'flags' | 'notices' | 'installed' | 'replaces'>;
+type GivenInfo = Pick<DesktopHostInfo, 'version' | 'flags' | 'notices' | 'installed' | 'replaces'>;
 
 function hostInfo(given: GivenInfo): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
@@ -181,7 +182,6 @@ function hostInfo(given: GivenInfo): DesktopHostInfo {
     os,
     keyStore: 'none',
     bundle: { builtIn: true },
-    version,
     cw: hasSound,
     sstv: hasSound,
     ...(soundNeeds !== null && { soundNeeds }),

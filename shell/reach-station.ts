@@ -1,7 +1,8 @@
+import { dequal } from 'dequal';
 import type { StationServices } from '../engine/station';
 import { lendLocation } from '../features/location/lend-location';
 import { renewPage, startPageUpdates } from '../features/updates/page-updates';
-import { type HostBridge, isDesktop, WINDOW_KEY_ITEM } from '../foundation/desktop';
+import { desktopInfo, type HostBridge, isDesktop, WINDOW_KEY_ITEM } from '../foundation/desktop';
 import { detached } from '../foundation/detached';
 import { followStationImages } from '../messaging/mail-images';
 import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
@@ -45,10 +46,12 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
 }
 
 /** The station goes on without this window, so nothing of it holds a reload back. */
-function followPage({ link }: Attachment<unknown>): void {
+function followPage({ services, link }: Attachment<StationServices>): void {
   startPageUpdates({ radioConnected: () => false, busy: () => false }, async () => {});
   link.subscribe(() => {
-    if (link.get().kind === 'attached') detached('window.renewPage', renewPage());
+    if (link.get().kind === 'lost') return;
+    const isOtherHost = !dequal(services.facts.state.get().host, desktopInfo());
+    detached('window.renewPage', renewPage(isOtherHost));
   });
 }
 

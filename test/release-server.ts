@@ -23,6 +23,10 @@ export class ReleaseServer {
     this.key = this.keys.publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
   }
 
+  get privateKey(): string {
+    return String(this.keys.privateKey.export({ format: 'pem', type: 'pkcs8' }));
+  }
+
   get url(): string {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
   }
@@ -41,11 +45,11 @@ export class ReleaseServer {
   }
 
   signed(release: ReleaseManifest): unknown {
-    return signedRelease(release, this.keys.privateKey);
+    return signedRelease(release, this.privateKey);
   }
 
-  hold(file: Buffer): Archive {
-    const url = `${this.url}/archives/${this.files.size}`;
+  hold(file: Buffer, name = String(this.files.size)): Archive {
+    const url = `${this.url}/archives/${name}`;
     this.files.set(url, file);
     return { url, bytes: file.length, sha256: createHash('sha256').update(file).digest('hex') };
   }

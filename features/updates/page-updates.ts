@@ -48,10 +48,13 @@ export function checkPageNow(): void {
   detached('webUpdate.check', updater?.checkNow());
 }
 
-/** For a window of the desktop host, which may have been started again with a newer page than the one that is open. */
-export async function renewPage(): Promise<void> {
+/**
+ * For a window whose desktop host was started again: perhaps with a newer page than the one that is open, or as another
+ * version, of which the page has yet to be told.
+ */
+export async function renewPage(isOtherHost: boolean): Promise<void> {
   await updater?.checkNow();
-  if (state.get().stage === 'ready' && !servedPage?.holdsTypedText()) await reloadPage();
+  if ((isOtherHost || state.get().stage === 'ready') && !servedPage?.holdsTypedText()) await reloadPage();
 }
 
 export async function reloadPage(): Promise<void> {

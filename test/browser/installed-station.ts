@@ -37,13 +37,11 @@ export class InstalledStation implements Installation {
     return readRelease(releaseFolder(this, version));
   }
 
-  /** Puts another release beside the one that runs, the same but for its version, and answers its folder. */
-  addRelease(version: string): string {
+  /** Makes another release in a folder, the same as the one that runs but for what is given. */
+  copyRelease(folder: string, change: Partial<Release>): void {
     const { release } = this;
-    const added = releaseFolder(this, version);
-    cpSync(releaseFolder(this, release.version), added, { recursive: true });
-    writeFileSync(join(added, 'release.json'), JSON.stringify({ ...release, version }));
-    return added;
+    cpSync(releaseFolder(this, release.version), folder, { recursive: true });
+    writeFileSync(join(folder, 'release.json'), JSON.stringify({ ...release, ...change }));
   }
 
   /** What has the computer start it when its user signs in. */
@@ -56,6 +54,13 @@ export class InstalledStation implements Installation {
   remove(): void {
     rmSync(this.place, { recursive: true, force: true });
   }
+}
+
+/** Has a release run something else in place of the station. */
+export function replaceStation(folder: string, script: string): void {
+  const scripts = join(folder, 'host');
+  const station = readdirSync(scripts).find((name) => name.startsWith('station-'));
+  writeFileSync(join(scripts, station!), script);
 }
 
 /** It is made once, however many tests want it at the same time. */

@@ -1,13 +1,13 @@
 import { execFile } from 'node:child_process';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
-import { tryRelease } from '../../host/installation';
+import { releaseFolder, tryRelease } from '../../host/installation';
 import { isMovableNode } from '../../scripts/movable-node.mjs';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
-import { InstalledStation } from './installed-station';
+import { InstalledStation, replaceStation } from './installed-station';
 
 const canTry = isMovableNode() && process.platform !== 'win32';
 
@@ -34,9 +34,9 @@ test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a r
   });
   expect((await stopping).stdout).toContain('The station has stopped');
 
-  const scripts = join(installed.addRelease('99.0.0'), 'host');
-  const station = readdirSync(scripts).find((name) => name.startsWith('station-'));
-  writeFileSync(join(scripts, station!), 'while (true);');
+  const hanging = releaseFolder(installed, '99.0.0');
+  installed.copyRelease(hanging, { version: '99.0.0' });
+  replaceStation(hanging, 'while (true);');
   tryRelease(installed, '99.0.0', 3000);
   await host.start(installed.environment);
   expect(readFileSync(join(installed.folder, 'taken-back'), 'utf8')).toBe('99.0.0\n');
