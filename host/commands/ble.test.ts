@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { ax25ToFrame, type KissFrame } from '../../core';
@@ -68,7 +69,7 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
     });
     beforeEach(() => system.power(true));
 
-    test('a scan tells what is near, and why there is none', async () => {
+    test('a scan tells what is near or why there is none, and a link waits for its end', async () => {
       const heard: BleDevice[] = [];
       const listening = desktopBle.addListener('onDevice', (device) => heard.push(device));
       system.power(false);
@@ -78,7 +79,13 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
       const tnc = { address: ADDRESS, name: 'TNC4 Mobilinkd', rssi: -60, hasKiss: true, offers: 'kiss', companyId: 76 };
       const tracker = { address: '00:00:00:00:00:01', name: '', rssi: -90, hasKiss: false, offers: 'text' };
       await vi.waitFor(() => expect(heard).toEqual([tnc, tracker]));
+      const stream = createBleStream(ADDRESS, 'auto', '', desktopBle);
+      const opening = stream.open();
+      await sleep(200);
+      expect([system.isScanning, system.isConnected]).toEqual([true, false]);
       await desktopBle.stopScan();
+      await opening;
+      await stream.close();
       listening.remove();
     });
 

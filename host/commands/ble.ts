@@ -14,6 +14,9 @@ const LONGEST_SCAN_MS = 30_000;
 /** How long a device that can't be connected to at once is listened for. */
 const FIND_MS = 20_000;
 
+/** A window shows what is near; a link waits for its device. */
+type Looker = 'window' | 'link';
+
 interface Scan {
   readonly over: AbortController;
   readonly ended: Promise<void>;
@@ -28,6 +31,7 @@ interface OpenDevice {
 export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): CommandGroup {
   let opening: Promise<LowEnergy> | null = null;
   const scanStarts = new TaskQueue();
+  const lookers = new Set<Looker>();
   let scan: Scan | null = null;
   const attempts = new TaskQueue();
   /** Ends the link, or the attempt to get one. */
@@ -42,24 +46,29 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
     return opening;
   }
 
-  async function startScan(): Promise<void> {
-    const radio = await bluetooth();
-    if (scan && !scan.over.signal.aborted) return;
-    await scan?.ended;
-    await radio.startScan();
-    const over = new AbortController();
-    const end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
-    const ended = tellOfDevices(radio, over.signal)
-      .catch(() => emit('ble-scan-failed', { code: 0 }))
-      .then(async () => {
-        clearTimeout(end);
-        over.abort();
-        await radio.stopScan().catch(() => {});
-      });
-    scan = { over, ended };
-  }
+  const startScan = (looker: Looker) =>
+    scanStarts.run(async () => {
+      const radio = await bluetooth();
+      if (scan?.over.signal.aborted) await scan.ended;
+      else if (scan) return void lookers.add(looker);
+      await radio.startScan();
+      lookers.add(looker);
+      const over = new AbortController();
+      const end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
+      const ended = tellOfDevices(radio, over.signal)
+        .catch(() => emit('ble-scan-failed', { code: 0 }))
+        .then(async () => {
+          clearTimeout(end);
+          lookers.clear();
+          over.abort();
+          await radio.stopScan().catch(() => {});
+        });
+      scan = { over, ended };
+    });
 
-  async function endScan(): Promise<void> {
+  async function endScan(looker: Looker): Promise<void> {
+    lookers.delete(looker);
+    if (lookers.size > 0) return;
     scan?.over.abort();
     await scan?.ended;
   }
@@ -105,16 +114,21 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
       link = null;
       emit('ble-closed', { reason });
     };
-    // Many adapters can't scan and connect at once.
-    await endScan();
-    return radio.connect(address, closed).catch(async () => {
-      await listenFor(radio, address, own.signal).finally(endScan);
+    const tryIt = async () => {
+      // Many adapters can't scan and connect at once, and whoever looks for another device shall find it.
+      await scan?.ended;
+      own.signal.throwIfAborted();
       return radio.connect(address, closed);
+    };
+    return tryIt().catch(async () => {
+      own.signal.throwIfAborted();
+      await listenFor(radio, address, own.signal).finally(() => endScan('link'));
+      return tryIt();
     });
   }
 
   async function listenFor(radio: LowEnergy, address: string, unwanted: AbortSignal): Promise<void> {
-    await scanStarts.run(startScan);
+    await startScan('link');
     for (let waited = 0; waited < FIND_MS; waited += SCAN_LOOK_MS) {
       unwanted.throwIfAborted();
       if ((await radio.heard()).some((device) => device.address === address)) return;
@@ -137,8 +151,8 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
 
   return {
     commands: {
-      ble_start_scan: forWindows(() => scanStarts.run(startScan)),
-      ble_stop_scan: forWindows(endScan),
+      ble_start_scan: forWindows(() => startScan('window')),
+      ble_stop_scan: forWindows(() => endScan('window')),
       ble_connect: forStation((args) => connect(args.text('address'), args.text('name'), args.text('mode'))),
       ble_disconnect: forStation(disconnect),
       ble_write: forStation((args) => openLink().write(args.bytes('data'))),
@@ -146,7 +160,8 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
     },
     windowEvents: ['ble-device', 'ble-scan-failed'],
     async stop() {
-      await endScan();
+      lookers.clear();
+      await endScan('window');
       await disconnect().catch(() => {});
       (await opening?.catch(() => null))?.stop();
     },
