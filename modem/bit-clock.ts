@@ -1,8 +1,8 @@
 /** So much of the clock's idea of the edges comes from the last change of tone. */
-const LESSON = 1 / 20;
+const LESSON = 1 / 36;
 /** The agreement from which on there is a signal, which noise reaches once in some minutes, and that below which it is gone. */
-const LOCKED_ABOVE = 0.5;
-const LOST_BELOW = 0.4;
+const LOCKED_ABOVE = 0.38;
+const LOST_BELOW = 0.3;
 /** A signal changes its tone at least every seven bits. */
 const LONGEST_SILENCE_BITS = 9;
 
@@ -25,18 +25,24 @@ export class BitClock {
   }
 
   /**
-   * Takes a level that is above 0 during one tone and below during the other. When the middle of a bit has just passed, it
-   * answers how many samples ago that was, else null.
+   * Takes levels that are above 0 during one tone and below during the other. Tells of the middle of each bit: its place among
+   * them, which may lie between two, and the level there.
    */
-  push(level: number): number | null {
-    const { before, bitsPerSample } = this;
-    const phase = this.phase + bitsPerSample;
-    const isMiddle = this.phase < 0.5 && phase >= 0.5;
-    this.phase = phase >= 1 ? phase - 1 : phase;
-    this.before = level;
-    if (level > 0 !== before > 0) this.change(level / (level - before), isMiddle);
-    else if (isMiddle && ++this.bitsSinceChange > LONGEST_SILENCE_BITS) this.lose();
-    return isMiddle ? (phase - 0.5) / bitsPerSample : null;
+  push(levels: Float32Array, tell: (at: number, level: number) => void): void {
+    const { bitsPerSample } = this;
+    for (let i = 0; i < levels.length; i++) {
+      const level = levels[i]!;
+      const { before } = this;
+      const phase = this.phase + bitsPerSample;
+      const isMiddle = this.phase < 0.5 && phase >= 0.5;
+      this.phase = phase >= 1 ? phase - 1 : phase;
+      this.before = level;
+      if (level > 0 !== before > 0) this.change(level / (level - before), isMiddle);
+      else if (isMiddle && ++this.bitsSinceChange > LONGEST_SILENCE_BITS) this.lose();
+      if (!isMiddle) continue;
+      const ago = (phase - 0.5) / bitsPerSample;
+      tell(i - ago, level + (before - level) * ago);
+    }
   }
 
   /** The tone has changed, a part of a sample ago. */

@@ -3,24 +3,27 @@ import { SlidingWindow } from './sliding-window';
 /** Fewer samples a second, without what the lower rate can't carry. */
 export class Decimator {
   readonly rate: number;
+  private readonly factor: number;
   private readonly taps: Float32Array;
   private readonly window: SlidingWindow;
 
   constructor(inputRate: number, factor: number) {
     this.rate = inputRate / factor;
+    this.factor = factor;
     this.taps = factor === 1 ? Float32Array.of(1) : lowPass(factor);
     this.window = new SlidingWindow(this.taps.length, factor);
   }
 
   push(block: Float32Array): Float32Array {
     const { taps } = this;
-    const output: number[] = [];
+    const output = new Float32Array(Math.ceil(block.length / this.factor));
+    let length = 0;
     this.window.slide(block, (samples, start) => {
       let sum = 0;
       for (let i = 0; i < taps.length; i++) sum += taps[i]! * samples[start + i]!;
-      output.push(sum);
+      output[length++] = sum;
     });
-    return Float32Array.from(output);
+    return output.subarray(0, length);
   }
 }
 

@@ -69,7 +69,7 @@ export class Fx25Reader {
     if (!this.format) {
       this.first = (this.first >>> 1) | ((this.last & 1) << 31);
       this.last = (this.last >>> 1) | (bit << 31);
-      this.format = FORMATS.find(({ tag }) => this.isLike(tag)) ?? null;
+      this.format = formatOf(this.first, this.last);
       if (this.format) this.bits = [];
       return null;
     }
@@ -79,10 +79,14 @@ export class Fx25Reader {
     this.format = null;
     return readBlock(bytesOf(this.bits), data, check);
   }
+}
 
-  private isLike([first, last]: Format['tag']): boolean {
-    return onesIn(this.first ^ first) + onesIn(this.last ^ last) <= TAG_ERRORS;
+/** What the last 64 bits announce, if anything. This is asked for every bit, so it makes no objects. */
+function formatOf(first: number, last: number): Format | null {
+  for (const format of FORMATS) {
+    if (onesIn(first ^ format.tag[0]) + onesIn(last ^ format.tag[1]) <= TAG_ERRORS) return format;
   }
+  return null;
 }
 
 function readBlock(block: Uint8Array, data: number, check: number): CorrectedFrame | null {

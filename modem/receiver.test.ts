@@ -67,11 +67,12 @@ describe('packets are read', () => {
     expect(receive(Int16Array.from(tones.flat()), 48_000).heard).toEqual(sent);
   });
 
-  test.each([0, 30, -60, 100, -100])('on short wave, %i Hz off the frequency', (offset) => {
+  test.each([0, 25, -60, 100, -100])('on short wave, %i Hz off the frequency', (offset) => {
     const sound = burst('hf300', 48_000, offset);
-    const { heard, receiver } = receive(overTheAir(sound, 48_000, { signalToNoise: 10 }), 48_000, 'hf300');
+    const { heard, receiver } = receive(overTheAir(sound, 48_000, { signalToNoise: 2 }), 48_000, 'hf300');
     expect(heard).toEqual(sent);
-    expect(Math.abs(receiver.lastOffset! - offset)).toBeLessThan(30);
+    expect(receiver.framesDamaged).toBe(0);
+    expect(Math.abs(receiver.lastOffset! - offset)).toBeLessThan(8);
   });
 });
 

@@ -1,38 +1,60 @@
 import { BitClock } from './bit-clock';
-import { BitFilter } from './bit-filter';
 import { FrameReader, type HeardFrame } from './frame-reader';
-import { ToneDetector } from './tone-detector';
-import { DECISION_DELAY, ToneSequence } from './tone-sequence';
+import { ToneEar } from './tone-ear';
+import { DECISION_DELAY, type HeardBit, ToneSequence } from './tone-sequence';
 import type { Tones } from './tones';
 
+/** How many bits long the sound is that tells where the tone changes. Longer hears less noise, but also the next bits. */
+const WINDOW_BITS = 1.4;
 /** How fast the idea of a tone's strength follows a stronger and a weaker one, for each bit that passes. */
 const ATTACK = 0.5;
 const DECAY = 0.005;
 const QUIETEST = 1e-5;
 
+interface ToneReaderOptions {
+  readonly tones: Tones;
+  readonly rate: number;
+  /** A `ToneSequence` is made for each of these lessons, */
+  readonly phaseLessons: readonly number[];
+  /** and for each of these distances from the tones, in Hz. */
+  readonly offsets: readonly number[];
+  /** Whether damaged frames are tried in another reading. */
+  readonly repairs: boolean;
+}
+
+/** Told of every frame, with the time when it ended, in bits since the reader was made, and how many Hz too high it was. */
+type Tell = (frame: HeardFrame, now: number, offset: number) => void;
+
 /** Reads frames from one pair of tones, in several ways at once. */
 export class ToneReader {
-  private readonly detector: ToneDetector;
-  private readonly filter: BitFilter;
+  private readonly samplesPerBit: number;
+  /** How far a wave that is one Hz too high has turned after a bit. */
+  private readonly turnPerHz: number;
+  private readonly window: number;
+  private readonly mark: ToneEar;
+  private readonly space: ToneEar;
   private readonly clock: BitClock;
   /** Reads each bit by itself, for senders whose wave doesn't run on from bit to bit. */
   private readonly plain: FrameReader;
   private readonly sequences: readonly (readonly [ToneSequence, FrameReader])[];
-  private readonly bitsPerSample: number;
-  private mark = QUIETEST;
-  private space = QUIETEST;
-  /** Above 0 while mark is the stronger tone. */
-  private level = 0;
+  /** How strong each of the tones is while it is on. */
+  private markLevel = QUIETEST;
+  private spaceLevel = QUIETEST;
   private samples = 0;
 
-  /** A `ToneSequence` is made for each of the lessons. */
-  constructor(tones: Tones, rate: number, phaseLessons: readonly number[], repairs: boolean) {
-    this.detector = new ToneDetector(tones, rate);
-    this.filter = new BitFilter(tones, rate);
-    this.bitsPerSample = tones.baud / rate;
-    this.clock = new BitClock(this.bitsPerSample);
+  constructor({ tones, rate, phaseLessons, offsets, repairs }: ToneReaderOptions) {
+    this.samplesPerBit = rate / tones.baud;
+    this.turnPerHz = (2 * Math.PI) / tones.baud;
+    this.window = Math.round(WINDOW_BITS * this.samplesPerBit);
+    this.mark = new ToneEar(tones.mark, rate, this.window + 1);
+    this.space = new ToneEar(tones.space, rate, this.window + 1);
+    this.clock = new BitClock(1 / this.samplesPerBit);
     this.plain = new FrameReader(repairs);
-    this.sequences = phaseLessons.map((lesson) => [new ToneSequence(lesson), new FrameReader(repairs)]);
+    this.sequences = offsets.flatMap((offset) =>
+      phaseLessons.map(
+        (lesson) => [new ToneSequence(lesson, offset * this.turnPerHz), new FrameReader(repairs)] as const,
+      ),
+    );
   }
 
   get hearsSignal(): boolean {
@@ -43,42 +65,55 @@ export class ToneReader {
     return this.plain.isInBlock || this.sequences.some(([, frames]) => frames.isInBlock);
   }
 
-  /** Tells of every frame, with the time when it ended, in bits since the reader was made. */
-  push(block: Float32Array, tell: (frame: HeardFrame, now: number) => void): void {
-    const { bitsPerSample, clock, detector } = this;
-    const attack = ATTACK * bitsPerSample;
-    const decay = DECAY * bitsPerSample;
-    detector.push(block, (mark, space, sound, start) => {
-      this.mark = Math.max(QUIETEST, this.mark + (mark - this.mark) * (mark > this.mark ? attack : decay));
-      this.space = Math.max(QUIETEST, this.space + (space - this.space) * (space > this.space ? attack : decay));
-      const before = this.level;
-      this.level = mark / this.mark - space / this.space;
-      const ago = clock.push(this.level);
-      if (ago !== null) {
-        this.readPlain(this.level + (before - this.level) * ago, tell);
-        this.readSequences(sound, start, (detector.length - 1) / 2 - ago, tell);
-      }
-      this.samples++;
+  push(block: Float32Array, tell: Tell): void {
+    this.mark.push(block);
+    this.space.push(block);
+    this.clock.push(this.levels(), (at, level) => {
+      const now = (this.samples + at) / this.samplesPerBit;
+      this.readPlain(level, now, tell);
+      this.readSequences(at - (this.window - 1) / 2, now - DECISION_DELAY, tell);
     });
+    this.samples += block.length;
   }
 
-  private readPlain(level: number, tell: (frame: HeardFrame, now: number) => void): void {
+  /** For each sample of the block: above 0 while mark is the stronger tone. */
+  private levels(): Float32Array {
+    const attack = ATTACK / this.samplesPerBit;
+    const decay = DECAY / this.samplesPerBit;
+    const marks = this.mark.strengths(this.window);
+    const spaces = this.space.strengths(this.window);
+    let { markLevel, spaceLevel } = this;
+    const levels = new Float32Array(marks.length);
+    for (let i = 0; i < levels.length; i++) {
+      const mark = marks[i]!;
+      const space = spaces[i]!;
+      markLevel = Math.max(QUIETEST, markLevel + (mark - markLevel) * (mark > markLevel ? attack : decay));
+      spaceLevel = Math.max(QUIETEST, spaceLevel + (space - spaceLevel) * (space > spaceLevel ? attack : decay));
+      levels[i] = mark / markLevel - space / spaceLevel;
+    }
+    this.markLevel = markLevel;
+    this.spaceLevel = spaceLevel;
+    return levels;
+  }
+
+  private readPlain(level: number, now: number, tell: Tell): void {
     const decided = { tone: level > 0 ? 0 : 1, certainty: Math.abs(level), doubtful: 1 };
     const frame = this.plain.push(decided, this.hearsSignal);
-    if (frame) tell(frame, this.samples * this.bitsPerSample);
+    if (frame) tell(frame, now, 0);
   }
 
-  /** The middle of the bit lies so many samples behind `start`. */
-  private readSequences(
-    sound: Float32Array,
-    start: number,
-    middle: number,
-    tell: (frame: HeardFrame, now: number) => void,
-  ): void {
-    const bit = this.filter.hear(sound, start, this.samples, middle);
+  private readSequences(middle: number, now: number, tell: Tell): void {
+    const bit = this.hear(middle - this.samplesPerBit / 2, middle + this.samplesPerBit / 2);
     for (const [sequence, frames] of this.sequences) {
       const frame = frames.push(sequence.push(bit), this.hearsSignal);
-      if (frame) tell(frame, this.samples * this.bitsPerSample - DECISION_DELAY);
+      if (frame) tell(frame, now, sequence.turn / this.turnPerHz);
     }
+  }
+
+  private hear(from: number, to: number): HeardBit {
+    return {
+      tones: [this.mark.between(from, to), this.space.between(from, to)],
+      lead: this.space.phaseAt(from) - this.mark.phaseAt(from),
+    };
   }
 }

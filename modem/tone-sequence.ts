@@ -1,4 +1,4 @@
-import type { HeardBit } from './bit-filter';
+import type { Wave } from './tone-ear';
 
 /** Sequences that differ in their last three tones are followed side by side. */
 const PATHS = 8;
@@ -8,7 +8,7 @@ export const DECISION_DELAY = 12;
 /** How much each bit teaches about the strength of its tone, and about how far off its frequency the tones are. */
 const STRENGTH_LESSON = 0.03;
 const TURN_LESSON = 0.01;
-/** In radians a bit. What is further off is noise. */
+/** In radians a bit, beside the usual turn. What is further off is noise, or left to another sequence. */
 const MOST_TURN = 0.4;
 const QUIETEST = 1e-5;
 
@@ -22,65 +22,100 @@ export interface DecidedTone {
   readonly doubtful: number;
 }
 
+/** What was heard of both tones in one bit. */
+export interface HeardBit {
+  readonly tones: readonly [mark: Wave, space: Wave];
+  /** How much further than mark the wave of space has turned by the beginning of this bit, in radians. */
+  readonly lead: number;
+}
+
 /**
  * Tells tones apart by hearing many bits together. A transmitter's wave runs on through every change of tone, so each bit also
  * tells something about those around it: the sequence of tones is looked for, in the way that Viterbi found, whose wave is most
  * like the sound. It stands nearly twice the noise of a receiver that looks at every bit by itself.
  */
 export class ToneSequence {
+  /** How far the phase turns in each bit because the tones are too high, in radians. */
+  turn: number;
   private readonly phaseLesson: number;
+  private readonly usualTurn: number;
   private paths = new Paths();
   private spare = new Paths();
   /** About the last bits, each in the place of the oldest before it. */
   private readonly decisions = Array.from({ length: DECISION_DELAY + 1 }, () => new Decisions());
   private bits = 0;
   private readonly levels: [mark: number, space: number] = [QUIETEST, QUIETEST];
-  /** How far the phase turns in a bit because the tones are too high. */
-  private turn = 0;
 
-  /** How much each bit teaches about the phase: little is best in noise, much with senders whose bits are uneven. */
-  constructor(phaseLesson: number) {
+  /**
+   * How much each bit teaches about the phase: little is best in noise, much with senders whose bits are uneven. `usualTurn` is
+   * the turn of the signals that it listens for.
+   */
+  constructor(phaseLesson: number, usualTurn: number) {
     this.phaseLesson = phaseLesson;
+    this.usualTurn = usualTurn;
+    this.turn = usualTurn;
   }
 
   /** Takes one bit, and answers for that `DECISION_DELAY` bits before it. */
-  push({ strengths, phases, jump }: HeardBit): DecidedTone {
-    const { paths, spare: next } = this;
+  push({ tones, lead }: HeardBit): DecidedTone {
+    const { paths, spare: next, phaseLesson } = this;
     const { margins, differences } = this.decisions[this.bits % this.decisions.length]!;
     let best = 0;
-    for (let to = 0; to < PATHS; to++) {
-      const tone = to & 1;
+    // How the wave has gone on since the last bit depends on the tones of both.
+    for (let change = 0; change < 4; change++) {
+      const tone = change & 1;
+      const before = change >> 1;
       const level = this.levels[tone]!;
-      const turned = this.turn - jump * (tone - ((to >> 1) & 1));
-      // Two sequences that differ in their oldest tone alone become one here, and the better one goes on.
-      const [one, other] = [to >> 1, (to >> 1) + PATHS / 2];
-      const offFrom = (from: number) => phases[tone]! - paths.phases[from]! - turned;
-      const scoreFrom = (from: number) => paths.scores[from]! + level * strengths[tone]! * Math.cos(offFrom(from));
-      const lead = scoreFrom(one) - scoreFrom(other);
-      const from = lead > 0 ? one : other;
-      margins[to] = Math.abs(lead);
-      differences[to] = (paths.tones[one]! ^ paths.tones[other]!) << 1;
-      next.tones[to] = (paths.tones[from]! << 1) | tone;
-      // Or else the tone that is expected to be the stronger one would always be preferred.
-      next.scores[to] = scoreFrom(from) - (level * level) / 2;
-      next.offs[to] = offFrom(from);
-      next.phases[to] =
-        paths.phases[from]! + turned + this.phaseLesson * aside(strengths[tone]! / level, offFrom(from));
-      if (next.scores[to]! > next.scores[best]!) best = to;
+      const turned = this.turn + lead * (before - tone);
+      const cosine = Math.cos(turned);
+      const sine = Math.sin(turned);
+      const { x, y } = tones[tone]!;
+      // Turned back, so that it can be held against the last bit of each sequence.
+      const heardX = x * cosine + y * sine;
+      const heardY = y * cosine - x * sine;
+      for (let to = change; to < PATHS; to += 4) {
+        // Two sequences that differ in their oldest tone alone become one here, and the better one goes on.
+        const one = to >> 1;
+        const other = one + PATHS / 2;
+        const likenessOfOne = heardX * paths.x[one]! + heardY * paths.y[one]!;
+        const likenessOfOther = heardX * paths.x[other]! + heardY * paths.y[other]!;
+        const ahead = paths.scores[one]! - paths.scores[other]! + level * (likenessOfOne - likenessOfOther);
+        const from = ahead > 0 ? one : other;
+        const likeness = ahead > 0 ? likenessOfOne : likenessOfOther;
+        margins[to] = Math.abs(ahead);
+        differences[to] = (paths.tones[one]! ^ paths.tones[other]!) << 1;
+        next.tones[to] = (paths.tones[from]! << 1) | tone;
+        // Or else the tone that is expected to be the stronger one would always be preferred.
+        next.scores[to] = paths.scores[from]! + level * (likeness - level / 2);
+        const fromX = paths.x[from]!;
+        const fromY = paths.y[from]!;
+        // A crash of noise may not count for more than a signal.
+        const aside = Math.max(-1, Math.min(1, (heardY * fromX - heardX * fromY) / level));
+        next.likenesses[to] = likeness;
+        next.asides[to] = aside;
+        const expectedX = fromX * cosine - fromY * sine;
+        const expectedY = fromX * sine + fromY * cosine;
+        const lesson = phaseLesson * aside;
+        const length = Math.sqrt(1 + lesson * lesson);
+        next.x[to] = (expectedX - lesson * expectedY) / length;
+        next.y[to] = (expectedY + lesson * expectedX) / length;
+        if (next.scores[to]! > next.scores[best]!) best = to;
+      }
     }
-    this.learn(best & 1, strengths[best & 1]!, next.offs[best]!);
+    this.learn(best & 1, next.likenesses[best]!, next.asides[best]!);
     const highest = next.scores[best]!;
     for (let path = 0; path < PATHS; path++) next.scores[path]! -= highest;
-    [this.paths, this.spare] = [next, paths];
+    this.paths = next;
+    this.spare = paths;
     this.bits++;
     return this.decided(next.tones[best]! >>> DECISION_DELAY);
   }
 
-  private learn(tone: number, strength: number, off: number): void {
+  private learn(tone: number, likeness: number, aside: number): void {
     const level = this.levels[tone]!;
-    this.levels[tone] = Math.max(QUIETEST, level + STRENGTH_LESSON * (strength * Math.cos(off) - level));
-    const turn = this.turn + TURN_LESSON * aside(strength / level, off);
-    this.turn = Math.max(-MOST_TURN, Math.min(MOST_TURN, turn));
+    this.levels[tone] = Math.max(QUIETEST, level + STRENGTH_LESSON * (likeness - level));
+    const turn = this.turn + TURN_LESSON * aside;
+    this.turn = Math.max(this.usualTurn - MOST_TURN, Math.min(this.usualTurn + MOST_TURN, turn));
   }
 
   /** The last of these tones was decided when it came, between the best sequence and that which it has replaced. */
@@ -91,19 +126,17 @@ export class ToneSequence {
   }
 }
 
-/** How far a wave lies beside the expected one, as a part of that; a crash of noise may not count for more than a signal. */
-function aside(strength: number, off: number): number {
-  return Math.max(-1, Math.min(1, strength * Math.sin(off)));
-}
-
 /** The sequences that are followed, each at the place that its last three tones make as a binary number. */
 class Paths {
   /** The last one lowest. */
   readonly tones = new Uint32Array(PATHS);
   readonly scores = new Float64Array(PATHS);
-  readonly phases = new Float64Array(PATHS);
-  /** How far the last phase was from the expected one. */
-  readonly offs = new Float64Array(PATHS);
+  /** Where the wave was in the last bit, on a circle of radius 1. */
+  readonly x = new Float64Array(PATHS).fill(1);
+  readonly y = new Float64Array(PATHS);
+  /** How much the sound was like the expected wave there, and how far beside it, as a part of the usual. */
+  readonly likenesses = new Float64Array(PATHS);
+  readonly asides = new Float64Array(PATHS);
 }
 
 /** By how much each sequence was better than the one that it has replaced, and in which tones the two differ. */
