@@ -29,10 +29,8 @@ test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a r
   expect(complaints).toEqual([]);
   // Once somebody has started it, the computer does.
   await expect.poll(() => installed.atLogin).toContain(installed.startFile);
-  const stopping = promisify(execFile)(installed.startFile, ['stop', '--data', host.data], {
-    env: installed.environment,
-  });
-  expect((await stopping).stdout).toContain('The station has stopped');
+  const run = (...args: string[]) => promisify(execFile)(installed.startFile, args, { env: installed.environment });
+  expect((await run('stop', '--data', host.data)).stdout).toContain('The station has stopped');
 
   const hanging = releaseFolder(installed, '99.0.0');
   installed.copyRelease(hanging, { version: '99.0.0' });
