@@ -7,30 +7,45 @@ import { holdCm108Pin, listCm108Devices } from './cm108';
 const folder = mkdtempSync(join(tmpdir(), 'cm108-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-test('only sound cards with pins are listed', () => {
+/** In the place of the library by which other systems than Linux reach a card. */
+const library = join(folder, 'library.cjs');
+const ofLibrary = { vendorId: 0x0d8c, productId: 0x012d, path: 'DevSrvsID:42' };
+writeFileSync(
+  library,
+  `const { appendFileSync } = require('node:fs');
+   exports.devices = () => [${JSON.stringify({ ...ofLibrary, product: 'USB Audio' })}, { vendorId: 1, productId: 2 }];
+   exports.HID = class {
+     constructor(path) { this.path = path; }
+     write(report) { appendFileSync(this.path, report); }
+   };`,
+);
+
+test('only sound cards with pins are listed', async () => {
+  const hidraw = join(folder, 'hidraw');
   const devices = [
     ['hidraw0', 'HID_ID=0003:0000046D:0000C31C\nHID_NAME=Logitech USB Keyboard'],
     ['hidraw1', 'DRIVER=hid-generic\nHID_ID=0003:00000D8C:0000013C\nHID_NAME=C-Media USB PnP Sound Device\n'],
     ['hidraw2', 'HID_ID=0003:00001209:00007388\nHID_NAME=All-In-One-Cable'],
   ] as const;
   for (const [entry, facts] of devices) {
-    mkdirSync(join(folder, entry, 'device'), { recursive: true });
-    writeFileSync(join(folder, entry, 'device', 'uevent'), facts);
+    mkdirSync(join(hidraw, entry, 'device'), { recursive: true });
+    writeFileSync(join(hidraw, entry, 'device', 'uevent'), facts);
   }
   const card = { vendorId: 0x0d8c, productId: 0x013c, name: 'C-Media USB PnP Sound Device' };
-  expect(listCm108Devices(folder)).toEqual([
+  expect(await listCm108Devices(hidraw)).toEqual([
     { ...card, path: '/dev/hidraw1', accessible: false },
     { vendorId: 0x1209, productId: 0x7388, name: 'All-In-One-Cable', path: '/dev/hidraw2', accessible: false },
   ]);
-  expect(listCm108Devices(join(folder, 'none'))).toEqual([]);
+  expect(await listCm108Devices(join(folder, 'none'))).toEqual([]);
+  expect(await listCm108Devices('', library)).toEqual([{ ...ofLibrary, name: 'USB Audio', accessible: true }]);
 });
 
-test('a pin that nobody releases is released', async () => {
+test.each([null, library])('a pin that nobody releases is released (library: %s)', async (way) => {
   const card = join(folder, 'card');
   writeFileSync(card, '');
   const reports = () => readFileSync(card).toString('hex');
   const [off, on] = ['0000000400', '0000040400'];
-  const pin = await holdCm108Pin(card, 3, 100);
+  const pin = await holdCm108Pin(card, 3, 100, way);
   await pin.set(true);
   expect(reports()).toBe(off + on);
   await vi.waitFor(() => expect(reports()).toBe(off + on + off));

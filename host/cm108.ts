@@ -1,6 +1,9 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { accessSync, constants, readdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { promisify } from 'node:util';
+import { usbAddress } from '../links/usb-devices';
 import type { Cm108Device } from '../native/link-modules/api';
 
 const HIDRAW = '/sys/class/hidraw';
@@ -10,16 +13,43 @@ const C_MEDIA = 0x0d8c;
 /** Interfaces of other makers that key a radio in the same way, as "vendor:product". */
 const ALIKE = new Set(['1209:7388', '0c76:1605', '0c76:1607', '0c76:160b']);
 
+/** Linux has a file for each such device, which it needs no library for. */
+const hidLibrary = () => (process.platform === 'linux' ? null : createRequire(import.meta.url).resolve('node-hid'));
+
 /** The USB sound cards with pins that can key a radio. */
-export function listCm108Devices(folder = HIDRAW): readonly Cm108Device[] {
+export async function listCm108Devices(folder = HIDRAW, library = hidLibrary()): Promise<readonly Cm108Device[]> {
+  const devices = library === null ? devicesIn(folder) : await devicesBy(library);
+  return devices.filter((device) => device.vendorId === C_MEDIA || ALIKE.has(usbAddress(device)));
+}
+
+interface HidDevice {
+  readonly vendorId: number;
+  readonly productId: number;
+  readonly path?: string;
+  readonly product?: string;
+}
+
+/** By a program of its own, since the library asks every device for its name. */
+async function devicesBy(library: string): Promise<readonly Cm108Device[]> {
+  const list = 'console.log(JSON.stringify(require(process.argv[1]).devices()))';
+  const { stdout } = await promisify(execFile)(process.execPath, ['-e', list, library], { windowsHide: true });
+  const listed: readonly HidDevice[] = JSON.parse(stdout);
+  // A device with several functions is listed once for each.
+  const byPath = new Map(listed.map((device) => [device.path, device]));
+  return [...byPath].map(([path = '', { vendorId, productId, product: name = '' }]) => {
+    return { vendorId, productId, name, path, accessible: path !== '' };
+  });
+}
+
+function devicesIn(folder: string): readonly Cm108Device[] {
   return entriesOf(folder).flatMap((entry) => {
     const facts = readFileSync(`${folder}/${entry}/device/uevent`, 'utf8');
-    const [, vendor = '', product = ''] = /^HID_ID=\w+:0{4}(\w{4}):0{4}(\w{4})$/m.exec(facts) ?? [];
-    const vendorId = Number.parseInt(vendor, 16);
-    if (vendorId !== C_MEDIA && !ALIKE.has(`${vendor}:${product}`.toLowerCase())) return [];
+    const ids = /^HID_ID=\w+:0{4}(\w{4}):0{4}(\w{4})$/m.exec(facts);
+    if (!ids) return [];
+    const [vendorId = 0, productId = 0] = ids.slice(1).map((id) => Number.parseInt(id, 16));
     const name = /^HID_NAME=(.*)$/m.exec(facts)?.[1] ?? '';
     const path = `/dev/${entry}`;
-    return [{ vendorId, productId: Number.parseInt(product, 16), name, path, accessible: isWritable(path) }];
+    return [{ vendorId, productId, name, path, accessible: isWritable(path) }];
   });
 }
 
@@ -27,7 +57,7 @@ function entriesOf(folder: string): readonly string[] {
   try {
     return readdirSync(folder);
   } catch {
-    // Other systems have no such folder.
+    // A computer without such devices may have no such folder.
     return [];
   }
 }
@@ -47,11 +77,12 @@ function isWritable(path: string): boolean {
  */
 const KEEPER = `
   const { openSync, writeSync } = require('node:fs');
-  const [path, pin, longest] = process.argv.slice(1);
-  const card = openSync(path, 'r+');
+  const [path, pin, longest, library] = process.argv.slice(1);
+  const card = library ? new (require(library).HID)(path) : openSync(path, 'r+');
+  const write = (report) => (library ? card.write(report) : writeSync(card, report));
   const mask = 1 << (pin - 1);
   // The report's number, the register that leaves the pins to us, their levels, their directions, and one not used.
-  const set = (isOn) => writeSync(card, Buffer.from([0, 0, isOn ? mask : 0, mask, 0]));
+  const set = (isOn) => write(Buffer.from([0, 0, isOn ? mask : 0, mask, 0]));
   const release = () => { set(false); process.exit(); };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, release);
   let limit;
@@ -74,11 +105,17 @@ interface KeyedPin {
   release(): Promise<void>;
 }
 
-export async function holdCm108Pin(path: string, pin: number, longestMs: number): Promise<KeyedPin> {
+export async function holdCm108Pin(
+  path: string,
+  pin: number,
+  longestMs: number,
+  library = hidLibrary(),
+): Promise<KeyedPin> {
   // A group of its own: Ctrl-C in the terminal reaches every program of the host's group at once.
-  const keeper = spawn(process.execPath, ['-e', KEEPER, path, `${pin}`, `${longestMs}`], {
+  const keeper = spawn(process.execPath, ['-e', KEEPER, path, `${pin}`, `${longestMs}`, library ?? ''], {
     stdio: ['pipe', 'pipe', 'ignore'],
     detached: true,
+    windowsHide: true,
   });
   const ended = once(keeper, 'exit');
   keeper.stdin.on('error', () => {

@@ -4,7 +4,7 @@ import { MorseDecoder, type MorseOver } from '../modem/morse-decoder';
 import { fromPcm } from '../modem/pcm';
 import { levelAfter } from '../modem/sound-level';
 import type { EmitEvent } from './command';
-import { SAMPLE_RATE } from './sound-card';
+import { SAMPLE_RATE } from './sound-system';
 
 /** Text out of the Morse code that a sound card hears. */
 export class CwListener {

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { MorseKeyer } from '../modem/morse-keyer';
 import { CwSender } from './cw-sender';
-import { DEFAULT_DEVICE } from './sound-card';
 import type { WayOut } from './sound-channels';
+import { DEFAULT_DEVICE } from './sound-system';
 
 test('progress follows the clock, since the sound is asked for ahead of its time', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'performance', 'setInterval', 'clearInterval'] });

@@ -3,8 +3,9 @@ import { uptime } from '../foundation/uptime';
 import type { MorseKeyer } from '../modem/morse-keyer';
 import type { AudioModemEvents } from '../native/link-modules/api';
 import type { EmitEvent } from './command';
-import { PLAYS_AFTER_MS, SAMPLE_RATE } from './sound-card';
+import { PLAYS_AFTER_MS } from './sound-card';
 import type { WayOut } from './sound-channels';
+import { SAMPLE_RATE } from './sound-system';
 
 const PROGRESS_EVERY_MS = 100;
 

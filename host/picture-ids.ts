@@ -1,6 +1,6 @@
 import { MorseDecoder, type MorseOver } from '../modem/morse-decoder';
 import type { SstvEvents } from '../native/link-modules/api';
-import { SAMPLE_RATE } from './sound-card';
+import { SAMPLE_RATE } from './sound-system';
 
 interface PlacedPicture {
   /** Empty where it wasn't worth keeping. */

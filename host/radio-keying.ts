@@ -32,7 +32,7 @@ export async function openKeying(choice: KeyingChoice, longestMs: number): Promi
     case 'serial':
       return keyBySerialLine(choice);
     case 'cm108': {
-      const card = findCard(choice.card);
+      const card = await findCard(choice.card);
       const pin = await holdCm108Pin(card.path, choice.pin, longestMs);
       return { kind: 'cm108', key: pin.set, release: pin.release };
     }
@@ -58,8 +58,9 @@ async function keyBySerialLine(choice: KeyingChoice & { readonly kind: 'serial' 
   return { kind: 'serial', key, release: () => closeSerialPort(port) };
 }
 
-function findCard({ vendorId, productId, path }: Omit<Cm108Device, 'name' | 'accessible'>): Cm108Device {
-  const listed = listCm108Devices();
+async function findCard(chosen: Omit<Cm108Device, 'name' | 'accessible'>): Promise<Cm108Device> {
+  const { vendorId, productId, path } = chosen;
+  const listed = await listCm108Devices();
   const alike =
     vendorId > 0 ? listed.filter((card) => card.vendorId === vendorId && card.productId === productId) : listed;
   const card = alike.find((entry) => entry.path === path) ?? alike[0];

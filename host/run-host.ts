@@ -32,7 +32,7 @@ import { withMapRegions } from './map-regions';
 import { renewInMenu } from './menu-entry';
 import { builtPage } from './page';
 import { showRunningStation } from './running-station';
-import { missingPackage } from './sound-card';
+import { soundSystem } from './sound-card';
 import { SoundChannels } from './sound-channels';
 import { windowBridge } from './window-bridge';
 import { openWindowServer } from './window-server';
@@ -106,15 +106,12 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   commands.add(mapCacheCommands());
   commands.add(tcpCommands(commands.emit));
   commands.add(serialCommands(commands.emit));
-  if (process.platform === 'linux') {
-    commands.add(bleCommands(commands.emit, BlueZ.open));
-    const channels = new SoundChannels();
-    commands.add(modemCommands(commands.emit, join(directory.path, 'recordings'), channels));
-    commands.add(sstvCommands(commands.emit, channels));
-    commands.add(cwCommands(commands.emit, channels));
-  } else {
-    commands.add(bleInOwnProcess(commands.emit, BLE_PROCESS));
-  }
+  if (process.platform === 'linux') commands.add(bleCommands(commands.emit, BlueZ.open));
+  else commands.add(bleInOwnProcess(commands.emit, BLE_PROCESS));
+  const channels = new SoundChannels();
+  commands.add(modemCommands(commands.emit, join(directory.path, 'recordings'), channels));
+  commands.add(sstvCommands(commands.emit, channels));
+  commands.add(cwCommands(commands.emit, channels));
   commands.add(osCommands(commands.emit));
   commands.add(autostartCommands(directory.path, ['--at-login', `--port=${port}`, ...flagOptions(flags)]));
   const updatesItself = canUpdate(installation);
@@ -175,15 +172,14 @@ type GivenInfo = Pick<DesktopHostInfo, 'version' | 'flags' | 'notices' | 'instal
 
 function hostInfo(given: GivenInfo): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';
-  const soundNeeds = os === 'linux' ? missingPackage() : null;
-  const hasSound = os === 'linux' && soundNeeds === null;
+  const soundNeeds = soundSystem().missingPackage();
   return {
     ...given,
     os,
     keyStore: 'none',
     bundle: { builtIn: true },
-    cw: hasSound,
-    sstv: hasSound,
+    cw: soundNeeds === null,
+    sstv: soundNeeds === null,
     ...(soundNeeds !== null && { soundNeeds }),
     typed: TYPED,
   };

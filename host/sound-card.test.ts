@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { DEFAULT_DEVICE, listenTo } from './sound-card';
+import { listenTo } from './sound-card';
+import { DEFAULT_DEVICE } from './sound-system';
 
 /** In the place of the system's program that records. */
 function recordWith(script: string): void {

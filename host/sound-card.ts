@@ -1,47 +1,28 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import type { ChildProcessWithoutNullStreams } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { pipeline, Readable } from 'node:stream';
-import { promisify } from 'node:util';
 import { chosenSoundDevice } from '../links/audio-channel';
 import type { DesktopAudioDevice, DesktopAudioDevices } from '../links/desktop-modem';
-
-export const SAMPLE_RATE = 48_000;
-
-/** What the system uses where the user hasn't chosen. */
-export const DEFAULT_DEVICE: DesktopAudioDevice = { id: 'default', name: '' };
-
-/** One channel of 16-bit samples. Short periods, so that a packet's end is heard before others begin to send. */
-const SOUND = ['-t', 'raw', '-f', 'S16_LE', '-c', '1', '-r', `${SAMPLE_RATE}`];
-const PERIODS = ['--period-time=20000', '--buffer-time=500000'];
+import { ALSA } from './alsa-programs';
+import { PORTAUDIO } from './portaudio-programs';
+import { DEFAULT_DEVICE, type SoundSystem } from './sound-system';
 
 /** Even silence is sound. A device that delivers none for so long has hung. */
 const NO_SOUND_MS = 10_000;
 /** A device that can't be used for playing says so by then. */
 export const PLAYS_AFTER_MS = 300;
 
-/** The messages are read by program. */
-const environment = () => ({ ...process.env, LC_ALL: 'C' });
-
-/** What ALSA's own programs find: these come with nearly every Linux system, and need no sound library in the host. */
-export async function listSoundDevices(): Promise<DesktopAudioDevices> {
-  const [inputs, outputs] = await Promise.all([listWith('arecord'), listWith('aplay')]);
-  return { inputs, outputs };
+/** Linux can do what the others do, so that it can be tried there. */
+export function soundSystem(): SoundSystem {
+  return process.platform === 'linux' && process.env.QUILVANE_SOUND !== 'portaudio' ? ALSA : PORTAUDIO;
 }
 
-async function listWith(program: string): Promise<readonly DesktopAudioDevice[]> {
-  const listing = await promisify(execFile)(program, ['-l'], { env: environment() }).catch((error: unknown) => {
-    if (isMissing(error)) throw new Error(NO_PROGRAMS);
-    // Without any sound card it fails.
-    return { stdout: '' };
-  });
-  const cards = listing.stdout.matchAll(/^card \d+: (\S+) \[(.*?)\], device (\d+): .*\[(.*?)\]$/gm);
-  // By name: the cards' numbers change with the order in which they are plugged in.
-  return [...cards].map(([, card, name, device, part]) => ({
-    id: `plughw:CARD=${card},DEV=${device}`,
-    name: part === '' || part === name ? `${name}` : `${name}, ${part}`,
-  }));
+export async function listSoundDevices(): Promise<DesktopAudioDevices> {
+  try {
+    return await soundSystem().list();
+  } catch (error) {
+    throw explained(error);
+  }
 }
 
 /** One that the system lists, or its own choice: the computer's speakers are no stand-in for a missing radio. */
@@ -54,8 +35,7 @@ export function deviceOf(listed: readonly DesktopAudioDevice[], id: string, name
 
 /** The system's own choice can be on any card. */
 export function areOnOneCard(one: DesktopAudioDevice, other: DesktopAudioDevice): boolean {
-  const [card, otherCard] = [one, other].map(({ id }) => /CARD=([^,]+)/.exec(id)?.[1]);
-  return card !== undefined && card === otherCard;
+  return soundSystem().areOnOneCard(one, other);
 }
 
 /** With a single sound card the system's own choice is no secret. */
@@ -111,10 +91,7 @@ export async function listenTo(device: DesktopAudioDevice, input: SoundInput): P
 
 function record(device: DesktopAudioDevice): Recording {
   const inputs = new Set<SoundInput>();
-  const recorder = spawn('arecord', [...SOUND, ...PERIODS, '-D', device.id], {
-    env: environment(),
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+  const recorder = soundSystem().record(device);
   const ended = endOf(recorder, device, () => {
     for (const input of inputs) input.onOverrun();
   });
@@ -161,35 +138,24 @@ export type SoundPieces = Iterable<Int16Array>;
 /** Pieces that come when they come. */
 type LiveSound = AsyncIterable<Int16Array>;
 
+/** Until the answered function is called, sound for this device begins without delay. */
+export function standBy(device: DesktopAudioDevice): () => void {
+  return soundSystem().standBy(device);
+}
+
 /** Completes when the last sample has left the device. Aborting ends the sound at once. */
 export async function play(
   device: DesktopAudioDevice,
   sound: SoundPieces | LiveSound,
   signal: AbortSignal,
 ): Promise<void> {
-  await runPlayer(device, SOUND, signal, ({ stdin }) => {
-    pipeline(Readable.from(bytesOf(sound), { highWaterMark: 1 }), stdin!, () => {
-      // The player has ended, and says why.
-    });
-  });
-}
-
-/** The same for a sound file, whatever its format. */
-export async function playFile(device: DesktopAudioDevice, path: string, signal: AbortSignal): Promise<void> {
-  await runPlayer(device, [path], signal, ({ stdin }) => stdin!.end());
-}
-
-async function runPlayer(
-  device: DesktopAudioDevice,
-  what: readonly string[],
-  signal: AbortSignal,
-  feed: (player: ChildProcess) => void,
-): Promise<void> {
   signal.throwIfAborted();
-  const player = spawn('aplay', [...what, '-D', device.id], { env: environment(), stdio: ['pipe', 'ignore', 'pipe'] });
+  const player = soundSystem().play(device);
   const stop = () => player.kill('SIGKILL');
   signal.addEventListener('abort', stop);
-  feed(player);
+  pipeline(Readable.from(bytesOf(sound), { highWaterMark: 1 }), player.stdin, () => {
+    // The player has ended, and says why.
+  });
   const error = await endOf(player, device);
   signal.removeEventListener('abort', stop);
   signal.throwIfAborted();
@@ -198,12 +164,12 @@ async function runPlayer(
 
 /** Why a program has ended; null when it did its work. */
 async function endOf(
-  program: ChildProcess,
+  program: ChildProcessWithoutNullStreams,
   device: DesktopAudioDevice,
   onOverrun: () => void = () => {},
 ): Promise<Error | null> {
   let said = '';
-  program.stderr?.on('data', (bytes: Buffer) => {
+  program.stderr.on('data', (bytes: Buffer) => {
     const text = bytes.toString();
     if (text.includes('overrun!!!')) onOverrun();
     said = (said + text).slice(-1000);
@@ -212,29 +178,25 @@ async function endOf(
     const [code] = await once(program, 'close');
     if (code === 0) return null;
     const reason = /: ([^:]+)$/.exec(said.trim())?.[1];
-    if (device === DEFAULT_DEVICE && reason === 'No such file or directory')
-      return new Error('No sound card was found.');
-    return new Error(`${described(device)} could not be used${reason ? `: ${reason}` : ''}.`);
+    if (device === DEFAULT_DEVICE && reason === soundSystem().withoutCard) return new Error('No sound card was found.');
+    return new Error(`${described(device)} could not be used${reason ? `: ${reason}.` : WITHOUT_REASON}`);
   } catch (error) {
-    return isMissing(error) ? new Error(NO_PROGRAMS) : (error as Error);
+    return explained(error);
   }
 }
+
+/** macOS ends whoever has no leave to listen, and can't ask for it when the station starts at login. */
+const WITHOUT_REASON =
+  process.platform === 'darwin' ? '. Start the station in the Terminal, and allow that to use the microphone.' : '.';
 
 function described({ name }: DesktopAudioDevice): string {
   return name === '' ? 'The system’s sound device' : `The sound device “${name}”`;
 }
 
-const NO_PROGRAMS = 'The audio modem needs the programs arecord and aplay. Install the package alsa-utils.';
-
-/** The package that this computer lacks for its sound cards to be used; null where it has it. */
-export function missingPackage(): string | null {
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  const isThere = (program: string) => folders.some((folder) => existsSync(join(folder, program)));
-  return isThere('arecord') && isThere('aplay') ? null : 'alsa-utils';
-}
-
-function isMissing(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+/** Whatever fails without it, fails for that reason. */
+function explained(error: unknown): Error {
+  const missing = soundSystem().missingPackage();
+  return missing === null ? (error as Error) : new Error(`The audio modem needs the package ${missing}. Install it.`);
 }
 
 async function* bytesOf(sound: SoundPieces | LiveSound): AsyncGenerator<Buffer> {

@@ -1,6 +1,10 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { SAMPLE_RATE } from './sound-card';
+import { MEMORY_RATE } from '../modem/sound-memory';
+import type { SoundPieces } from './sound-card';
+import { SAMPLE_RATE } from './sound-system';
+
+const HEADER_BYTES = 44;
 
 /** Some seconds of what the sound card delivers, for a file that every sound program opens. */
 export class SoundRecording {
@@ -34,8 +38,22 @@ export function wavFile(pieces: readonly Uint8Array[], sampleRate: number): Buff
   return Buffer.concat([wavHeader(sound.length, sampleRate), sound]);
 }
 
+/** What `wavFile` has made of sound for the memory, as sound for a device again. */
+export function* recordedSound(file: Uint8Array): SoundPieces {
+  const samples = new Int16Array(Uint8Array.from(file.subarray(HEADER_BYTES)).buffer);
+  const times = SAMPLE_RATE / MEMORY_RATE;
+  for (let start = 0; start < samples.length; start += MEMORY_RATE) {
+    const length = times * Math.min(MEMORY_RATE, samples.length - start);
+    yield Int16Array.from({ length }, (_, i) => {
+      const place = start + Math.floor(i / times);
+      const sample = samples[place]!;
+      return sample + (((samples[place + 1] ?? sample) - sample) * (i % times)) / times;
+    });
+  }
+}
+
 function wavHeader(bytes: number, sampleRate: number): Buffer {
-  const header = Buffer.alloc(44);
+  const header = Buffer.alloc(HEADER_BYTES);
   header.write('RIFF', 0);
   header.writeUInt32LE(36 + bytes, 4);
   header.write('WAVEfmt ', 8);

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { KissCommand, kissEncode } from '../core';
-import { SAMPLE_RATE } from './sound-card';
+import { SAMPLE_RATE } from './sound-system';
 import { SoundTnc, type SoundTncOptions } from './sound-tnc';
 
 const PACKET = kissEncode(Uint8Array.from({ length: 40 }, (_, i) => i + 40));

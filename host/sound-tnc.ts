@@ -7,7 +7,8 @@ import { fromPcm } from '../modem/pcm';
 import { Receiver } from '../modem/receiver';
 import { type ModemMode, TONES } from '../modem/tones';
 import type { RadioKeying } from './radio-keying';
-import { SAMPLE_RATE, type SoundPieces } from './sound-card';
+import type { SoundPieces } from './sound-card';
+import { SAMPLE_RATE } from './sound-system';
 
 /** No transmission of packets is longer, so that others get their turn and a fault never blocks the channel. */
 const LONGEST_BURST_MS = 30_000;

@@ -1,7 +1,8 @@
 import { ReadableStream, type ReadableStreamDefaultController } from 'node:stream/web';
 import type { DesktopAudioDevice } from '../links/desktop-modem';
 import type { SstvEvents } from '../native/link-modules/api';
-import { deviceOf, listSoundDevices, onlyChoice, play, SAMPLE_RATE } from './sound-card';
+import { deviceOf, listSoundDevices, onlyChoice, play } from './sound-card';
+import { SAMPLE_RATE } from './sound-system';
 
 type SpeakerState = SstvEvents['onSstvSpeaker']['state'];
 

@@ -9,8 +9,8 @@ import { KEPT_FILES_ADDRESS, keptFiles } from '../native/kept-files/index.node';
 import type { SstvEvents } from '../native/link-modules/api';
 import { PictureIds } from './picture-ids';
 import { encodePng } from './png';
-import { SAMPLE_RATE } from './sound-card';
 import { wavFile } from './sound-recording';
+import { SAMPLE_RATE } from './sound-system';
 
 export type EmitSstv = <Name extends keyof SstvEvents>(name: Name, event: SstvEvents[Name]) => void;
 

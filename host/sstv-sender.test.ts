@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { sstvModesJson } from '../features/sstv/sstv-modes';
 import { Arguments } from './command';
-import { DEFAULT_DEVICE } from './sound-card';
 import type { WayOut } from './sound-channels';
+import { DEFAULT_DEVICE } from './sound-system';
 import { SstvSender } from './sstv-sender';
 import { SstvTransmission } from './sstv-transmission';
 

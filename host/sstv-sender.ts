@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { RgbPicture } from '../modem/sstv-colour';
 import type { SstvEvents } from '../native/link-modules/api';
-import { areOnOneCard, PLAYS_AFTER_MS, SAMPLE_RATE, type SoundPieces } from './sound-card';
+import { areOnOneCard, PLAYS_AFTER_MS, type SoundPieces } from './sound-card';
 import type { WayOut } from './sound-channels';
+import { SAMPLE_RATE } from './sound-system';
 import { SpeakerCopy } from './speaker-copy';
 import type { EmitSstv } from './sstv-listener';
 import type { SstvTransmission } from './sstv-transmission';

@@ -43,16 +43,19 @@ export const NATIVE_PACKAGES = [
   ...(HAS_BLUETOOTH_PACKAGE ? [BLUETOOTH_PACKAGE] : []),
 ];
 
+/** The way to sound cards where the system has no programs for them: what Linux does without, and others install besides. */
+export const SOUND_PACKAGES = { koffi: '3.3.6', naudiodon2: '2.5.0', 'node-hid': '3.4.0' };
+
 /** What other packages would use if it were there. */
 export const NEVER_THERE = ['usocket', 'x11', 'bufferutil', 'utf-8-validate', '@stoprocent/bluetooth-hci-socket'];
 
 /** The host sets the station's surroundings before it loads it, so the station is a file of its own: "splitting". */
 export const HOST = {
   ...FOR_NODE,
-  entryPoints: ['host/run-host.ts', 'host/ble-process.ts'],
+  entryPoints: ['host/run-host.ts', 'host/ble-process.ts', 'host/portaudio-program.mjs'],
   splitting: true,
   packages: 'bundle',
-  external: [...NATIVE_PACKAGES, BLUETOOTH_PACKAGE, ...NEVER_THERE],
+  external: [...NATIVE_PACKAGES, BLUETOOTH_PACKAGE, ...Object.keys(SOUND_PACKAGES), ...NEVER_THERE],
   // Older packages call it.
   banner: {
     js: "import { createRequire as requireFrom } from 'node:module';\nconst require = requireFrom(import.meta.url);",

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { SOUND_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
 import { failureOf, PROJECT } from './project.mjs';
@@ -23,16 +24,29 @@ export async function installMissing() {
     await withProgress(announcement, () => npm('rebuild', 'better-sqlite3'));
     if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
   }
+  // Without them there is a station all the same.
+  if (process.platform !== 'linux') await installSoundPackages().catch(({ message }) => console.error(message));
+}
+
+/** They stand in no lock file, which would bring them to every system. What they need of theirs comes ready-built. */
+export async function installSoundPackages() {
+  const wanted = Object.entries(SOUND_PACKAGES);
+  if (areInstalled(wanted.map(([name, version]) => [`node_modules/${name}`, { version }]))) return;
+  const packages = wanted.map((nameAndVersion) => nameAndVersion.join('@'));
+  await withProgress('Installing what sound cards need…', () =>
+    npm('install', '--no-save', '--ignore-scripts', ...packages),
+  );
+}
+
+function packagesAreThere() {
+  const wanted = Object.entries(packagesIn('package-lock.json'));
+  return areInstalled(wanted.filter(([path, { optional }]) => path !== '' && !optional));
 }
 
 /** npm's own list of them is not enough: it may have been copied from another folder, or outlived a package. */
-function packagesAreThere() {
-  const wanted = packagesIn('package-lock.json');
+function areInstalled(wanted) {
   const installed = packagesIn('node_modules/.package-lock.json');
-  return Object.entries(wanted).every(
-    ([path, { version, optional }]) =>
-      path === '' || optional || (installed[path]?.version === version && existsSync(join(PROJECT, path))),
-  );
+  return wanted.every(([path, { version }]) => installed[path]?.version === version && existsSync(join(PROJECT, path)));
 }
 
 /** How many of the packages have been unpacked. */

@@ -19,7 +19,7 @@ import {
 import type { ChannelEditorProps } from './channel-editor';
 import { Cm108PttSettings } from './cm108-ptt-settings';
 import { DeviceChips, DeviceField, ListedChips } from './device-chips';
-import { AccentNote, TextBlock } from './device-parts';
+import { AccentNote, SoundNotes, TextBlock } from './device-parts';
 import { TxDelayRow } from './tx-delay-row';
 import { useListing } from './use-listing';
 import { useModemReadings } from './use-modem-readings';
@@ -42,6 +42,7 @@ export function ComputerAudioEditor({ channel, update }: ChannelEditorProps) {
     return (
       <>
         <TextBlock text={t('audio.desktop.pickFirst')} />
+        <SoundNotes />
         {devices}
       </>
     );
@@ -49,6 +50,7 @@ export function ComputerAudioEditor({ channel, update }: ChannelEditorProps) {
   return (
     <>
       <LiveSignal />
+      <SoundNotes />
       {devices}
       <SettingsGroup>
         {hasHf && <ModemModeSection {...props} />}

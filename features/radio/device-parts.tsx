@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { desktopOsName } from '../../foundation/desktop';
+import { desktopOs, desktopOsName } from '../../foundation/desktop';
 import { useT } from '../../foundation/i18n-provider';
 import { look } from '../../native/look';
 import { IconRadio, makeStyles, radius, SmallButton, type SmallButtonProps, useShared, useTheme } from '../../ui';
@@ -73,6 +73,17 @@ export function UntriedNote() {
   const t = useT();
   const os = desktopOsName();
   return os === null || os === 'Linux' ? null : <TextBlock text={t('channel.untried', { os })} />;
+}
+
+/** Stands where sound devices are chosen. */
+export function SoundNotes() {
+  const t = useT();
+  return (
+    <>
+      <UntriedNote />
+      {desktopOs() === 'macos' && <TextBlock text={t('audio.desktop.microphone')} />}
+    </>
+  );
 }
 
 /** Something that works against the operator, beside the setting that can change it. */

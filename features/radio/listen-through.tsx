@@ -4,7 +4,7 @@ import { AUDIO_DEVICE_SYSTEM_DEFAULT, AUDIO_DEVICE_TYPES, describeAudioDevice } 
 import type { DesktopAudioDevice } from '../../links/desktop-modem';
 import { ChipChoice, GroupBody, SectionHeading, SettingsGroup, useDesktop } from '../../ui';
 import { DeviceChips } from './device-chips';
-import { TextBlock } from './device-parts';
+import { SoundNotes, TextBlock } from './device-parts';
 import { useListing } from './use-listing';
 
 /** Inputs that a phone may have besides its microphone, in the order in which they are offered. */
@@ -45,6 +45,7 @@ export function ListenThrough({ placement, docs, channel, phone, computer }: Lis
         label={label}
         info={{ text: t(isComputer ? 'sstv.input.detail.computer' : 'sstv.input.detail'), placement, docs }}
       />
+      <SoundNotes />
       {channel !== null ? (
         <TextBlock text={channel} />
       ) : (

@@ -26,7 +26,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
   {
     id: 'cw',
     date: '2026-12-26',
-    platforms: ['android', 'ios', 'linux'],
+    platforms: ['android', 'ios', 'desktop'],
     flag: 'cw',
     text: {
       en: {
@@ -70,7 +70,7 @@ export const WHATS_NEW: readonly WhatsNewEntry[] = [
   {
     id: 'sstv',
     date: '2026-12-26',
-    platforms: ['android', 'ios', 'linux'],
+    platforms: ['android', 'ios', 'desktop'],
     flag: 'sstv',
     text: {
       en: {

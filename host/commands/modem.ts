@@ -5,7 +5,7 @@ import type { ModemMode } from '../../modem/tones';
 import { listCm108Devices } from '../cm108';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
 import { type KeyingChoice, openKeying, type RadioKeying } from '../radio-keying';
-import { deviceOf, listenTo, listSoundDevices, play } from '../sound-card';
+import { deviceOf, listenTo, listSoundDevices, play, standBy } from '../sound-card';
 import { SoundChannels } from '../sound-channels';
 import { SoundRecording } from '../sound-recording';
 import { LONGEST_KEYING_MS, SoundTnc } from '../sound-tnc';
@@ -17,6 +17,7 @@ interface RunningModem {
   readonly mode: ModemMode;
   readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
+  readonly endStandBy: () => void;
   endListening: () => Promise<void>;
   overruns: number;
   recording: { readonly sound: SoundRecording; readonly finish: () => void } | null;
@@ -33,7 +34,7 @@ interface Readings extends DesktopModemStats {
 
 const LONGEST_RECORDING_SECONDS = 300;
 
-/** The modem of the computer's sound card. Only Linux brings the programs that it hears and sends by. */
+/** The modem of the computer's sound card. */
 export function modemCommands(emit: EmitEvent, recordings: string, channels = new SoundChannels()): CommandGroup {
   const modems = new Map<number, RunningModem>();
   let lastId = 0;
@@ -70,6 +71,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       mode,
       fx25CheckBytes,
       keying,
+      endStandBy: standBy(output),
       async endListening() {},
       overruns: 0,
       recording: null,
@@ -104,6 +106,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     await modem.tnc.stop().catch((failure: Error) => {
       emit('modem-note', { text: `The radio could not be released: ${failure.message}` });
     });
+    modem.endStandBy();
     await modem.endListening();
     // Nobody knows of one that never began.
     if (wasRunning) emit('modem-closed', { id, error: error?.message ?? null });

@@ -6,18 +6,10 @@ import { plainFileName } from '../../foundation/plain-file-name';
 import { MEMORY_RATE } from '../../modem/sound-memory';
 import { KEPT_FILES_ADDRESS, keptFilePath, keptFiles } from '../../native/kept-files/index.node';
 import { type Arguments, type CommandGroup, type EmitEvent, forStation } from '../command';
-import {
-  areOnOneCard,
-  DEFAULT_DEVICE,
-  deviceOf,
-  listenTo,
-  listSoundDevices,
-  onlyChoice,
-  PLAYS_AFTER_MS,
-  playFile,
-} from '../sound-card';
+import { areOnOneCard, deviceOf, listenTo, listSoundDevices, onlyChoice, PLAYS_AFTER_MS, play } from '../sound-card';
 import type { SoundChannels } from '../sound-channels';
-import { wavFile } from '../sound-recording';
+import { recordedSound, wavFile } from '../sound-recording';
+import { DEFAULT_DEVICE } from '../sound-system';
 import { type SpeakerChoice, SpeakerCopy, SYSTEM_CHOICE } from '../speaker-copy';
 import { type EmitSstv, SstvListener } from '../sstv-listener';
 import { SstvSender } from '../sstv-sender';
@@ -100,7 +92,7 @@ export function sstvCommands(emitEvent: EmitEvent, channels: SoundChannels): Com
     if (channels.leadsToRadio(onlyChoice(output, outputs))) {
       throw new Error('The radio would transmit it. Choose other speakers in the SSTV settings.');
     }
-    const played = playFile(output, fileAt(uri), stopping.signal);
+    const played = play(output, recordedSound(await read(uri)), stopping.signal);
     const told = played.finally(() => emit('onSstvPlayback', { uri }));
     await Promise.race([told, sleep(PLAYS_AFTER_MS)]);
     told.catch(() => {});

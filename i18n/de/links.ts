@@ -414,6 +414,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Vielleicht nutzt ein anderes Programm die PTT dieser Soundkarte. Schließen Sie andere Funkprogramme und suchen Sie neu.',
   'audio.desktop.unavailable': 'Das Audiomodem ist auf diesem Computer nicht verfügbar.',
+  'audio.desktop.microphone':
+    'macOS fragt, ob das Terminal das Mikrofon benutzen darf. Erlauben Sie es: Sonst ist das Funkgerät nicht zu hören.',
   'audio.desktop.pickFirst': 'Wählen Sie die Audiogeräte und schalten Sie dann den Kanal ein.',
   'audio.desktop.ptt.serial.help':
     'Eine Steuerleitung einer seriellen Schnittstelle schaltet das Funkgerät auf Sendung, wie bei einem Digirig oder CAT-Kabel.',

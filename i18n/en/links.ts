@@ -391,6 +391,8 @@ export const links = {
   'audio.ptt.cm108.refusedOther':
     'Another program may be using this sound card’s keying. Close any other radio software, then rescan.',
   'audio.desktop.unavailable': 'The audio modem is not available on this computer.',
+  'audio.desktop.microphone':
+    'macOS asks whether the terminal may use the microphone. Allow it: the radio is not heard without it.',
   'audio.desktop.pickFirst': 'Choose the sound devices, then switch the channel on.',
   'audio.desktop.ptt.serial.help':
     'A handshake line on a serial port keys the radio, what a Digirig or a CAT cable does.',

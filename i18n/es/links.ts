@@ -400,6 +400,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Puede que otro programa use el PTT de esta tarjeta de sonido. Cierre los demás programas de radio y busque de nuevo.',
   'audio.desktop.unavailable': 'El módem de audio no está disponible en este ordenador.',
+  'audio.desktop.microphone':
+    'macOS pregunta si el terminal puede usar el micrófono. Permítalo: sin él no se oye la radio.',
   'audio.desktop.pickFirst': 'Elija los dispositivos de sonido y active el canal.',
   'audio.desktop.ptt.serial.help':
     'Una línea de control de un puerto serie activa la transmisión, como hacen un Digirig o un cable CAT.',

@@ -406,6 +406,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Un autre programme utilise peut-être le PTT de cette carte son. Fermez tout autre logiciel radio, puis actualisez.',
   'audio.desktop.unavailable': 'Le modem audio n’est pas disponible sur cet ordinateur.',
+  'audio.desktop.microphone':
+    'macOS demande si le terminal peut utiliser le micro. Autorisez-le : sans lui, la radio n’est pas entendue.',
   'audio.desktop.pickFirst': 'Choisissez les appareils audio, puis activez le canal.',
   'audio.desktop.ptt.serial.help':
     'Une ligne de contrôle d’un port série passe la radio en émission, comme le font un Digirig ou un câble CAT.',

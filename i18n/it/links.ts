@@ -406,6 +406,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Forse un altro programma sta usando il PTT di questa scheda audio. Chiuda gli altri programmi radio, poi cerchi di nuovo.',
   'audio.desktop.unavailable': 'Il modem audio non è disponibile su questo computer.',
+  'audio.desktop.microphone':
+    'macOS chiede se il terminale può usare il microfono. Lo consenta: altrimenti la radio non si sente.',
   'audio.desktop.pickFirst': 'Scelga i dispositivi audio, poi attivi il canale.',
   'audio.desktop.ptt.serial.help':
     'Manda la radio in trasmissione una linea di controllo di una porta seriale, come fa un Digirig o un cavo CAT.',

@@ -400,6 +400,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     '別のプログラムがこのサウンドカードの PTT を使っている可能性があります。他の無線ソフトを閉じて、再検索してください。',
   'audio.desktop.unavailable': 'このコンピューターではオーディオモデムを使えません。',
+  'audio.desktop.microphone':
+    'ターミナルにマイクの使用を許可するか、macOS が尋ねます。許可しないと、無線機の音が聞こえません。',
   'audio.desktop.pickFirst': 'サウンドデバイスを選んでから、チャンネルをオンにしてください。',
   'audio.desktop.ptt.serial.help': 'シリアルポートの制御線で送信に切り替えます。Digirig や CAT ケーブルの方式です。',
   'digipeater.title': 'デジピーター',

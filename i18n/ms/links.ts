@@ -397,6 +397,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Program lain mungkin sedang menggunakan PTT kad bunyi ini. Tutup perisian radio lain, kemudian imbas semula.',
   'audio.desktop.unavailable': 'Modem audio tidak tersedia pada komputer ini.',
+  'audio.desktop.microphone':
+    'macOS bertanya sama ada terminal boleh menggunakan mikrofon. Benarkan: tanpanya radio tidak didengar.',
   'audio.desktop.pickFirst': 'Pilih peranti bunyi, kemudian hidupkan saluran.',
   'audio.desktop.ptt.serial.help':
     'Talian kawalan pada port bersiri mengaktifkan pancaran radio, seperti yang dilakukan Digirig atau kabel CAT.',

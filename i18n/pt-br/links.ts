@@ -396,6 +396,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Outro programa pode estar usando o PTT desta placa de som. Feche os outros programas de rádio e busque de novo.',
   'audio.desktop.unavailable': 'O modem de áudio não está disponível neste computador.',
+  'audio.desktop.microphone':
+    'O macOS pergunta se o terminal pode usar o microfone. Permita: sem ele, o rádio não é ouvido.',
   'audio.desktop.pickFirst': 'Escolha os dispositivos de som e depois ative o canal.',
   'audio.desktop.ptt.serial.help':
     'Uma linha de controle de uma porta serial aciona o rádio, como fazem um Digirig ou um cabo CAT.',

@@ -399,6 +399,8 @@ export const links: MessageCatalog = {
   'audio.ptt.cm108.refusedOther':
     'Başka bir program bu ses kartının PTT’sini kullanıyor olabilir. Diğer telsiz yazılımlarını kapatın, sonra yeniden tarayın.',
   'audio.desktop.unavailable': 'Ses modemi bu bilgisayarda kullanılamaz.',
+  'audio.desktop.microphone':
+    'macOS, terminalin mikrofonu kullanıp kullanamayacağını sorar. İzin verin: yoksa telsiz duyulmaz.',
   'audio.desktop.pickFirst': 'Ses cihazlarını seçin, sonra kanalı açın.',
   'audio.desktop.ptt.serial.help':
     'Seri portun RTS veya DTR hattı telsizi yayına geçirir; Digirig veya CAT kablosunun yaptığı budur.',

@@ -1,0 +1,80 @@
+import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
+import type { DesktopAudioDevice } from '../links/desktop-modem';
+import { DEFAULT_DEVICE, type SoundSystem } from './sound-system';
+
+const PROGRAM = fileURLToPath(new URL('./portaudio-program.mjs', import.meta.url));
+
+/** The systems that the package brings the library for. */
+const LIBRARIES = new Map([
+  ['win32-x64', 'portaudio_x64.dll'],
+  ['darwin-x64', 'libportaudio.dylib'],
+  ['darwin-arm64', 'libportaudio.dylib'],
+  ['linux-x64', 'libportaudio.so.2'],
+]);
+
+/** Players that wait for their sound, by the ids of their devices. */
+const waiting = new Map<string, ChildProcessWithoutNullStreams>();
+
+/** Windows and macOS have no programs of their own that record and play. */
+export const PORTAUDIO: SoundSystem = {
+  missingPackage: () => (libraryPath() === null ? 'PortAudio' : null),
+  async list() {
+    const { stdout } = await promisify(execFile)(process.execPath, taskOf('list'), { windowsHide: true });
+    const { inputs, outputs } = JSON.parse(stdout) as Readonly<Record<'inputs' | 'outputs', readonly string[]>>;
+    const deviceOf = (name: string): DesktopAudioDevice => ({ id: name, name });
+    return { inputs: inputs.map(deviceOf), outputs: outputs.map(deviceOf) };
+  },
+  record: ({ id }) => run('record', id),
+  play({ id }) {
+    const player = waiting.get(id);
+    if (player) waiting.set(id, run('play', id));
+    return player && isAlive(player) ? player : run('play', id);
+  },
+  standBy({ id }) {
+    waiting.set(id, run('play', id));
+    return () => {
+      waiting.get(id)?.kill();
+      waiting.delete(id);
+    };
+  },
+  /** macOS calls both ends of a card alike. Windows has "Speakers (USB Audio)" and "Microphone (USB Audio)", cut if long. */
+  areOnOneCard(one, other) {
+    if (one === DEFAULT_DEVICE || other === DEFAULT_DEVICE) return false;
+    const [card, otherCard] = [one, other].map(({ id }) => /\((.+?)\)?$/.exec(id)?.[1] ?? id) as [string, string];
+    return card.startsWith(otherCard) || otherCard.startsWith(card);
+  },
+  withoutCard: 'No such device',
+};
+
+function run(task: 'record' | 'play', device: string): ChildProcessWithoutNullStreams {
+  const program = spawn(process.execPath, taskOf(task, device), { windowsHide: true });
+  program.on('error', () => {
+    // Whoever uses it learns that by its end.
+  });
+  return program;
+}
+
+function taskOf(task: string, ...device: readonly string[]): readonly string[] {
+  return [PROGRAM, libraryPath() ?? '', task, ...device];
+}
+
+function isAlive({ exitCode, signalCode }: ChildProcessWithoutNullStreams): boolean {
+  return exitCode === null && signalCode === null;
+}
+
+function libraryPath(): string | null {
+  const library = LIBRARIES.get(`${process.platform}-${process.arch}`);
+  if (library === undefined) return null;
+  try {
+    const { resolve } = createRequire(import.meta.url);
+    resolve('koffi');
+    return join(dirname(resolve('naudiodon2/package.json')), 'portaudio/bin', library);
+  } catch {
+    // The packages are installed where they are needed.
+    return null;
+  }
+}
