@@ -25,7 +25,7 @@ export const serviceTexts: ServiceTexts = {
   'The text appears on the published log.': 'Der Text steht im veröffentlichten Log.',
   Quorvik: 'Quorvik',
   'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.':
-    'Gehen Sie von überall auf Sendung und arbeiten Sie die Chaser, die über APRS rufen. Die Kontakte erscheinen live auf der Karte des Programms.',
+    'Gehen Sie von überall auf Sendung und arbeiten Sie die Jäger, die über APRS rufen. Die Kontakte erscheinen live auf der Karte des Programms.',
   'Send HOST to start an op, then beacon. An op runs for up to 2 hours, and STAY adds 30 minutes. Commands can be written in capitals or small letters, and each callsign can only send so many in a while.':
     'HOST startet einen Op, danach bakt man. Ein Op dauert bis zu 2 Stunden, STAY gibt 30 Minuten dazu. Befehle gehen in Groß- und Kleinbuchstaben, und jedes Rufzeichen kann in einer gewissen Zeit nur eine begrenzte Zahl senden.',
   'The bot limits how often a callsign can send, and may have taken a command without answering it. Leave a couple of minutes between commands.':
@@ -34,7 +34,7 @@ export const serviceTexts: ServiceTexts = {
   'Start hosting an op.': 'Einen Op als Host beginnen.',
   'Where you are': 'Wo Sie sind',
   'Any comment, sent with HOST. Chasers see it in the spot.':
-    'Ein beliebiger Kommentar, der mit HOST gesendet wird. Chaser sehen ihn im Spot.',
+    'Ein beliebiger Kommentar, der mit HOST gesendet wird. Jäger sehen ihn im Spot.',
   'Call a host': 'Host rufen',
   'Start a contact with a host who is on the air.': 'Einen Kontakt mit einem Host beginnen, der auf Sendung ist.',
   Callsign: 'Rufzeichen',
@@ -45,9 +45,9 @@ export const serviceTexts: ServiceTexts = {
   'Chase an op': 'Op jagen',
   'List the hosts who are on the air now.': 'Die Hosts auflisten, die jetzt auf Sendung sind.',
   'Confirm a contact': 'Kontakt bestätigen',
-  'Confirm the contact with a chaser and log it.': 'Den Kontakt mit einem Chaser bestätigen und loggen.',
+  'Confirm the contact with a chaser and log it.': 'Den Kontakt mit einem Jäger bestätigen und loggen.',
   'Not needed. The chaser receives it after “DE”, your callsign and “QSL”.':
-    'Nicht nötig. Beim Chaser steht davor „DE“, Ihr Rufzeichen und „QSL“.',
+    'Nicht nötig. Beim Jäger steht davor „DE“, Ihr Rufzeichen und „QSL“.',
   'Extend my op': 'Op verlängern',
   'Add 30 minutes to your op, up to the maximum of 2 hours.': 'Gibt Ihrem Op 30 Minuten dazu, bis höchstens 2 Stunden.',
   'Time remaining': 'Restzeit',
@@ -64,7 +64,7 @@ export const serviceTexts: ServiceTexts = {
     'Eine Nachricht an jede Station eines Ops. Das geht nur selten.',
   Host: 'Host',
   'Leave it empty when you are the host. A chaser names the host, with or without @.':
-    'Leer lassen, wenn Sie selbst der Host sind. Chaser nennen den Host, mit oder ohne @.',
+    'Leer lassen, wenn Sie selbst der Host sind. Jäger nennen den Host, mit oder ohne @.',
   'Plan an op': 'Op planen',
   'Announce a future op on the site of the programme.': 'Einen künftigen Op auf der Website des Programms ankündigen.',
   'Start time': 'Beginn',

@@ -228,7 +228,7 @@ export const settings: MessageCatalog = {
   'onboarding.position.body':
     'Geben Sie einen Ort ein oder wählen Sie ihn auf der Karte. Ihre Baken zeigen ihn allen, ein Punkt in der Nähe Ihrer Wohnung genügt also.',
   'onboarding.position.later': 'Jetzt nicht',
-  'onboarding.backup': 'Ich habe eine Sicherung',
+  'onboarding.backup': 'Ich habe ein Backup',
   'onboarding.internet.title': 'Internet',
   'onboarding.internet.body': 'Zwei Dinge, die die App über das Internet tut. Beide liegen bei Ihnen.',
   'onboarding.internet.aprsIs': 'Mit APRS-IS verbinden',

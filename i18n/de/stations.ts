@@ -825,7 +825,7 @@ export const stations: MessageCatalog = {
   'weatherHistory.caption.dragHint': 'Ziehen Sie über eine Kurve, um Werte abzulesen.',
   'mobileAlerts.title': 'Mobilstationen in der Nähe',
   'mobileAlerts.intro':
-    'Sie bekommen eine Benachrichtigung, wenn eine Station in Fahrt nahe genug für einen Anruf kommt.',
+    'Sie bekommen eine Benachrichtigung, wenn eine Station in Fahrt so nahe kommt, dass Sie sie rufen können.',
   'mobileAlerts.enable': 'Mir melden',
   'mobileAlerts.enable.detail':
     'Nur Stationen, die sich wirklich bewegen. Feste Stationen und Digipeater lösen nie eine Meldung aus.',
@@ -839,7 +839,7 @@ export const stations: MessageCatalog = {
   'mobileAlerts.frequency.only': 'Mit Frequenz',
   'mobileAlerts.learnMore': 'Mehr erfahren',
   'mobileAlerts.openSettings': 'Meldungseinstellungen',
-  'mobileAlerts.list.intro': 'Stationen in Fahrt, die nahe genug für einen Anruf sind.',
+  'mobileAlerts.list.intro': 'Stationen in Fahrt, die nahe genug sind, um sie zu rufen.',
   'mobileAlerts.list.empty': 'Zurzeit sind keine Stationen in Fahrt in Reichweite.',
   'mobileAlerts.row.inRange': 'In Reichweite',
   'mobileAlerts.row.closing': 'In Reichweite in etwa {minutes} Min',

@@ -658,7 +658,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import': 'AÑADIR ARCHIVO DE MAPA',
   'offlineMaps.import.exists': 'Ya está guardado como {name}.',
   'offlineMaps.import.intro':
-    'Un archivo de mapa es un archivo PMTiles con el esquema de teselas v4; el de una ciudad ocupa unos 50 MB, el de una región unos 500 MB. La herramienta gratuita «pmtiles» lo recorta del mapa del mundo, con esta orden para la zona que muestra ahora el mapa:',
+    'Un archivo de mapa es un archivo PMTiles con el esquema de teselas v4; el de una ciudad ocupa unos 50 MB, el de una región unos 500 MB. La herramienta gratuita “pmtiles” lo recorta del mapa del mundo, con esta orden para la zona que muestra ahora el mapa:',
   'offlineMaps.import.invalid': '{name} no es un archivo de mapa utilizable.',
   'offlineMaps.import.failed': 'No se pudo copiar el archivo: {detail}',
   'offlineMaps.delete': 'ELIMINAR',

@@ -657,7 +657,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import': 'AGGIUNGI FILE DI MAPPA',
   'offlineMaps.import.exists': 'Già salvata come {name}.',
   'offlineMaps.import.intro':
-    'Un file di mappa è un file PMTiles con lo schema di tessere v4; quello di una città occupa circa 50 MB, quello di una regione circa 500 MB. Lo strumento gratuito «pmtiles» lo ritaglia dalla mappa del mondo, con questo comando per l’area che la mappa mostra ora:',
+    'Un file di mappa è un file PMTiles con lo schema di tessere v4; quello di una città occupa circa 50 MB, quello di una regione circa 500 MB. Lo strumento gratuito “pmtiles” lo ritaglia dalla mappa del mondo, con questo comando per l’area che la mappa mostra ora:',
   'offlineMaps.import.invalid': '{name} non è un file di mappa utilizzabile.',
   'offlineMaps.import.failed': 'Impossibile copiare il file: {detail}',
   'offlineMaps.delete': 'ELIMINA',

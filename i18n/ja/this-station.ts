@@ -9,6 +9,6 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended.detail': 'ファイルは {file} として残してあります。読み取れた内容で続けます。',
   'thisStation.mended.settings':
     'この局の記録ファイルが壊れ、設定を読み取れなくなったため、もう一度入力をお願いしています。読み取れたメッセージとパケットは残っています。',
-  'thisStation.newer': 'この局の記録ファイルは、より新しい版で使われていました',
-  'thisStation.newer.detail': 'この版が知らない内容は失われることがあるため、先に {file} として複製しました。',
+  'thisStation.newer': 'この局の記録ファイルは、より新しいバージョンで使われていました',
+  'thisStation.newer.detail': 'このバージョンが知らない内容は失われることがあるため、先に {file} として複製しました。',
 };

@@ -672,9 +672,9 @@ export const links: MessageCatalog = {
   'kissServer.links.upNoChannel': 'Sejak {time}. Frame: {frames}.',
   'kissServer.links.calling': 'Memanggil sejak {time}.',
   'isFilter.warn.typeTerm':
-    '"{term}" menerima setiap paket jenis ini dari seluruh dunia. Istilah penapis digabungkan dengan ATAU — istilah jenis tidak dihadkan oleh istilah anda yang lain. Jangkakan beribu-ribu paket seminit.',
+    '“{term}” menerima setiap paket jenis ini dari seluruh dunia. Istilah penapis digabungkan dengan ATAU — istilah jenis tidak dihadkan oleh istilah anda yang lain. Jangkakan beribu-ribu paket seminit.',
   'isFilter.warn.unparseable':
-    '"{term}" tidak kelihatan seperti istilah penapis (huruf, garis miring, nilai). Pelayan akan mengabaikan istilah yang tidak dapat dihuraikannya.',
+    '“{term}” tidak kelihatan seperti istilah penapis (huruf, garis miring, nilai). Pelayan akan mengabaikan istilah yang tidak dapat dihuraikannya.',
   'isFilter.title': 'PENAPIS IS',
   'isFilter.noChannel': 'Tiada saluran APRS-IS untuk ditapis. Tambah satu pada skrin Radio dahulu.',
   'isFilter.mode.builder': 'PEMBINA',
@@ -699,7 +699,7 @@ export const links: MessageCatalog = {
   'isFilter.watch.placeholder': 'cth. N0CALL*, N0CALL-12',
   'isFilter.prefixes': 'Awalan callsign',
   'isFilter.prefixes.note':
-    'Semua yang callsignnya bermula dengan huruf ini. Berguna untuk kelab atau negara — KO4 mendengar jauh lebih banyak stesen daripada yang anda jangka.',
+    'Semua yang callsignnya bermula dengan huruf ini. Berguna untuk kelab atau negara — dengan 9M2 anda mendengar jauh lebih banyak stesen daripada yang anda jangka.',
   'isFilter.prefixes.placeholder': 'cth. 9M2, 9W2',
   'isFilter.advanced.note':
     'Rentetan penapis tepat yang dihantar ke pelayan semasa log masuk. Istilah dipisahkan dengan ruang dan digabungkan dengan ATAU — setiap istilah menerima trafik sendiri.',

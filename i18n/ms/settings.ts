@@ -225,7 +225,7 @@ export const settings: MessageCatalog = {
     'Peta, mesej, perkhidmatan dan net semuanya berfungsi melalui internet. Tambah radio kemudian dari skrin Radio.',
   'onboarding.step': 'Langkah {n} daripada {total}',
   'onboarding.position.body':
-    'Taip nama tempat atau pilih pada peta. Suar anda menunjukkannya kepada semua orang, jadi satu titik berhampiran rumah anda sudah memadai.',
+    'Taip nama tempat atau pilih pada peta. Beacon anda menunjukkannya kepada semua orang, jadi satu titik berhampiran rumah anda sudah memadai.',
   'onboarding.position.later': 'Bukan sekarang',
   'onboarding.backup': 'Saya ada sandaran',
   'onboarding.internet.title': 'Internet',

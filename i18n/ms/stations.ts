@@ -324,7 +324,7 @@ export const stations: MessageCatalog = {
   'map.globe.a11y': 'Tunjukkan seluruh glob',
   'map.coveragePanel': 'LIPUTAN',
   'map.coverageOption.digi.note': 'Tempat digipeater ini mendengar stesen',
-  'packetDetail.typeValue': '{type} · jenis data "{id}"',
+  'packetDetail.typeValue': '{type} · jenis data “{id}”',
   'packetDetail.title': 'Paket',
   'packetDetail.showOnMap': 'Tunjukkan laporan kedudukan ini pada peta',
   'packetDetail.missing': 'Paket itu tiada lagi dalam log.',
@@ -657,7 +657,7 @@ export const stations: MessageCatalog = {
   'offlineMaps.import': 'TAMBAH FAIL PETA',
   'offlineMaps.import.exists': 'Sudah disimpan sebagai {name}.',
   'offlineMaps.import.intro':
-    'Fail peta ialah fail PMTiles dalam skema jubin v4; fail sebuah bandar mengambil kira-kira 50 MB, fail sebuah negeri kira-kira 500 MB. Alat percuma “pmtiles” memotongnya daripada peta dunia, dengan arahan ini untuk kawasan yang dipaparkan peta sekarang:',
+    'Fail peta ialah fail PMTiles dalam skema jubin v4; fail sebuah bandar mengambil kira-kira 50 MB, fail sebuah negeri kira-kira 500 MB. Alat percuma “pmtiles” memotongnya daripada peta dunia, dengan perintah ini untuk kawasan yang dipaparkan peta sekarang:',
   'offlineMaps.import.invalid': '{name} bukan fail peta yang boleh digunakan.',
   'offlineMaps.import.failed': 'Fail tidak dapat disalin: {detail}',
   'offlineMaps.delete': 'PADAM',

@@ -133,7 +133,7 @@ export const serviceTexts: ServiceTexts = {
   'Tell the sender of the message that you have just read that it arrived.':
     'Avisar o remetente da mensagem que você acabou de ler que ela chegou.',
   'My registration': 'Meu registro',
-  'Whether you are registered, and your settings.': 'Se você está registrado, e os seus ajustes.',
+  'Whether you are registered, and your settings.': 'Se você está registrado, e as suas configurações.',
   Statistics: 'Estatísticas',
   'The numbers of the whole service.': 'Os números do serviço todo.',
   'Which SSID': 'Qual SSID',

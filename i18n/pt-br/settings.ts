@@ -226,7 +226,7 @@ export const settings: MessageCatalog = {
     'O mapa, as mensagens, os serviços e as redes funcionam pela internet. Adicione um rádio depois, na tela Rádio.',
   'onboarding.step': 'Etapa {n} de {total}',
   'onboarding.position.body':
-    'Digite um lugar ou escolha-o no mapa. Seus beacons o mostram a todos, então um ponto perto da sua casa já basta.',
+    'Digite um lugar ou escolha-o no mapa. Suas balizas o mostram a todos, então um ponto perto da sua casa já basta.',
   'onboarding.position.later': 'Agora não',
   'onboarding.backup': 'Tenho um backup',
   'onboarding.internet.title': 'Internet',

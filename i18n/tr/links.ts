@@ -671,9 +671,9 @@ export const links: MessageCatalog = {
   'kissServer.links.upNoChannel': 'Başlangıç: {time}. Çerçeve: {frames}.',
   'kissServer.links.calling': '{time} saatinden beri çağırıyor.',
   'isFilter.warn.typeTerm':
-    '"{term}" bu türdeki paketleri dünyanın her yerinden alır. Filtre terimleri VEYA ile birleşir — tür terimini diğer terimleriniz sınırlamaz. Dakikada binlerce paket bekleyin.',
+    '“{term}” bu türdeki paketleri dünyanın her yerinden alır. Filtre terimleri VEYA ile birleşir — tür terimini diğer terimleriniz sınırlamaz. Dakikada binlerce paket bekleyin.',
   'isFilter.warn.unparseable':
-    '"{term}" bir filtre terimine benzemiyor (harf, eğik çizgi, değerler). Sunucu çözemediği terimleri yok sayar.',
+    '“{term}” bir filtre terimine benzemiyor (harf, eğik çizgi, değerler). Sunucu çözemediği terimleri yok sayar.',
   'isFilter.title': 'IS FİLTRESİ',
   'isFilter.noChannel': 'Filtrelenecek APRS-IS kanalı yok. Önce Telsiz ekranından ekleyin.',
   'isFilter.mode.builder': 'OLUŞTURUCU',
@@ -698,7 +698,7 @@ export const links: MessageCatalog = {
   'isFilter.watch.placeholder': 'örn. N0CALL*, N0CALL-12',
   'isFilter.prefixes': 'Çağrı işareti önekleri',
   'isFilter.prefixes.note':
-    'Çağrı işareti bu harflerle başlayan her şey. Kulüp veya ülke için kullanışlıdır — KO4, beklediğinizden çok daha fazla istasyon duyar.',
+    'Çağrı işareti bu harflerle başlayan her şey. Kulüp veya ülke için kullanışlıdır — TA1 ile beklediğinizden çok daha fazla istasyon duyarsınız.',
   'isFilter.prefixes.placeholder': 'örn. TA1, TB2',
   'isFilter.advanced.note':
     'Oturum açarken sunucuya gönderilen filtre metninin kendisi. Terimler boşlukla ayrılır ve VEYA ile birleşir — her terim tek başına trafik getirir.',

@@ -102,7 +102,7 @@ export const shell: MessageCatalog = {
   'more.tile.packet': 'Paket',
   'more.a11y.moveEarlier': 'Öne taşı',
   'more.a11y.moveLater': 'Arkaya taşı',
-  'more.a11y.moved': '{label}, konum {position} / {total}',
+  'more.a11y.moved': '{label}, {total} içinde {position}. sırada',
   'more.tile.files': 'Dosyalar',
   'more.archived.none': 'Arşivlenmiş konuşma yok',
   'more.waiting': 'Duyulmayı bekleyenler',
@@ -303,7 +303,7 @@ export const shell: MessageCatalog = {
   'oldBrowser.missing.fileAccess': 'Burada eksik: veritabanının gerektirdiği dosya erişimi (OPFS, eşzamanlı)',
   'oldBrowser.refused': 'Quilvane burada veri saklayamıyor',
   'oldBrowser.refused.detail':
-    'İletilerinizi, istasyonları ve ayarları tarayıcıda saklar. Gizli pencereler buna çoğu zaman izin vermez: normal bir pencerede açın ya da bu siteye veri saklama izni verin.',
+    'Mesajlarınızı, istasyonları ve ayarları tarayıcıda saklar. Gizli pencereler buna çoğu zaman izin vermez: normal bir pencerede açın ya da bu siteye veri saklama izni verin.',
   'crash.title': 'Bu ekran çalışmayı durdurdu',
   'crash.body':
     'Hiçbir şey kaybolmadı — paketleriniz, mesajlarınız ve ayarlarınız hâlâ telefonda. Ayrıntılar kaydedildi ve uygulama yeniden bağlandığında gönderilecek.',

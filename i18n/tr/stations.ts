@@ -315,7 +315,7 @@ export const stations: MessageCatalog = {
   'map.globe.a11y': 'Bütün küreyi göster',
   'map.coveragePanel': 'KAPSAMA',
   'map.coverageOption.digi.note': 'Bu digipeater’ın istasyonları duyduğu yerler',
-  'packetDetail.typeValue': '{type} · veri türü "{id}"',
+  'packetDetail.typeValue': '{type} · veri türü “{id}”',
   'packetDetail.title': 'Paket',
   'packetDetail.showOnMap': 'Bu konum raporunu haritada göster',
   'packetDetail.missing': 'Bu paket artık günlükte değil.',

@@ -9,7 +9,7 @@ export const thisStation: MessageCatalog = {
   'thisStation.mended': 'İstasyonun belleği hasarlıydı',
   'thisStation.mended.detail': 'Dosya {file} adıyla saklandı. İstasyon, ondan okunabilenlerle devam ediyor.',
   'thisStation.mended.settings':
-    'İstasyonun belleği hasarlıydı ve ayarları artık okunamıyor; bu yüzden yeniden soruluyor. Okunabilen iletiler ve paketler yerinde duruyor.',
+    'İstasyonun belleği hasarlıydı ve ayarları artık okunamıyor; bu yüzden yeniden soruluyor. Okunabilen mesajlar ve paketler yerinde duruyor.',
   'thisStation.newer': 'Bu istasyonun belleğini daha yeni bir sürüm kullanmış',
   'thisStation.newer.detail': 'Bu sürüm bilmediklerini kaybedebilir; bu yüzden dosya önce {file} adıyla kopyalandı.',
 };
