@@ -82,6 +82,11 @@ export function isPrimaryBeacon(profile: BeaconProfile): boolean {
   return profile.id === PRIMARY_BEACON_ID;
 }
 
+/** What the user calls it. The station's own can't be renamed, so it has a name in every language. */
+export function beaconName(profile: BeaconProfile): string {
+  return isPrimaryBeacon(profile) ? t('beacon.station') : profile.name;
+}
+
 export function defaultBeaconProfile({ symbolTable, symbolCode, path }: StationLook): BeaconProfile {
   return {
     id: PRIMARY_BEACON_ID,

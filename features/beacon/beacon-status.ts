@@ -1,7 +1,13 @@
 import type { AppConfig } from '../../config/app-config';
 import type { LatLon } from '../../foundation/great-circle';
 import { t } from '../../foundation/language';
-import { activeBeaconProfiles, type BeaconProfile, beaconConflict, beaconProfileProblem } from './beacon-profile';
+import {
+  activeBeaconProfiles,
+  type BeaconProfile,
+  beaconConflict,
+  beaconName,
+  beaconProfileProblem,
+} from './beacon-profile';
 import type { EmergencyBeaconState } from './emergency-beacon';
 import { type BeaconDecision, beaconInterval } from './smart-beaconing';
 
@@ -106,7 +112,7 @@ export function profileTrouble(profile: BeaconProfile, { beacons, callsign }: Ap
   const problem = beaconProfileProblem(profile);
   const other = problem === null && beaconConflict(profile, beacons, callsign);
   if (!other || beacons.indexOf(other) > beacons.findIndex(({ id }) => id === profile.id)) return problem;
-  return t('beacon.error.conflict', { name: other.name });
+  return t('beacon.error.conflict', { name: beaconName(other) });
 }
 
 /** Seconds between two beacons of a profile at a speed. */

@@ -9,6 +9,7 @@ import { timeOfDay } from '../../foundation/timing';
 import { uptime } from '../../foundation/uptime';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { hapticTap, makeStyles, Touchable, useClock, useNow, useShared, useTheme, useUnits } from '../../ui';
+import { beaconName } from '../beacon/beacon-profile';
 import { PlaceUnknownButton } from '../location/set-position';
 
 /** Another of the user's devices is on the air as the station. */
@@ -52,7 +53,7 @@ export function BeaconNowButton() {
     if (!hasCallsign) return t('beaconNow.noCallsign');
     const [first, ...others] = enabled;
     if (!first) return t('beaconNow.noneEnabled');
-    const what = others.length === 0 ? first.name : t('beaconNow.sends.count', { count: enabled.length });
+    const what = others.length === 0 ? beaconName(first) : t('beaconNow.sends.count', { count: enabled.length });
     return t('beaconNow.sends', { what });
   }
 

@@ -20,7 +20,13 @@ import {
   useTheme,
   useUnits,
 } from '../../ui';
-import { type BeaconProfile, describeBeaconProfile, isPrimaryBeacon, newBeaconProfile } from '../beacon/beacon-profile';
+import {
+  type BeaconProfile,
+  beaconName,
+  describeBeaconProfile,
+  isPrimaryBeacon,
+  newBeaconProfile,
+} from '../beacon/beacon-profile';
 import { useBeaconWriter } from '../beacon/beacon-writer';
 import { isUnheard } from '../beacon/unheard-emergency';
 
@@ -66,7 +72,8 @@ function BeaconRow({ profile, selected, onPress }: BeaconRowProps) {
   const callsign = useEngineValue(({ config }) => config.callsign.trim());
   const isStation = isPrimaryBeacon(profile);
   const isNameless = isStation && callsign === '';
-  const { name, enabled, symbolTable, symbolCode } = profile;
+  const { enabled, symbolTable, symbolCode } = profile;
+  const name = beaconName(profile);
 
   function description(): string {
     const describe = describeBeaconProfile(profile, system);

@@ -10,7 +10,7 @@ import {
   parseChannelPathText,
 } from '../../links/channel-path';
 import { ChipChoice, CommitTextInput, GroupBody, SettingsGroup, useShared, useTheme } from '../../ui';
-import { stationPath } from '../beacon/beacon-profile';
+import { beaconName, stationPath } from '../beacon/beacon-profile';
 import { checkPath } from '../composer/compose-packet';
 import { IssueTexts } from '../composer/issue-texts';
 import { useBleReceiveOnly } from './ble-receive-only';
@@ -33,9 +33,7 @@ function ChannelPath({ channel, update }: ChannelEditorProps) {
   const t = useT();
   const hfAllowed = useFeatureFlag('hf-packet');
   const path = useEngineValue(({ config }) => stationPath(config));
-  const tooOften = useEngineValue(({ config }) =>
-    fastBeaconsOnHf(channel, config.beacons, hfAllowed).map(({ name }) => name),
-  );
+  const tooOften = useEngineValue(({ config }) => fastBeaconsOnHf(channel, config.beacons, hfAllowed).map(beaconName));
   const { pathMode, customPath } = channel;
   const label = t('channel.path');
 

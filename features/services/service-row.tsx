@@ -53,7 +53,7 @@ export function ServiceRow({ entry, favorite, selected, openRow }: ServiceRowPro
             <ServiceMark label={t('services.unconfirmed')} />
           )}
         </View>
-        <Text numberOfLines={2} style={type.secondary}>
+        <Text numberOfLines={entry.kind === 'service' ? 2 : undefined} style={type.secondary}>
           {description}
         </Text>
         {foot !== null && <Text style={type.caption}>{foot}</Text>}

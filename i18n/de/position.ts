@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'Die Stationsbake lässt sich nicht löschen. Mit ihr beantwortet die App die Frage „Wer ist diese Station?“. Schalten Sie sie oben aus, um sie nicht mehr zu senden.',
   'beacon.title': 'Bake',
+  'beacon.station': 'Stationsbake',
   'beacon.gone': 'Diese Bake gibt es nicht mehr.',
   'beacon.namePlaceholder': 'Name der Bake',
   'beacon.enabled': 'Aktiviert',

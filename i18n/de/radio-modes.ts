@@ -569,7 +569,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Bake',
   'iss.beacon.body': '{frequency} MHz, 1200 Baud, Pfad {path}. Einmal pro Minute während eines Überflugs.',
   'iss.beacon.add': 'ISS-Bake hinzufügen',
-  'iss.beacon.add.detail': 'Pfad und Intervall gesetzt, aus bis zum Überflug',
+  'iss.beacon.add.detail': 'Eingerichtet, aus bis zum Überflug',
   'iss.beaconWhenHeard': 'Bei Überflügen senden',
   'iss.beaconWhenHeard.detail':
     'Die ISS-Bake wird jede Minute gesendet, solange die Station über Ihrem Horizont ist oder das Funkgerät etwas hört, das sie wiederholt hat',

@@ -3,6 +3,7 @@ export const position = {
   'beacon.stationUndeletable':
     'The station beacon cannot be deleted. It is how the app answers "who is this station". Switch it off above to stop transmitting it.',
   'beacon.title': 'Beacon',
+  'beacon.station': 'Station beacon',
   'beacon.gone': 'This beacon no longer exists.',
   'beacon.namePlaceholder': 'Beacon name',
   'beacon.enabled': 'Enabled',

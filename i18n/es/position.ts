@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'La baliza de la estación no se puede eliminar. Con ella responde la app a “quién es esta estación”. Desactívela arriba para dejar de transmitirla.',
   'beacon.title': 'Baliza',
+  'beacon.station': 'Baliza de la estación',
   'beacon.gone': 'Esta baliza ya no existe.',
   'beacon.namePlaceholder': 'Nombre de la baliza',
   'beacon.enabled': 'Activada',

@@ -565,7 +565,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Baliza',
   'iss.beacon.body': '{frequency} MHz, 1200 baudios, ruta {path}. Una vez por minuto durante un paso.',
   'iss.beacon.add': 'Añadir baliza ISS',
-  'iss.beacon.add.detail': 'Con ruta y ritmo puestos, desactivada hasta un paso',
+  'iss.beacon.add.detail': 'Preparada, desactivada hasta un paso',
   'iss.beaconWhenHeard': 'Enviar durante los pasos',
   'iss.beaconWhenHeard.detail':
     'La baliza ISS sale cada minuto mientras la estación está sobre su horizonte, o mientras se oye por la radio algo que ella repitió',

@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'La balise de la station ne peut pas être supprimée : c’est elle qui dit à l’application quelle est votre station. Désactivez-la ci-dessus pour ne plus l’émettre.',
   'beacon.title': 'Balise',
+  'beacon.station': 'Balise de la station',
   'beacon.gone': 'Cette balise n’existe plus.',
   'beacon.namePlaceholder': 'Nom de la balise',
   'beacon.enabled': 'Activée',

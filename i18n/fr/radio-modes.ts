@@ -570,7 +570,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Balise',
   'iss.beacon.body': '{frequency} MHz, 1200 bauds, chemin {path}. Une fois par minute pendant un passage.',
   'iss.beacon.add': 'Ajouter la balise ISS',
-  'iss.beacon.add.detail': 'Chemin et cadence réglés, désactivée jusqu’à un passage',
+  'iss.beacon.add.detail': 'Prête, désactivée jusqu’à un passage',
   'iss.beaconWhenHeard': 'Émettre pendant les passages',
   'iss.beaconWhenHeard.detail':
     'La balise ISS part toutes les minutes tant que la station est au-dessus de votre horizon, ou tant que la radio entend quelque chose qu’elle a répété',

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Langue',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Suivre le réglage du système',
-  'settings.language.systemDetail': 'Suit votre téléphone, actuellement en {language}',
-  'settings.language.systemDetail.computer': 'Suit votre ordinateur, actuellement en {language}',
+  'settings.language.systemDetail': 'Comme votre téléphone, en {language}',
+  'settings.language.systemDetail.computer': 'Comme votre ordinateur, en {language}',
   'settings.language.note':
     'Les termes APRS restent en anglais, et ce qui est reçu sur l’air s’affiche tel quel. Aucun francophone n’a encore relu cette traduction — si un mot sonne faux, dites-le-nous dans Votre avis.',
   'settings.language.note.alone':
@@ -140,7 +140,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': 'Des régions entières, hors ligne',
   'settings.mapCache': 'Cache de la carte',
   'settings.mapCache.off': 'Désactivé — la carte a partout besoin d’un réseau',
-  'settings.mapCache.on': 'Garde jusqu’à {size} de carte consultée pour l’usage hors ligne',
+  'settings.mapCache.on': 'Jusqu’à {size} de carte, pour le hors ligne',
   'settings.support': 'Assistance Quilvane',
   'settings.support.detail': 'Questions, problèmes, idées — Quilvane répond dans une conversation',
   'settings.backup': 'Sauvegarde',
@@ -313,7 +313,7 @@ export const settings: MessageCatalog = {
   'onboarding.permissions.nearbyWhyIos': 'Trouve votre TNC Bluetooth LE.',
   'dashboard.title': 'Tableau',
   'dashboard.add': 'Ajouter des tuiles',
-  'dashboard.period.today': 'Aujourd’hui',
+  'dashboard.period.today': 'Jour',
   'dashboard.period.week': '7 jours',
   'dashboard.period.month': '30 jours',
   'dashboard.period.all': 'Tout',

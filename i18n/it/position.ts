@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'Il beacon di stazione non si può eliminare. È così che l’app risponde a “chi è questa stazione”. Lo disattivi qui sopra per non trasmetterlo più.',
   'beacon.title': 'Beacon',
+  'beacon.station': 'Beacon di stazione',
   'beacon.gone': 'Questo beacon non esiste più.',
   'beacon.namePlaceholder': 'Nome del beacon',
   'beacon.enabled': 'Attivato',

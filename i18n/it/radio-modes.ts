@@ -564,7 +564,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Beacon',
   'iss.beacon.body': '{frequency} MHz, 1200 baud, path {path}. Una volta al minuto durante un passaggio.',
   'iss.beacon.add': 'Aggiungi beacon ISS',
-  'iss.beacon.add.detail': 'Path e ritmo già impostati, disattivato fino a un passaggio',
+  'iss.beacon.add.detail': 'Pronto, disattivato fino a un passaggio',
   'iss.beaconWhenHeard': 'Invia durante i passaggi',
   'iss.beaconWhenHeard.detail':
     'Il beacon ISS parte ogni minuto finché la stazione è sopra il Suo orizzonte, o finché alla radio si sente qualcosa ripetuto da essa',

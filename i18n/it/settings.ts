@@ -140,7 +140,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': 'Intere regioni, salvate per l’uso offline',
   'settings.mapCache': 'Cache della mappa',
   'settings.mapCache.off': 'Disattivata — la mappa ha bisogno di una rete ovunque',
-  'settings.mapCache.on': 'Conserva fino a {size} di mappa vista per l’uso offline',
+  'settings.mapCache.on': 'Fino a {size} di mappa vista, offline',
   'settings.support': 'Assistenza Quilvane',
   'settings.support.detail': 'Domande, problemi, idee — Quilvane risponde in un thread',
   'settings.backup': 'Backup',

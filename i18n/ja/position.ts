@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     '局のビーコンは削除できません。この局が誰かを示すために必要です。送信を止めるには、上でオフにしてください。',
   'beacon.title': 'ビーコン',
+  'beacon.station': '局のビーコン',
   'beacon.gone': 'このビーコンはもうありません。',
   'beacon.namePlaceholder': 'ビーコンの名前',
   'beacon.enabled': '有効',

@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'Beacon stesen tidak boleh dipadam. Dengannya apl menjawab “siapa stesen ini”. Matikannya di atas untuk berhenti memancarkannya.',
   'beacon.title': 'Beacon',
+  'beacon.station': 'Beacon stesen',
   'beacon.gone': 'Beacon ini tidak lagi wujud.',
   'beacon.namePlaceholder': 'Nama beacon',
   'beacon.enabled': 'Didayakan',

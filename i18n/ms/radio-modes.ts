@@ -564,7 +564,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Beacon',
   'iss.beacon.body': '{frequency} MHz, 1200 baud, laluan {path}. Sekali seminit semasa melintas.',
   'iss.beacon.add': 'Tambah beacon ISS',
-  'iss.beacon.add.detail': 'Laluan dan kadar ditetapkan, mati sehingga ISS melintas',
+  'iss.beacon.add.detail': 'Sedia, mati sehingga ISS melintas',
   'iss.beaconWhenHeard': 'Hantar semasa melintas',
   'iss.beaconWhenHeard.detail':
     'Beacon ISS keluar setiap minit semasa stesen itu di atas ufuk anda, atau semasa apa-apa yang diulangnya didengar pada radio',

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Bahasa',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Ikut tetapan sistem',
-  'settings.language.systemDetail': 'Mengikut telefon anda, yang kini {language}',
-  'settings.language.systemDetail.computer': 'Mengikut komputer anda, yang kini {language}',
+  'settings.language.systemDetail': 'Seperti telefon anda, {language}',
+  'settings.language.systemDetail.computer': 'Seperti komputer anda, {language}',
   'settings.language.note':
     'Istilah APRS kekal dalam bahasa Inggeris, dan apa yang diterima melalui udara ditunjukkan seperti dihantar. Terjemahan ini belum disemak oleh penutur asli — jika ada perkataan yang janggal, beritahu kami melalui Maklum balas.',
   'settings.language.note.alone':
@@ -139,7 +139,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': 'Seluruh wilayah, disimpan untuk luar talian',
   'settings.mapCache': 'Cache peta',
   'settings.mapCache.off': 'Mati — peta memerlukan rangkaian di mana-mana',
-  'settings.mapCache.on': 'Menyimpan sehingga {size} peta yang dilihat untuk luar talian',
+  'settings.mapCache.on': 'Sehingga {size} peta, untuk luar talian',
   'settings.support': 'Sokongan Quilvane',
   'settings.support.detail': 'Soalan, masalah, idea — Quilvane menjawab dalam perbualan',
   'settings.backup': 'Sandaran',

@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'A baliza da estação não pode ser excluída. É com ela que o app responde “quem é esta estação”. Desative-a acima para parar de transmiti-la.',
   'beacon.title': 'Baliza',
+  'beacon.station': 'Baliza da estação',
   'beacon.gone': 'Esta baliza não existe mais.',
   'beacon.namePlaceholder': 'Nome da baliza',
   'beacon.enabled': 'Ativada',

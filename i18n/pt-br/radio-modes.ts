@@ -555,7 +555,7 @@ export const radioModes: MessageCatalog = {
   'iss.beacon.heading': 'Baliza',
   'iss.beacon.body': '{frequency} MHz, 1200 baud, path {path}. Uma vez por minuto durante a passagem.',
   'iss.beacon.add': 'Adicionar baliza da ISS',
-  'iss.beacon.add.detail': 'Com path e intervalo definidos, desativada até uma passagem',
+  'iss.beacon.add.detail': 'Pronta, desativada até uma passagem',
   'iss.beaconWhenHeard': 'Enviar nas passagens',
   'iss.beaconWhenHeard.detail':
     'A baliza da ISS sai a cada minuto enquanto a estação está acima do seu horizonte ou enquanto algo que ela repetiu é ouvido no rádio',

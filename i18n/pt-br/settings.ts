@@ -139,7 +139,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': 'Regiões inteiras, guardadas para uso offline',
   'settings.mapCache': 'Cache do mapa',
   'settings.mapCache.off': 'Desativado — o mapa precisa de rede em todo lugar',
-  'settings.mapCache.on': 'Guarda até {size} do mapa visto para uso offline',
+  'settings.mapCache.on': 'Até {size} do mapa visto, offline',
   'settings.support': 'Suporte do Quilvane',
   'settings.support.detail': 'Dúvidas, problemas, ideias — o Quilvane responde em uma thread',
   'settings.backup': 'Backup',

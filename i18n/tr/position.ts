@@ -4,6 +4,7 @@ export const position: MessageCatalog = {
   'beacon.stationUndeletable':
     'İstasyon beacon’ı silinemez. Uygulama “Bu istasyon kim?” sorusunu onunla yanıtlar. Göndermeyi durdurmak için yukarıdan kapatın.',
   'beacon.title': 'Beacon',
+  'beacon.station': 'İstasyon beacon’ı',
   'beacon.gone': 'Bu beacon artık yok.',
   'beacon.namePlaceholder': 'Beacon adı',
   'beacon.enabled': 'Etkin',

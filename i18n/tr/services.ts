@@ -490,7 +490,7 @@ export const services: MessageCatalog = {
   'opDetail.kind.now-chasing': 'AVDA',
   'opDetail.kind.worked': 'QSL',
   'opDetail.kind.other': 'BOT',
-  'spots.title': 'Aktivasyonlar',
+  'spots.title': 'Spotlar',
   'spots.missingManifest': 'Spot servisleri eksik.',
   'spots.spotHeading': 'Kendi spotunuz',
   'spots.park': 'Park',

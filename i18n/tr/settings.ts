@@ -142,7 +142,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': 'Bütün bölgeler, internetsiz kullanım için',
   'settings.mapCache': 'Harita önbelleği',
   'settings.mapCache.off': 'Kapalı — haritanın her yerde ağa ihtiyacı var',
-  'settings.mapCache.on': 'Baktığınız haritanın {size} kadarını çevrimdışı kullanım için saklar',
+  'settings.mapCache.on': 'En çok {size} harita, çevrimdışı için',
   'settings.support': 'Quilvane Destek',
   'settings.support.detail': 'Sorular, sorunlar, fikirler — Quilvane bir konuşmada yanıtlar',
   'settings.backup': 'Yedekleme',
