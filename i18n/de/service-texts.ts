@@ -78,7 +78,7 @@ export const serviceTexts: ServiceTexts = {
   'It must match the plan to the minute.': 'Muss auf die Minute mit dem Plan übereinstimmen.',
   'ANSRVR Group Messaging': 'ANSRVR-Gruppen',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'Gruppennachrichten über APRS, weltweit. Was an eine Gruppe geht, erreicht alle ihre Mitglieder.',
+    'Gruppennachrichten über APRS, weltweit. Eine Nachricht erreicht alle in der Gruppe.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'Wer einer Gruppe beitritt, ist 12 Stunden dabei. Ein Lebenszeichen vor dem Ablauf verlängert das, ohne der Gruppe zu schreiben.',
   'Message a group': 'Gruppe anschreiben',
@@ -167,7 +167,7 @@ export const serviceTexts: ServiceTexts = {
     'Die Registrierung beenden und alles Aufbewahrte löschen, auch wartende Nachrichten.',
   'MAIL Mailbox': 'MAIL-Postfach',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Hinterlassen Sie einer Station, die nicht auf Sendung ist, eine Nachricht. Sie wartet in einem Postfach, bis die Station wieder da ist.',
+    'Hinterlassen Sie einer Station eine Nachricht. Sie wartet, bis die Station zurück ist.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Eine Registrierung gibt es nicht. Steht irgendwo in Ihrem Bakenkommentar APMAIL, kommt Ihre Post, sobald Sie gehört werden; sonst holen Sie sie mit APRSM. Post an eine Station wartet 7 Tage, Post an eine Gruppe 3. Wer einer Gruppe beitritt, bleibt einen Tag darin; danach wird Post an sie mit „You have not joined“ abgelehnt.',
   'Leave a message': 'Nachricht hinterlassen',
@@ -204,7 +204,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'Nichts mehr empfangen, was in einem Kanal gesagt wird.',
   'SMS Text Messages': 'SMS an Telefone',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'SMS über APRS senden und empfangen, um die Familie zu erreichen, wo es Funk gibt, aber kein Mobilfunknetz.',
+    'SMS über APRS, um die Familie zu erreichen, wo es Funk gibt, aber kein Mobilfunknetz.',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     'Beide Nummern müssen vorher auf der Website des Gateways registriert sein; sonst lehnt es mit „NUMBER NOT OPTED IN!“ ab. Das Gateway deckt nur die USA, Puerto Rico, Kanada, Australien und Großbritannien ab. Antworten kommen als gewöhnliche APRS-Nachrichten zurück.',
   'Send a text': 'SMS senden',
@@ -229,7 +229,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': 'Alles verwerfen, was auf Sie wartet, ungelesen.',
   'WXBOT Weather': 'WXBOT-Wetter',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'Eine Wettervorhersage als APRS-Nachricht, für Ihre zuletzt gebakte Position oder für einen Ort, den Sie nennen.',
+    'Wettervorhersage als APRS-Nachricht, für Ihre letzte Bake oder einen Ort Ihrer Wahl.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'Nur für die USA. Für die eigene Position braucht es vorher eine Bake, sonst kommt als Antwort „Please send a position beacon so WxBOT can get your location“. Kennt der Bot einen Ort nicht, lehnt er nicht ab, sondern antwortet für Ihre gebakte Position; achten Sie also auf den Ort in der Antwort.',
   'Forecast here': 'Vorhersage für hier',
@@ -388,7 +388,7 @@ export const serviceTexts: ServiceTexts = {
     'Die E-Mails holen, die für Sie aufbewahrt sind, alle zehn Sekunden eine.',
   'WhatsApp Gateway': 'WhatsApp über APRS',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'WhatsApp-Nachrichten vom Funkgerät, weltweit. Die Gegenseite braucht keine Registrierung und kann antworten.',
+    'WhatsApp vom Funkgerät, weltweit. Die Gegenseite kann ohne Registrierung antworten.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'Auf APRS-IS ist alles öffentlich, auch Nummer und Text. Zustellmeldungen („Status: reached“, „Status: seen“) kommen als eigene Nachrichten. Eine Stunde lang nach einer Nachricht gehen gewöhnliche an dieselbe Person. Höchstens 50 Nachrichten in 10 Minuten. Nicht für Notfälle oder Geschäftliches.',
   'Send a message': 'Nachricht senden',
@@ -407,7 +407,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Eine Nummer unter einem Namen speichern.',
   'NTS Radiograms': 'Radiogramme (NTS)',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Geben Sie vom Funkgerät ein Radiogramm des National Traffic System auf. Ehrenamtliche Funkamateure tragen es bis zum Empfänger weiter.',
+    'Ein Radiogramm im National Traffic System aufgeben. Funkamateure tragen es ans Ziel.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Ein Radiogramm besteht aus mehreren Nachrichten: dem Kopf, der Anschrift, bis zu sechs Textzeilen und der Unterschrift, mit der es aufgegeben ist. Die Zeilen können in beliebiger Reihenfolge kommen; noch einmal gesendet, sind sie berichtigt. „Zurücklesen“ zeigt, was das Gateway hat. Ist alles gut gegangen, kommt „Roger message“ mit der Nummer. Schreiben Sie einfach und in Großbuchstaben, denn Ihr Radiogramm wird vielleicht in Sprache oder CW weitergegeben.',
   Preamble: 'Kopf',
@@ -481,7 +481,7 @@ export const serviceTexts: ServiceTexts = {
     'Mehrere Zeilen mit Name und Anschrift. Das braucht mehr Sendezeit.',
   'MPAD Multi-Purpose Bot': 'MPAD-Mehrzweckbot',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Vorhersagen, METARs von Flughäfen, Relais, Satellitenüberflüge und Stationsabfragen aus einem Bot.',
+    'Vorhersagen, METARs, Relais, Satellitenüberflüge und Stationsabfragen aus einem Bot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Befehle zu Ihrer Position nehmen die letzte Bake. Dieselbe Frage binnen einer Stunde gilt als doppelt und bleibt unbeantwortet. US-Rufzeichen bekommen angloamerikanische Einheiten. Vorhersagen stehen in Ortszeit, Satelliten und Sonne in UTC.',
   'The weather at the position that you have beaconed last.': 'Das Wetter an der Position Ihrer letzten Bake.',
@@ -579,7 +579,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Borat zitieren',
   'A quote of the film character.': 'Ein Zitat der Filmfigur.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'Der erste CQ-Dienst von APRS. ANSRVR hat ihn weitgehend abgelöst, aber manche Gruppen nutzen ihn noch.',
+    'Der erste CQ-Dienst von APRS, den manche Gruppen noch statt ANSRVR nutzen.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'Ein CQ ist zugleich der Beitritt zur Gruppe. Zwölf Stunden nach dem letzten Lebenszeichen ist man wieder draußen, und eine Gruppe lässt sich alle dreißig Minuten einmal rufen. Auf einen Text, den der Dienst nicht als Befehl erkennt, kommt „No text in message.“; dann war der Befehl falsch.',
   'List the groups you belong to.': 'Die Gruppen auflisten, zu denen Sie gehören.',

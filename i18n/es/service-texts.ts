@@ -78,7 +78,7 @@ export const serviceTexts: ServiceTexts = {
   'It must match the plan to the minute.': 'Tiene que coincidir con el plan al minuto.',
   'ANSRVR Group Messaging': 'Grupos de ANSRVR',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'Mensajes de grupo por APRS, en todo el mundo. Lo que se envía a un grupo llega a todos sus miembros.',
+    'Mensajes de grupo por APRS, en todo el mundo. Un mensaje llega a todo el grupo.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'Al unirse a un grupo queda suscrito 12 horas. Una señal de vida antes de que acaben renueva la suscripción sin escribir al grupo.',
   'Message a group': 'Escribir a un grupo',
@@ -202,7 +202,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'Dejar de recibir lo que se dice en un canal.',
   'SMS Text Messages': 'SMS a teléfonos',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'Envíe y reciba SMS por APRS, para hablar con su familia donde hay radio pero no cobertura móvil.',
+    'SMS por APRS, para hablar con su familia donde hay radio pero no cobertura móvil.',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     'Los dos números deben registrarse antes en el sitio web de la pasarela; si falta uno, contesta “NUMBER NOT OPTED IN!”. La pasarela solo cubre EE. UU., Puerto Rico, Canadá, Australia y el Reino Unido. Las respuestas llegan como mensajes APRS normales.',
   'Send a text': 'Enviar un SMS',
@@ -227,7 +227,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': 'Descartar todo lo que le espera, sin leerlo.',
   'WXBOT Weather': 'Tiempo con WXBOT',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'Una previsión del tiempo por mensaje APRS, para su última posición balizada o para el lugar que indique.',
+    'Previsión del tiempo por APRS, para su última baliza o para el lugar que indique.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'Solo Estados Unidos. Para su propia posición hace falta antes una baliza; si no, contesta “Please send a position beacon so WxBOT can get your location”. Si no conoce un lugar, no lo rechaza: responde para su posición balizada, así que fíjese en la población que nombra la respuesta.',
   'Forecast here': 'Previsión aquí',
@@ -387,7 +387,7 @@ export const serviceTexts: ServiceTexts = {
     'Recoger los correos que le guardan, uno cada diez segundos.',
   'WhatsApp Gateway': 'WhatsApp por APRS',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'Envíe mensajes de WhatsApp desde su radio, a todo el mundo. La otra parte no tiene que registrarse y puede contestar.',
+    'WhatsApp desde su radio, a todo el mundo. La otra parte contesta sin registrarse.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'En APRS-IS todo es público, también el número y el texto. Los avisos de entrega (“Status: reached”, “Status: seen”) llegan como mensajes aparte. Durante una hora después de un mensaje, los normales siguen yendo a la misma persona. Como mucho 50 mensajes en 10 minutos. No es para emergencias ni tráfico comercial.',
   'Send a message': 'Enviar un mensaje',
@@ -406,7 +406,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Guardar un número con un nombre.',
   'NTS Radiograms': 'Radiogramas NTS',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Ponga desde su radio un radiograma del National Traffic System. Radioaficionados voluntarios lo llevan hasta su destinatario.',
+    'Ponga un radiograma en el National Traffic System. Radioaficionados lo llevan a su destino.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Un radiograma va en varios mensajes: el encabezado, la dirección, hasta seis líneas de texto y la firma, con la que queda puesto. Puede enviar las líneas en cualquier orden, y repetir una para corregirla. “Releer” muestra lo que tiene la pasarela. Si todo va bien, contesta “Roger message” con el número. Escriba con palabras sencillas y en mayúsculas, porque su radiograma puede pasarse en fonía o en CW.',
   Preamble: 'Encabezado',
@@ -481,7 +481,7 @@ export const serviceTexts: ServiceTexts = {
     'Varias líneas con nombre y dirección. Ocupa más tiempo en el aire.',
   'MPAD Multi-Purpose Bot': 'Bot multiuso MPAD',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Previsiones, METAR de aeropuertos, repetidores, pasos de satélites y consultas de estaciones en un solo bot.',
+    'Previsiones, METAR, repetidores, pasos de satélites y consultas de estaciones en un bot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Los comandos sobre su posición usan su última baliza. La misma pregunta en menos de una hora se ignora como duplicada. A los indicativos de EE. UU. les contesta en unidades imperiales. Las previsiones van en hora local; los satélites y el sol, en UTC.',
   'The weather at the position that you have beaconed last.': 'El tiempo en la posición de su última baliza.',
@@ -579,7 +579,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Una frase de Borat',
   'A quote of the film character.': 'Una frase del personaje de la película.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'El primer servicio de CQ de APRS. ANSRVR lo ha reemplazado casi del todo, pero algunos grupos aún lo usan.',
+    'El primer servicio de CQ de APRS; algunos grupos aún lo usan en lugar de ANSRVR.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'Un CQ también le une al grupo. Las suscripciones acaban doce horas después de la última actividad, y a un grupo se le puede llamar una vez cada treinta minutos. A un texto que no toma por un comando contesta “No text in message.”; eso significa que el comando estaba mal.',
   'List the groups you belong to.': 'Ver los grupos a los que pertenece.',

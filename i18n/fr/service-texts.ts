@@ -79,7 +79,7 @@ export const serviceTexts: ServiceTexts = {
   'It must match the plan to the minute.': 'Elle doit correspondre au projet, à la minute près.',
   'ANSRVR Group Messaging': 'Groupes ANSRVR',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'Des messages de groupe par APRS, dans le monde entier. Un message à un groupe atteint tous ses membres.',
+    'Des messages de groupe par APRS, dans le monde entier. Tout le groupe les reçoit.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'Rejoindre un groupe vous y abonne pour 12 heures. Un signe de vie avant la fin prolonge l’abonnement sans écrire au groupe.',
   'Message a group': 'Écrire à un groupe',
@@ -167,7 +167,7 @@ export const serviceTexts: ServiceTexts = {
     'Mettre fin à l’inscription et supprimer tout ce qui est gardé, messages en attente compris.',
   'MAIL Mailbox': 'Boîte MAIL',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Laissez un message à une station qui n’est pas sur l’air. Il attend son retour dans une boîte.',
+    'Laissez un message à une station absente de l’air. Il l’attend dans une boîte.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Il n’y a pas d’inscription. Avec APMAIL n’importe où dans le commentaire de votre balise, votre courrier arrive dès que vous êtes entendu ; sinon, relevez-le avec APRSM. Le courrier pour une station attend 7 jours, celui pour un groupe 3. On reste un jour dans un groupe ; ensuite, le courrier à ce groupe est refusé avec « You have not joined ».',
   'Leave a message': 'Laisser un message',
@@ -204,7 +204,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'Ne plus recevoir ce qui se dit dans un canal.',
   'SMS Text Messages': 'SMS vers les téléphones',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'Envoyez et recevez des SMS par APRS, pour joindre vos proches là où la radio passe mais pas le mobile.',
+    'Des SMS par APRS, pour joindre vos proches là où la radio passe mais pas le mobile.',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     'Les deux numéros doivent d’abord être inscrits sur le site web de la passerelle ; sinon, elle refuse avec « NUMBER NOT OPTED IN! ». Elle ne couvre que les États-Unis, Porto Rico, le Canada, l’Australie et le Royaume-Uni. Les réponses reviennent comme des messages APRS ordinaires.',
   'Send a text': 'Envoyer un SMS',
@@ -229,7 +229,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': 'Jeter tout ce qui vous attend, sans le lire.',
   'WXBOT Weather': 'Météo WXBOT',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'Des prévisions météo par message APRS, pour la position de votre dernière balise ou pour un lieu de votre choix.',
+    'Des prévisions météo par APRS, pour votre dernière balise ou un lieu de votre choix.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'États-Unis seulement. Pour votre propre position, il faut d’abord une balise ; sinon, la réponse est « Please send a position beacon so WxBOT can get your location ». Un lieu que le robot ne connaît pas n’est pas refusé : il répond pour la position de votre balise. Vérifiez donc la ville nommée dans la réponse.',
   'Forecast here': 'Prévisions ici',
@@ -366,7 +366,7 @@ export const serviceTexts: ServiceTexts = {
   'Activations that were announced in advance.': 'Les activations annoncées à l’avance.',
   'Email Gateway': 'E-mail par APRS',
   'Send an email from your radio. Replies come back over APRS only through a shortcut.':
-    'Envoyez un e-mail depuis votre radio. Les réponses ne reviennent par APRS qu’avec un raccourci.',
+    'Un e-mail depuis votre radio. Les réponses ne reviennent par APRS qu’avec un raccourci.',
   'An email is one line of 67 characters, the address included, so a shortcut leaves you more room. The gateway wants a real operator who acknowledges, and can block stations that send blindly. The rules on traffic for other parties apply. Don’t write to automated responders.':
     'Un e-mail tient en une ligne de 67 caractères, adresse comprise : un raccourci vous laisse donc plus de place. La passerelle veut un véritable opérateur qui acquitte, et peut bloquer les stations qui envoient à l’aveugle. Les règles sur le trafic pour des tiers s’appliquent. N’écrivez pas à des répondeurs automatiques.',
   'Send an email': 'Envoyer un e-mail',
@@ -391,7 +391,7 @@ export const serviceTexts: ServiceTexts = {
     'Relever les e-mails gardés pour vous, un toutes les dix secondes.',
   'WhatsApp Gateway': 'WhatsApp par APRS',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'Envoyez des messages WhatsApp depuis votre radio, dans le monde entier. L’autre personne n’a rien à faire et peut répondre.',
+    'WhatsApp depuis votre radio, dans le monde entier. On peut vous répondre sans s’inscrire.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'Tout est public sur APRS-IS, numéro et texte compris. Les avis de remise (« Status: reached », « Status: seen ») arrivent dans des messages à part. Pendant une heure après un message, les messages ordinaires vont encore à la même personne. Au plus 50 messages en 10 minutes. Ni urgences, ni trafic commercial.',
   'Send a message': 'Envoyer un message',
@@ -410,7 +410,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Enregistrer un numéro sous un nom.',
   'NTS Radiograms': 'Radiogrammes NTS',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Déposez depuis votre radio un radiogramme du National Traffic System. Des radioamateurs bénévoles le relaient jusqu’à son destinataire.',
+    'Déposez un radiogramme du National Traffic System. Des radioamateurs le relaient.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Un radiogramme part en plusieurs messages : l’en-tête, l’adresse, jusqu’à six lignes de texte, puis la signature, qui le dépose. Les lignes peuvent arriver dans n’importe quel ordre, et en renvoyer une la corrige. « Relire » montre ce que la passerelle a reçu. Si tout va bien, la réponse est « Roger message » avec le numéro. Écrivez simplement et en majuscules : votre radiogramme sera peut-être relayé en phonie ou en CW.',
   Preamble: 'En-tête',
@@ -485,7 +485,7 @@ export const serviceTexts: ServiceTexts = {
     'Plusieurs lignes avec le nom et l’adresse. Cela occupe plus longtemps la fréquence.',
   'MPAD Multi-Purpose Bot': 'Robot polyvalent MPAD',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Prévisions, METAR d’aéroports, relais, passages de satellites et recherche de stations, en un seul robot.',
+    'Prévisions, METAR, relais, passages de satellites et recherche de stations en un robot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Les commandes sur votre position utilisent votre dernière balise. La même question posée deux fois en une heure est ignorée comme doublon. Les indicatifs américains reçoivent des unités impériales. Les prévisions sont en heure locale ; les satellites et le soleil, en UTC.',
   'The weather at the position that you have beaconed last.': 'Le temps à la position de votre dernière balise.',
@@ -551,7 +551,7 @@ export const serviceTexts: ServiceTexts = {
   EchoLink: 'EchoLink',
   'All-in-One Bot': 'Robot à tout faire',
   'Weather, sun and moon times, satellite passes and station lookups from one bot.':
-    'Météo, heures du soleil et de la lune, passages de satellites et recherche de stations, en un seul robot.',
+    'Météo, soleil et lune, passages de satellites et recherche de stations en un robot.',
   'The bot lists some commands that it doesn’t have, and answers them with the same “Unknown command” as when it can’t find your position. So after a command that isn’t listed here, that answer means that there is no such command; after one that is, beacon from this very callsign and SSID and try again. Leave 30 to 60 seconds between requests.':
     'Le robot cite quelques commandes qu’il n’a pas, et y répond par le même « Unknown command » que lorsqu’il ne trouve pas votre position. Après une commande absente d’ici, cette réponse veut donc dire qu’elle n’existe pas ; après une commande présente, émettez une balise avec exactement cet indicatif et ce SSID, puis réessayez. Laissez de 30 à 60 secondes entre deux demandes.',
   'The weather at a city or a US zip code.': 'Le temps dans une ville ou un code postal américain.',
@@ -584,7 +584,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Citer Borat',
   'A quote of the film character.': 'Une réplique du personnage du film.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'Le premier service de CQ de l’APRS. ANSRVR l’a presque remplacé, mais quelques groupes s’en servent encore.',
+    'Le premier service de CQ de l’APRS ; quelques groupes s’en servent encore.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'Un CQ rejoint aussi le groupe. Un abonnement prend fin douze heures après la dernière activité, et un groupe peut être appelé une fois toutes les trente minutes. Un texte qui n’est pas compris comme une commande reçoit « No text in message. », ce qui veut dire que la commande était fausse.',
   'List the groups you belong to.': 'La liste des groupes dont vous êtes membre.',

@@ -79,7 +79,7 @@ export const serviceTexts: ServiceTexts = {
   'It must match the plan to the minute.': 'Deve coincidere con il piano al minuto.',
   'ANSRVR Group Messaging': 'Gruppi ANSRVR',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'Messaggi di gruppo via APRS, in tutto il mondo. Un messaggio a un gruppo raggiunge tutti i suoi membri.',
+    'Messaggi di gruppo via APRS, in tutto il mondo. Un messaggio raggiunge tutto il gruppo.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'Unendosi a un gruppo si è iscritti per 12 ore. Un segno di vita prima che finiscano rinnova l’iscrizione senza scrivere al gruppo.',
   'Message a group': 'Scrivi a un gruppo',
@@ -167,7 +167,7 @@ export const serviceTexts: ServiceTexts = {
     'Chiude la registrazione ed elimina tutto ciò che è conservato, anche i messaggi in attesa.',
   'MAIL Mailbox': 'Casella MAIL',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Lasci un messaggio a una stazione che non è in aria. Aspetta in una casella finché la stazione non torna.',
+    'Lasci un messaggio a una stazione che non è in aria. Aspetta in una casella il suo ritorno.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Non c’è registrazione. Con APMAIL in qualsiasi punto del commento del beacon, la posta arriva appena La sentono; altrimenti la ritiri con APRSM. La posta per una stazione aspetta 7 giorni, quella per un gruppo 3. In un gruppo si resta un giorno; dopo, la posta a quel gruppo è rifiutata con “You have not joined”.',
   'Leave a message': 'Lascia un messaggio',
@@ -228,7 +228,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': 'Scarta tutto ciò che La aspetta, senza leggerlo.',
   'WXBOT Weather': 'Meteo WXBOT',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'Le previsioni del tempo via messaggio APRS, per la posizione del Suo ultimo beacon o per un luogo a scelta.',
+    'Previsioni del tempo via APRS, per il Suo ultimo beacon o per un luogo a scelta.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'Solo per gli Stati Uniti. Per la propria posizione serve prima un beacon, altrimenti la risposta è “Please send a position beacon so WxBOT can get your location”. Un luogo che il bot non conosce non viene rifiutato: risponde per la posizione del beacon, quindi controlli la località nominata nella risposta.',
   'Forecast here': 'Previsioni qui',
@@ -387,7 +387,7 @@ export const serviceTexts: ServiceTexts = {
     'Ritira le e-mail conservate per Lei, una ogni dieci secondi.',
   'WhatsApp Gateway': 'WhatsApp via APRS',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'Invii messaggi WhatsApp dalla Sua radio, in tutto il mondo. L’altra persona non deve registrarsi e può rispondere.',
+    'WhatsApp dalla radio, in tutto il mondo. L’altra persona risponde senza registrarsi.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'Su APRS-IS è tutto pubblico, anche il numero e il testo. Gli avvisi di consegna (“Status: reached”, “Status: seen”) arrivano come messaggi a parte. Per un’ora dopo un messaggio, quelli normali vanno ancora alla stessa persona. Al massimo 50 messaggi in 10 minuti. Non per emergenze né traffico commerciale.',
   'Send a message': 'Invia un messaggio',
@@ -406,7 +406,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Salva un numero con un nome.',
   'NTS Radiograms': 'Radiogrammi NTS',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Consegni dalla radio un radiogramma del National Traffic System. Radioamatori volontari lo portano fino al destinatario.',
+    'Un radiogramma nel National Traffic System, portato a destinazione da radioamatori.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Un radiogramma va in più messaggi: l’intestazione, l’indirizzo, fino a sei righe di testo e poi la firma, che lo consegna. Può inviare le righe in qualsiasi ordine, e ripeterne una per correggerla. “Rileggi” mostra ciò che ha il gateway. Se tutto va bene risponde “Roger message” con il numero. Scriva con parole semplici e in maiuscolo: il radiogramma potrebbe essere passato in fonia o in CW.',
   Preamble: 'Intestazione',
@@ -480,7 +480,7 @@ export const serviceTexts: ServiceTexts = {
     'Più righe, con nome e indirizzo. Occupa di più la frequenza.',
   'MPAD Multi-Purpose Bot': 'Bot tuttofare MPAD',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Previsioni, METAR degli aeroporti, ripetitori, passaggi di satelliti e ricerca di stazioni da un solo bot.',
+    'Previsioni, METAR, ripetitori, passaggi di satelliti e ricerca di stazioni da un bot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'I comandi sulla Sua posizione usano l’ultimo beacon. La stessa domanda ripetuta entro un’ora è ignorata come doppione. I nominativi statunitensi ricevono unità imperiali. Le previsioni sono in ora locale; satelliti e sole in UTC.',
   'The weather at the position that you have beaconed last.': 'Il tempo alla posizione del Suo ultimo beacon.',
@@ -577,7 +577,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Cita Borat',
   'A quote of the film character.': 'Una battuta del personaggio del film.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'Il primo servizio CQ di APRS. ANSRVR lo ha quasi sostituito, ma alcuni gruppi lo usano ancora.',
+    'Il primo servizio CQ di APRS; alcuni gruppi lo usano ancora al posto di ANSRVR.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'Un CQ unisce anche al gruppo. Le iscrizioni finiscono dodici ore dopo l’ultima attività, e un gruppo si può chiamare una volta ogni trenta minuti. A un testo che non prende per un comando risponde “No text in message.”: vuol dire che il comando era sbagliato.',
   'List the groups you belong to.': 'Elenca i gruppi a cui appartiene.',

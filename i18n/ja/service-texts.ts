@@ -200,7 +200,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'チャンネルの発言を受け取らないようにします。',
   'SMS Text Messages': 'SMS テキストメッセージ',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'APRS で携帯電話の SMS を送受信します。無線は届いても携帯の圏外という場所から、家族に連絡できます。',
+    'APRS で SMS を送受信します。携帯の圏外でも、無線が届けば家族に連絡できます。',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     '先に双方の番号をゲートウェイのサイトに登録してください。未登録の番号は「NUMBER NOT OPTED IN!」と断られます。対象はアメリカ、プエルトリコ、カナダ、オーストラリア、イギリスだけです。返事は通常の APRS メッセージとして届きます。',
   'Send a text': 'SMS を送る',
@@ -398,7 +398,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': '番号に名前を付けて保存します。',
   'NTS Radiograms': 'NTS ラジオグラム',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'National Traffic System のラジオグラムを無線機から差し出します。ボランティアのアマチュア無線家が宛先まで中継します。',
+    'NTS（National Traffic System）のラジオグラムを差し出します。無線家が宛先まで中継します。',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'ラジオグラムは、前書き、宛先、6 行までの本文、署名の順に分けて送り、署名で差し出されます。行の順序は自由で、送り直すと訂正できます。「読み返し」でゲートウェイにある内容を確かめられます。受け付けられると「Roger message」と番号が返ります。音声や CW で中継されることもあるので、やさしい言葉と大文字で書いてください。',
   Preamble: '前書き',
@@ -566,7 +566,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'ボラットの名言',
   'A quote of the film character.': '映画の主人公のせりふです。',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'APRS で最初の CQ サービスです。ほとんど ANSRVR に置き換わりましたが、まだ使うグループもあります。',
+    'APRS で最初の CQ サービス。今は ANSRVR が主流ですが、まだ使うグループもあります。',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'CQ を送るとグループへの参加も兼ねます。参加は最後に使ってから 12時間で切れ、同じグループを呼べるのは 30分に 1 回です。コマンドとわからない文には「No text in message.」と返ります。コマンドが間違っていたという意味です。',
   'List the groups you belong to.': 'ご自分が入っているグループの一覧です。',

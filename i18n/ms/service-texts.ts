@@ -167,7 +167,7 @@ export const serviceTexts: ServiceTexts = {
     'Tamatkan pendaftaran dan padam semua yang disimpan, termasuk mesej yang menunggu.',
   'MAIL Mailbox': 'Peti mel MAIL',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Tinggalkan mesej untuk stesen yang tiada di udara. Ia menunggu dalam peti mel sehingga stesen itu kembali.',
+    'Tinggalkan mesej untuk stesen yang tiada di udara. Ia menunggu sehingga stesen kembali.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Tiada pendaftaran. Dengan APMAIL di mana-mana dalam komen beacon anda, mel tiba sebaik sahaja anda didengar; jika tidak, ambil dengan APRSM. Mel kepada stesen menunggu 7 hari dan mel kepada kumpulan 3 hari. Keahlian kumpulan tamat selepas sehari; selepas itu mel kepadanya ditolak dengan “You have not joined”.',
   'Leave a message': 'Tinggalkan mesej',
@@ -203,7 +203,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'Berhenti menerima apa yang dikatakan dalam saluran.',
   'SMS Text Messages': 'SMS ke telefon',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'Hantar dan terima SMS melalui APRS, untuk menghubungi keluarga di tempat yang ada radio tetapi tiada isyarat mudah alih.',
+    'SMS melalui APRS, untuk menghubungi keluarga di tempat tanpa isyarat mudah alih.',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     'Kedua-dua nombor mesti didaftarkan di laman web gateway dahulu; nombor yang belum didaftarkan ditolak dengan “NUMBER NOT OPTED IN!”. Gateway hanya meliputi Amerika Syarikat, Puerto Rico, Kanada, Australia dan UK. Balasan kembali sebagai mesej APRS biasa.',
   'Send a text': 'Hantar SMS',
@@ -227,7 +227,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': 'Buang semua yang menunggu anda, tanpa dibaca.',
   'WXBOT Weather': 'Cuaca WXBOT',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'Ramalan cuaca melalui mesej APRS, untuk kedudukan beacon terakhir anda atau tempat yang anda namakan.',
+    'Ramalan cuaca melalui APRS, untuk beacon terakhir anda atau tempat pilihan anda.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'Amerika Syarikat sahaja. Kedudukan anda sendiri memerlukan beacon dahulu, jika tidak jawapannya “Please send a position beacon so WxBOT can get your location”. Tempat yang tidak dikenali tidak ditolak tetapi dijawab untuk kedudukan beacon anda, jadi semak nama bandar dalam jawapan.',
   'Forecast here': 'Ramalan di sini',
@@ -388,7 +388,7 @@ export const serviceTexts: ServiceTexts = {
     'Ambil e-mel yang disimpan untuk anda, satu setiap sepuluh saat.',
   'WhatsApp Gateway': 'WhatsApp melalui APRS',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'Hantar mesej WhatsApp dari radio anda, ke seluruh dunia. Pihak sebelah sana tidak perlu mendaftar dan boleh membalas.',
+    'WhatsApp dari radio anda, ke seluruh dunia. Penerima boleh membalas tanpa mendaftar.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'Semuanya terbuka di APRS-IS, termasuk nombor dan teks. Resit penghantaran (“Status: reached”, “Status: seen”) tiba sebagai mesej berasingan. Selama sejam selepas satu mesej, mesej biasa terus pergi kepada orang yang sama. Paling banyak 50 mesej dalam 10 minit. Bukan untuk kecemasan atau trafik komersial.',
   'Send a message': 'Hantar mesej',
@@ -407,7 +407,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Simpan nombor di bawah satu nama.',
   'NTS Radiograms': 'Radiogram NTS',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Serahkan radiogram National Traffic System dari radio anda. Radio amatur sukarelawan menyampaikannya kepada penerima.',
+    'Serahkan radiogram National Traffic System. Radio amatur menyampaikannya kepada penerima.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Radiogram dihantar dalam beberapa mesej: mukadimah, alamat penerima, sehingga enam baris teks, kemudian tandatangan yang menyerahkannya. Baris boleh dihantar dalam sebarang susunan, dan satu baris boleh dihantar semula untuk membetulkannya. “Baca balik” menunjukkan apa yang ada pada gateway. Jika berjaya, jawapannya “Roger message” dan nombornya. Tulis dengan perkataan mudah dan huruf besar, kerana radiogram anda mungkin disampaikan melalui suara atau CW.',
   Preamble: 'Mukadimah',
@@ -481,7 +481,7 @@ export const serviceTexts: ServiceTexts = {
     'Beberapa baris dengan nama dan alamat. Ini mengambil lebih banyak masa di udara.',
   'MPAD Multi-Purpose Bot': 'Bot serba guna MPAD',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Ramalan, METAR lapangan terbang, repeater, lintasan satelit dan carian stesen daripada satu bot.',
+    'Ramalan, METAR, repeater, lintasan satelit dan carian stesen daripada satu bot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Perintah tentang kedudukan anda menggunakan beacon terakhir anda. Soalan yang sama dua kali dalam sejam diabaikan sebagai pendua. Callsign AS mendapat unit imperial. Masa ramalan ialah masa tempatan; masa satelit dan matahari dalam UTC.',
   'The weather at the position that you have beaconed last.': 'Cuaca di kedudukan beacon terakhir anda.',
@@ -577,7 +577,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Petikan Borat',
   'A quote of the film character.': 'Satu petikan watak filem itu.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'Perkhidmatan CQ pertama APRS. ANSRVR telah banyak menggantikannya, tetapi sesetengah kumpulan masih menggunakannya.',
+    'Perkhidmatan CQ pertama APRS; sesetengah kumpulan masih menggunakannya.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'CQ juga menyertai kumpulan. Langganan tamat dua belas jam selepas aktiviti terakhir, dan satu kumpulan boleh dipanggil sekali setiap tiga puluh minit. Teks yang tidak dianggap sebagai perintah dijawab dengan “No text in message.”, yang bermaksud perintah itu salah.',
   'List the groups you belong to.': 'Senaraikan kumpulan yang anda anggotai.',

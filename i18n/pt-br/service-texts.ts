@@ -79,7 +79,7 @@ export const serviceTexts: ServiceTexts = {
   'It must match the plan to the minute.': 'Tem de bater com o plano até o minuto.',
   'ANSRVR Group Messaging': 'Grupos do ANSRVR',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'Mensagens em grupo por APRS, no mundo todo. Uma mensagem para um grupo chega a todos os membros.',
+    'Mensagens em grupo por APRS, no mundo todo. Uma mensagem chega a todos do grupo.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'Quem entra em um grupo fica inscrito por 12 horas. Um sinal de vida antes do fim renova a inscrição sem escrever para o grupo.',
   'Message a group': 'Escrever para um grupo',
@@ -167,7 +167,7 @@ export const serviceTexts: ServiceTexts = {
     'Encerrar o registro e excluir tudo o que está guardado, inclusive mensagens que esperam.',
   'MAIL Mailbox': 'Caixa de correio MAIL',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Deixe uma mensagem para uma estação que está fora do ar. Ela espera em uma caixa até a estação voltar.',
+    'Deixe uma mensagem para uma estação fora do ar. Ela espera até a estação voltar.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Não há registro. Com APMAIL em qualquer parte do comentário da sua baliza, o correio chega assim que você é ouvido; senão, busque-o com APRSM. O correio para uma estação espera 7 dias, e o de um grupo, 3. Fica-se em um grupo por um dia; depois, o correio para ele é recusado com “You have not joined”.',
   'Leave a message': 'Deixar uma mensagem',
@@ -203,7 +203,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'Parar de receber o que se diz em um canal.',
   'SMS Text Messages': 'SMS para telefones',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'Envie e receba SMS por APRS, para falar com a família onde há rádio mas não há sinal de celular.',
+    'SMS por APRS, para falar com a família onde há rádio mas não há sinal de celular.',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     'Os dois números precisam ser registrados antes no site do gateway; se faltar um, ele recusa com “NUMBER NOT OPTED IN!”. O gateway cobre só Estados Unidos, Porto Rico, Canadá, Austrália e Reino Unido. As respostas chegam como mensagens APRS comuns.',
   'Send a text': 'Enviar um SMS',
@@ -228,7 +228,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': 'Descartar tudo o que espera por você, sem ler.',
   'WXBOT Weather': 'Tempo com o WXBOT',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'Uma previsão do tempo por mensagem APRS, para a posição da sua última baliza ou para um lugar que você indicar.',
+    'Previsão do tempo por APRS, para a sua última baliza ou para um lugar que você indicar.',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'Só para os Estados Unidos. Para a sua própria posição é preciso antes uma baliza; senão, a resposta é “Please send a position beacon so WxBOT can get your location”. Um lugar que o bot não conhece não é recusado: ele responde para a posição da sua baliza, então confira a cidade citada na resposta.',
   'Forecast here': 'Previsão aqui',
@@ -386,7 +386,7 @@ export const serviceTexts: ServiceTexts = {
     'Buscar os e-mails guardados para você, um a cada dez segundos.',
   'WhatsApp Gateway': 'WhatsApp por APRS',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'Envie mensagens do WhatsApp pelo rádio, para o mundo todo. A outra pessoa não precisa se registrar e pode responder.',
+    'WhatsApp pelo rádio, para o mundo todo. A outra pessoa responde sem se registrar.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'No APRS-IS tudo é público, inclusive o número e o texto. Os avisos de entrega (“Status: reached”, “Status: seen”) chegam em mensagens próprias. Por uma hora depois de uma mensagem, as comuns continuam indo para a mesma pessoa. No máximo 50 mensagens em 10 minutos. Não serve para emergências nem para tráfego comercial.',
   'Send a message': 'Enviar uma mensagem',
@@ -405,7 +405,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Salvar um número com um nome.',
   'NTS Radiograms': 'Radiogramas NTS',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Passe pelo rádio um radiograma do National Traffic System. Radioamadores voluntários o levam até o destinatário.',
+    'Passe um radiograma do National Traffic System. Radioamadores o levam até o destinatário.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Um radiograma vai em várias mensagens: o cabeçalho, o endereço, até seis linhas de texto e depois a assinatura, que o entrega. As linhas podem ir em qualquer ordem, e repetir uma a corrige. “Reler” mostra o que o gateway tem. Se deu certo, ele responde “Roger message” com o número. Escreva com palavras simples e em maiúsculas, pois o seu radiograma pode seguir por voz ou CW.',
   Preamble: 'Cabeçalho',
@@ -480,7 +480,7 @@ export const serviceTexts: ServiceTexts = {
     'Várias linhas com nome e endereço. Isso ocupa mais tempo no ar.',
   'MPAD Multi-Purpose Bot': 'Bot multiuso MPAD',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Previsões, METAR de aeroportos, repetidoras, passagens de satélites e consultas de estações em um só bot.',
+    'Previsões, METAR, repetidoras, passagens de satélites e consultas de estações em um bot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Os comandos sobre a sua posição usam a sua última baliza. A mesma pergunta em menos de uma hora é ignorada como repetida. Indicativos dos EUA recebem unidades imperiais. As previsões são em hora local; satélites e sol, em UTC.',
   'The weather at the position that you have beaconed last.': 'O tempo na posição da sua última baliza.',
@@ -544,7 +544,7 @@ export const serviceTexts: ServiceTexts = {
   EchoLink: 'EchoLink',
   'All-in-One Bot': 'Bot faz-tudo',
   'Weather, sun and moon times, satellite passes and station lookups from one bot.':
-    'Tempo, horários do sol e da lua, passagens de satélites e consultas de estações em um só bot.',
+    'Tempo, sol e lua, passagens de satélites e consultas de estações em um só bot.',
   'The bot lists some commands that it doesn’t have, and answers them with the same “Unknown command” as when it can’t find your position. So after a command that isn’t listed here, that answer means that there is no such command; after one that is, beacon from this very callsign and SSID and try again. Leave 30 to 60 seconds between requests.':
     'O bot lista alguns comandos que não tem e responde a eles com o mesmo “Unknown command” de quando não acha a sua posição. Assim, depois de um comando que não está aqui, essa resposta quer dizer que ele não existe; depois de um que está, transmita uma baliza com este mesmo indicativo e SSID e tente de novo. Espere de 30 a 60 segundos entre os pedidos.',
   'The weather at a city or a US zip code.': 'O tempo em uma cidade ou um CEP dos EUA.',
@@ -576,7 +576,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'Citar o Borat',
   'A quote of the film character.': 'Uma fala do personagem do filme.',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'O primeiro serviço de CQ do APRS. O ANSRVR quase o substituiu, mas alguns grupos ainda o usam.',
+    'O primeiro serviço de CQ do APRS; alguns grupos ainda o usam no lugar do ANSRVR.',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'Um CQ também inscreve você no grupo. As inscrições acabam doze horas depois da última atividade, e um grupo pode ser chamado uma vez a cada trinta minutos. A um texto que não toma por comando ele responde “No text in message.”, o que quer dizer que o comando estava errado.',
   'List the groups you belong to.': 'Listar os grupos de que você faz parte.',

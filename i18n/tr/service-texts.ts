@@ -165,7 +165,7 @@ export const serviceTexts: ServiceTexts = {
     'Kaydınızı sonlandırır ve bekleyen mesajlar dahil saklanan her şeyi siler.',
   'MAIL Mailbox': 'MAIL posta kutusu',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    'Yayında olmayan bir istasyona mesaj bırakın. İstasyon dönene kadar bir posta kutusunda bekler.',
+    'Yayında olmayan bir istasyona mesaj bırakın. İstasyon dönene kadar bekler.',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     'Kayıt gerekmez. Beacon yorumunuzun herhangi bir yerinde APMAIL varsa postanız duyulduğunuz anda gelir; yoksa APRSM ile alırsınız. İstasyona yazılan posta 7 gün, gruba yazılan 3 gün bekler. Grup üyeliği bir gün sonra biter; sonrasında o gruba yazılan posta “You have not joined” ile reddedilir.',
   'Leave a message': 'Mesaj bırak',
@@ -201,7 +201,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'Kanalda söylenenler artık gelmez.',
   'SMS Text Messages': 'SMS mesajları',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'APRS üzerinden telefonlara SMS gönderip alın; telsizin çektiği ama cep telefonunun çekmediği yerden ailenize ulaşın.',
+    'Telsizin çekip cep telefonunun çekmediği yerden ailenize APRS ile SMS gönderin.',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     'Önce her iki numara da ağ geçidinin sitesinde kaydedilmelidir; kayıtlı olmayan “NUMBER NOT OPTED IN!” ile reddedilir. Ağ geçidi yalnızca ABD, Porto Riko, Kanada, Avustralya ve Birleşik Krallık’ı kapsar. Yanıtlar olağan APRS mesajları olarak gelir.',
   'Send a text': 'SMS gönder',
@@ -383,7 +383,7 @@ export const serviceTexts: ServiceTexts = {
     'Sizin için tutulan e-postaları alır, on saniyede bir tane.',
   'WhatsApp Gateway': 'WhatsApp ağ geçidi',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    'Telsizinizden dünyanın her yerine WhatsApp mesajı gönderin. Karşı tarafın kaydolması gerekmez, yanıt da verebilir.',
+    'Telsizinizden dünyaya WhatsApp mesajı. Karşı taraf kaydolmadan yanıt verebilir.',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     'APRS-IS’te numara ve metin dahil her şey herkese açıktır. İletim bildirimleri (“Status: reached”, “Status: seen”) ayrı mesajlar olarak gelir. Bir mesajdan sonra bir saat boyunca düz mesajlar aynı kişiye gider. 10 dakikada en çok 50 mesaj. Acil durumlar ve ticari yazışma için değildir.',
   'Send a message': 'Mesaj gönder',
@@ -402,7 +402,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Bir numarayı bir adla kaydeder.',
   'NTS Radiograms': 'NTS radyogramları',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Telsizinizden National Traffic System radyogramı verin. Gönüllü radyo amatörleri onu alıcısına ulaştırır.',
+    'National Traffic System radyogramı verin. Gönüllü amatörler onu alıcısına ulaştırır.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Radyogram birkaç mesajda gider: başlık, alıcı, en çok altı satır metin ve radyogramı teslim eden imza. Satırları istediğiniz sırayla gönderebilir, düzeltmek için birini yineleyebilirsiniz. “Geri oku” ağ geçidindekini gösterir. Başarılıysa “Roger message” ve numara gelir. Yalın sözcüklerle ve büyük harfle yazın; radyogramınız sesle veya CW ile aktarılabilir.',
   Preamble: 'Başlık',
@@ -476,7 +476,7 @@ export const serviceTexts: ServiceTexts = {
     'Ad ve adresle birkaç satır. Frekansı daha uzun meşgul eder.',
   'MPAD Multi-Purpose Bot': 'MPAD çok amaçlı bot',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Tahminler, havaalanı METAR’ları, röleler, uydu geçişleri ve istasyon sorguları tek bir bottan.',
+    'Tahminler, METAR’lar, röleler, uydu geçişleri ve istasyon sorguları tek bir bottan.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Konumunuzla ilgili komutlar son beacon’ınızı kullanır. Bir saat içinde yinelenen soru tekrar sayılıp yanıtsız kalır. ABD çağrı işaretlerine İngiliz birimleriyle yanıt gelir. Tahmin saatleri yereldir; uydu ve güneş saatleri UTC’dir.',
   'The weather at the position that you have beaconed last.': 'Son beacon konumunuzdaki hava.',

@@ -236,7 +236,7 @@ export const shell: MessageCatalog = {
   'callsign.tag.off': 'KAPALI',
   'nav.tab.messages': 'Mesajlar',
   'nav.tab.map': 'Harita',
-  'nav.tab.stations': 'İstasyon',
+  'nav.tab.stations': 'İstasyonlar',
   'nav.tab.services': 'Servisler',
   'nav.tab.packets': 'Paketler',
   'nav.tab.dashboard': 'Pano',
