@@ -26,11 +26,11 @@ const PHASE_LESSONS = { balanced: [0.15], maximum: [0.15, 0.45] } as const;
 
 /**
  * How far off its tones, in Hz, a signal is looked for: on single sideband it is as high as the operators' dials say. A reader's
- * filters hear 30 Hz beside its tones nearly as well, but a sequence finds a weak signal only within some 10 Hz.
+ * filters hear 25 Hz beside its tones nearly as well, but a sequence finds a weak signal only within some 10 Hz.
  */
 const OFFSETS = {
   vhf1200: { readers: [0], sequences: [0] },
-  hf300: { readers: [-90, -30, 30, 90], sequences: [-20, 0, 20] },
+  hf300: { readers: [-100, -50, 0, 50, 100], sequences: [-16, 0, 16] },
 } as const;
 
 /** Whoever reads the same packet sees it begin within so many bits. */

@@ -2,6 +2,6 @@
 export function levelAfter(level: number, block: Float32Array, sampleRate: number): number {
   if (block.length === 0) return level;
   let energy = 0;
-  for (const sample of block) energy += sample * sample;
+  for (let i = 0; i < block.length; i++) energy += block[i]! ** 2;
   return level + (Math.sqrt(energy / block.length) - level) * Math.min(1, (10 * block.length) / sampleRate);
 }

@@ -44,6 +44,8 @@ export class ToneSequence {
   /** About the last bits, each in the place of the oldest before it. */
   private readonly decisions = Array.from({ length: DECISION_DELAY + 1 }, () => new Decisions());
   private bits = 0;
+  /** The score of the best sequence, from which the next ones are counted. */
+  private highest = 0;
   private readonly levels: [mark: number, space: number] = [QUIETEST, QUIETEST];
 
   /**
@@ -58,9 +60,12 @@ export class ToneSequence {
 
   /** Takes one bit, and answers for that `DECISION_DELAY` bits before it. */
   push({ tones, lead }: HeardBit): DecidedTone {
-    const { paths, spare: next, phaseLesson } = this;
+    const { paths, spare: next, phaseLesson, highest: highestBefore } = this;
     const { margins, differences } = this.decisions[this.bits % this.decisions.length]!;
     let best = 0;
+    let highest = Number.NEGATIVE_INFINITY;
+    let likenessOfBest = 0;
+    let asideOfBest = 0;
     // How the wave has gone on since the last bit depends on the tones of both.
     for (let change = 0; change < 4; change++) {
       const tone = change & 1;
@@ -80,31 +85,33 @@ export class ToneSequence {
         const likenessOfOne = heardX * paths.x[one]! + heardY * paths.y[one]!;
         const likenessOfOther = heardX * paths.x[other]! + heardY * paths.y[other]!;
         const ahead = paths.scores[one]! - paths.scores[other]! + level * (likenessOfOne - likenessOfOther);
-        const from = ahead > 0 ? one : other;
-        const likeness = ahead > 0 ? likenessOfOne : likenessOfOther;
         margins[to] = Math.abs(ahead);
         differences[to] = (paths.tones[one]! ^ paths.tones[other]!) << 1;
-        next.tones[to] = (paths.tones[from]! << 1) | tone;
-        // Or else the tone that is expected to be the stronger one would always be preferred.
-        next.scores[to] = paths.scores[from]! + level * (likeness - level / 2);
+        const from = ahead > 0 ? one : other;
+        const likeness = ahead > 0 ? likenessOfOne : likenessOfOther;
         const fromX = paths.x[from]!;
         const fromY = paths.y[from]!;
         // A crash of noise may not count for more than a signal.
         const aside = Math.max(-1, Math.min(1, (heardY * fromX - heardX * fromY) / level));
-        next.likenesses[to] = likeness;
-        next.asides[to] = aside;
+        // Or else the tone that is expected to be the stronger one would always be preferred.
+        const score = paths.scores[from]! - highestBefore + level * (likeness - level / 2);
+        next.scores[to] = score;
+        next.tones[to] = (paths.tones[from]! << 1) | tone;
         const expectedX = fromX * cosine - fromY * sine;
         const expectedY = fromX * sine + fromY * cosine;
         const lesson = phaseLesson * aside;
-        const length = Math.sqrt(1 + lesson * lesson);
-        next.x[to] = (expectedX - lesson * expectedY) / length;
-        next.y[to] = (expectedY + lesson * expectedX) / length;
-        if (next.scores[to]! > next.scores[best]!) best = to;
+        const shorter = 1 / Math.sqrt(1 + lesson * lesson);
+        next.x[to] = (expectedX - lesson * expectedY) * shorter;
+        next.y[to] = (expectedY + lesson * expectedX) * shorter;
+        if (score <= highest) continue;
+        best = to;
+        highest = score;
+        likenessOfBest = likeness;
+        asideOfBest = aside;
       }
     }
-    this.learn(best & 1, next.likenesses[best]!, next.asides[best]!);
-    const highest = next.scores[best]!;
-    for (let path = 0; path < PATHS; path++) next.scores[path]! -= highest;
+    this.learn(best & 1, likenessOfBest, asideOfBest);
+    this.highest = highest;
     this.paths = next;
     this.spare = paths;
     this.bits++;
@@ -134,9 +141,6 @@ class Paths {
   /** Where the wave was in the last bit, on a circle of radius 1. */
   readonly x = new Float64Array(PATHS).fill(1);
   readonly y = new Float64Array(PATHS);
-  /** How much the sound was like the expected wave there, and how far beside it, as a part of the usual. */
-  readonly likenesses = new Float64Array(PATHS);
-  readonly asides = new Float64Array(PATHS);
 }
 
 /** By how much each sequence was better than the one that it has replaced, and in which tones the two differ. */
