@@ -30,8 +30,13 @@ export const FOR_NODE = {
   logLevel: 'warning',
 };
 
-/** The way to Bluetooth LE where the system has no service for it, as Linux has. */
-const BLUETOOTH_PACKAGE = '@stoprocent/noble';
+/** The way to sound cards and Bluetooth LE where the system has nothing for them that a program could ask, as Linux has. */
+export const HARDWARE_PACKAGES = {
+  koffi: '3.3.6',
+  naudiodon2: '2.5.0',
+  'node-hid': '3.4.0',
+  '@stoprocent/noble': '2.8.0',
+};
 const HAS_BLUETOOTH_PACKAGE = ['win32-x64', 'darwin-x64', 'darwin-arm64'].includes(
   `${process.platform}-${process.arch}`,
 );
@@ -40,11 +45,8 @@ const HAS_BLUETOOTH_PACKAGE = ['win32-x64', 'darwin-x64', 'darwin-arm64'].includ
 export const NATIVE_PACKAGES = [
   'better-sqlite3',
   '@serialport/bindings-cpp',
-  ...(HAS_BLUETOOTH_PACKAGE ? [BLUETOOTH_PACKAGE] : []),
+  ...(HAS_BLUETOOTH_PACKAGE ? ['@stoprocent/noble'] : []),
 ];
-
-/** The way to sound cards where the system has no programs for them: what Linux does without, and others install besides. */
-export const SOUND_PACKAGES = { koffi: '3.3.6', naudiodon2: '2.5.0', 'node-hid': '3.4.0' };
 
 /** What other packages would use if it were there. */
 export const NEVER_THERE = ['usocket', 'x11', 'bufferutil', 'utf-8-validate', '@stoprocent/bluetooth-hci-socket'];
@@ -55,7 +57,7 @@ export const HOST = {
   entryPoints: ['host/run-host.ts', 'host/ble-process.ts', 'host/portaudio-program.mjs'],
   splitting: true,
   packages: 'bundle',
-  external: [...NATIVE_PACKAGES, BLUETOOTH_PACKAGE, ...Object.keys(SOUND_PACKAGES), ...NEVER_THERE],
+  external: [...NATIVE_PACKAGES, ...Object.keys(HARDWARE_PACKAGES), ...NEVER_THERE],
   // Older packages call it.
   banner: {
     js: "import { createRequire as requireFrom } from 'node:module';\nconst require = requireFrom(import.meta.url);",

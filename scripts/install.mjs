@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { SOUND_PACKAGES } from './build.mjs';
+import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
 import { failureOf, PROJECT } from './project.mjs';
@@ -25,15 +25,15 @@ export async function installMissing() {
     if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
   }
   // Without them there is a station all the same.
-  if (process.platform !== 'linux') await installSoundPackages().catch(({ message }) => console.error(message));
+  if (process.platform !== 'linux') await installHardwarePackages().catch(({ message }) => console.error(message));
 }
 
 /** They stand in no lock file, which would bring them to every system. What they need of theirs comes ready-built. */
-export async function installSoundPackages() {
-  const wanted = Object.entries(SOUND_PACKAGES);
+export async function installHardwarePackages() {
+  const wanted = Object.entries(HARDWARE_PACKAGES);
   if (areInstalled(wanted.map(([name, version]) => [`node_modules/${name}`, { version }]))) return;
   const packages = wanted.map((nameAndVersion) => nameAndVersion.join('@'));
-  await withProgress('Installing what sound cards need…', () =>
+  await withProgress('Installing what sound cards and Bluetooth need…', () =>
     npm('install', '--no-save', '--ignore-scripts', ...packages),
   );
 }

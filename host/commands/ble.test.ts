@@ -25,7 +25,7 @@ const ADDRESS = 'AA:BB:CC:DD:EE:FF';
 
 const PROGRAM = 'build/tests/ble-process.mjs';
 
-/** Where nothing can be compiled, some versions of npm leave it out on Linux. */
+/** On Linux it is installed for these tests alone. */
 const HAS_LIBRARY = existsSync('node_modules/@stoprocent/noble');
 
 const SYSTEMS = [
