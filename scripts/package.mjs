@@ -6,7 +6,6 @@ import {
   cpSync,
   createWriteStream,
   existsSync,
-  mkdirSync,
   readdirSync,
   readFileSync,
   statSync,
@@ -24,6 +23,17 @@ import { PROJECT } from './project.mjs';
 
 const { version } = packageAt('.');
 const SYSTEM = `${process.platform}-${process.arch}`;
+
+/** What of the packages for sound cards holds their libraries. Linux needs none of them. */
+const OF_SOUND =
+  process.platform === 'linux'
+    ? {}
+    : {
+        koffi: `@koromix/koffi-${SYSTEM}`,
+        'node-hid': `node-hid/prebuilds/HID-${SYSTEM}`,
+        // Its licence stands in the header.
+        naudiodon2: 'naudiodon2/portaudio',
+      };
 
 await command(async () => {
   await installMissing();
@@ -58,10 +68,11 @@ async function makeRelease(folder) {
   });
   addNode(folder);
   for (const path of await nativeFiles(build)) {
-    mkdirSync(dirname(join(folder, path)), { recursive: true });
-    copyFileSync(join(PROJECT, path), join(folder, path));
+    cpSync(join(PROJECT, path), join(folder, path), { recursive: true });
   }
-  const packages = NATIVE_PACKAGES.map((name) => `${name} ${packageAt(`node_modules/${name}`).version}`);
+  const packages = [...NATIVE_PACKAGES, ...Object.keys(OF_SOUND)].map(
+    (name) => `${name} ${packageAt(`node_modules/${name}`).version}`,
+  );
   const runtime = [`node ${process.versions.node}`, ...packages].join(', ');
   writeFileSync(join(folder, 'release.json'), JSON.stringify({ version, system: SYSTEM, runtime }));
 }
@@ -80,7 +91,8 @@ function addNode(folder) {
 
 /** What the native packages load on this system: they bring much more. */
 async function nativeFiles(build) {
-  const contents = NATIVE_PACKAGES.map((name) => `import '${name}';`).join('\n');
+  const loaded = [...NATIVE_PACKAGES, ...Object.keys(OF_SOUND)];
+  const contents = loaded.map((name) => `import '${name}';`).join('\n');
   const stdin = { contents, resolveDir: PROJECT };
   // Bluetooth uses the bus on Linux alone, where the host has it already.
   const external = [...NEVER_THERE, 'dbus-next'];
@@ -89,7 +101,8 @@ async function nativeFiles(build) {
   const descriptions = scripts.map((path) => `${/^(.*node_modules\/(@[^/]+\/)?[^/]+)/.exec(path)[0]}/package.json`);
   const { default: finder } = await import('node-gyp-build');
   const natives = NATIVE_PACKAGES.map((name) => relative(PROJECT, finder.path(join(PROJECT, 'node_modules', name))));
-  return new Set([...scripts, ...descriptions, ...natives]);
+  const ofSound = Object.values(OF_SOUND).map((path) => `node_modules/${path}`);
+  return new Set([...scripts, ...descriptions, ...natives, ...ofSound]);
 }
 
 function addStartFile(station) {
