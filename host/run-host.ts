@@ -31,7 +31,7 @@ import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
 import { renewInMenu } from './menu-entry';
 import { builtPage } from './page';
-import { showRunningStation } from './running-station';
+import { sayUnopened, showRunningStation } from './running-station';
 import { soundSystem } from './sound-card';
 import { SoundChannels } from './sound-channels';
 import { windowBridge } from './window-bridge';
@@ -66,7 +66,7 @@ export async function runHost(options: HostOptions): Promise<number> {
       console.log(`The station runs. Its page: ${host.startAddress}`);
       console.log('Closing the page leaves it running; Ctrl-C stops it.');
     }
-    if (options.open) await host.openPage().catch((error: Error) => console.log(`${error.message}.`));
+    if (options.open) await host.openPage().catch(sayUnopened);
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
     const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);

@@ -21,8 +21,12 @@ export async function showRunningStation(station: StationRuns, open: boolean): P
   if (!open) return 0;
   const invitation = await ask(station, 'POST');
   if (invitation === null) return 1;
-  await openInSystem(invitation).catch((error: Error) => console.log(`${error.message}.`));
+  await openInSystem(invitation).catch(sayUnopened);
   return 0;
+}
+
+export function sayUnopened({ message }: Error): void {
+  console.log(`Your browser did not open it: ${message}.`);
 }
 
 /** Stops the station of a data directory, wherever it was started. Answers the exit code. */
