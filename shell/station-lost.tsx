@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { useStation } from '../engine/use-station';
 import { useT } from '../foundation/i18n-provider';
 import type { StationLink } from '../seam/attach';
 import type { Snapshot } from '../seam/service';
@@ -33,7 +34,15 @@ export function StationLost({ link }: { readonly link: Snapshot<StationLink> }) 
 function LostNotice() {
   const styles = useStyles();
   const t = useT();
+  const isRenewed = useSnapshot(useStation().updates.makesWay);
   if (!useAfter(PATIENCE_MS)) return null;
+  if (isRenewed)
+    return (
+      <View role="status" style={[styles.notice, styles.renewed]}>
+        <Text style={styles.renewedTitle}>{t('thisStation.renewed')}</Text>
+        <Text style={styles.noticeDetail}>{t('thisStation.renewed.detail')}</Text>
+      </View>
+    );
   return (
     <View role="alert" style={styles.notice}>
       <Text style={styles.noticeTitle}>{t('thisStation.lost')}</Text>
@@ -57,4 +66,6 @@ const useStyles = makeStyles(({ colors, stateColors, type }) => ({
   },
   noticeTitle: { ...type.bodyStrong, color: stateColors.failed },
   noticeDetail: type.body,
+  renewed: { backgroundColor: colors.brand100 },
+  renewedTitle: type.bodyStrong,
 }));

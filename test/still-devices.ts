@@ -76,6 +76,7 @@ export const stillDevices = {
     app: new Published(null),
     bundle: new Published(null),
     runsFromDownload: new Published(false),
+    makesWay: new Published(false),
     check: async () => {},
     installApp: async () => {},
     applyBundle: async () => {},

@@ -19,6 +19,8 @@ export interface UpdatesService {
   readonly bundle: Snapshot<DesktopBundleState | null>;
   /** macOS keeps a copy that was opened where it was downloaded from being replaced. */
   readonly runsFromDownload: Snapshot<boolean>;
+  /** The program ends for a newer one, which will be back in a moment. */
+  readonly makesWay: Snapshot<boolean>;
   check(): Promise<void>;
   /** Both end the program, and begin the next one. */
   installApp(): Promise<void>;
@@ -32,6 +34,7 @@ const host: HostBridge = { invoke: (command, args) => invoke(command, args), lis
 const app = new Published<DesktopUpdateState | null>(null);
 const bundle = new Published<DesktopBundleState | null>(null);
 const runsFromDownload = new Published(false);
+const makesWay = new Published(false);
 let updater: DesktopUpdater | null = null;
 let bundler: DesktopBundler | null = null;
 /** The newest station of this run. */
@@ -59,6 +62,7 @@ export const updatesService: UpdatesService = {
   app,
   bundle,
   runsFromDownload,
+  makesWay,
   check: async () => checkForUpdatesNow(),
   async installApp() {
     if (!updater) throw new Error('no desktop updater');
@@ -109,10 +113,12 @@ function checkForUpdatesNow(): void {
 
 /** Closes the database for the program that comes next. If that one doesn't come, the station needs it again. */
 async function makeWay(replace: () => Promise<unknown>): Promise<void> {
+  makesWay.set(true);
   try {
     await station?.closeForReload();
     await replace();
   } catch (error) {
+    makesWay.set(false);
     await station?.startAgain();
     throw error;
   }

@@ -41,6 +41,7 @@ function host(version = '0.1.0', runtime = 'r1') {
   return {
     invoke: (command: string) => table.forStation.invoke(command, { baseUrl: makers.url }),
     listen: table.forStation.listen,
+    stop: () => table.stop(),
   };
 }
 
@@ -97,9 +98,9 @@ test('a newer release is fetched across a lost connection and a restart, tried, 
   expect(await next.invoke('update_check')).toBeNull();
 });
 
-test('a release with the same runtime brings its scripts alone', async () => {
+test('a release with the same runtime brings its scripts alone, and runs at the next start at the latest', async () => {
   announce({ runtime: 'r1' });
-  const { invoke } = host();
+  const { invoke, stop } = host();
   expect(await invoke('update_check')).toBeNull();
   expect(await invoke('bundle_check')).toEqual({ enabled: true, download: true, waiting: null });
   const waiting = { enabled: true, download: false, waiting: { id: '0.2.0', notes: 'Faster.' } };
@@ -110,6 +111,8 @@ test('a release with the same runtime brings its scripts alone', async () => {
     statSync(join(folder, 'releases', version, 'node_modules/sqlite/sqlite.node')),
   );
   expect(after?.ino).toBe(before?.ino);
+  await stop();
+  expect([read('current'), restarts]).toEqual(['0.2.0\n', 0]);
   await invoke('bundle_apply');
   expect([read('current'), restarts]).toEqual(['0.2.0\n', 1]);
 });

@@ -103,7 +103,7 @@ export class NewReleases {
       await writeFile(join(made, 'release.json'), JSON.stringify(release));
       if (isScriptsOnly) await shareRest(releaseFolder(installation, installation.release.version), made);
       // Another station that runs from this folder may have been faster.
-      if (!existsSync(place)) await rename(made, place);
+      if (!existsSync(place)) await moveFolder(made, place);
     } finally {
       await remove(made);
     }
@@ -120,10 +120,10 @@ function requireSame(found: Release, wanted: Release): void {
 
 async function requireRoom(folder: string, bytes: number): Promise<void> {
   const free = await freeBytes(folder);
-  if (free < bytes + STORAGE_HEADROOM_BYTES)
-    throw new Error(
-      `the disk is too full: ${formatBytes(bytes)} are needed in ${folder}, and ${formatBytes(free)} are free`,
-    );
+  const needed = bytes + STORAGE_HEADROOM_BYTES;
+  if (free >= needed) return;
+  const room = `${formatBytes(needed)} are needed in ${folder}, and ${formatBytes(free)} are free`;
+  throw new Error(`the disk is too full: ${room}`);
 }
 
 /** As a .gz file tells at its end. */
@@ -142,6 +142,17 @@ async function shareRest(from: string, into: string): Promise<void> {
     if (!entry.isFile() || brought.has(place.split(sep)[0]!)) continue;
     await mkdir(dirname(join(into, place)), { recursive: true });
     await link(path, join(into, place)).catch(() => copyFile(path, join(into, place)));
+  }
+}
+
+/** Windows refuses it for as long as a virus scanner looks at one of the new files. */
+async function moveFolder(from: string, to: string, tries = process.platform === 'win32' ? 60 : 1): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    if (tries === 1) throw error;
+    await new Promise((retry) => setTimeout(retry, 1000));
+    await moveFolder(from, to, tries - 1);
   }
 }
 

@@ -6,6 +6,8 @@ export const thisStation: MessageCatalog = {
     'Sie antwortet nicht. Läuft sie? Diese Seite macht von selbst weiter, sobald sie da ist.',
   'thisStation.lost': 'Die Station antwortet nicht',
   'thisStation.lost.detail': 'Dieses Fenster macht von selbst weiter, sobald sie wieder antwortet.',
+  'thisStation.renewed': 'Die Station startet ihre neue Version',
+  'thisStation.renewed.detail': 'Dieses Fenster macht gleich von selbst weiter.',
   'thisStation.mended': 'Der Speicher der Station war beschädigt',
   'thisStation.mended.detail':
     'Die Datei wurde als {file} aufgehoben. Die Station macht mit dem weiter, was davon zu lesen war.',

@@ -4,6 +4,8 @@ export const thisStation = {
   'thisStation.awaited.detail': 'It doesn’t answer. Is it running? This page goes on by itself as soon as it is.',
   'thisStation.lost': 'The station doesn’t answer',
   'thisStation.lost.detail': 'This window goes on by itself as soon as it does.',
+  'thisStation.renewed': 'The station is starting its new version',
+  'thisStation.renewed.detail': 'This window goes on by itself in a moment.',
   'thisStation.mended': 'The station’s memory was damaged',
   'thisStation.mended.detail': 'The file was kept as {file}. The station goes on with what could be read of it.',
   'thisStation.mended.settings':

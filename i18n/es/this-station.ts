@@ -5,6 +5,8 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited.detail': 'No contesta. ¿Está en marcha? Esta página sigue sola en cuanto lo esté.',
   'thisStation.lost': 'La estación no contesta',
   'thisStation.lost.detail': 'Esta ventana sigue sola en cuanto conteste.',
+  'thisStation.renewed': 'La estación está iniciando su nueva versión',
+  'thisStation.renewed.detail': 'Esta ventana sigue sola en un momento.',
   'thisStation.mended': 'La memoria de la estación estaba dañada',
   'thisStation.mended.detail':
     'El archivo se ha guardado como {file}. La estación sigue con lo que se pudo leer de él.',

@@ -6,6 +6,8 @@ export const thisStation: MessageCatalog = {
     'Elle ne répond pas. Est-elle en marche ? Cette page reprendra d’elle-même dès qu’elle le sera.',
   'thisStation.lost': 'La station ne répond pas',
   'thisStation.lost.detail': 'Cette fenêtre reprendra d’elle-même dès qu’elle répondra.',
+  'thisStation.renewed': 'La station démarre sa nouvelle version',
+  'thisStation.renewed.detail': 'Cette fenêtre reprendra d’elle-même dans un instant.',
   'thisStation.mended': 'La mémoire de la station était endommagée',
   'thisStation.mended.detail':
     'Le fichier a été conservé sous le nom {file}. La station continue avec ce qui a pu en être lu.',

@@ -5,6 +5,8 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited.detail': 'Non risponde. È accesa? Questa pagina riprende da sola appena lo è.',
   'thisStation.lost': 'La stazione non risponde',
   'thisStation.lost.detail': 'Questa finestra riprende da sola appena risponde.',
+  'thisStation.renewed': 'La stazione avvia la nuova versione',
+  'thisStation.renewed.detail': 'Questa finestra riprende da sola tra un momento.',
   'thisStation.mended': 'La memoria della stazione era danneggiata',
   'thisStation.mended.detail':
     'Il file è stato conservato come {file}. La stazione prosegue con quanto è stato possibile leggerne.',

@@ -5,6 +5,8 @@ export const thisStation: MessageCatalog = {
   'thisStation.awaited.detail': '応答がありません。起動していますか？起動すれば、このページは自動的に続きます。',
   'thisStation.lost': '無線局が応答しません',
   'thisStation.lost.detail': '応答があれば、このウィンドウは自動的に続きます。',
+  'thisStation.renewed': '無線局が新しいバージョンを起動しています',
+  'thisStation.renewed.detail': 'このウィンドウはまもなく自動的に続きます。',
   'thisStation.mended': 'この局の記録ファイルが壊れていました',
   'thisStation.mended.detail': 'ファイルは {file} として残してあります。読み取れた内容で続けます。',
   'thisStation.mended.settings':

@@ -6,6 +6,8 @@ export const thisStation: MessageCatalog = {
     'Stesen tidak menjawab. Adakah ia sedang berjalan? Halaman ini akan bersambung sendiri sebaik sahaja ia menjawab.',
   'thisStation.lost': 'Stesen tidak menjawab',
   'thisStation.lost.detail': 'Tetingkap ini akan bersambung sendiri sebaik sahaja stesen menjawab.',
+  'thisStation.renewed': 'Stesen sedang memulakan versi baharunya',
+  'thisStation.renewed.detail': 'Tetingkap ini akan bersambung sendiri sebentar lagi.',
   'thisStation.mended': 'Memori stesen telah rosak',
   'thisStation.mended.detail':
     'Fail itu disimpan sebagai {file}. Stesen diteruskan dengan apa yang masih dapat dibaca daripadanya.',

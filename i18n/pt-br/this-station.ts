@@ -6,6 +6,8 @@ export const thisStation: MessageCatalog = {
     'Ela não responde. Está em funcionamento? Esta página continua sozinha assim que estiver.',
   'thisStation.lost': 'A estação não responde',
   'thisStation.lost.detail': 'Esta janela continua sozinha assim que ela responder.',
+  'thisStation.renewed': 'A estação está iniciando a nova versão',
+  'thisStation.renewed.detail': 'Esta janela continua sozinha em instantes.',
   'thisStation.mended': 'A memória da estação estava danificada',
   'thisStation.mended.detail':
     'O arquivo foi guardado como {file}. A estação continua com o que foi possível ler dele.',

@@ -6,6 +6,8 @@ export const thisStation: MessageCatalog = {
     'Yanıt vermiyor. Çalışıyor mu? İstasyon çalışır çalışmaz bu sayfa kendiliğinden devam eder.',
   'thisStation.lost': 'İstasyon yanıt vermiyor',
   'thisStation.lost.detail': 'Yanıt verir vermez bu pencere kendiliğinden devam eder.',
+  'thisStation.renewed': 'İstasyon yeni sürümünü başlatıyor',
+  'thisStation.renewed.detail': 'Bu pencere birazdan kendiliğinden devam eder.',
   'thisStation.mended': 'İstasyonun belleği hasarlıydı',
   'thisStation.mended.detail': 'Dosya {file} adıyla saklandı. İstasyon, ondan okunabilenlerle devam ediyor.',
   'thisStation.mended.settings':

@@ -56,6 +56,7 @@ test.runIf(canTry)(
     await see('Version 1.0.0 is ready');
     expect(makers.begins).toEqual([0, expect.toSatisfy((place: number) => place > 0)]);
     await restart();
+    await see('The station is starting its new version');
     await see('Desktop app 1.0.0');
 
     // With the same runtime, the scripts are enough. These fail.
