@@ -52,6 +52,7 @@ export function namedChannelIds(config: AppConfig): readonly string[] {
   const { beacons, savedPackets, messageSendVia, messageGroups, kissServer, digipeater, igate } = config;
   return [
     ...[...beacons, ...savedPackets, ...messageGroups].flatMap(({ sendVia }) => sendVia),
+    ...messageGroups.flatMap(({ receiveVia }) => receiveVia),
     ...messageSendVia,
     ...kissServer.channels,
     ...digipeater.rules.flatMap(({ fromChannelIds, toChannelIds }) => [...fromChannelIds, ...toChannelIds]),

@@ -2,7 +2,7 @@ import { isRecord } from '../foundation/json';
 import type { MessageParams } from '../foundation/language';
 import type { MessageKey } from '../i18n/catalog';
 import type { Channel } from '../links/channel';
-import { namesChannel, namesOnlyGone, sendingChannelIdsOf } from '../links/channel-ids';
+import { channelIdsOf, namesChannel, namesOnlyGone } from '../links/channel-ids';
 import type { KissServerLink } from './kiss-server-links';
 
 /** The server that lends the station to other programs as their TNC. */
@@ -44,7 +44,7 @@ export function normalizeKissServer(stored: unknown, channels: readonly Channel[
     enabled: stored.enabled === true,
     port: asKissServerPort(stored.port) ?? KISS_SERVER_PORT,
     reach: stored.reach === 'network' ? 'network' : 'device',
-    channels: sendingChannelIdsOf(stored.channels, channels),
+    channels: channelIdsOf(stored.channels, channels),
     transmit: stored.transmit !== false,
   };
 }

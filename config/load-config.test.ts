@@ -128,7 +128,7 @@ test('what a newer version keeps in the record survives a change and a save', as
   expect(await loadConfig(settings, 'DE')).toEqual({ ...config, beaconing: true });
 });
 
-test('what was limited to a channel that is removed does not go out on the others, nor on the next new one', () => {
+test('what was limited to a channel that is removed does not go over the others, nor over the next new one', () => {
   const config = normalizeConfig({ channels: ['ch-1', 'ch-2'].map((id) => ({ id, type: 'aprs-is' })) }, null);
   const [group] = config.messageGroups;
   const named = patchedConfig(config, {
@@ -142,7 +142,7 @@ test('what was limited to a channel that is removed does not go out on the other
   const left = patchedConfig(named, { channels: config.channels.filter(({ id }) => id === 'ch-1') });
   expect(left).toMatchObject({
     messageSendVia: ['ch-2'],
-    messageGroups: [{ receiveVia: [], sendVia: ['ch-1'] }, { sendVia: ['ch-2'] }],
+    messageGroups: [{ receiveVia: ['ch-2'], sendVia: ['ch-1'] }, { sendVia: ['ch-2'] }],
     kissServer: { channels: ['ch-2'] },
   });
   expect(left).toEqual(normalizeConfig(left, null));

@@ -2,7 +2,7 @@ import { type Callsign, MAX_LONG_MESSAGE_TEXT, MAX_MESSAGE_TEXT } from '../core'
 import { isRecord } from '../foundation/json';
 import { isFiniteNumber, nearestOf, oneOf } from '../foundation/stored-values';
 import type { Channel } from '../links/channel';
-import { channelIdsOf, namesChannel, sendingChannelIdsOf } from '../links/channel-ids';
+import { channelIdsOf, namesChannel } from '../links/channel-ids';
 import type { SendTarget } from '../links/transport-hub';
 import type { ListeningGroup } from '../storage';
 import type { AppConfig } from './app-config';
@@ -74,7 +74,7 @@ export function asMessageRoute(stored: unknown): MessageRoute {
 }
 
 export function asMessageSendVia(stored: unknown, channels: readonly Channel[]): readonly string[] {
-  return sendingChannelIdsOf(stored, channels);
+  return channelIdsOf(stored, channels);
 }
 
 export function routeStages(route: MessageRoute): 1 | 2 {
@@ -160,7 +160,7 @@ export function asMessageGroups(stored: unknown, channels: readonly Channel[]): 
       name,
       enabled,
       receiveVia: channelIdsOf(entry.receiveVia, channels),
-      sendVia: sendingChannelIdsOf(entry.sendVia, channels),
+      sendVia: channelIdsOf(entry.sendVia, channels),
       offAt: !enabled && isFiniteNumber(entry.offAt) ? entry.offAt : null,
     });
   }

@@ -1,5 +1,5 @@
 import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
-import { backupForChannels } from '../config/backup-channels';
+import { backupForChannels } from '../config/foreign-channels';
 import { loadConfig } from '../config/load-config';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';

@@ -1,4 +1,5 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
+import { overOwnChannels } from '../../config/foreign-channels';
 import { normalizeConfig } from '../../config/load-config';
 import type { SyncChoice, SyncChoices } from '../../engine/features/cloud';
 import { fnv1a32 } from '../../foundation/fnv-hash';
@@ -61,7 +62,7 @@ export interface AppliedPull {
 const MAX_VALUE_CHARS = 65_536;
 
 /** They lose the names of links that aren't here, so they are taken anew once links have come. */
-const NAMING_LINKS: readonly ConfigField[] = ['savedPackets', 'messageSendVia', 'messageGroups'];
+const NAMING_LINKS: readonly ConfigField[] = ['beacons', 'savedPackets', 'messageSendVia', 'messageGroups'];
 
 export function choiceFor({ choices }: SettingsSyncState, category: SyncCategory): SyncChoice {
   return choiceIn(choices, category);
@@ -147,8 +148,14 @@ export function applyPull(
     }
   }
 
+  const received = Object.fromEntries(incoming);
+  if (!choiceForId(state.choices, 'channels').receive) {
+    for (const field of ['beacons', 'savedPackets'] as const) {
+      if (incoming.has(field)) received[field] = overOwnChannels(received[field], config[field], config.channels);
+    }
+  }
   // Another build may have sent it, so it is read like what another build has stored.
-  const fitted = normalizeConfig({ ...config, ...merged, ...Object.fromEntries(incoming) }, null);
+  const fitted = normalizeConfig({ ...config, ...merged, ...received }, null);
   const taken = [...Object.keys(merged), ...incoming.keys()] as ConfigField[];
   const changed = taken.filter((field) => !sameValue(fitted[field], config[field]));
   for (const field of NAMING_LINKS) {

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type AppConfig, type ConfigPatch, DEFAULT_CONFIG } from '../../config/app-config';
 import type { SyncStatus } from '../../engine/features/cloud';
-import { defaultChannel } from '../../links/channel';
+import { defaultChannel, defaultChannels } from '../../links/channel';
 import type { SyncRecord } from '../../storage/record-ledger';
 import { FakeCloud } from '../../test/fake-cloud';
 import { RecordServer } from '../../test/record-server';
+import { defaultBeaconProfile } from '../beacon/beacon-profile';
 import { SettingsSyncer, type SettingsSyncerDeps } from './settings-sync';
 import { EMPTY_STATE, type SettingsSyncState } from './settings-sync-state';
 import { createSyncClient, type SyncPullAnswer } from './sync-client';
@@ -111,6 +112,26 @@ test('a device that takes another one’s place sends over the same links, thoug
   await phone.syncer.syncNow();
   expect(phone.config.channels).toEqual(home.config.channels);
   expect(phone.config.messageSendVia).toEqual(['radio']);
+});
+
+test('two devices with radios of their own share their beacons, and each sends them where it did before', async () => {
+  const [home, phone] = [new Device(), new Device()];
+  const station = defaultBeaconProfile(DEFAULT_CONFIG);
+  const relay = { ...station, id: 'beacon-2', name: 'Relay' };
+  const over = (device: Device) => device.config.beacons.map(({ sendVia }) => sendVia.join());
+  for (const device of [home, phone]) {
+    const radio = { ...defaultChannel('network'), id: 'ch-2', name: device === home ? 'Shack' : 'Handheld' };
+    device.config = { ...DEFAULT_CONFIG, channels: [...defaultChannels(), radio], beacons: [station] };
+    await device.syncer.setChoice('beacons', { send: true, receive: true });
+  }
+  await home.change({ beacons: [station, relay].map((beacon) => ({ ...beacon, sendVia: ['ch-2'] })) });
+  for (const device of [home, phone]) await device.syncer.syncNow();
+  expect(over(phone)).toEqual(['', 'elsewhere:ch-2']);
+
+  await phone.change({ beacons: phone.config.beacons.map((beacon) => ({ ...beacon, comment: 'On the hill' })) });
+  for (const device of [phone, home]) await device.syncer.syncNow();
+  expect(home.config.beacons[1]?.comment).toBe('On the hill');
+  expect(over(home)).toEqual(['ch-2', 'ch-2']);
 });
 
 test('a change while a round is under way isn’t lost, nor is the wish to receive more', async () => {

@@ -2,7 +2,7 @@ import { MINUTE_MS } from '../../foundation/durations';
 import { isRecord } from '../../foundation/json';
 import { nearestOf, textOr, textsOf } from '../../foundation/stored-values';
 import type { Channel } from '../../links/channel';
-import { sendingChannelIdsOf } from '../../links/channel-ids';
+import { channelIdsOf } from '../../links/channel-ids';
 import { buildPayload } from './build-payload';
 import type { PacketDraft } from './compose-packet';
 import { normalizePayloadForm, type PayloadForm } from './payload-form';
@@ -49,7 +49,7 @@ export function normalizeSavedPackets(stored: unknown, channels: readonly Channe
       source: textOr(entry.source, ''),
       path: textsOf(entry.path),
       payload,
-      sendVia: sendingChannelIdsOf(entry.sendVia, channels),
+      sendVia: channelIdsOf(entry.sendVia, channels),
       repeat: entry.repeat === true,
       repeatMinutes: asRepeatMinutes(entry.repeatMinutes),
       ...(form && form.type !== 'custom' && { form }),

@@ -7,7 +7,7 @@ import { defaultChannel } from '../../links/channel';
 import { limitedToChannel } from './limited-to-channel';
 
 test('what stops with a channel is what names no other one that is left', () => {
-  const group = { enabled: true, receiveVia: [], offAt: null };
+  const group = { enabled: true, receiveVia: [], sendVia: [], offAt: null };
   const config = {
     ...DEFAULT_CONFIG,
     channels: ['ch-1', 'ch-2'].map((id) => ({ ...defaultChannel('network'), id })),
@@ -15,10 +15,11 @@ test('what stops with a channel is what names no other one that is left', () => 
     messageGroups: [
       { ...group, name: 'CQ', sendVia: ['ch-1', 'ch-2'] },
       { ...group, name: 'WX', sendVia: ['removed before', 'ch-1'] },
-      { ...group, name: 'ALL', sendVia: [] },
+      { ...group, name: 'NET', receiveVia: ['ch-1'] },
+      { ...group, name: 'ALL' },
     ],
     kissServer: { ...DEFAULT_KISS_SERVER, channels: ['ch-2'] },
   };
-  expect(limitedToChannel('ch-1', config, t as Translate)).toEqual(['Messages', 'Groups (WX)']);
+  expect(limitedToChannel('ch-1', config, t as Translate)).toEqual(['Messages', 'Groups (WX, NET)']);
   expect(limitedToChannel('ch-2', config, t as Translate)).toEqual(['KISS server']);
 });

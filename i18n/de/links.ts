@@ -21,7 +21,7 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Diesen Kanal gibt es nicht mehr.',
   'channel.goneOnly':
-    'Keinen der hierfür gewählten Kanäle gibt es noch, daher wird nichts gesendet. Wählen Sie einen anderen.',
+    'Keinen der hierfür gewählten Kanäle gibt es noch, daher wird keiner benutzt. Wählen Sie einen anderen.',
   'channel.displaces': 'Einschalten schaltet {other} aus: nur eine Verbindung der Art {type} zugleich',
   'channel.inSet': 'Dieser Kanal ist in Betrieb',
   'channel.offDetail': 'Aus · nicht verbunden, hier wird nicht gesendet',

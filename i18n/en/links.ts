@@ -19,7 +19,7 @@ export const links = {
   'channel.type.aprs-is.detail': 'The internet backbone. No radio required',
   'channel.missing.title': 'Channel',
   'channel.missing.body': 'This channel no longer exists.',
-  'channel.goneOnly': 'None of the channels chosen for this exists any more, so nothing goes out. Choose another one.',
+  'channel.goneOnly': 'None of the channels chosen for this exists any more, so none is used. Choose another one.',
   'channel.displaces': 'Switching on turns off {other}: one {type} link at a time',
   'channel.inSet': 'This channel is part of the transport set',
   'channel.offDetail': 'Off · not connected, not transmitted on',

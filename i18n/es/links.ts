@@ -20,7 +20,7 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'La red troncal de internet. No hace falta radio',
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Este canal ya no existe.',
-  'channel.goneOnly': 'Ya no existe ninguno de los canales elegidos para esto, así que no sale nada. Elija otro.',
+  'channel.goneOnly': 'Ya no existe ninguno de los canales elegidos para esto, así que no se usa ninguno. Elija otro.',
   'channel.displaces': 'Al activarlo se desactiva {other}: solo un enlace {type} a la vez',
   'channel.inSet': 'Este canal está en servicio',
   'channel.offDetail': 'No · sin conectar, por aquí no se transmite',

@@ -20,7 +20,7 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'Le réseau internet d’APRS. Aucune radio nécessaire',
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Ce canal n’existe plus.',
-  'channel.goneOnly': 'Aucun des canaux choisis pour ceci n’existe plus : rien ne part. Choisissez-en un autre.',
+  'channel.goneOnly': 'Aucun des canaux choisis pour ceci n’existe plus : aucun n’est utilisé. Choisissez-en un autre.',
   'channel.displaces': 'L’activer désactive {other} : une seule liaison {type} à la fois',
   'channel.inSet': 'Ce canal fait partie des liaisons',
   'channel.offDetail': 'Désactivé · non connecté, aucune émission',

@@ -20,7 +20,8 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'La dorsale internet. Non serve una radio',
   'channel.missing.title': 'Canale',
   'channel.missing.body': 'Questo canale non esiste più.',
-  'channel.goneOnly': 'Nessuno dei canali scelti per questo esiste più, quindi non parte nulla. Ne scelga un altro.',
+  'channel.goneOnly':
+    'Nessuno dei canali scelti per questo esiste più, quindi non ne viene usato nessuno. Ne scelga un altro.',
   'channel.displaces': 'Attivandolo si spegne {other}: un solo collegamento {type} alla volta',
   'channel.inSet': 'Questo canale fa parte dei collegamenti in uso',
   'channel.offDetail': 'Spento · non collegato, non vi si trasmette',

@@ -21,7 +21,7 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'チャンネル',
   'channel.missing.body': 'このチャンネルはもうありません。',
   'channel.goneOnly':
-    'ここで使うように選んだチャンネルはもう残っていないため、何も送信されません。別のチャンネルを選んでください。',
+    'ここで使うように選んだチャンネルはもう残っていないため、どのチャンネルも使われません。別のチャンネルを選んでください。',
   'channel.displaces': 'オンにすると {other} がオフになります：{type} の接続は一度に 1 つです',
   'channel.inSet': 'このチャンネルを使用中です',
   'channel.offDetail': 'オフ · 接続も送信もしません',

@@ -20,7 +20,8 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'Tulang belakang internet. Tidak perlu radio',
   'channel.missing.title': 'Saluran',
   'channel.missing.body': 'Saluran ini tidak lagi wujud.',
-  'channel.goneOnly': 'Tiada lagi saluran yang dipilih untuk ini, jadi tiada apa-apa yang keluar. Pilih saluran lain.',
+  'channel.goneOnly':
+    'Tiada lagi saluran yang dipilih untuk ini, jadi tiada saluran yang digunakan. Pilih saluran lain.',
   'channel.displaces': 'Menghidupkannya mematikan {other}: satu sambungan {type} pada satu masa',
   'channel.inSet': 'Saluran ini sebahagian daripada set sambungan',
   'channel.offDetail': 'Mati · tidak bersambung, tidak digunakan untuk memancar',

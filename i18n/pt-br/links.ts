@@ -20,7 +20,7 @@ export const links: MessageCatalog = {
   'channel.type.aprs-is.detail': 'A rede do APRS na internet. Não precisa de rádio',
   'channel.missing.title': 'Canal',
   'channel.missing.body': 'Este canal não existe mais.',
-  'channel.goneOnly': 'Nenhum dos canais escolhidos para isto existe mais, então nada é transmitido. Escolha outro.',
+  'channel.goneOnly': 'Nenhum dos canais escolhidos para isto existe mais, então nenhum é usado. Escolha outro.',
   'channel.displaces': 'Ativar este canal desativa {other}: só uma conexão {type} por vez',
   'channel.inSet': 'Este canal está em uso',
   'channel.offDetail': 'Desativado · sem conexão, sem transmitir',

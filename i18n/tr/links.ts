@@ -21,7 +21,7 @@ export const links: MessageCatalog = {
   'channel.missing.title': 'Kanal',
   'channel.missing.body': 'Bu kanal artık yok.',
   'channel.goneOnly':
-    'Bunun için seçilen kanalların hiçbiri artık yok; bu yüzden hiçbir şey gönderilmiyor. Başka bir kanal seçin.',
+    'Bunun için seçilen kanalların hiçbiri artık yok; bu yüzden hiçbiri kullanılmıyor. Başka bir kanal seçin.',
   'channel.displaces': 'Açılınca {other} kapanır: aynı anda tek {type} bağlantısı',
   'channel.inSet': 'Bu kanal bağlantılar arasında',
   'channel.offDetail': 'Kapalı · bağlı değil, üzerinden yayın yapılmıyor',
