@@ -29,10 +29,13 @@ const OF_SOUND =
   process.platform === 'linux'
     ? {}
     : {
-        koffi: `@koromix/koffi-${SYSTEM}`,
-        'node-hid': `node-hid/prebuilds/HID-${SYSTEM}`,
-        // Its licence stands in the header.
-        naudiodon2: 'naudiodon2/portaudio',
+        koffi: [`@koromix/koffi-${SYSTEM}`],
+        'node-hid': [`node-hid/prebuilds/HID-${SYSTEM}`],
+        naudiodon2: [
+          `naudiodon2/portaudio/bin/${process.platform === 'win32' ? 'portaudio_x64.dll' : 'libportaudio.dylib'}`,
+          // Its licence stands there.
+          'naudiodon2/portaudio/include/portaudio.h',
+        ],
       };
 
 await command(async () => {
@@ -101,7 +104,9 @@ async function nativeFiles(build) {
   const descriptions = scripts.map((path) => `${/^(.*node_modules\/(@[^/]+\/)?[^/]+)/.exec(path)[0]}/package.json`);
   const { default: finder } = await import('node-gyp-build');
   const natives = NATIVE_PACKAGES.map((name) => relative(PROJECT, finder.path(join(PROJECT, 'node_modules', name))));
-  const ofSound = Object.values(OF_SOUND).map((path) => `node_modules/${path}`);
+  const ofSound = Object.values(OF_SOUND)
+    .flat()
+    .map((path) => `node_modules/${path}`);
   return new Set([...scripts, ...descriptions, ...natives, ...ofSound]);
 }
 
