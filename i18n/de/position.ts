@@ -291,7 +291,7 @@ export const position: MessageCatalog = {
   'beaconNow.title': 'Jetzt baken',
   'beaconNow.noCallsign': 'Stellen Sie zuerst Ihr Rufzeichen ein',
   'beaconNow.noneEnabled': 'Keine Bake ist aktiviert',
-  'beaconNow.sends': 'Sendet sofort {what}',
+  'beaconNow.sends': 'Sendet sofort: {what}',
   'beaconNow.sends.count': { one: '{count} Bake', other: '{count} Baken' },
   'beaconNow.send': 'SENDEN',
   'beaconNow.sending': 'WIRD GESENDET…',

@@ -363,7 +363,7 @@ export const serviceTexts: ServiceTexts = {
   'Activations that were announced in advance.': 'Aktivierungen, die vorher angekündigt wurden.',
   'Email Gateway': 'E-Mail über APRS',
   'Send an email from your radio. Replies come back over APRS only through a shortcut.':
-    'Senden Sie E-Mails von Ihrem Funkgerät. Antworten kommen nur über ein Kürzel zurück zu APRS.',
+    'E-Mails vom Funkgerät. Antworten kommen nur über ein Kürzel zurück zu APRS.',
   'An email is one line of 67 characters, the address included, so a shortcut leaves you more room. The gateway wants a real operator who acknowledges, and can block stations that send blindly. The rules on traffic for other parties apply. Don’t write to automated responders.':
     'Eine E-Mail ist eine Zeile von 67 Zeichen, die Adresse mitgezählt; ein Kürzel lässt Ihnen also mehr Platz. Das Gateway erwartet jemanden am Gerät, der bestätigt, und kann Stationen sperren, die blind senden. Es gelten die Regeln für Nachrichten an Dritte. Schreiben Sie keinen automatischen Antwortdiensten.',
   'Send an email': 'E-Mail senden',
@@ -481,7 +481,7 @@ export const serviceTexts: ServiceTexts = {
     'Mehrere Zeilen mit Name und Anschrift. Das braucht mehr Sendezeit.',
   'MPAD Multi-Purpose Bot': 'MPAD-Mehrzweckbot',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    'Vorhersagen, METARs, Relais, Satellitenüberflüge und Stationsabfragen aus einem Bot.',
+    'Vorhersagen, METARs, Relais, Satelliten und Stationsabfragen aus einem Bot.',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'Befehle zu Ihrer Position nehmen die letzte Bake. Dieselbe Frage binnen einer Stunde gilt als doppelt und bleibt unbeantwortet. US-Rufzeichen bekommen angloamerikanische Einheiten. Vorhersagen stehen in Ortszeit, Satelliten und Sonne in UTC.',
   'The weather at the position that you have beaconed last.': 'Das Wetter an der Position Ihrer letzten Bake.',

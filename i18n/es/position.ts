@@ -286,7 +286,7 @@ export const position: MessageCatalog = {
   'beaconNow.title': 'Enviar baliza ahora',
   'beaconNow.noCallsign': 'Ponga primero su indicativo',
   'beaconNow.noneEnabled': 'No hay ninguna baliza activada',
-  'beaconNow.sends': 'Envía {what} al instante',
+  'beaconNow.sends': 'Envía al instante: {what}',
   'beaconNow.sends.count': { one: '{count} baliza', other: '{count} balizas' },
   'beaconNow.send': 'ENVIAR',
   'beaconNow.sending': 'ENVIANDO…',

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Idioma',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Usar el idioma del sistema',
-  'settings.language.systemDetail': 'Como su teléfono, que ahora está en {language}',
-  'settings.language.systemDetail.computer': 'Como su ordenador, que ahora está en {language}',
+  'settings.language.systemDetail': 'Como su teléfono: {language}',
+  'settings.language.systemDetail.computer': 'Como su ordenador: {language}',
   'settings.language.note':
     'Los términos de APRS siguen en inglés, y lo que se recibe por el aire se muestra tal como se envió. Ningún hablante nativo ha revisado aún estas traducciones — si una palabra suena mal, díganoslo en Comentarios.',
   'settings.language.note.alone':

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Langue',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Suivre le réglage du système',
-  'settings.language.systemDetail': 'Comme votre téléphone, en {language}',
-  'settings.language.systemDetail.computer': 'Comme votre ordinateur, en {language}',
+  'settings.language.systemDetail': 'Comme votre téléphone : {language}',
+  'settings.language.systemDetail.computer': 'Comme votre ordinateur : {language}',
   'settings.language.note':
     'Les termes APRS restent en anglais, et ce qui est reçu sur l’air s’affiche tel quel. Aucun francophone n’a encore relu cette traduction — si un mot sonne faux, dites-le-nous dans Votre avis.',
   'settings.language.note.alone':

@@ -286,7 +286,7 @@ export const position: MessageCatalog = {
   'beaconNow.title': 'Invia un beacon ora',
   'beaconNow.noCallsign': 'Imposti prima il Suo nominativo',
   'beaconNow.noneEnabled': 'Nessun beacon è attivato',
-  'beaconNow.sends': 'Invia subito {what}',
+  'beaconNow.sends': 'Invia subito: {what}',
   'beaconNow.sends.count': { one: '{count} beacon', other: '{count} beacon' },
   'beaconNow.send': 'INVIA',
   'beaconNow.sending': 'INVIO…',

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Lingua',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Segui l’impostazione del sistema',
-  'settings.language.systemDetail': 'Come il telefono, che ora è in {language}',
-  'settings.language.systemDetail.computer': 'Come il computer, che ora è in {language}',
+  'settings.language.systemDetail': 'Come il telefono: {language}',
+  'settings.language.systemDetail.computer': 'Come il computer: {language}',
   'settings.language.note':
     'I termini APRS restano in inglese, e ciò che si riceve via radio appare come è stato inviato. Nessun madrelingua ha ancora controllato queste traduzioni — se una parola suona male, ce lo dica da Feedback.',
   'settings.language.note.alone':

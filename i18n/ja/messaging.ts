@@ -41,7 +41,7 @@ export const messaging: MessageCatalog = {
   'thread.action.nameDetail': 'ここで {number} の代わりに表示されます。このスマートフォンだけに保存されます。',
   'thread.action.nameDetail.computer': 'ここで {number} の代わりに表示されます。このコンピューターだけに保存されます。',
   'thread.action.changeAlias': 'SMS の別名を変更（@{alias}）',
-  'thread.action.changeAliasDetail': 'ゲートウェイでの別名を変更または削除します。現在は@{alias} です。',
+  'thread.action.changeAliasDetail': 'ゲートウェイでの別名を変更または削除します。現在は @{alias} です。',
   'thread.action.saveAlias': 'SMS の別名として保存',
   'thread.action.saveAliasDetail':
     'どの無線機からでも、{number} の代わりに@名前で送れるようになります。ゲートウェイに送信されます。',

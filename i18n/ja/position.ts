@@ -276,7 +276,7 @@ export const position: MessageCatalog = {
   'beaconNow.title': '今すぐビーコンを送信',
   'beaconNow.noCallsign': '先にコールサインを設定してください',
   'beaconNow.noneEnabled': '有効なビーコンがありません',
-  'beaconNow.sends': '{what} をすぐに送信します',
+  'beaconNow.sends': '{what}をすぐに送信します',
   'beaconNow.sends.count': { one: 'ビーコン {count} 件', other: 'ビーコン {count} 件' },
   'beaconNow.send': '送信',
   'beaconNow.sending': '送信中…',

@@ -2,8 +2,7 @@ import type { ServiceTexts } from '../catalog';
 
 export const serviceTexts: ServiceTexts = {
   '#APRSThursday': '#APRSThursday',
-  'A weekly text net over APRS, every Thursday from 0000 to 2359 UTC.':
-    'APRS のメッセージで行う週に 1 度のネット。毎週木曜日 0000〜2359 UTC。',
+  'A weekly text net over APRS, every Thursday from 0000 to 2359 UTC.': 'APRS の定例ネット。毎週木曜 0000〜2359 UTC。',
   'The net runs on the ANSRVR group HOTG. Checking in subscribes you for 12 hours; a keep-alive keeps you in without announcing you again.':
     'ネットは ANSRVR のグループ HOTG で開かれます。チェックインすると 12時間参加でき、継続の合図を送れば、知らせ直さずに続けられます。',
   'Check in': 'チェックイン',
@@ -16,8 +15,7 @@ export const serviceTexts: ServiceTexts = {
   'Leave the net': 'ネットから退出',
   'Stop receiving what is sent to the net.': 'ネットへのメッセージを受け取らないようにします。',
   '#APRSThursday Logger': '#APRSThursday ログ',
-  'Logs your #APRSThursday check-in without relaying it to the group.':
-    '#APRSThursday への参加を、グループに流さずにログに残します。',
+  'Logs your #APRSThursday check-in without relaying it to the group.': 'グループに流さず、参加をログにだけ残します。',
   'Your check-in reaches the log of the net and its published list, but no subscriber. So nobody answers it.':
     'チェックインはネットのログと公開一覧に載りますが、参加者には届きません。そのため返事は来ません。',
   'Log a check-in': '参加をログに残す',
@@ -76,9 +74,9 @@ export const serviceTexts: ServiceTexts = {
   'Cancel a plan': '予告を取り消す',
   'Cancel a planned op by its exact start time.': '予告した運用を、正確な開始時刻を指定して取り消します。',
   'It must match the plan to the minute.': '予告と分まで一致させてください。',
-  'ANSRVR Group Messaging': 'ANSRVR グループメッセージ',
+  'ANSRVR Group Messaging': 'ANSRVR グループ',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'APRS による世界規模のグループメッセージ。グループへのメッセージは全員に届きます。',
+    '世界規模のグループメッセージ。全員に届きます。',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'グループに参加すると 12時間有効です。切れる前に継続の合図を送れば、グループに書き込まずに延長できます。',
   'Message a group': 'グループに送る',
@@ -164,7 +162,7 @@ export const serviceTexts: ServiceTexts = {
     '登録をやめ、待っているメッセージを含む預かり分をすべて削除します。',
   'MAIL Mailbox': 'MAIL メールボックス',
   'Leave a message for a station that is off the air. It waits in a mailbox until the station is back.':
-    '運用していない局にメッセージを残します。局が戻るまでメールボックスで待ちます。',
+    '不在の局へのメッセージを、戻るまで預かります。',
   'There is no registration. With APMAIL anywhere in your beacon comment, your mail comes as soon as you are heard; otherwise fetch it with APRSM. Mail to a station waits 7 days and mail to a group 3. Membership of a group ends after a day, and mail to a group that you have dropped out of is refused with “You have not joined”.':
     '登録は要りません。ビーコンのコメントのどこかに APMAIL と書いておくと、受信されしだいメールが届きます。書いていなければ APRSM で受け取ります。局宛てのメールは 7日、グループ宛ては 3日待ちます。グループへの参加は 1日で切れ、その後のメールは「You have not joined」と断られます。',
   'Leave a message': 'メッセージを残す',
@@ -200,7 +198,7 @@ export const serviceTexts: ServiceTexts = {
   'Stop receiving what is said in a channel.': 'チャンネルの発言を受け取らないようにします。',
   'SMS Text Messages': 'SMS テキストメッセージ',
   'Send and receive phone text messages through APRS, to reach your family where there is radio but no mobile signal.':
-    'APRS で SMS を送受信します。携帯の圏外でも、無線が届けば家族に連絡できます。',
+    '携帯の圏外でも、無線から SMS を送受信できます。',
   'Both numbers must be registered on the gateway’s web site first; one that isn’t is refused with “NUMBER NOT OPTED IN!”. The gateway covers the USA, Puerto Rico, Canada, Australia and the UK only. Replies come back as ordinary APRS messages.':
     '先に双方の番号をゲートウェイのサイトに登録してください。未登録の番号は「NUMBER NOT OPTED IN!」と断られます。対象はアメリカ、プエルトリコ、カナダ、オーストラリア、イギリスだけです。返事は通常の APRS メッセージとして届きます。',
   'Send a text': 'SMS を送る',
@@ -224,7 +222,7 @@ export const serviceTexts: ServiceTexts = {
   'Discard everything that waits for you, unread.': '待っているものを、読まずにすべて捨てます。',
   'WXBOT Weather': 'WXBOT 天気',
   'A weather forecast by APRS message, for the position you have beaconed or for a place you name.':
-    'APRS メッセージで届く天気予報。最後にビーコンを送った位置か、指定した場所の予報です。',
+    '最後のビーコンの位置か、指定した場所の天気予報です。',
   'The United States only. Your own position needs a beacon first, else the answer is “Please send a position beacon so WxBOT can get your location”. A place that it doesn’t know is not refused but answered for your beaconed position, so check the town that the answer names.':
     'アメリカ国内だけが対象です。ご自分の位置の予報には先にビーコンが必要で、なければ「Please send a position beacon so WxBOT can get your location」と返ります。知らない地名は断られず、ビーコンの位置の予報が返るため、応答の地名を確かめてください。',
   'Forecast here': 'ここの予報',
@@ -355,7 +353,7 @@ export const serviceTexts: ServiceTexts = {
   'Activations that were announced in advance.': '前もって予告された移動運用です。',
   'Email Gateway': 'メール ゲートウェイ',
   'Send an email from your radio. Replies come back over APRS only through a shortcut.':
-    '無線機からメールを送ります。返事が APRS に届くのは、ショートカットを使ったときだけです。',
+    'メールを送ります。返事はショートカット経由のみ。',
   'An email is one line of 67 characters, the address included, so a shortcut leaves you more room. The gateway wants a real operator who acknowledges, and can block stations that send blindly. The rules on traffic for other parties apply. Don’t write to automated responders.':
     'メールはアドレスを含めて 67 文字の 1 行なので、ショートカットを使うと本文が長く書けます。ゲートウェイは受信確認を返す実在の運用者を求め、一方的に送る局を締め出すことがあります。第三者のための通信の規則が適用されます。自動応答には送らないでください。',
   'Send an email': 'メールを送る',
@@ -380,7 +378,7 @@ export const serviceTexts: ServiceTexts = {
     '預かっているメールを 10秒ごとに 1 通受け取ります。',
   'WhatsApp Gateway': 'WhatsApp ゲートウェイ',
   'Send WhatsApp messages from your radio, worldwide. The other side needs no registration and can reply.':
-    '無線機から世界中に WhatsApp のメッセージを送ります。相手は登録なしで返事ができます。',
+    '世界中に WhatsApp を送れます。相手は登録不要です。',
   'Everything is public on APRS-IS, the number and the text included. Delivery receipts (“Status: reached”, “Status: seen”) come back as messages of their own. For an hour after a message, plain ones keep going to the same person. At most 50 messages in 10 minutes. Not for emergencies or commercial traffic.':
     '番号も本文も、APRS-IS ではすべて公開されます。配達の知らせ（「Status: reached」「Status: seen」）は別のメッセージで届きます。送ってから 1時間は、普通のメッセージが同じ相手に届きます。10分間に 50 通まで。緊急連絡や商用には使えません。',
   'Send a message': 'メッセージを送る',
@@ -398,7 +396,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': '番号に名前を付けて保存します。',
   'NTS Radiograms': 'NTS ラジオグラム',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'NTS（National Traffic System）のラジオグラムを差し出します。無線家が宛先まで中継します。',
+    'NTS のラジオグラムを、無線家の中継で届けます。',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'ラジオグラムは、前書き、宛先、6 行までの本文、署名の順に分けて送り、署名で差し出されます。行の順序は自由で、送り直すと訂正できます。「読み返し」でゲートウェイにある内容を確かめられます。受け付けられると「Roger message」と番号が返ります。音声や CW で中継されることもあるので、やさしい言葉と大文字で書いてください。',
   Preamble: '前書き',
@@ -471,7 +469,7 @@ export const serviceTexts: ServiceTexts = {
     '名前と住所を数行で。その分、送信時間が長くなります。',
   'MPAD Multi-Purpose Bot': 'MPAD 多目的ボット',
   'Forecasts, METARs of airports, repeaters, satellite passes and station lookups from one bot.':
-    '天気予報、空港の METAR、レピーター、衛星のパス、局の検索を 1 つのボットで。',
+    '天気、METAR、レピーター、衛星、局の検索を 1 つで。',
   'Commands about your position use your last beacon. The same question twice within an hour is ignored as a duplicate. US callsigns get imperial units. Forecast times are local; the times of satellites and the sun are UTC.':
     'ご自分の位置についてのコマンドには、最後のビーコンが使われます。1時間以内の同じ質問は、重複として無視されます。アメリカのコールサインにはヤード・ポンド法で返ります。予報は現地時刻、衛星と太陽の時刻は UTC です。',
   'The weather at the position that you have beaconed last.': '最後にビーコンを送った位置の天気です。',
@@ -566,7 +564,7 @@ export const serviceTexts: ServiceTexts = {
   'Quote Borat': 'ボラットの名言',
   'A quote of the film character.': '映画の主人公のせりふです。',
   'The first CQ service of APRS. ANSRVR has largely replaced it, but some groups still use it.':
-    'APRS で最初の CQ サービス。今は ANSRVR が主流ですが、まだ使うグループもあります。',
+    'APRS 初の CQ サービス。今も使うグループがあります。',
   'A CQ joins the group as well. Subscriptions end twelve hours after the last activity, and a group can be called once every thirty minutes. A text that it doesn’t take for a command is answered with “No text in message.”, which means that the command was wrong.':
     'CQ を送るとグループへの参加も兼ねます。参加は最後に使ってから 12時間で切れ、同じグループを呼べるのは 30分に 1 回です。コマンドとわからない文には「No text in message.」と返ります。コマンドが間違っていたという意味です。',
   'List the groups you belong to.': 'ご自分が入っているグループの一覧です。',

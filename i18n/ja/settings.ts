@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': '言語',
   'settings.language.system': '自動',
   'settings.language.systemA11y': 'システムの設定に合わせる',
-  'settings.language.systemDetail': 'スマートフォンの設定に従います。現在は {language} です',
-  'settings.language.systemDetail.computer': 'コンピューターの設定に従います。現在は {language} です',
+  'settings.language.systemDetail': 'スマートフォンと同じ（{language}）',
+  'settings.language.systemDetail.computer': 'コンピューターと同じ（{language}）',
   'settings.language.note':
     'APRS の用語は英語のままで、電波で受信したものは送られたとおりに表示します。この翻訳はまだネイティブチェックを受けていません — おかしな表現があれば「ご意見」からお知らせください。',
   'settings.language.note.alone':
@@ -137,7 +137,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': '地域全体をオフライン用に保存',
   'settings.mapCache': '地図キャッシュ',
   'settings.mapCache.off': 'オフ — 地図には常にネットワークが必要です',
-  'settings.mapCache.on': '見た地図を最大 {size} までオフライン用に保存',
+  'settings.mapCache.on': '見た地図を最大 {size} まで保存',
   'settings.support': 'Quilvane サポート',
   'settings.support.detail': '質問、不具合、アイデア — Quilvane が会話で答えます',
   'settings.backup': 'バックアップ',

@@ -292,7 +292,7 @@ export const position: MessageCatalog = {
   'beaconNow.title': 'Beacon sekarang',
   'beaconNow.noCallsign': 'Tetapkan callsign anda dahulu',
   'beaconNow.noneEnabled': 'Tiada beacon didayakan',
-  'beaconNow.sends': 'Menghantar {what} serta-merta',
+  'beaconNow.sends': 'Menghantar serta-merta: {what}',
   'beaconNow.sends.count': { one: '{count} beacon', other: '{count} beacon' },
   'beaconNow.send': 'HANTAR',
   'beaconNow.sending': 'MENGHANTAR…',

@@ -283,7 +283,7 @@ export const position: MessageCatalog = {
   'beaconNow.title': 'Baliza agora',
   'beaconNow.noCallsign': 'Defina antes o seu indicativo',
   'beaconNow.noneEnabled': 'Nenhuma baliza está ativada',
-  'beaconNow.sends': 'Envia {what} na hora',
+  'beaconNow.sends': 'Envia na hora: {what}',
   'beaconNow.sends.count': { one: '{count} baliza', other: '{count} balizas' },
   'beaconNow.send': 'ENVIAR',
   'beaconNow.sending': 'ENVIANDO…',

@@ -5,8 +5,8 @@ export const settings: MessageCatalog = {
   'settings.language.title': 'Idioma',
   'settings.language.system': 'Auto',
   'settings.language.systemA11y': 'Seguir a configuração do sistema',
-  'settings.language.systemDetail': 'Como no seu celular, agora em {language}',
-  'settings.language.systemDetail.computer': 'Como no seu computador, agora em {language}',
+  'settings.language.systemDetail': 'Como no seu celular: {language}',
+  'settings.language.systemDetail.computer': 'Como no seu computador: {language}',
   'settings.language.note':
     'Os termos do APRS ficam em inglês, e tudo que é recebido pelo ar aparece como foi enviado. Nenhum falante nativo revisou estas traduções ainda — se uma palavra soar errada, avise pelo Feedback.',
   'settings.language.note.alone':
