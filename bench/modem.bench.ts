@@ -36,6 +36,7 @@ const CASES: readonly Case[] = [
   // A bit is no whole number of samples then, and the modulator makes some longer than others.
   { name: '6 dB, bits of uneven length', packets: 300, path: { signalToNoise: 6 }, sampleRate: 8000 },
   { name: '0 dB, short wave, 70 Hz too high', packets: 100, path: { signalToNoise: 0 }, mode: 'hf300', offset: 70 },
+  { name: '-2 dB, short wave, 25 Hz too low', packets: 100, path: { signalToNoise: -2 }, mode: 'hf300', offset: -25 },
 ];
 
 /** How many packets the modem reads through noise, how many it finds in noise alone, and what a receiver costs. */
