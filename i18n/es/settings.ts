@@ -139,7 +139,7 @@ export const settings: MessageCatalog = {
   'settings.offlineMaps.detail': 'Regiones enteras, guardadas para usar sin conexión',
   'settings.mapCache': 'Caché del mapa',
   'settings.mapCache.off': 'No — el mapa necesita red en todas partes',
-  'settings.mapCache.on': 'Guarda hasta {size} del mapa visto para usarlo sin conexión',
+  'settings.mapCache.on': 'Hasta {size} del mapa visto, para usar sin conexión',
   'settings.support': 'Soporte de Quilvane',
   'settings.support.detail': 'Preguntas, problemas, ideas — Quilvane contesta en una conversación',
   'settings.backup': 'Copia de seguridad',

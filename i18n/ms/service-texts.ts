@@ -79,7 +79,7 @@ export const serviceTexts: ServiceTexts = {
   'It must match the plan to the minute.': 'Ia mesti sepadan dengan rancangan hingga ke minit.',
   'ANSRVR Group Messaging': 'Kumpulan ANSRVR',
   'Group messaging over APRS, worldwide. A message to a group reaches every member.':
-    'Mesej kumpulan melalui APRS, seluruh dunia. Mesej kepada kumpulan sampai kepada setiap ahli.',
+    'Mesej kumpulan melalui APRS, seluruh dunia. Setiap ahli menerimanya.',
   'Joining a group subscribes you for 12 hours. A keep-alive before they are over keeps your subscription without messaging the group.':
     'Menyertai kumpulan melanggankan anda selama 12 jam. Mesej kekal sebelum tamat mengekalkan langganan tanpa menghantar mesej kepada kumpulan.',
   'Message a group': 'Mesej kumpulan',
@@ -407,7 +407,7 @@ export const serviceTexts: ServiceTexts = {
   'Save a number under a name.': 'Simpan nombor di bawah satu nama.',
   'NTS Radiograms': 'Radiogram NTS',
   'File a radiogram of the National Traffic System from your radio. Volunteer traffic handlers relay it to its addressee.':
-    'Serahkan radiogram National Traffic System. Radio amatur menyampaikannya kepada penerima.',
+    'Serahkan radiogram NTS. Radio amatur menyampaikannya kepada penerima.',
   'A radiogram goes as several messages: the preamble, the addressee, up to six lines of text, then the signature, which submits it. You can send the lines in any order, and send one again to correct it. “Read back” shows what the gateway holds. Success is answered with “Roger message” and the number. Write in plain words and capitals, since your radiogram may be relayed by voice or CW.':
     'Radiogram dihantar dalam beberapa mesej: mukadimah, alamat penerima, sehingga enam baris teks, kemudian tandatangan yang menyerahkannya. Baris boleh dihantar dalam sebarang susunan, dan satu baris boleh dihantar semula untuk membetulkannya. “Baca balik” menunjukkan apa yang ada pada gateway. Jika berjaya, jawapannya “Roger message” dan nombornya. Tulis dengan perkataan mudah dan huruf besar, kerana radiogram anda mungkin disampaikan melalui suara atau CW.',
   Preamble: 'Mukadimah',
