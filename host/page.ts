@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join, relative, sep } from 'node:path';
 import type { Duplex } from 'node:stream';
-import type { DesktopHostInfo } from '../foundation/desktop';
+import { type DesktopHostInfo, WINDOW_KEY_ITEM } from '../foundation/desktop';
 import { fileHeaders, requestedPath } from './answer-file';
 import { CannotStart } from './cannot-start';
 
@@ -77,5 +77,15 @@ function answerDocument(request: IncomingMessage, response: ServerResponse, docu
 /** The record has to be there before the first module of the page looks for it. */
 export function withHostInfo(document: string, info: DesktopHostInfo): string {
   const record = JSON.stringify(info).replaceAll('<', '\\u003c');
-  return document.replace('<head>', () => `<head><script>globalThis.__APRS_DESKTOP__ = ${record};</script>`);
+  const script = `globalThis.__APRS_DESKTOP__ = ${record};${OPEN_SOCKET}`;
+  return document.replace('<head>', () => `<head><script>${script}</script>`);
 }
+
+/** Has the station tell the window its state while the page's scripts still load. They find here what came meanwhile. */
+const OPEN_SOCKET = `{
+  const key = localStorage.getItem('${WINDOW_KEY_ITEM}');
+  const socket = new WebSocket('ws://' + location.host + '/station?key=' + key);
+  const heard = [];
+  socket.onmessage = (message) => heard.push(message);
+  globalThis.__APRS_SOCKET__ = { socket, heard };
+}`;

@@ -23,18 +23,18 @@ export function attachToStation<S extends Services<S>>(
   connect: () => Promise<Socket>,
   signal: AbortSignal,
 ): Promise<Attachment<S>> {
-  const likeness = new Likeness();
   const link = new Published<StationLink>({ kind: 'attached' });
   const over = raised(signal);
   return new Promise((resolve) => {
+    const likeness = new Likeness(() => {
+      link.set({ kind: 'attached' });
+      resolve({ services: likeness.services as S, link });
+    });
     const keepAttached = async () => {
       while (!signal.aborted) {
         try {
           const socket = await connect();
-          const end = new SocketEnd(socket, () => undefined);
-          likeness.adopt((await end.offered(likeness.ears)) as Description);
-          link.set({ kind: 'attached' });
-          resolve({ services: likeness.services as S, link });
+          const end = new SocketEnd(socket, likeness.hear);
           await Promise.race([raised(end.closed), over]);
           socket.close();
         } catch (error) {
@@ -57,6 +57,26 @@ export function connectWebSocket(address: string): Promise<Socket> {
   });
 }
 
+/** A socket that was open before anybody could listen, and what has come since. */
+export interface EarlySocket {
+  readonly socket: WebSocket;
+  readonly heard: MessageEvent[];
+}
+
+/** Whoever listens first is told what came before. */
+export function takeUpSocket({ socket, heard }: EarlySocket): Socket {
+  return {
+    send: (text) => socket.send(text),
+    close: () => socket.close(),
+    addEventListener(event: 'message' | 'close', handler: (message: MessageEvent) => void) {
+      socket.addEventListener(event as 'message', handler);
+      if (event === 'close') return;
+      socket.onmessage = null;
+      for (const message of heard) handler(message);
+    },
+  };
+}
+
 /** The services of a station that lives elsewhere, as a window holds them. They outlive the socket that feeds them. */
 class Likeness {
   readonly services: Record<string, Record<string, unknown>> = {};
@@ -64,14 +84,26 @@ class Likeness {
   private readonly events = new Map<string, Announced<unknown>>();
   private readonly functions = new Map<string, AnyFunction>();
 
-  readonly ears: WindowEars = {
-    changed: async (changes) => {
+  private readonly whenDescribed: () => void;
+
+  constructor(whenDescribed: () => void) {
+    this.whenDescribed = whenDescribed;
+  }
+
+  readonly hear = (ear: keyof WindowEars, ...args: [never, never]): void => this.ears[ear](...args);
+
+  private readonly ears: WindowEars = {
+    described: (description) => {
+      this.adopt(description);
+      this.whenDescribed();
+    },
+    changed: (changes) => {
       for (const [name, change] of changes) this.snapshots.get(name)?.update((state) => applyChange(state, change));
     },
-    happened: async (name, event) => this.events.get(name)?.announce(event),
+    happened: (name, event) => this.events.get(name)?.announce(event),
   };
 
-  adopt(description: Description): void {
+  private adopt(description: Description): void {
     for (const [name, described] of description) {
       const [service, member] = name.split('.') as [string, string];
       this.services[service] ??= {};

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { openSocket } from '../test/attached-window';
-import { type Attachment, attachToStation } from './attach';
+import { type Attachment, attachToStation, type EarlySocket, takeUpSocket } from './attach';
 import { serveWindow } from './serve-window';
 import { Announced, type Events, Published, type Snapshot } from './service';
 
@@ -120,6 +120,24 @@ test('a window holds the state from the start and follows it, and keeps what has
   expect(changed).toHaveBeenCalledTimes(1);
 });
 
+test('a window whose scripts take their time misses nothing of what the station has told meanwhile', async () => {
+  const station = await startStation();
+  const socket = (await openSocket(station.port)) as unknown as WebSocket;
+  const heard: EarlySocket['heard'] = [];
+  socket.onmessage = (message) => heard.push(message);
+  await vi.waitFor(() => expect(heard).toHaveLength(1));
+  station.heard.update((state) => ({ ...state, note: 'while it loads' }));
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+
+  const closed = new AbortController();
+  closing.push(() => closed.abort());
+  const connect = async () => takeUpSocket({ socket, heard });
+  const { radio } = (await attachToStation<{ radio: RadioService }>(connect, closed.signal)).services;
+  expect(radio.heard.get()).toEqual(station.heard.get());
+  await radio.send('73');
+  expect(radio.heard.get().note).toBe('73');
+});
+
 test('functions answer, fail with the words of the station, and have taken effect when they answer', async () => {
   const { radio } = (await openWindow(await startStation())).services;
   await expect(radio.send('73')).resolves.toBe('sent 73');
@@ -187,7 +205,7 @@ test('a window that loses its station says so, and attaches again by itself', as
   const unanswered = services.radio.exportLog(() => new Promise(() => {}));
   await Promise.all([expect(unanswered).rejects.toThrow('connection to the station was lost'), station.stop()]);
   expect(link.get().kind).toBe('lost');
-  expect(station.attached.size).toBe(0);
+  await vi.waitFor(() => expect(station.attached.size).toBe(0));
   await expect(describe(1)).rejects.toThrow('connection to the station was lost');
 
   station.heard.set({ rows: [{ id: 'a', at: 1 }], note: 'restarted' });

@@ -16,10 +16,12 @@ export type DescribedMember =
   | { readonly kind: 'events' }
   | { readonly kind: 'function'; readonly call: AnyFunction };
 
-/** What the window gives in return, to hear what happens from then on. */
+/** What a window is told, in the order in which it happens at the station. */
 export interface WindowEars {
-  readonly changed: (changes: ReadonlyMap<string, Change>) => Promise<unknown>;
-  readonly happened: (name: string, event: unknown) => Promise<unknown>;
+  /** Comes first, unasked: a window need not have loaded its scripts to be told. */
+  readonly described: (description: Description) => void;
+  readonly changed: (changes: ReadonlyMap<string, Change>) => void;
+  readonly happened: (name: string, event: unknown) => void;
 }
 
 /** Screens don't show more than this, and a busy station changes a thousand times a second. */
@@ -30,13 +32,9 @@ const PAUSE_MS = 20;
  * window, so that the station can know what each of them looks at; the signal tells when it has gone.
  */
 export function serveWindow<S extends Services<S>>(socket: Socket, servicesFor: (gone: AbortSignal) => S): void {
-  const end: SocketEnd = new SocketEnd(socket, async (ears: WindowEars): Promise<Description> => {
-    const window = new AttachedWindow(socket, ears, end.closed);
-    const members = membersOf(servicesFor(end.closed));
-    // A change that came before the description would find nothing that it could change.
-    setTimeout(() => window.beginSending());
-    return new Map(members.map(([name, member]) => [name, window.attach(name, member)]));
-  });
+  const end = new SocketEnd(socket, () => undefined);
+  const window = new AttachedWindow(socket, end);
+  window.describe(membersOf(servicesFor(end.closed)));
 }
 
 function membersOf(services: object): [string, unknown][] {
@@ -47,31 +45,46 @@ function membersOf(services: object): [string, unknown][] {
 
 class AttachedWindow {
   private readonly socket: Socket;
-  private readonly ears: WindowEars;
-  private readonly gone: AbortSignal;
+  private readonly end: SocketEnd;
   private readonly snapshots = new Map<string, Snapshot<unknown>>();
   /** The states that the window holds, or is about to. */
   private readonly sent = new Map<string, unknown>();
   private readonly changed = new Set<string>();
   private readonly subscriptions: (() => void)[] = [];
-  private described = false;
   private sending = false;
 
-  constructor(socket: Socket, ears: WindowEars, gone: AbortSignal) {
+  constructor(socket: Socket, end: SocketEnd) {
     this.socket = socket;
-    this.ears = ears;
-    this.gone = gone;
-    gone.addEventListener('abort', () => {
+    this.end = end;
+    end.closed.addEventListener('abort', () => {
       for (const end of this.subscriptions) end();
     });
   }
 
-  attach(name: string, member: unknown): DescribedMember {
+  describe(members: readonly [string, unknown][]): void {
+    void this.tell('described', new Map(members.map(([name, member]) => [name, this.attach(name, member)])));
+  }
+
+  private async tell<Ear extends 'described' | 'changed'>(
+    ear: Ear,
+    ...args: Parameters<WindowEars[Ear]>
+  ): Promise<void> {
+    try {
+      await this.end.offered(ear, ...args);
+    } catch (error) {
+      if (error instanceof ConnectionLost) return;
+      console.error('A window failed to take a state; it attaches again, which gives it everything anew', error);
+      this.socket.close();
+    }
+  }
+
+  private attach(name: string, member: unknown): DescribedMember {
     if (typeof member === 'function') return { kind: 'function', call: this.answering(member as AnyFunction) };
     if (isEvents(member)) {
       const end = member.listen((event) => {
         void this.sendChanges();
-        void this.ears.happened(name, event);
+        // Where a listener fails, the window has missed this event and nothing else.
+        void this.end.offered('happened' satisfies keyof WindowEars, name, event);
       });
       this.subscriptions.push(end);
       return { kind: 'events' };
@@ -90,8 +103,6 @@ class AttachedWindow {
   /** Whoever has called a function finds its effect in the snapshots as soon as it answers. */
   private answering(call: AnyFunction): AnyFunction {
     return async (...args: unknown[]) => {
-      // Whoever calls has got the description, also where the timer behind it is late.
-      this.described = true;
       try {
         return await call(...args);
       } finally {
@@ -100,18 +111,13 @@ class AttachedWindow {
     };
   }
 
-  beginSending(): void {
-    this.described = true;
-    void this.keepSending();
-  }
-
   /** One message for all that changes together, and the next when the window has taken it: a slow one skips states. */
   private async keepSending(): Promise<void> {
-    if (this.sending || !this.described) return;
+    if (this.sending) return;
     this.sending = true;
     // Readying long lists takes its time, and so has whatever changed them: links and timers get their turn in between.
     await nextTurn();
-    while (this.changed.size > 0 && !this.gone.aborted) {
+    while (this.changed.size > 0 && !this.end.closed.aborted) {
       await this.sendChanges();
       await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
     }
@@ -119,7 +125,7 @@ class AttachedWindow {
   }
 
   private async sendChanges(): Promise<void> {
-    if (this.changed.size === 0 || !this.described) return;
+    if (this.changed.size === 0) return;
     const changes = new Map<string, Change>();
     for (const name of this.changed) {
       const state = this.snapshots.get(name)!.get();
@@ -127,13 +133,7 @@ class AttachedWindow {
       this.sent.set(name, state);
     }
     this.changed.clear();
-    try {
-      await this.ears.changed(changes);
-    } catch (error) {
-      if (error instanceof ConnectionLost) return;
-      console.error('A window failed to take a change; it attaches again, which gives it everything anew', error);
-      this.socket.close();
-    }
+    await this.tell('changed', changes);
   }
 }
 

@@ -1,3 +1,4 @@
+import { nextTurn } from '../foundation/next-turn';
 import { type AnyFunction, LONGEST_LIST, packer, unpacker } from './packing';
 
 /** What both the browser's WebSocket and the host's offer. */
@@ -14,7 +15,7 @@ type DistantFunction = (...args: unknown[]) => Promise<unknown>;
 type Message =
   | { readonly call: number; readonly to: number; readonly args: readonly unknown[] }
   /** More rows of a list that a later message holds. */
-  | { readonly call: number; readonly list: number; readonly rows: readonly unknown[] }
+  | { readonly list: number; readonly rows: readonly unknown[] }
   | { readonly answer: number; readonly value: unknown }
   | { readonly answer: number; readonly error: unknown }
   | { readonly forget: number };
@@ -91,16 +92,16 @@ export class SocketEnd {
 
   private distant(to: number): DistantFunction {
     return (...args) => {
-      const answer = this.ask((call) => this.post({ call, to, args }));
+      const answer = this.ask(to, args);
       // Whoever reports progress to a window doesn't wait for an answer, nor care when the window has gone.
       answer.catch(() => undefined);
       return answer;
     };
   }
 
-  private async ask(send: (call: number) => Promise<void>): Promise<unknown> {
+  private async ask(to: number, args: readonly unknown[]): Promise<unknown> {
     const call = ++this.lastNumber;
-    await send(call);
+    await this.post({ call, to, args });
     if (this.closed.aborted) throw new ConnectionLost();
     return new Promise((resolve, reject) => this.waiting.set(call, { resolve, reject }));
   }
@@ -118,10 +119,10 @@ export class SocketEnd {
     this.ahead = [];
     const packed = this.pack(message);
     for (const [list, rows] of this.ahead) {
-      // The other end takes each part before the next one is made, so both of them do other things in between.
       for (let start = 0; start < rows.length; start += LONGEST_LIST) {
-        const part = rows.slice(start, start + LONGEST_LIST);
-        await this.ask((call) => this.send({ call, list, rows: part }));
+        await this.send({ list, rows: rows.slice(start, start + LONGEST_LIST) });
+        // Both ends do other things between two parts.
+        await nextTurn();
       }
     }
     this.socket.send(JSON.stringify(packed));
@@ -137,7 +138,7 @@ export class SocketEnd {
   }
 
   private take(message: Message): void {
-    if ('rows' in message) this.keep(message.list, message.rows, message.call);
+    if ('rows' in message) this.keep(message.list, message.rows);
     else if ('call' in message) void this.answer(message.call, message.to, message.args);
     else if ('forget' in message) this.given.delete(message.forget);
     else {
@@ -148,12 +149,10 @@ export class SocketEnd {
     }
   }
 
-  private keep(list: number, rows: readonly unknown[], answer: number): void {
+  private keep(list: number, rows: readonly unknown[]): void {
     const kept = this.arrived.get(list) ?? [];
     this.arrived.set(list, kept);
     for (const row of rows) kept.push(row);
-    // Not behind what is posted here: that may itself be waiting for the other end to take a part.
-    void this.send({ answer, value: null });
   }
 
   private async answer(answer: number, to: number, args: readonly unknown[]): Promise<void> {

@@ -5,7 +5,14 @@ import { renewPage, startPageUpdates } from '../features/updates/page-updates';
 import { desktopInfo, type HostBridge, isDesktop, WINDOW_KEY_ITEM } from '../foundation/desktop';
 import { detached } from '../foundation/detached';
 import { followStationImages } from '../messaging/mail-images';
-import { type Attachment, attachToStation, connectWebSocket, type StationLink } from '../seam/attach';
+import {
+  type Attachment,
+  attachToStation,
+  connectWebSocket,
+  type EarlySocket,
+  type StationLink,
+  takeUpSocket,
+} from '../seam/attach';
 import { Published } from '../seam/service';
 import { followClock } from './follow-clock';
 import { followStation } from './follow-station';
@@ -13,6 +20,11 @@ import { followStation } from './follow-station';
 interface WindowServices extends StationServices {
   /** The host's own commands and events. */
   readonly bridge: HostBridge;
+}
+
+declare global {
+  /** Opened by the document that the host serves. */
+  var __APRS_SOCKET__: EarlySocket | undefined;
 }
 
 const NEVER = new AbortController().signal;
@@ -32,8 +44,11 @@ export function reachHost(): Promise<Attachment<WindowServices>> {
 }
 
 async function attachWindow(): Promise<Attachment<WindowServices>> {
-  // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
-  const connect = () => {
+  const connect = async () => {
+    const early = globalThis.__APRS_SOCKET__;
+    globalThis.__APRS_SOCKET__ = undefined;
+    if (early && early.socket.readyState <= WebSocket.OPEN) return takeUpSocket(early);
+    // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
     return connectWebSocket(`ws://${location.host}/station?key=${localStorage.getItem(WINDOW_KEY_ITEM) ?? ''}`);
   };
   const attached = await attachToStation<WindowServices>(connect, NEVER);

@@ -1,5 +1,5 @@
 import { StatusBar } from 'expo-status-bar';
-import { type ReactNode, Suspense, use, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { AppEngineProvider } from '../engine/app-engine-provider';
 import { EngineTurn } from '../engine/engine-turn';
@@ -41,6 +41,7 @@ import { ScreenTitle } from './screen-title';
 import { StationAwaited, StationLost } from './station-lost';
 import { TabLockCover } from './tab-lock-cover';
 import { useTabNavigatorNote } from './tab-navigator-note';
+import { useArrived } from './use-arrived';
 
 /** Everything around the screens, from the outside in. */
 export function RootLayout() {
@@ -74,37 +75,35 @@ function AppShell() {
       <StatusBar style={scheme === 'dark' ? 'light' : 'dark'} hidden={short} />
       <SideloadGate>
         <EngineTurn owner="app">
-          <Suspense fallback={<StationAwaited />}>
-            <OfStation>
-              <KeepScreenOn />
-              <ScreenRotation />
-              <MotionSetting />
-              <HapticsSetting />
-              <MendedNotice />
-              <ArrivalsAloud />
-              <RetryOfferPrompt />
-              <PacketCallPrompt />
-              <WhatsNewSheet />
-              <FeatureFlagGuard />
-              <NewNavTracker />
-              <CarBridge />
-              <ScreenReports />
-              <ScreenTitle />
-              <MigrationGate>
-                <FirstRunGate>
-                  <HomeGate>
-                    <SafeFrame>
-                      <WindowFrame>
-                        <ScreenStack />
-                      </WindowFrame>
-                      <UpdateCard />
-                    </SafeFrame>
-                  </HomeGate>
-                </FirstRunGate>
-              </MigrationGate>
-              <FollowNotifications />
-            </OfStation>
-          </Suspense>
+          <OfStation>
+            <KeepScreenOn />
+            <ScreenRotation />
+            <MotionSetting />
+            <HapticsSetting />
+            <MendedNotice />
+            <ArrivalsAloud />
+            <RetryOfferPrompt />
+            <PacketCallPrompt />
+            <WhatsNewSheet />
+            <FeatureFlagGuard />
+            <NewNavTracker />
+            <CarBridge />
+            <ScreenReports />
+            <ScreenTitle />
+            <MigrationGate>
+              <FirstRunGate>
+                <HomeGate>
+                  <SafeFrame>
+                    <WindowFrame>
+                      <ScreenStack />
+                    </WindowFrame>
+                    <UpdateCard />
+                  </SafeFrame>
+                </HomeGate>
+              </FirstRunGate>
+            </MigrationGate>
+            <FollowNotifications />
+          </OfStation>
         </EngineTurn>
       </SideloadGate>
       <TabLockCover />
@@ -112,9 +111,12 @@ function AppShell() {
   );
 }
 
-/** Draws nothing until the station is there, so that no screen has to do without it. */
+/** Draws no screen until the station is there, so that none has to do without it. */
 function OfStation({ children }: { readonly children: ReactNode }) {
-  const { services, link } = use(reachStation());
+  const [reaching] = useState(reachStation);
+  const station = useArrived(reaching);
+  if (!station) return <StationAwaited />;
+  const { services, link } = station;
   return (
     <StationContext value={services}>
       <StationLost link={link} />
