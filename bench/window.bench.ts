@@ -4,24 +4,36 @@ import { DEFAULT_CONFIG } from '../config/app-config';
 import { openBrowser } from '../test/browser/browser';
 import { DesktopHost } from '../test/browser/desktop-host';
 import { FakeAprsIs } from '../test/fake-aprs-is';
-import { traffic } from '../test/traffic';
+import { traffic, trafficLines } from '../test/traffic';
+import { measureFirstScreens } from './first-screen';
 
 const PACKETS_A_SECOND = Number(process.env.PACKETS_A_SECOND ?? 1000);
 /** For each of the screens. */
 const SECONDS = Number(process.env.SECONDS ?? 15);
-const SCREENS = ['/', '/packets', '/radio'];
+const SCREENS = ['/', '/map', '/packets', '/radio'];
+/** Of 1,400 stations, heard before the first window opens. */
+const PACKETS_BEFORE = 3000;
 const BEAT_MS = 10;
 /** A click that waits longer is felt. */
 const LONG_MS = 50;
 
-/** A window in a real browser while its station hears the world-wide feed: how long each of its tasks keeps a click waiting. */
+/**
+ * A window in a real browser: how soon it shows its first screen, and, while its station hears the world-wide feed, how
+ * long each of its tasks keeps a click waiting.
+ */
 export default async function (): Promise<void> {
   const [host, server] = [new DesktopHost(), new FakeAprsIs()];
   await server.start();
   const [internet] = DEFAULT_CONFIG.channels.filter(({ type }) => type === 'aprs-is');
   const channel = { ...internet!, enabled: true, isHost: '127.0.0.1', isPort: server.port };
   await host.configure({ callsign: 'Q0OWN', channels: [channel], beaconNoticeDismissed: true });
-  const [browser] = await Promise.all([openBrowser(), host.start()]);
+  await host.start();
+  await sleep(2000);
+  for (const line of trafficLines(1, PACKETS_BEFORE)) server.say(line);
+  await sleep(3000);
+  await measureFirstScreens(host);
+
+  const browser = await openBrowser();
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   await page.goto(host.address);
   await page.getByRole('heading', { name: 'Messages' }).waitFor();

@@ -1,11 +1,15 @@
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { findChromium } from '../../scripts/find-chromium.mjs';
 
 /** Maps need WebGL, which browsers without a graphics card draw by themselves only when they are told to. */
 const DRAWS_MAPS = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader'];
 
 export function openBrowser(): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium() ?? undefined, args: DRAWS_MAPS });
+  return chromium.launch(browserOptions());
+}
+
+export function browserOptions(): LaunchOptions {
+  return { executablePath: findChromium() ?? undefined, args: DRAWS_MAPS };
 }
 
 /** Everything that a page complains about from now on. */
