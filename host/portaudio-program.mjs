@@ -7,6 +7,7 @@
  *
  * DEVICE is a name, or "default" for the system's own choice. Plain JavaScript, so that it runs from the source folder.
  */
+import { constants, setPriority } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import koffi from 'koffi';
 
@@ -19,6 +20,7 @@ const POLL_MS = 10;
 const INT16 = 8;
 const OVERFLOWED = -9981;
 const UNDERFLOWED = -9980;
+const HOST_ERROR = -9999;
 
 const [path, task, device] = process.argv.slice(2);
 
@@ -47,22 +49,30 @@ koffi.struct('PaStreamParameters', {
   suggestedLatency: 'double',
   hostApiSpecificStreamInfo: 'void *',
 });
+koffi.struct('PaHostErrorInfo', { hostApiType: 'int', errorCode: 'long', errorText: 'str' });
 const initialize = library.func('int Pa_Initialize()');
 const getDefaultHostApi = library.func('int Pa_GetDefaultHostApi()');
 const getHostApiInfo = library.func('PaHostApiInfo *Pa_GetHostApiInfo(int hostApi)');
 const toDeviceIndex = library.func('int Pa_HostApiDeviceIndexToDeviceIndex(int hostApi, int hostApiDeviceIndex)');
 const getDeviceInfo = library.func('PaDeviceInfo *Pa_GetDeviceInfo(int device)');
 const getErrorText = library.func('str Pa_GetErrorText(int errorCode)');
+const getLastHostErrorInfo = library.func('PaHostErrorInfo *Pa_GetLastHostErrorInfo()');
 const openStream = library.func(
   `int Pa_OpenStream(_Out_ PaStream **stream, PaStreamParameters *inputParameters, PaStreamParameters *outputParameters,
      double sampleRate, ulong framesPerBuffer, ulong streamFlags, void *streamCallback, void *userData)`,
 );
 const startStream = library.func('int Pa_StartStream(PaStream *stream)');
+const abortStream = library.func('int Pa_AbortStream(PaStream *stream)');
 const getReadAvailable = library.func('long Pa_GetStreamReadAvailable(PaStream *stream)');
 const readStream = library.func('int Pa_ReadStream(PaStream *stream, void *buffer, ulong frames)');
 const getWriteAvailable = library.func('long Pa_GetStreamWriteAvailable(PaStream *stream)');
 const writeStream = library.func('int Pa_WriteStream(PaStream *stream, void *buffer, ulong frames)');
 
+try {
+  setPriority(constants.priority.PRIORITY_HIGH);
+} catch {
+  // Only Windows grants that to everybody. Sound with gaps is lost, and this needs little of the processor.
+}
 try {
   checked(initialize());
   if (task === 'list') console.log(JSON.stringify({ inputs: listed('Input'), outputs: listed('Output') }));
@@ -74,8 +84,9 @@ try {
 }
 
 function checked(answer) {
-  if (answer < 0) throw new Error(getErrorText(answer));
-  return answer;
+  if (answer >= 0) return answer;
+  const ofSystem = answer === HOST_ERROR && koffi.decode(getLastHostErrorInfo(), 'PaHostErrorInfo').errorText;
+  throw new Error(ofSystem || getErrorText(answer));
 }
 
 /** What the system's first interface to its devices knows: others, such as Windows has, lead to the same devices. */
@@ -147,10 +158,13 @@ async function play(stream) {
     rest = write(Buffer.concat([rest, bytes]));
     for (; rest.length > 1; rest = write(rest)) await sleep(POLL_MS);
   }
-  // Some systems cut off what is in their buffers when the sound ends, so silence follows until the last sample is out.
-  const end = written;
+  // Some systems cut off what is in their buffers when the sound ends, so silence follows until the last sample is out:
+  // a moment after the device has taken it.
+  const end = written + 2 * PERIOD_FRAMES;
   while (written - (size - checked(getWriteAvailable(stream))) < end) {
     write(Buffer.alloc(2 * PERIOD_FRAMES));
     await sleep(POLL_MS);
   }
+  // macOS would ask for more while the process ends.
+  abortStream(stream);
 }

@@ -25,6 +25,15 @@ afterAll(async () => {
   await server.remove();
 });
 
+test.each([
+  ['Lautsprecher (2- USB Audio CODE', 'Mikrofon (2- USB Audio CODEC )', true],
+  ['Speakers (Realtek(R) Audio)', 'Microphone (USB Audio CODEC )', false],
+  ['USB Audio CODEC', 'USB Audio CODEC', true],
+  ['MacBook Pro Speakers', 'USB Audio CODEC', false],
+])('whether “%s” and “%s” are on one card: %s', (output, input, areOnOne) => {
+  expect(PORTAUDIO.areOnOneCard({ id: output, name: output }, { id: input, name: input })).toBe(areOnOne);
+});
+
 function stationAt(device: DesktopAudioDevice, tell: (what: string) => void): SoundTnc {
   const deframer = new KissDeframer();
   const tnc = new SoundTnc({
