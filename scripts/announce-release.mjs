@@ -3,14 +3,14 @@
  * stations to update themselves, out of the archives that `npm run package` has made on each system.
  */
 import { execFileSync } from 'node:child_process';
-import { createHash, createPrivateKey } from 'node:crypto';
+import { createPrivateKey } from 'node:crypto';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { command, Failure } from './command.mjs';
 import { PROJECT } from './project.mjs';
-import { signedRelease } from './signed-release.mjs';
+import { describeArchive, signedRelease } from './signed-release.mjs';
 
 const OPTIONS = { key: { type: 'string' }, below: { type: 'string' }, notes: { type: 'string' } };
 const SCRIPTS = '-scripts.tar.gz';
@@ -27,11 +27,7 @@ await command(() => {
   const privateKey = readKey(key);
   const folder = dirname(archives[0]);
   const inside = `Quilvane/releases/${version}`;
-  const place = (path) => {
-    const content = readFileSync(path);
-    const sha256 = createHash('sha256').update(content).digest('hex');
-    return { url: new URL(basename(path), below.replace(/\/*$/, '/')).href, bytes: content.length, sha256 };
-  };
+  const place = (path) => describeArchive(new URL(basename(path), below.replace(/\/*$/, '/')).href, readFileSync(path));
   const systems = archives.map((path) => {
     const { system, runtime } = JSON.parse(execFileSync('tar', ['-xzOf', path, `${inside}/release.json`]));
     return { system, runtime, ...place(path) };

@@ -1,4 +1,4 @@
-import { sign } from 'node:crypto';
+import { createHash, sign } from 'node:crypto';
 
 /**
  * What a back-end answers when a station asks for its newest release.
@@ -9,4 +9,16 @@ import { sign } from 'node:crypto';
 export function signedRelease(release, privateKey) {
   const manifest = JSON.stringify(release);
   return { manifest, signature: sign(null, Buffer.from(manifest), privateKey).toString('base64') };
+}
+
+/**
+ * What stations are told of an archive.
+ *
+ * @param {string} url
+ * @param {Buffer} content
+ */
+export function describeArchive(url, content) {
+  const sha256 = createHash('sha256').update(content).digest('hex');
+  // A .gz file tells at its end how long it was.
+  return { url, bytes: content.length, sha256, unpackedBytes: content.readUInt32LE(content.length - 4) };
 }

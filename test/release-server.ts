@@ -1,8 +1,8 @@
-import { createHash, generateKeyPairSync } from 'node:crypto';
+import { generateKeyPairSync } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Archive, ReleaseManifest } from '../host/updates/manifest';
-import { signedRelease } from '../scripts/signed-release.mjs';
+import { describeArchive, signedRelease } from '../scripts/signed-release.mjs';
 
 /** The back-end of those who make the releases: it announces the newest one and hands out the archives. */
 export class ReleaseServer {
@@ -51,7 +51,7 @@ export class ReleaseServer {
   hold(file: Buffer, name = String(this.files.size)): Archive {
     const url = `${this.url}/archives/${name}`;
     this.files.set(url, file);
-    return { url, bytes: file.length, sha256: createHash('sha256').update(file).digest('hex') };
+    return describeArchive(url, file);
   }
 
   private answer({ url = '', headers }: IncomingMessage, response: ServerResponse): void {

@@ -47,7 +47,7 @@ function host(version = '0.1.0', runtime = 'r1') {
 
 const SCRIPTS = randomBytes(100_000).toString('hex');
 
-function announce(change: Partial<Release> = {}, extra: readonly TarEntry[] = [], bytes?: number) {
+function announce(change: Partial<Release> = {}, extra: readonly TarEntry[] = [], unpackedBytes?: number) {
   const release = { version: '0.2.0', system: 'linux-x64', runtime: 'r2', ...change };
   const { version, system, runtime } = release;
   const archive = (files: Readonly<Record<string, string>>) => {
@@ -63,7 +63,7 @@ function announce(change: Partial<Release> = {}, extra: readonly TarEntry[] = []
     version,
     notes: 'Faster.',
     scripts: archive(scripts),
-    systems: [{ system, runtime, ...whole, ...(bytes && { bytes }) }],
+    systems: [{ system, runtime, ...whole, ...(unpackedBytes && { unpackedBytes }) }],
   });
   return whole;
 }
@@ -175,13 +175,11 @@ test('a damaged archive is fetched anew, and one that the disk has no room for i
   await expect(invoke('update_download')).rejects.toThrow('the file arrived damaged');
   makers.files.set(url, intact);
   await invoke('update_download');
-  expect([makers.begins, releases()]).toEqual([
-    [0, 0],
-    ['0.1.0', '0.2.0'],
-  ]);
+  expect(releases()).toEqual(['0.1.0', '0.2.0']);
 
   announce({ version: '0.3.0' }, [], 1e15);
   await invoke('update_check');
   expect(releases()).toEqual(['0.1.0']);
   await expect(invoke('update_download')).rejects.toThrow(/the disk is too full: .+ are needed/);
+  expect(makers.begins).toEqual([0, 0]);
 });

@@ -51,7 +51,7 @@ export function updateCommands(emit: EmitEvent, options: UpdateOptions): Command
     rmSync(releaseFolder(installation, failed.version), { recursive: true, force: true });
   }
 
-  function follow(event: string, isOfKind: (release: Release) => boolean) {
+  function releasesThat(isOfKind: (release: Release) => boolean, event: string) {
     let offer: OfferedRelease | null = null;
     const ifOfKind = <R extends Release>(release: R | null) => (release && isOfKind(release) ? release : null);
     return {
@@ -67,8 +67,8 @@ export function updateCommands(emit: EmitEvent, options: UpdateOptions): Command
       },
     };
   }
-  const whole = follow('update-progress', (release) => !releases.isScriptsOnly(release));
-  const scripts = follow('bundle-progress', (release) => releases.isScriptsOnly(release));
+  const whole = releasesThat((release) => !releases.isScriptsOnly(release), 'update-progress');
+  const scripts = releasesThat((release) => releases.isScriptsOnly(release), 'bundle-progress');
 
   const install = () => {
     releases.install();

@@ -7,6 +7,7 @@ const archive = {
   url: must(text),
   bytes: must(within(1, Number.MAX_SAFE_INTEGER)),
   sha256: must(like(/^[0-9a-f]{64}$/)),
+  unpackedBytes: must(within(1, Number.MAX_SAFE_INTEGER)),
 };
 
 const manifest = record({

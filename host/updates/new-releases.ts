@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { copyFile, type FileHandle, link, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, link, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { formatBytes } from '../../foundation/file-kinds';
 import { downloadInto, freeBytes } from '../../native/downloads/disk';
@@ -66,11 +66,13 @@ export class NewReleases {
     const path = join(downloads, archive.sha256);
     const file = await open(path, 'a+', 0o600);
     try {
-      await requireRoom(downloads, archive.bytes - (await file.stat()).size);
+      const missing = archive.bytes - (await file.stat()).size;
+      await requireRoom(downloads, missing);
+      // Both folders usually lie on the same disk.
+      await requireRoom(installation.folder, missing + archive.unpackedBytes);
       const wanted = { ...archive, fileName: version };
       const failure = await downloadInto(file, wanted, { subject: 'desktop update', progress, signal: NEVER });
       if (failure) throw new Error(failure.detail ?? failure.reason);
-      await requireRoom(installation.folder, await unpackedBytes(file));
     } finally {
       await file.close();
     }
@@ -124,13 +126,6 @@ async function requireRoom(folder: string, bytes: number): Promise<void> {
   if (free >= needed) return;
   const room = `${formatBytes(needed)} are needed in ${folder}, and ${formatBytes(free)} are free`;
   throw new Error(`the disk is too full: ${room}`);
-}
-
-/** As a .gz file tells at its end. */
-async function unpackedBytes(file: FileHandle): Promise<number> {
-  const { size } = await file.stat();
-  const { buffer } = await file.read({ buffer: Buffer.alloc(4), position: size - 4 });
-  return buffer.readUInt32LE();
 }
 
 /** Gives a release what it lacks out of another one, without a second place on the disk where the system can do that. */
