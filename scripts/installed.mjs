@@ -11,7 +11,7 @@ const MENU_HELP = `
 
 await command(async () => {
   const args = process.argv.slice(2);
-  const word = /^\w/.test(args[0]) ? args.shift() : 'start';
+  const word = /^\w/.test(args[0] ?? '') ? args.shift() : 'start';
   if (word === 'menu' && HAS_MENU) return changeMenu(args[0] !== 'off');
   if (word !== 'start' && word !== 'stop')
     throw new Failure(`"${word}" is nothing that this station knows. "${TYPED.start} --help" lists what it does.`);

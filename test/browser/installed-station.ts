@@ -21,6 +21,7 @@ export class InstalledStation implements Installation {
     PATH: join(this.place, 'tools'),
     HOME: this.place,
     XDG_CONFIG_HOME: join(this.place, '.config'),
+    XDG_DATA_HOME: join(this.place, 'data'),
   };
 
   async unpack(): Promise<void> {

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
@@ -30,7 +30,11 @@ test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a r
   // Once somebody has started it, the computer does.
   await expect.poll(() => installed.atLogin).toContain(installed.startFile);
   const run = (...args: string[]) => promisify(execFile)(installed.startFile, args, { env: installed.environment });
-  expect((await run('stop', '--data', host.data)).stdout).toContain('The station has stopped');
+  // Without options it looks where people's data usually lie.
+  mkdirSync(installed.environment.XDG_DATA_HOME);
+  symlinkSync(host.data, join(installed.environment.XDG_DATA_HOME, 'quilvane'));
+  expect((await run()).stdout).toContain('The station is already running');
+  expect((await run('stop')).stdout).toContain('The station has stopped');
 
   const hanging = releaseFolder(installed, '99.0.0');
   installed.copyRelease(hanging, { version: '99.0.0' });
