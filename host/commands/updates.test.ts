@@ -73,6 +73,7 @@ test('a newer release is fetched across a lost connection and a restart, tried, 
   const [quarter, half] = [Math.round(bytes / 4), Math.round(bytes / 2)];
   put(`data/${sha256}`, makers.files.get(url)!.subarray(0, quarter));
   makers.breaks.push(half);
+  put('releases/0.2.0/left over', 'when it was withdrawn, and the power failed');
 
   const old = host();
   const shares: unknown[] = [];

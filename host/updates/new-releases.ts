@@ -38,8 +38,11 @@ export class NewReleases {
   /** The release that is whole and will run once somebody says so. */
   waiting(): Release | null {
     const { installation } = this.deps;
-    const found = readdirSync(join(installation.folder, 'releases')).find((name) => this.isWanted(name));
-    return found === undefined ? null : readRelease(releaseFolder(installation, found));
+    const wanted = readdirSync(join(installation.folder, 'releases')).filter((name) => this.isWanted(name));
+    const folders = wanted.map((version) => releaseFolder(installation, version));
+    // Without it, the folder is what a power cut has left of a release that was being deleted.
+    const found = folders.find((folder) => existsSync(join(folder, 'release.json')));
+    return found === undefined ? null : readRelease(found);
   }
 
   /** Asks the makers for a newer one. What waits goes when they have withdrawn or replaced it. */
@@ -105,7 +108,9 @@ export class NewReleases {
       await writeFile(join(made, 'release.json'), JSON.stringify(release));
       if (isScriptsOnly) await shareRest(releaseFolder(installation, installation.release.version), made);
       // Another station that runs from this folder may have been faster.
-      if (!existsSync(place)) await moveFolder(made, place);
+      if (this.waiting()?.version === release.version) return;
+      await remove(place);
+      await moveFolder(made, place);
     } finally {
       await remove(made);
     }
