@@ -68,7 +68,7 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
 
     await page.getByRole('link', { name: 'Messages' }).click();
     other.write(kissEncode(frameToAx25(frameOf('N2CALL>APRS,WIDE1-1::N1CALL-9 :Good morning{1'))));
-    await page.getByText('Good morning').click();
+    await page.getByRole('button', { name: /^N2CALL/ }).click();
     await page.getByRole('textbox', { name: 'Message N2CALL' }).fill('Same to you');
     await page.keyboard.press('Enter');
     await expect.poll(() => heard.at(-1), { timeout: 20_000 }).toMatch(/^N1CALL-9>.*::N2CALL {3}:Same to you\{/);
