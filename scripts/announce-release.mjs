@@ -6,7 +6,7 @@ import { execFileSync } from 'node:child_process';
 import { createPrivateKey } from 'node:crypto';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import { command, Failure } from './command.mjs';
 import { PROJECT } from './project.mjs';
@@ -41,7 +41,9 @@ await command(() => {
 });
 
 function readKey(path) {
-  if (!relative(PROJECT, resolve(path)).startsWith('..'))
+  const place = relative(PROJECT, resolve(path));
+  // On another drive of Windows it has no relative path.
+  if (!place.startsWith('..') && !isAbsolute(place))
     throw new Failure(`${path} lies among the source code. Keep the private key where nobody passes it on.`);
   try {
     const key = createPrivateKey(readFileSync(path));
