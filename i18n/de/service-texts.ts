@@ -27,7 +27,7 @@ export const serviceTexts: ServiceTexts = {
   'Go on the air from anywhere and work the chasers who call in over APRS. Contacts appear live on the map of the programme.':
     'Gehen Sie von überall auf Sendung und arbeiten Sie die Jäger, die über APRS rufen. Die Kontakte erscheinen live auf der Karte des Programms.',
   'Send HOST to start an op, then beacon. An op runs for up to 2 hours, and STAY adds 30 minutes. Commands can be written in capitals or small letters, and each callsign can only send so many in a while.':
-    'HOST startet einen Op, danach bakt man. Ein Op dauert bis zu 2 Stunden, STAY gibt 30 Minuten dazu. Befehle gehen in Groß- und Kleinbuchstaben, und jedes Rufzeichen kann in einer gewissen Zeit nur eine begrenzte Zahl senden.',
+    'HOST startet einen Op, danach senden Sie eine Bake. Ein Op dauert bis zu 2 Stunden, STAY gibt 30 Minuten dazu. Befehle gehen in Groß- und Kleinbuchstaben, und jedes Rufzeichen kann in einer gewissen Zeit nur eine begrenzte Zahl senden.',
   'The bot limits how often a callsign can send, and may have taken a command without answering it. Leave a couple of minutes between commands.':
     'Der Bot begrenzt, wie oft ein Rufzeichen senden kann, und hat einen Befehl vielleicht angenommen, ohne zu antworten. Lassen Sie zwischen zwei Befehlen ein paar Minuten vergehen.',
   'Host an op': 'Op starten',
