@@ -23,7 +23,7 @@ export default async function (): Promise<void> {
         const rows = [...document.querySelectorAll<HTMLElement>('[role=button]')];
         rows.find((row) => row.textContent.includes(`the last of ${count} messages`))!.click();
         const isOpen = () =>
-          document.querySelector('[role=feed]')?.textContent.includes(`the last of ${count} messages`);
+          document.querySelector('[role=log]')?.textContent.includes(`the last of ${count} messages`);
         while (!isOpen()) await new Promise(requestAnimationFrame);
         return performance.now() - start;
       }, length);

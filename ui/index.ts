@@ -137,6 +137,7 @@ export {
   useTheme,
 } from './theme';
 export { SchemeProvider } from './theme-provider';
+export { TimeBox } from './time-box';
 export { TimePickerSheet } from './time-picker-sheet';
 export { PRESS_DELAY_MS, Touchable, type TouchableProps } from './touchable';
 export { UnreadBadge } from './unread-badge';

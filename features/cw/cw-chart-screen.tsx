@@ -21,7 +21,8 @@ export function CwChartScreen() {
   const cell = useWindowDimensions().width < WIDE_FROM ? styles.quarter : styles.tenth;
   return (
     <SettingsPage title={t('cw.chart.title')}>
-      <ScrollView style={shared.list} contentContainerStyle={shared.listContent}>
+      {/* Nothing on the page takes the focus otherwise, and the keyboard couldn't scroll it. */}
+      <ScrollView tabIndex={0} style={shared.list} contentContainerStyle={shared.listContent}>
         {SECTIONS.map(([heading, table]) => (
           <View key={heading}>
             <SectionHeading label={t(heading)} />

@@ -2,18 +2,15 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { notificationAccess } from '../../engine/notifications/access';
 import { useEngineValue } from '../../engine/use-engine';
-import { formatMinute } from '../../foundation/clock-text';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import {
   ChoiceRow,
-  fonts,
   GroupBody,
-  IconClock,
   makeStyles,
-  radius,
   SectionHeading,
   SettingsGroup,
+  TimeBox,
   TimePickerSheet,
   ToggleRow,
   Touchable,
@@ -129,8 +126,8 @@ function Window() {
           <View key={name} role="group" aria-label={t(ENDS[name].label)} style={styles.end}>
             <Text style={type.secondary}>{t(ENDS[name].label)}</Text>
             <TimeBox
+              label={t('iss.picker.title')}
               minute={minutes[name]}
-              hour12={hour12}
               onPress={() => {
                 setEnd(name);
                 setPicking(true);
@@ -152,36 +149,7 @@ function Window() {
   );
 }
 
-interface TimeBoxProps {
-  readonly minute: number;
-  readonly hour12: boolean;
-  readonly onPress: () => void;
-}
-
-function TimeBox({ minute, hour12, onPress }: TimeBoxProps) {
-  const styles = useStyles();
-  const t = useT();
-  return (
-    <Touchable role="button" aria-label={t('iss.picker.title')} onPress={onPress} style={styles.box}>
-      <IconClock size={16} />
-      <Text style={styles.time}>{formatMinute(minute, hour12)}</Text>
-    </Touchable>
-  );
-}
-
-const useStyles = makeStyles(({ colors }) => ({
+const useStyles = makeStyles(() => ({
   window: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 18, rowGap: 8 },
   end: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  box: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 7,
-    minHeight: 36,
-    paddingHorizontal: 12,
-    borderRadius: radius.control,
-    borderWidth: 1,
-    borderColor: colors.border,
-    backgroundColor: colors.surface,
-  },
-  time: { fontFamily: fonts.monoSemi, fontSize: 14, color: colors.text },
 }));

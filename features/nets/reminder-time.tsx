@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { Text } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
-import { formatMinute } from '../../foundation/clock-text';
 import { detached } from '../../foundation/detached';
-import { fonts, IconClock, makeStyles, radius, TimePickerSheet, Touchable, useClock } from '../../ui';
+import { TimeBox, TimePickerSheet, useClock } from '../../ui';
 
 interface ReminderTimeProps {
   readonly title: string;
@@ -12,7 +10,6 @@ interface ReminderTimeProps {
 
 /** The time of day at which long nets remind, which is one for all of them. */
 export function ReminderTime({ title, onPicked }: ReminderTimeProps) {
-  const styles = useStyles();
   const { hour12 } = useClock();
   const minute = useEngineValue(({ config }) => config.netReminderMinute);
   const updateConfig = useEngineValue((engine) => engine.updateConfig);
@@ -25,10 +22,7 @@ export function ReminderTime({ title, onPicked }: ReminderTimeProps) {
 
   return (
     <>
-      <Touchable role="button" aria-label={title} hitSlop={6} onPress={() => setPicking(true)} style={styles.box}>
-        <IconClock size={16} />
-        <Text style={styles.time}>{formatMinute(minute, hour12)}</Text>
-      </Touchable>
+      <TimeBox label={title} minute={minute} onPress={() => setPicking(true)} />
       <TimePickerSheet
         visible={picking}
         title={title}
@@ -40,18 +34,3 @@ export function ReminderTime({ title, onPicked }: ReminderTimeProps) {
     </>
   );
 }
-
-const useStyles = makeStyles(({ colors }) => ({
-  box: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 7,
-    minHeight: 32,
-    paddingHorizontal: 10,
-    borderRadius: radius.control,
-    borderWidth: 1,
-    borderColor: colors.border,
-    backgroundColor: colors.surface,
-  },
-  time: { fontFamily: fonts.monoSemi, fontSize: 13, color: colors.text },
-}));

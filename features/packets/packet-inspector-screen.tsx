@@ -260,7 +260,7 @@ function StepButton({ direction, source, target }: StepButtonProps) {
   return (
     <Touchable
       role="button"
-      aria-label={t(`packetDetail.${direction}A11y`, { callsign: source })}
+      aria-label={`${t(`packetDetail.${direction}`)}. ${t(`packetDetail.${direction}A11y`, { callsign: source })}`}
       disabled={target === null}
       onPress={() => router.replace(`/packet/${target}` as Href)}
       style={[shared.smallButton, styles.step, target === null && styles.stepOff]}

@@ -107,8 +107,8 @@ test('a packet is told field by field, with the ways that it came by, and leads 
   ]) {
     expect(screen.getByText(text), text).toBeTruthy();
   }
-  expect(screen.getByLabelText('Next packet from N2CALL').getAttribute('aria-disabled')).toBe('true');
-  fireEvent.click(screen.getByLabelText('Previous packet from N2CALL'));
+  expect(screen.getByLabelText(/Next packet from N2CALL/).getAttribute('aria-disabled')).toBe('true');
+  fireEvent.click(screen.getByLabelText(/Previous packet from N2CALL/));
   fireEvent.click(screen.getByLabelText('Open the conversation this message belongs to'));
   expect(visits.map(({ how, to }) => [how, to])).toEqual([
     ['replace', '/packet/4'],

@@ -50,8 +50,9 @@ export const FollowingScroll: FollowingScrollComponent = (props) => {
   }));
 
   return (
+    // What comes in above while somebody scrolls back isn't to be read aloud.
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
-    <div ref={scroller} role="feed" aria-label={label} tabIndex={0} style={SCROLLER}>
+    <div ref={scroller} role="log" aria-live="off" aria-label={label} tabIndex={0} style={SCROLLER}>
       <View ref={content} style={contentStyle}>
         {children}
       </View>

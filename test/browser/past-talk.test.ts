@@ -44,26 +44,26 @@ test('scrolling up leads to the first message, and nothing jumps', async () => {
   await expect.poll(() => isInSight(page, 'Report 700 from')).toBe(true);
 
   // A finger that sets out in the moment in which more is drawn above has not left the end.
-  const belowSight = await page.getByRole('feed').evaluate(async (feed) => {
+  const belowSight = await page.getByRole('log').evaluate(async (log) => {
     const earlier = document.createElement('div');
     earlier.style.flex = '0 0 3000px';
-    feed.scrollTop -= 20;
-    feed.firstElementChild!.prepend(earlier);
+    log.scrollTop -= 20;
+    log.firstElementChild!.prepend(earlier);
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-    const left = feed.scrollHeight - feed.clientHeight - feed.scrollTop;
+    const left = log.scrollHeight - log.clientHeight - log.scrollTop;
     earlier.remove();
     return left;
   });
   expect(belowSight).toBeLessThan(80);
 
   // To the very top of what is there, where browsers by themselves keep nobody's place.
-  await page.getByRole('feed').hover();
+  await page.getByRole('log').hover();
   await page.mouse.wheel(0, -100_000);
   await report(450).waitFor({ state: 'attached' });
   expect(await isInSight(page, 'Report 502 from')).toBe(true);
 
   while (!(await report(1).count())) await page.mouse.wheel(0, -100_000);
-  const lines = (await page.getByRole('feed').innerText())
+  const lines = (await page.getByRole('log').innerText())
     .split('\n')
     .filter((line) => /^Report|new messages/.test(line));
   expect(lines[lines.indexOf('500 new messages') + 1]).toMatch(/^Report 201 /);
@@ -89,7 +89,7 @@ test('words from long ago are found over the list, a hit opens at its message, a
   await host.open(page, '/');
   await page.getByRole('textbox', { name: 'Search callsign or text' }).fill('report 42 from');
   await page.getByRole('link', { name: /Report 42 from/ }).click();
-  await page.getByRole('feed').waitFor();
+  await page.getByRole('log').waitFor();
   await expect.poll(() => isInSight(page, 'Report 42 from')).toBe(true);
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByRole('link', { name: /Report 42 from/ }).waitFor();
@@ -97,7 +97,7 @@ test('words from long ago are found over the list, a hit opens at its message, a
 
 function isInSight(shown: Page, text: string): Promise<boolean> {
   return shown
-    .getByRole('feed')
+    .getByRole('log')
     .getByText(text)
     .evaluate((element) => {
       const { top, bottom } = element.getBoundingClientRect();

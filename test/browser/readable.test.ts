@@ -66,6 +66,7 @@ test('whoever sees little or nothing can walk the main road, by day and by night
   await expect.poll(() => firstEntry.evaluate((entry) => entry === document.activeElement)).toBe(true);
   await judge(page);
   for (const [path, heading] of [
+    ['/compose', 'New message'],
     ['/map', 'Map'],
     ['/radio', 'Radio'],
     ['/emergency', 'EMERGENCY DISTRESS BEACON'],

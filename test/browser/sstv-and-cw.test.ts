@@ -88,7 +88,7 @@ describe.skipIf(!HAS_SOCAT || process.platform !== 'linux')('With socat on Linux
     await sender.getByLabel('Their call').fill('n2call');
     await sender.getByRole('button', { name: 'N2CALL DE N1CALL' }).click();
     await sender.getByRole('button', { name: 'Send', exact: true }).click();
-    await reader.getByRole('feed', { name: 'Log' }).getByText('N2CALL DE N1CALL N1CALL K', { exact: true }).waitFor();
+    await reader.getByRole('log', { name: 'Log' }).getByText('N2CALL DE N1CALL N1CALL K', { exact: true }).waitFor();
 
     await reader.getByRole('link', { name: 'Morse chart' }).click();
     await reader.goBack();
