@@ -1,10 +1,32 @@
 import { spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
-import { confirmRelease, failedRelease, type Installation, START_AGAIN, tryRelease } from './installation';
+import {
+  confirmRelease,
+  failedRelease,
+  type Installation,
+  releaseFolder,
+  renewStartFile,
+  START_AGAIN,
+  tryRelease,
+} from './installation';
+import { holdRelease } from './release-in-use';
+
+/** Windows has another start file, and runs no shell scripts. */
+const testOnUnix = test.skipIf(process.platform === 'win32');
 
 /** An installation whose releases are each a shell script in place of Node.js. */
 function installationWith(releases: Readonly<Record<string, string>>): Installation {
@@ -12,7 +34,7 @@ function installationWith(releases: Readonly<Record<string, string>>): Installat
   onTestFinished(() => rmSync(folder, { recursive: true }));
   copyFileSync('scripts/package/quilvane', join(folder, 'quilvane'));
   for (const [version, script] of Object.entries(releases)) {
-    mkdirSync(join(folder, 'releases', version), { recursive: true });
+    mkdirSync(join(folder, 'releases', version, 'host'), { recursive: true });
     writeFileSync(join(folder, 'releases', version, 'node'), `#!/bin/sh\nshift\n${script}\n`, { mode: 0o755 });
   }
   const [version = ''] = Object.keys(releases);
@@ -24,19 +46,26 @@ function start(
   { folder }: Installation,
   ...options: string[]
 ): { readonly said: string; readonly code: number | null } {
-  const { stdout, status } = spawnSync(join(folder, 'quilvane'), options, { encoding: 'utf8' });
+  // As on a full disk, it can't write a single byte.
+  const command = ['-c', 'ulimit -f 0; exec "$0" "$@"', join(folder, 'quilvane'), ...options];
+  const { stdout, status } = spawnSync('sh', command, { encoding: 'utf8' });
   return { said: stdout, code: status };
 }
 
-test.skipIf(process.platform === 'win32')('runs the release that became current, and keeps the options', () => {
+function running(installed: Installation, version: string): Installation {
+  return { ...installed, release: { ...installed.release, version } };
+}
+
+testOnUnix('runs the release that became current, and keeps the options', () => {
   const installed = installationWith({
-    '0.1.0': `echo "old $@"; echo 0.2.0 > "\${0%/releases/*}/current"; exit ${START_AGAIN}`,
+    '0.1.0': `echo "old $@"; mv "\${0%/releases/*}/next" "\${0%/releases/*}/current"; exit ${START_AGAIN}`,
     '0.2.0': 'echo "new $@"',
   });
+  writeFileSync(join(installed.folder, 'next'), '0.2.0\n');
   expect(start(installed, '--data=/a b')).toEqual({ said: 'old --data=/a b\nnew --data=/a b --no-open\n', code: 0 });
 });
 
-test.skipIf(process.platform === 'win32').each([
+testOnUnix.each([
   ['fails at its start', 'exit 1'],
   ['is killed because it hangs', 'kill -9 $$'],
   ['lacks its Node.js', 'rm "$0"; exec "$0"'],
@@ -48,30 +77,46 @@ test.skipIf(process.platform === 'win32').each([
   expect(failedRelease(installed)).toMatchObject({ version: '0.2.0', isNews: false });
 });
 
-test.skipIf(process.platform === 'win32')(
-  'a release on trial may be stopped, or find that it cannot start here',
-  () => {
-    const installed = installationWith({ '0.1.0': 'echo old', '0.2.0': 'exit $1' });
-    tryRelease(installed, '0.2.0');
-    expect([start(installed, '0').code, start(installed, '2').code]).toEqual([0, 2]);
+testOnUnix('a release on trial may be stopped, or find that it cannot start here', () => {
+  const installed = installationWith({ '0.1.0': 'echo old', '0.2.0': 'exit $1' });
+  tryRelease(installed, '0.2.0');
+  expect([start(installed, '0').code, start(installed, '2').code]).toEqual([0, 2]);
 
-    confirmRelease({ ...installed, release: { ...installed.release, version: '0.2.0' } });
-    expect(existsSync(join(installed.folder, 'releases', '0.1.0'))).toBe(false);
-    expect(start(installed, '1').code).toBe(1);
-    expect(readFileSync(join(installed.folder, 'current'), 'utf8')).toBe('0.2.0\n');
-  },
-);
+  confirmRelease(running(installed, '0.2.0'));
+  expect(existsSync(releaseFolder(installed, '0.1.0'))).toBe(false);
+  expect(start(installed, '1').code).toBe(1);
+  expect(readFileSync(join(installed.folder, 'current'), 'utf8')).toBe('0.2.0\n');
+});
 
-test.skipIf(process.platform === 'win32')(
-  'a release that hangs is taken back, but not while it shows that it is alive',
-  async () => {
-    const installed = installationWith({
-      '0.1.0': 'echo old',
-      '0.2.0': `exec "${process.execPath}" "\${0%/node}/host/start.mjs"`,
-    });
-    const release = join(installed.folder, 'releases', '0.2.0');
-    writeFileSync(join(release, 'release.json'), JSON.stringify({ ...installed.release, version: '0.2.0' }));
-    const contents = `
+testOnUnix('a release goes when no station runs it any more', () => {
+  const installed = installationWith({ '0.1.0': '', '0.2.0': '', '0.3.0': '' });
+  holdRelease(releaseFolder(installed, '0.1.0'));
+  tryRelease(installed, '0.3.0');
+  confirmRelease(running(installed, '0.3.0'));
+  expect(readdirSync(join(installed.folder, 'releases'))).toEqual(['0.1.0', '0.3.0']);
+});
+
+testOnUnix('a release that works brings its start file', () => {
+  const installed = installationWith({ '0.1.0': '', '0.2.0': '' });
+  const next = running(installed, '0.2.0');
+  writeFileSync(join(releaseFolder(next), 'host/quilvane'), '#!/bin/sh\necho newer');
+  tryRelease(installed, '0.2.0');
+  renewStartFile(next);
+  expect(start(installed).said).toBe('');
+  confirmRelease(next);
+  renewStartFile(next);
+  expect(start(installed).said).toBe('newer\n');
+});
+
+testOnUnix('a release that hangs is taken back, but not while it shows that it is alive', async () => {
+  const installed = installationWith({
+    '0.1.0': 'echo old',
+    '0.2.0': `exec "${process.execPath}" "\${0%/node}/host/start.mjs"`,
+  });
+  const release = releaseFolder(installed, '0.2.0');
+  writeFileSync(join(release, 'release.json'), JSON.stringify({ ...installed.release, version: '0.2.0' }));
+  symlinkSync(resolve('node_modules'), join(release, 'node_modules'));
+  const contents = `
     import { ownInstallation, showLife, watchTrial } from './host/installation';
     watchTrial(ownInstallation());
     const life = setInterval(showLife, 100);
@@ -79,14 +124,14 @@ test.skipIf(process.platform === 'win32')(
       console.log('starts slowly');
       while (true);
     }, 2000);`;
-    await build({
-      stdin: { contents, resolveDir: process.cwd() },
-      outfile: join(release, 'host/start.mjs'),
-      bundle: true,
-      platform: 'node',
-      format: 'esm',
-    });
-    tryRelease(installed, '0.2.0', 1000);
-    expect(start(installed)).toEqual({ said: 'starts slowly\nold\n', code: 0 });
-  },
-);
+  await build({
+    stdin: { contents, resolveDir: process.cwd() },
+    outfile: join(release, 'host/start.mjs'),
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+  });
+  tryRelease(installed, '0.2.0', 1000);
+  expect(start(installed)).toEqual({ said: 'starts slowly\nold\n', code: 0 });
+});

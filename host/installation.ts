@@ -3,6 +3,7 @@ import { basename, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import type { DesktopHostInfo } from '../foundation/desktop';
+import { isInUse } from './release-in-use';
 
 /**
  * A station that came as one archive. Its folder may be moved, so nothing in it names a place outside:
@@ -71,8 +72,9 @@ export function readRelease(folder: string): Release {
   return JSON.parse(readFileSync(join(folder, 'release.json'), 'utf8'));
 }
 
-export function releaseFolder({ folder }: Installation, version: string): string {
-  return join(folder, 'releases', version);
+/** That of the release that runs, unless another one is named. */
+export function releaseFolder(installation: Installation, version = installation.release.version): string {
+  return join(installation.folder, 'releases', version);
 }
 
 /** From the next start on another release runs. Unless it confirms itself, the present one then takes its place again. */
@@ -84,16 +86,32 @@ export function tryRelease({ folder }: Installation, version: string, silentForM
   replaceFile(join(folder, 'current'), `${version}\n`);
 }
 
-/** The release that runs works: it stays, and all others go. Answers false, and does nothing, unless it is on trial. */
+/**
+ * The release that runs works: it stays, and those that nobody runs go. Answers false, and does nothing, unless it is on trial.
+ */
 export function confirmRelease(installation: Installation): boolean {
   if (trialOf(installation) === null) return false;
   const { folder, release } = installation;
   watch?.terminate();
   rmSync(join(folder, 'trial'));
   for (const version of readdirSync(join(folder, 'releases'))) {
-    if (version !== release.version) rmSync(releaseFolder(installation, version), { recursive: true, force: true });
+    const other = releaseFolder(installation, version);
+    if (version !== release.version && !isInUse(other)) rmSync(other, { recursive: true, force: true });
   }
   return true;
+}
+
+/** The start file of a release that has shown that it works takes the place of an older one. */
+export function renewStartFile(installation: Installation): void {
+  // Windows reads a batch file on while that runs, and would go on somewhere in the middle of the new one.
+  if (process.platform === 'win32' || trialOf(installation) !== null) return;
+  const path = startFile(installation);
+  try {
+    const text = readFileSync(join(releaseFolder(installation), 'host', 'quilvane'), 'utf8');
+    if (readFileSync(path, 'utf8') !== text) replaceFile(path, text, 0o755);
+  } catch (error) {
+    console.error(`${path} is still that of an older version: ${(error as Error).message}.`);
+  }
 }
 
 let watch: Worker | null = null;
@@ -140,8 +158,8 @@ export function failedRelease({ folder }: Installation): FailedRelease | null {
   const isNews = existsSync(news);
   if (isNews) renameSync(news, known);
   if (!existsSync(known)) return null;
-  const [version = ''] = readWords(known);
-  return { version, at: statSync(known).mtimeMs, isNews };
+  const [version] = readWords(known);
+  return version ? { version, at: statSync(known).mtimeMs, isNews } : null;
 }
 
 function readWords(path: string): readonly string[] {
@@ -149,7 +167,7 @@ function readWords(path: string): readonly string[] {
 }
 
 /** In one step: whoever reads it meanwhile finds the old text or the new one. */
-function replaceFile(path: string, text: string): void {
-  writeFileSync(`${path}.new`, text, { flush: true });
+function replaceFile(path: string, text: string, mode?: number): void {
+  writeFileSync(`${path}.new`, text, { flush: true, mode });
   renameSync(`${path}.new`, path);
 }

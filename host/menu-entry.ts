@@ -23,7 +23,7 @@ export function renewInMenu(installation: Installation): void {
 
 function putInMenu(installation: Installation): void {
   const start = startFile(installation);
-  const icon = join(releaseFolder(installation, installation.release.version), 'page', 'icon.svg');
+  const icon = join(releaseFolder(installation), 'page', 'icon.svg');
   const lines = ['GenericName=APRS station', `Icon=${asValue(icon)}`, 'Categories=Network;HamRadio;', 'Actions=stop;'];
   const stop = `[Desktop Action stop]\nName=Stop the station\nExec=${commandLine([start, 'stop'])}\n`;
   mkdirSync(dirname(menuFile()), { recursive: true });

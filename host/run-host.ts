@@ -25,12 +25,13 @@ import { tcpCommands } from './commands/tcp';
 import { canUpdate, updateCommands } from './commands/updates';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
-import { ownInstallation, START_AGAIN, TYPED, watchTrial } from './installation';
+import { ownInstallation, releaseFolder, renewStartFile, START_AGAIN, TYPED, watchTrial } from './installation';
 import { withKeptFiles } from './kept-files';
 import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
 import { renewInMenu } from './menu-entry';
 import { builtPage } from './page';
+import { holdRelease } from './release-in-use';
 import { sayUnopened, showRunningStation } from './running-station';
 import { soundSystem } from './sound-card';
 import { SoundChannels } from './sound-channels';
@@ -98,7 +99,11 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
   const installation = ownInstallation();
   if (installation) watchTrial(installation);
   const directory = holdDataDirectory(data ?? usualDataDirectory());
-  if (installation) renewInMenu(installation);
+  if (installation) {
+    holdRelease(releaseFolder(installation));
+    renewStartFile(installation);
+    renewInMenu(installation);
+  }
   const commands = new CommandTable();
   commands.add(databaseCommands());
   commands.add(backEndCommands(API_BASE_URL));

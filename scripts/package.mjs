@@ -23,6 +23,7 @@ import { PROJECT } from './project.mjs';
 
 const { version } = packageAt('.');
 const SYSTEM = `${process.platform}-${process.arch}`;
+const START_FILES = join(PROJECT, 'scripts/package');
 
 /** What of the packages for sound cards holds their libraries. Linux needs none of them. */
 const OF_SOUND =
@@ -69,6 +70,8 @@ async function makeRelease(folder) {
     define: { BUILD_SETTINGS: JSON.stringify(Object.fromEntries(settings)) },
     sourcemap: false,
   });
+  // Stations that update themselves take it from there.
+  copyFileSync(join(START_FILES, 'quilvane'), join(folder, 'host/quilvane'));
   addNode(folder);
   for (const path of await nativeFiles(build)) {
     cpSync(join(PROJECT, path), join(folder, path), { recursive: true });
@@ -112,15 +115,14 @@ async function nativeFiles(build) {
 
 function addStartFile(station) {
   writeFileSync(join(station, 'current'), `${version}\n`);
-  const files = join(PROJECT, 'scripts/package');
   if (process.platform === 'win32') {
     // Only with its own line ends does Windows find the labels.
-    const text = readFileSync(join(files, 'quilvane.cmd'), 'utf8').replaceAll('\n', '\r\n');
+    const text = readFileSync(join(START_FILES, 'quilvane.cmd'), 'utf8').replaceAll('\n', '\r\n');
     writeFileSync(join(station, 'quilvane.cmd'), text);
     return;
   }
   const name = process.platform === 'darwin' ? 'Quilvane.command' : 'quilvane';
-  copyFileSync(join(files, 'quilvane'), join(station, name));
+  copyFileSync(join(START_FILES, 'quilvane'), join(station, name));
 }
 
 /** Updates come out of the same archive. On Windows, where not everybody can open such a one, people get another. */

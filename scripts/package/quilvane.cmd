@@ -20,7 +20,8 @@ rem It has told why it can't start.
 if %code% == 2 goto failed
 if not exist "%here%trial" goto failed
 echo Version %release% does not work here. The one before it takes its place.
-copy /y "%here%current" "%here%taken-back" > nul
+rem Neither step needs room on the disk. After a power cut between them, the next start takes the second one.
+move /y "%here%current" "%here%taken-back" > nul
 move /y "%here%trial" "%here%current" > nul
 goto start
 

@@ -9,7 +9,7 @@ import { type Installation, type Release, readRelease, releaseFolder, startFile 
 const run = promisify(execFile);
 
 /** All programs that the start file calls. */
-const TOOLS = ['cp', 'dirname', 'mv', 'readlink'];
+const TOOLS = ['dirname', 'mv', 'readlink'];
 
 /** The station as people get it: unpacked from its archive into an empty folder, on a computer without Node.js. */
 export class InstalledStation implements Installation {
