@@ -92,6 +92,7 @@ export { Segmented, type SegmentOption, StackedChips, StackedChoice, TapSwitch }
 export { FieldHeading, GroupBody, SectionHeading, SettingsGroup, type SettingsInfo } from './settings/groups';
 export { Meter } from './settings/meter';
 export { MiniButton } from './settings/mini-button';
+export { NameEntry } from './settings/name-entry';
 export { NothingToSet, SettingsPage } from './settings/page';
 export { ChoiceRow, NavRow, ToggleRow } from './settings/rows';
 export { useShared } from './settings/shared';

@@ -1,19 +1,9 @@
 import { useState } from 'react';
-import { ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { relativeAgePhrase } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
-import {
-  capitals,
-  Group,
-  makeStyles,
-  SectionHeading,
-  Touchable,
-  useNow,
-  useOneAction,
-  useShared,
-  useTheme,
-} from '../../ui';
+import { Group, makeStyles, NameEntry, SectionHeading, useNow, useOneAction, useShared, useTheme } from '../../ui';
 import { useActiveThread } from '../messages/conversation/active-thread';
 import { useThreadMessages } from '../messages/conversation/thread-messages';
 import { netName } from '../messages/conversation/thread-names';
@@ -93,41 +83,30 @@ function YourGroups({ messages, asking, openRoom }: GroupsPartProps) {
 function JoinByName() {
   const shared = useShared();
   const styles = useStyles();
-  const { colors, type } = useTheme();
+  const { type } = useTheme();
   const t = useT();
   const join = useJoin();
   const [name, setName] = useState('');
   const isValid = isRoomGroupName(name);
 
   function submit() {
-    if (!isValid) return;
     setName('');
-    join(name.trim().toUpperCase());
+    join(name.trim());
   }
 
   return (
     <>
       <SectionHeading label={t('groups.joinByName')} />
       <View style={shared.block}>
-        <View style={shared.inlineRow}>
-          <TextInput
-            value={name}
-            onSubmitEditing={submit}
-            aria-label={t('groups.joinByName')}
-            placeholder="SCOUTS"
-            placeholderTextColor={colors.neutral600}
-            {...capitals(setName)}
-            style={[shared.input, styles.name]}
-          />
-          <Touchable
-            role="button"
-            disabled={!isValid}
-            onPress={submit}
-            style={[shared.smallButton, styles.join, !isValid && styles.disabled]}
-          >
-            <Text style={shared.smallButtonText}>{t('groups.join')}</Text>
-          </Touchable>
-        </View>
+        <NameEntry
+          label={t('groups.joinByName')}
+          placeholder="SCOUTS"
+          value={name}
+          onChange={setName}
+          action={t('groups.join')}
+          isValid={isValid}
+          onEnter={submit}
+        />
         {name.trim() !== '' && !isValid && (
           <Text role="alert" style={styles.warning}>
             {t('groups.joinByName.invalid')}
@@ -144,8 +123,5 @@ const useStyles = makeStyles(({ stateColors, type }) => ({
   note: { ...type.secondary, paddingHorizontal: 20, paddingBottom: 8 },
   foot: { paddingHorizontal: 20, paddingTop: 2, paddingBottom: 4 },
   warning: { ...type.secondary, color: stateColors.failed },
-  name: { flex: 1, minWidth: 0 },
-  join: { height: 42 },
-  disabled: { opacity: 0.45 },
   group: { marginHorizontal: 14, marginBottom: 6, paddingHorizontal: 0 },
 }));

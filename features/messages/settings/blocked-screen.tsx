@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import { parseCallsign } from '../../../core';
 import { useBlocked, useEngineValue } from '../../../engine/use-engine';
 import { detached } from '../../../foundation/detached';
@@ -13,6 +13,7 @@ import {
   LearnMore,
   MarkedText,
   makeStyles,
+  NameEntry,
   SettingsGroup,
   SettingsPage,
   Touchable,
@@ -51,41 +52,26 @@ export function BlockedScreen() {
 }
 
 function BlockField() {
-  const styles = useStyles();
-  const shared = useShared();
   const t = useT();
   const block = useEngineValue((engine) => engine.block);
   const [typed, setTyped] = useState('');
-  const callsign = typed.trim().toUpperCase();
-  const valid = parseCallsign(callsign) !== null;
+  const callsign = typed.trim();
 
   function add() {
-    if (!valid) return;
     setTyped('');
     detached('blocked.block', block(callsign));
   }
 
   return (
-    <View style={styles.field}>
-      <TextInput
-        value={typed}
-        onChangeText={setTyped}
-        onSubmitEditing={add}
-        placeholder="N0CALL-9"
-        aria-label={t('blocked.add')}
-        autoCapitalize="characters"
-        autoCorrect={false}
-        style={[shared.input, styles.input]}
-      />
-      <Touchable
-        role="button"
-        disabled={!valid}
-        onPress={add}
-        style={[shared.smallButton, styles.button, !valid && styles.disabled]}
-      >
-        <Text style={shared.smallButtonText}>{t('blocked.block')}</Text>
-      </Touchable>
-    </View>
+    <NameEntry
+      label={t('blocked.add')}
+      placeholder="N0CALL-9"
+      value={typed}
+      onChange={setTyped}
+      action={t('blocked.block')}
+      isValid={parseCallsign(callsign) !== null}
+      onEnter={add}
+    />
   );
 }
 
@@ -127,9 +113,5 @@ function BlockedRow({ station: { callsign, createdAt, note } }: { readonly stati
 }
 
 const useStyles = makeStyles(({ stateColors }) => ({
-  field: { flexDirection: 'row', gap: 8 },
-  input: { flex: 1, minWidth: 0 },
-  button: { height: 42 },
-  disabled: { opacity: 0.4 },
   unblock: { color: stateColors.failed },
 }));

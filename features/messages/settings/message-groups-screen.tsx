@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text } from 'react-native';
 import {
   groupNameProblem,
   MAX_MESSAGE_GROUPS,
@@ -16,10 +16,10 @@ import { timeOfDay } from '../../../foundation/timing';
 import {
   GroupBody,
   makeStyles,
+  NameEntry,
   NavRow,
   SettingsGroup,
   SettingsPage,
-  Touchable,
   useShared,
   useTheme,
 } from '../../../ui';
@@ -84,20 +84,17 @@ function GroupRow({ group }: { readonly group: MessageGroup }) {
 }
 
 function AddField({ groups }: { readonly groups: readonly MessageGroup[] }) {
-  const shared = useShared();
-  const styles = useStyles();
-  const { type, colors } = useTheme();
+  const { type } = useTheme();
   const t = useT();
   const save = useSaveGroups();
   const callsign = useEngineValue(({ config }) => config.callsign);
   const [typed, setTyped] = useState('');
-  const name = typed.trim().toUpperCase();
+  const name = typed.trim();
   const problem = name === '' ? null : groupNameProblem(name, groups, callsign);
   const full = groups.length >= MAX_MESSAGE_GROUPS;
   const addable = name !== '' && !problem && !full;
 
   function add() {
-    if (!addable) return;
     setTyped('');
     const group: MessageGroup = { name, enabled: true, receiveVia: [], sendVia: [], offAt: null };
     save('add', (newest) => [...newest, group], `group ${name} added, on`);
@@ -110,28 +107,16 @@ function AddField({ groups }: { readonly groups: readonly MessageGroup[] }) {
 
   return (
     <>
-      <View style={shared.inlineRow}>
-        <TextInput
-          value={typed}
-          onChangeText={setTyped}
-          onSubmitEditing={add}
-          placeholder={t('messageGroups.add.placeholder')}
-          placeholderTextColor={colors.neutral600}
-          aria-label={t('messageGroups.add.title')}
-          autoCapitalize="characters"
-          autoCorrect={false}
-          maxLength={9}
-          style={[shared.input, styles.field]}
-        />
-        <Touchable
-          role="button"
-          disabled={!addable}
-          onPress={add}
-          style={[shared.smallButton, styles.add, !addable && styles.disabled]}
-        >
-          <Text style={shared.smallButtonText}>{t('messageGroups.add.button')}</Text>
-        </Touchable>
-      </View>
+      <NameEntry
+        label={t('messageGroups.add.title')}
+        placeholder={t('messageGroups.add.placeholder')}
+        value={typed}
+        onChange={setTyped}
+        maxLength={9}
+        action={t('messageGroups.add.button')}
+        isValid={addable}
+        onEnter={add}
+      />
       <Text style={type.caption} aria-live="polite">
         {caption()}
       </Text>
@@ -148,8 +133,5 @@ function useSaveGroups() {
 }
 
 const useStyles = makeStyles(() => ({
-  field: { flex: 1, minWidth: 0 },
-  add: { height: 42 },
-  disabled: { opacity: 0.4 },
   footnote: { marginHorizontal: 30, marginTop: 8 },
 }));
