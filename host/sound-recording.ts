@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { timeOfDay } from '../foundation/timing';
 import { MEMORY_RATE } from '../modem/sound-memory';
 import type { SoundPieces } from './sound-card';
 import { SAMPLE_RATE } from './sound-system';
@@ -25,7 +26,7 @@ export class SoundRecording {
 
   /** Answers the file's path. */
   save(folder: string): string {
-    const path = join(folder, `radio-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}.wav`);
+    const path = join(folder, `radio-${new Date(timeOfDay()).toISOString().slice(0, 19).replaceAll(':', '-')}.wav`);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     writeFileSync(path, wavFile(this.sound, SAMPLE_RATE), { mode: 0o600 });
     return path;

@@ -141,7 +141,7 @@ test('a radio that hangs gets no packets that it would send long after, until it
   const written = vi.spyOn(stream!, 'write').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const first = link.send(frameOf(OWN));
   time.sleep(30_001);
-  await expect(link.send(frameOf(OWN))).rejects.toThrow('"tnc" has hung and takes no more packets.');
+  await expect(link.send(frameOf(OWN))).rejects.toThrow('"tnc" hasn\'t taken the packets before this one.');
   expect(written).toHaveBeenCalledTimes(1);
   answer();
   await first;

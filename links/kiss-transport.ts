@@ -64,7 +64,10 @@ const LONGEST_TEXT_LINE = 1024;
 const DECODE_FAILURES_KEPT = 50;
 const BATTERY_INTERVAL_MS = 300_000;
 const BATTERY_ATTEMPTS = 3;
-/** What a radio that hangs is given goes on the air all at once when it comes back: long after that, and unwanted. */
+/**
+ * What is given to a TNC that hangs, or finds its channel busy all the time, goes on the air all at once when it comes
+ * back: long after that, and unwanted.
+ */
 const LONGEST_WRITE_MS = 30_000;
 
 /** A link to a radio: a KISS TNC, the audio modem, or a device that speaks lines of text. */
@@ -224,7 +227,7 @@ export class KissTransport extends ReconnectingTransport<ByteStream> {
   private async write(stream: ByteStream, bytes: Uint8Array): Promise<void> {
     const now = this.timing.uptime();
     const since = this.writing?.stream === stream ? this.writing.since : now;
-    if (now - since > LONGEST_WRITE_MS) throw new Error(`"${this.id}" has hung and takes no more packets.`);
+    if (now - since > LONGEST_WRITE_MS) throw new Error(`"${this.id}" hasn't taken the packets before this one.`);
     this.writing = { stream, since };
     await stream.write(bytes).finally(() => {
       if (this.writing?.stream === stream) this.writing = null;

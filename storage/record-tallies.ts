@@ -1,4 +1,5 @@
 import { DAY_MS, MINUTE_MS } from '../foundation/durations';
+import { timeOfDay } from '../foundation/timing';
 import { deleteInBatches } from './batched-deletes';
 import { COVERAGE_LAT_OFFSET, COVERAGE_LON_OFFSET } from './coverage-store';
 import type { AppliedRecord, ReceivedRecord, RecordRules } from './record-apply';
@@ -220,7 +221,7 @@ async function fingerprintsOf(database: SqlDatabase, device: string): Promise<Re
     [device],
   );
   const fingerprints = new Map(days.map((row) => [textOf(row.piece), textOf(row.fingerprint)]));
-  const offsetMs = -new Date().getTimezoneOffset() * MINUTE_MS;
+  const offsetMs = -new Date(timeOfDay()).getTimezoneOffset() * MINUTE_MS;
   for (const kind of ROSTER_KINDS) {
     // Some hundred thousand callsigns come together in a year. Summed at once, they would hold up the links.
     for (let after: string | null = ''; after !== null; ) {

@@ -5,6 +5,7 @@ import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { canTakeSstvPhoto } from '../../links/sstv';
 import {
   ActionSheet,
@@ -330,7 +331,7 @@ function SoundSheet({ sound, onClose, onSaved, mode, duration }: SoundSheetProps
   const folder = SSTV_DEFAULT_ALBUM;
 
   async function save(file: string) {
-    const name = soundName(mode.name, new Date());
+    const name = soundName(mode.name, timeOfDay());
     const result = await sstv.saveSoundFile(file, name);
     if (result === 'needs-share' && canShare(WAV)) await shareFile(file, name, WAV);
     else if (result !== 'saved') onSaved(t('sstv.recording.saveFailed'));
@@ -345,7 +346,7 @@ function SoundSheet({ sound, onClose, onSaved, mode, duration }: SoundSheetProps
       subtitle={[mode.name, duration].filter(Boolean).join(' · ')}
       actions={soundActions(t, isComputer, {
         save: () => detached('sstv.saveSound', save(sound!)),
-        share: () => detached('sstv.shareSound', shareFile(sound!, soundName(mode.name, new Date()), WAV)),
+        share: () => detached('sstv.shareSound', shareFile(sound!, soundName(mode.name, timeOfDay()), WAV)),
       })}
     />
   );

@@ -76,12 +76,13 @@ export function issPassAt(passes: readonly IssPass[], time: number): IssPass | u
 
 /** What a picture and its sound are called outside the app: "SSTV PD120 2024-03-09 07.05". */
 export function photoName({ mode, startedAt }: Pick<SstvPicture, 'mode' | 'startedAt'>): string {
-  return soundName(mode, new Date(startedAt));
+  return soundName(mode, startedAt);
 }
 
-export function soundName(mode: string, date: Date): string {
+export function soundName(mode: string, time: number): string {
+  const date = new Date(time);
   const [hours, minutes] = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0'));
-  return `SSTV ${mode} ${localDay(date.getTime())} ${hours}.${minutes}`;
+  return `SSTV ${mode} ${localDay(time)} ${hours}.${minutes}`;
 }
 
 /** Undefined when nothing of a callsign is in it. */

@@ -4,6 +4,7 @@ import { useStation } from '../../engine/use-station';
 import { detached } from '../../foundation/detached';
 import { silenceLabel } from '../../foundation/format-time';
 import { useT } from '../../foundation/i18n-provider';
+import { timeOfDay } from '../../foundation/timing';
 import { keptFiles } from '../../native/kept-files';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { confirmDialog, useDesktop } from '../../ui';
@@ -90,7 +91,7 @@ export function useSending(): Sending {
 
   async function makeSound() {
     const png = onAir && (await readPicture(look));
-    return png && sstv.soundFile(onAir, png, soundName(mode.name, new Date()));
+    return png && sstv.soundFile(onAir, png, soundName(mode.name, timeOfDay()));
   }
 
   async function pick(from: 'photos' | 'camera') {
