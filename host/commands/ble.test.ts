@@ -129,7 +129,10 @@ describe.skipIf(!HAS_DBUS || process.platform !== 'linux').each(HAS_LIBRARY ? SY
       system.powerTnc(true);
       await opening;
       expect([system.connections, system.isScanning]).toEqual([1, false]);
-      await stream.close();
+      // The next link is given up while the device is still being left.
+      const givenUp = expect(desktopBle.connect(ADDRESS, 'auto')).rejects.toThrow();
+      await desktopBle.disconnect();
+      await givenUp;
       expect(system.isConnected).toBe(false);
     });
   },

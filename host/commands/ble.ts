@@ -19,6 +19,8 @@ type Looker = 'window' | 'link';
 
 interface Scan {
   readonly over: AbortController;
+  /** For somebody else who looks. */
+  prolong(): void;
   readonly ended: Promise<void>;
 }
 
@@ -50,11 +52,20 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
     scanStarts.run(async () => {
       const radio = await bluetooth();
       if (scan?.over.signal.aborted) await scan.ended;
-      else if (scan) return void lookers.add(looker);
+      else if (scan) {
+        scan.prolong();
+        lookers.add(looker);
+        return;
+      }
       await radio.startScan();
       lookers.add(looker);
       const over = new AbortController();
-      const end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
+      let end: ReturnType<typeof setTimeout>;
+      const prolong = () => {
+        clearTimeout(end);
+        end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
+      };
+      prolong();
       const ended = tellOfDevices(radio, over.signal)
         .catch(() => emit('ble-scan-failed', { code: 0 }))
         .then(async () => {
@@ -63,7 +74,7 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
           over.abort();
           await radio.stopScan().catch(() => {});
         });
-      scan = { over, ended };
+      scan = { over, ended, prolong };
     });
 
   async function endScan(looker: Looker): Promise<void> {
@@ -81,9 +92,11 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
   }
 
   async function connect(address: string, name: string, mode: string): Promise<ConnectedBleDevice> {
-    await disconnect();
+    const left = disconnect();
+    // At once: whoever gives up while the last device is still being left means this one.
     const own = new AbortController();
     ending = own;
+    await left;
     // An attempt that nobody waits for any more may still have to give back the same device.
     return attempts.run(async () => {
       own.signal.throwIfAborted();
