@@ -103,11 +103,10 @@ export function confirmRelease(installation: Installation): boolean {
 
 /** The start file of a release that has shown that it works takes the place of an older one. */
 export function renewStartFile(installation: Installation): void {
-  // Windows reads a batch file on while that runs, and would go on somewhere in the middle of the new one.
-  if (process.platform === 'win32' || trialOf(installation) !== null) return;
+  if (trialOf(installation) !== null) return;
   const path = startFile(installation);
   try {
-    const text = readFileSync(join(releaseFolder(installation), 'host', 'quilvane'), 'utf8');
+    const text = readFileSync(join(releaseFolder(installation), 'host', basename(path)), 'utf8');
     if (readFileSync(path, 'utf8') !== text) replaceFile(path, text, 0o755);
   } catch (error) {
     console.error(`${path} is still that of an older version: ${(error as Error).message}.`);

@@ -23,7 +23,7 @@ import { PROJECT } from './project.mjs';
 
 const { version } = packageAt('.');
 const SYSTEM = `${process.platform}-${process.arch}`;
-const START_FILES = join(PROJECT, 'scripts/package');
+const START_FILE = { win32: 'quilvane.cmd', darwin: 'Quilvane.command' }[process.platform] ?? 'quilvane';
 
 /** What of the packages for sound cards holds their libraries. Linux needs none of them. */
 const OF_SOUND =
@@ -45,8 +45,10 @@ await command(async () => {
   const inputs = [...sourceFiles(), ...sourceFiles('scripts'), process.execPath];
   await keepBuilt('package', inputs, 'Packing…', async (folder) => {
     const station = join(folder, 'Quilvane');
-    await makeRelease(join(station, 'releases', version));
-    addStartFile(station);
+    const release = join(station, 'releases', version);
+    await makeRelease(release);
+    copyFileSync(join(release, 'host', START_FILE), join(station, START_FILE));
+    writeFileSync(join(station, 'current'), `${version}\n`);
     await pack(folder);
   });
   for (const name of readdirSync(join(PROJECT, 'build/package')).filter((name) => name !== 'Quilvane')) {
@@ -70,8 +72,7 @@ async function makeRelease(folder) {
     define: { BUILD_SETTINGS: JSON.stringify(Object.fromEntries(settings)) },
     sourcemap: false,
   });
-  // Stations that update themselves take it from there.
-  copyFileSync(join(START_FILES, 'quilvane'), join(folder, 'host/quilvane'));
+  addStartFiles(join(folder, 'host'));
   addNode(folder);
   for (const path of await nativeFiles(build)) {
     cpSync(join(PROJECT, path), join(folder, path), { recursive: true });
@@ -113,16 +114,14 @@ async function nativeFiles(build) {
   return new Set([...scripts, ...descriptions, ...natives, ...ofSound]);
 }
 
-function addStartFile(station) {
-  writeFileSync(join(station, 'current'), `${version}\n`);
-  if (process.platform === 'win32') {
-    // Only with its own line ends does Windows find the labels.
-    const text = readFileSync(join(START_FILES, 'quilvane.cmd'), 'utf8').replaceAll('\n', '\r\n');
-    writeFileSync(join(station, 'quilvane.cmd'), text);
-    return;
-  }
-  const name = process.platform === 'darwin' ? 'Quilvane.command' : 'quilvane';
-  copyFileSync(join(START_FILES, 'quilvane'), join(station, name));
+/** Those of all systems: stations that update themselves take theirs from the release. */
+function addStartFiles(folder) {
+  const [shell, batch] = ['quilvane', 'quilvane.cmd'].map((name) =>
+    readFileSync(join(PROJECT, 'scripts/package', name), 'utf8'),
+  );
+  // Only with its own line ends does Windows find the labels.
+  const files = { quilvane: shell, 'Quilvane.command': shell, 'quilvane.cmd': batch.replaceAll('\n', '\r\n') };
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text, { mode: 0o755 });
 }
 
 /** Updates come out of the same archive. On Windows, where not everybody can open such a one, people get another. */

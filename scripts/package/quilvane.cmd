@@ -6,7 +6,10 @@ set "again="
 
 :start
 for /f "usebackq" %%r in ("%here%current") do set "release=%%r"
-"%here%releases\%release%\node.exe" "%here%releases\%release%\host\start.mjs" %* %again%
+"%here%releases\%release%\node.exe" "%here%releases\%release%\host\start.mjs" %* %again% & goto ended
+
+rem Windows reads on only now, perhaps in the file of a newer version: each has this label.
+:ended
 set "code=%errorlevel%"
 rem A newer release is there. The browser still shows the page, which finds its station again.
 if %code% == 75 (
