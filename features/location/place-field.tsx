@@ -26,8 +26,8 @@ export interface PlaceFieldProps {
   readonly place: LatLon | null;
   /** Null when the field was emptied. */
   readonly onPlace: (place: LatLon | null) => void;
-  /** Told with every letter whether a place stands there by now, which is taken when the field is left. */
-  readonly onTyped?: (isPlace: boolean) => void;
+  /** Told with every letter the place that stands there by now, which is taken when the field is left. */
+  readonly onTyped?: (place: LatLon | null) => void;
 }
 
 /** Takes a place however people write it: a town, a locator, or coordinates from wherever they were copied. */
@@ -77,7 +77,8 @@ export function PlaceField({ label, place, onPlace, onTyped }: PlaceFieldProps) 
         onChangeText={(typed) => {
           type(typed);
           edit.edited();
-          onTyped?.(readPlace(typed, t.language).kind === 'place');
+          const found = readPlace(typed, t.language);
+          onTyped?.(found.kind === 'place' ? found.place : null);
         }}
         onSubmitEditing={() => name !== null && detached('place.town', takeLikeliest(name))}
         placeholder={t('place.placeholder')}

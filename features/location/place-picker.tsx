@@ -22,6 +22,12 @@ export function PlacePicker({ place, onPlace, onTyped }: PlacePickerProps) {
   const [isLocating, setLocating] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
   const [guess, setGuess] = useState<LatLon | null>(null);
+  const [typed, setTyped] = useState<LatLon | null>(null);
+
+  function take(found: LatLon | null) {
+    setTyped(null);
+    onPlace(found);
+  }
 
   async function locate() {
     setLocating(true);
@@ -33,7 +39,7 @@ export function PlacePicker({ place, onPlace, onTyped }: PlacePickerProps) {
       const distance = units.distanceApprox((found.accuracy ?? 0) / 1000);
       setProblem(t('beacon.locate.guess', { distance }));
       setGuess(found);
-    } else onPlace(found);
+    } else take(found);
   }
 
   function label() {
@@ -43,8 +49,16 @@ export function PlacePicker({ place, onPlace, onTyped }: PlacePickerProps) {
 
   return (
     <View style={styles.picker}>
-      <PlaceField label={t('beacon.section.position')} place={place} onPlace={onPlace} onTyped={onTyped} />
-      <PlaceMap place={place} near={guess} onPlace={onPlace} />
+      <PlaceField
+        label={t('beacon.section.position')}
+        place={place}
+        onPlace={take}
+        onTyped={(found) => {
+          setTyped(found);
+          onTyped?.(found);
+        }}
+      />
+      <PlaceMap place={typed ?? place} near={guess} onPlace={take} />
       <SmallButton label={label()} disabled={isLocating} ownLine onPress={() => detached('beacon.locate', locate())} />
       <View aria-live="polite">{problem !== null && <Text style={type.caption}>{problem}</Text>}</View>
     </View>

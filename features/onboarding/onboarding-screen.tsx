@@ -89,7 +89,13 @@ function Step({ step, answers, answer, goNext, onPlaceTyped }: StepProps) {
         />
       );
     case 'position':
-      return <PositionStep place={answers.place} onPlace={(place) => answer({ place })} onTyped={onPlaceTyped} />;
+      return (
+        <PositionStep
+          place={answers.place}
+          onPlace={(place) => answer({ place })}
+          onTyped={(found) => onPlaceTyped(found !== null)}
+        />
+      );
     case 'internet':
       return (
         <InternetStep
