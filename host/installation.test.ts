@@ -74,7 +74,16 @@ testOnUnix.each([
   tryRelease(installed, '0.2.0');
   expect(start(installed, '--port=0')).toEqual({ said: 'old --port=0\n', code: 0 });
   expect(failedRelease(installed)).toMatchObject({ version: '0.2.0', isNews: true });
+  rmSync(releaseFolder(installed, '0.2.0'), { recursive: true });
   expect(failedRelease(installed)).toMatchObject({ version: '0.2.0', isNews: false });
+});
+
+testOnUnix('nothing is taken back when the power failed before the new release became current', () => {
+  const installed = installationWith({ '0.1.0': 'exit 1', '0.2.0': '' });
+  tryRelease(installed, '0.2.0');
+  writeFileSync(join(installed.folder, 'current'), '0.1.0\n');
+  expect(start(installed).code).toBe(1);
+  expect(failedRelease(installed)).toBeNull();
 });
 
 testOnUnix('a release on trial may be stopped, or find that it cannot start here', () => {

@@ -10,13 +10,12 @@ import { isInUse } from './release-in-use';
  *
  *     quilvane          the start file: runs the current release, and again when that asks for it
  *     current           the version of that release
- *     trial             while a new release has yet to show that it works: the version before it, and for how many
- *                       milliseconds the new one may be silent
- *     taken-back        the version of a release that didn't work, until the one before it has read that
- *     failed            the same from then on
+ *     trial-0.2.0       while that release has yet to show that it works: the version before it, for how many
+ *                       milliseconds the new one may be silent, and the new one's version
  *     releases/0.1.0/   a release: release.json, its Node.js, native modules, host and page
  *
- * The start file ends a trial that fails. It has no Node.js to rely on then, so it makes `trial` the new `current`.
+ * The start file ends a trial that fails. It has no Node.js to rely on then, and perhaps no room on the disk, so it makes
+ * the file of the trial the new `current`, which thereby tells what has failed.
  */
 export interface Installation {
   readonly folder: string;
@@ -82,7 +81,7 @@ export function tryRelease({ folder }: Installation, version: string, silentForM
   const [before] = readWords(join(folder, 'current'));
   // Another station that runs from this folder has brought it already.
   if (before === version) return;
-  replaceFile(join(folder, 'trial'), `${before} ${silentForMs}\n`);
+  replaceFile(trialFile(folder, version), `${before} ${silentForMs} ${version}\n`);
   replaceFile(join(folder, 'current'), `${version}\n`);
 }
 
@@ -93,7 +92,7 @@ export function confirmRelease(installation: Installation): boolean {
   if (trialOf(installation) === null) return false;
   const { folder, release } = installation;
   watch?.terminate();
-  rmSync(join(folder, 'trial'));
+  rmSync(trialFile(folder, release.version));
   for (const version of readdirSync(join(folder, 'releases'))) {
     const other = releaseFolder(installation, version);
     if (version !== release.version && !isInUse(other)) rmSync(other, { recursive: true, force: true });
@@ -137,28 +136,27 @@ export function showLife(): void {
 
 /** For how many milliseconds the release that runs may be silent; null when it isn't on trial. */
 function trialOf({ folder, release }: Installation): number | null {
-  const trial = join(folder, 'trial');
-  if (!existsSync(trial)) return null;
-  const [before, silentForMs] = readWords(trial);
-  // Where the power failed before the new release became current, the one before it has nothing to show.
-  return before === release.version ? null : Number(silentForMs);
+  const trial = trialFile(folder, release.version);
+  return existsSync(trial) ? Number(readWords(trial)[1]) : null;
+}
+
+function trialFile(folder: string, version: string): string {
+  return join(folder, `trial-${version}`);
 }
 
 export interface FailedRelease {
   readonly version: string;
   readonly at: number;
-  /** Nobody has been told of it yet. */
+  /** Its files are still here: nobody has been told of it yet. */
   readonly isNews: boolean;
 }
 
-/** The last release that was taken back. */
-export function failedRelease({ folder }: Installation): FailedRelease | null {
-  const [news, known] = [join(folder, 'taken-back'), join(folder, 'failed')];
-  const isNews = existsSync(news);
-  if (isNews) renameSync(news, known);
-  if (!existsSync(known)) return null;
-  const [version] = readWords(known);
-  return version ? { version, at: statSync(known).mtimeMs, isNews } : null;
+/** The release that was tried last, when it was taken back. */
+export function failedRelease(installation: Installation): FailedRelease | null {
+  const current = join(installation.folder, 'current');
+  const [, , version] = readWords(current);
+  if (version === undefined) return null;
+  return { version, at: statSync(current).ctimeMs, isNews: existsSync(releaseFolder(installation, version)) };
 }
 
 function readWords(path: string): readonly string[] {

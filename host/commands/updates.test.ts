@@ -119,7 +119,7 @@ test('a release with the same runtime brings its scripts alone, and runs at the 
 });
 
 test('a release that was taken back is not offered again, the next one is', async () => {
-  put('taken-back', '0.2.0\n');
+  put('current', '0.1.0 300000 0.2.0\n');
   put('releases/0.2.0/node', 'that crashes');
   announce();
   const { invoke } = host();

@@ -21,11 +21,9 @@ if %code% == 0 exit /b 0
 if %code% == -1073741510 exit /b %code%
 rem It has told why it can't start.
 if %code% == 2 goto failed
-if not exist "%here%trial" goto failed
+if not exist "%here%trial-%release%" goto failed
 echo Version %release% does not work here. The one before it takes its place.
-rem Neither step needs room on the disk. After a power cut between them, the next start takes the second one.
-move /y "%here%current" "%here%taken-back" > nul
-move /y "%here%trial" "%here%current" > nul
+move /y "%here%trial-%release%" "%here%current" > nul
 goto start
 
 :failed

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
-import { releaseFolder, tryRelease } from '../../host/installation';
+import { failedRelease, releaseFolder, tryRelease } from '../../host/installation';
 import { isMovableNode } from '../../scripts/movable-node.mjs';
 import { complaintsOf, openBrowser } from './browser';
 import { DesktopHost } from './desktop-host';
@@ -41,7 +41,7 @@ test.runIf(canTry)('an unpacked station needs no Node.js, and goes back from a r
   replaceStation(hanging, 'while (true);');
   tryRelease(installed, '99.0.0', 3000);
   await host.start(installed.environment);
-  expect(readFileSync(join(installed.folder, 'taken-back'), 'utf8')).toBe('99.0.0\n');
+  expect(failedRelease(installed)).toMatchObject({ version: '99.0.0' });
   await page.getByRole('button', { name: 'Get started' }).click();
   await page.getByRole('heading', { name: 'How it works' }).waitFor();
 });

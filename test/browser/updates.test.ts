@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Release } from '../../host/installation';
+import { failedRelease, type Release } from '../../host/installation';
 import { isMovableNode } from '../../scripts/movable-node.mjs';
 import { ReleaseServer } from '../release-server';
 import { openBrowser } from './browser';
@@ -64,7 +64,8 @@ test.runIf(canTry)(
     await press('CHECK FOR UPDATES');
     await see('An update is ready');
     await restart();
-    await expect.poll(() => existsSync(join(installed.folder, 'failed')), { timeout: 60_000 }).toBe(true);
+    const isBack = { version: '1.1.0', isNews: false };
+    await expect.poll(() => failedRelease(installed), { timeout: 60_000 }).toMatchObject(isBack);
     await press('CHECK FOR UPDATES');
     await see('Up to date');
 
