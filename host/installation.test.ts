@@ -117,7 +117,24 @@ testOnUnix('a release that works brings its start file', () => {
   expect(start(installed).said).toBe('newer\n');
 });
 
-testOnUnix('a release that hangs is taken back, but not while it shows that it is alive', async () => {
+testOnUnix.each([
+  [
+    'that hangs is taken back, but not while it shows that it is alive',
+    `setInterval(showLife, 100);
+    setTimeout(() => {
+      console.log('starts slowly');
+      while (true);
+    }, 2000);`,
+    'starts slowly\nold\n',
+  ],
+  [
+    'that another station has confirmed meanwhile goes on',
+    `rmSync(own.folder + '/trial-0.2.0');
+    confirmRelease(own);
+    setTimeout(() => console.log('goes on'), 2000);`,
+    'goes on\n',
+  ],
+])('a release %s', async (_, script, said) => {
   const installed = installationWith({
     '0.1.0': 'echo old',
     '0.2.0': `exec "${process.execPath}" "\${0%/node}/host/start.mjs"`,
@@ -126,13 +143,11 @@ testOnUnix('a release that hangs is taken back, but not while it shows that it i
   writeFileSync(join(release, 'release.json'), JSON.stringify({ ...installed.release, version: '0.2.0' }));
   symlinkSync(resolve('node_modules'), join(release, 'node_modules'));
   const contents = `
-    import { ownInstallation, showLife, watchTrial } from './host/installation';
-    watchTrial(ownInstallation());
-    const life = setInterval(showLife, 100);
-    setTimeout(() => {
-      console.log('starts slowly');
-      while (true);
-    }, 2000);`;
+    import { rmSync } from 'node:fs';
+    import { confirmRelease, ownInstallation, showLife, watchTrial } from './host/installation';
+    const own = ownInstallation();
+    watchTrial(own);
+    ${script}`;
   await build({
     stdin: { contents, resolveDir: process.cwd() },
     outfile: join(release, 'host/start.mjs'),
@@ -142,5 +157,5 @@ testOnUnix('a release that hangs is taken back, but not while it shows that it i
     format: 'esm',
   });
   tryRelease(installed, '0.2.0', 1000);
-  expect(start(installed)).toEqual({ said: 'starts slowly\nold\n', code: 0 });
+  expect(start(installed)).toEqual({ said, code: 0 });
 });

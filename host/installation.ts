@@ -89,9 +89,10 @@ export function tryRelease({ folder }: Installation, version: string, silentForM
  * The release that runs works: it stays, and those that nobody runs go. Answers false, and does nothing, unless it is on trial.
  */
 export function confirmRelease(installation: Installation): boolean {
+  watch?.terminate();
+  // Another station that runs from this folder may have been faster.
   if (trialOf(installation) === null) return false;
   const { folder, release } = installation;
-  watch?.terminate();
   rmSync(trialFile(folder, release.version));
   for (const version of readdirSync(join(folder, 'releases'))) {
     const other = releaseFolder(installation, version);
