@@ -98,7 +98,8 @@ function asXml(text: string): string {
 function batchFile(command: readonly string[]): string {
   // A backslash before the closing mark would take it into the argument.
   const words = command.map((word) => `"${word.replaceAll('%', '%%').replace(/\\+$/, '$&$&')}"`).join(' ');
-  // Windows would leave the console of a batch file open after its end.
-  const line = command[0]?.endsWith('.cmd') ? `cmd /c "${words}"` : words;
+  // Windows would leave the console of a batch file open after its end. Behind "/c" it drops a first quotation mark, and
+  // what stands between the others would no longer be protected.
+  const line = command[0]?.endsWith('.cmd') ? `cmd /c call ${words}` : words;
   return `@chcp 65001 >nul\r\n@start "Quilvane" /min ${line}\r\n`;
 }
