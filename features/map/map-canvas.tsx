@@ -125,6 +125,7 @@ function DrawnMap(props: MapCanvasProps & { readonly module: MapModule }) {
           home={home}
           label={t('map.a11y.listed', { place: t('stations.title') })}
           ink={theme.colors.neutral700}
+          halo={theme.colors.mapHalo}
           onPress={press}
           onLongPress={longPress}
           onGrab={() => {

@@ -72,6 +72,7 @@ export function SmallMap(props: SmallMapProps) {
         label={label}
         northUp
         ink={colors.neutral700}
+        halo={colors.mapHalo}
         onPress={onPress}
         onLoad={() => setLoaded(true)}
         onSettle={(camera) => {

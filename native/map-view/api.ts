@@ -111,6 +111,8 @@ export interface MapViewProps {
   readonly northUp?: boolean;
   /** The colour of the small print: whose map this is. */
   readonly ink: string;
+  /** What it stands on, so that no name of the map runs into it. */
+  readonly halo: string;
   readonly onPress?: (at: LngLat) => void;
   readonly onLongPress?: (at: LngLat) => void;
   /** The user has taken the map in hand. */

@@ -14,7 +14,7 @@ import type {
 import type { PageMap } from './page-map';
 
 function MapView(props: MapViewProps) {
-  const { ref, style, overlays, markers = [], images, home, ink } = props;
+  const { ref, style, overlays, markers = [], images, home, ink, halo } = props;
   const container = useRef<HTMLDivElement>(null);
   const [map, setMap] = useState<PageMap | null>(null);
   const newest = useRef(props);
@@ -71,23 +71,26 @@ function MapView(props: MapViewProps) {
     early.current = null;
   }, [map]);
 
+  const credits = creditsOf(style, overlays);
   return (
     <>
       <div ref={container} style={{ position: 'absolute', inset: 0 }} />
-      <div style={{ ...CREDITS, color: ink }}>
-        {creditsOf(style, overlays).map((credit, index) => (
-          <Fragment key={credit}>
-            {index > 0 && ' · '}
-            {LICENCES.has(credit) ? (
-              <a href={LICENCES.get(credit)} target="_blank" rel="noreferrer" style={LICENCE}>
-                {credit}
-              </a>
-            ) : (
-              credit
-            )}
-          </Fragment>
-        ))}
-      </div>
+      {credits.length > 0 && (
+        <div style={{ ...CREDITS, color: ink, background: halo }}>
+          {credits.map((credit, index) => (
+            <Fragment key={credit}>
+              {index > 0 && ' · '}
+              {LICENCES.has(credit) ? (
+                <a href={LICENCES.get(credit)} target="_blank" rel="noreferrer" style={LICENCE}>
+                  {credit}
+                </a>
+              ) : (
+                credit
+              )}
+            </Fragment>
+          ))}
+        </div>
+      )}
       {map && markers.map((marker) => <PlacedView key={marker.id} map={map} marker={marker} />)}
     </>
   );
@@ -95,8 +98,10 @@ function MapView(props: MapViewProps) {
 
 const CREDITS: CSSProperties = {
   position: 'absolute',
-  left: 12,
-  bottom: 6,
+  left: 8,
+  bottom: 4,
+  padding: '2px 4px',
+  borderRadius: 4,
   font: '10px sans-serif',
   pointerEvents: 'none',
 };
