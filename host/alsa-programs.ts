@@ -22,7 +22,7 @@ export const ALSA: SoundSystem = {
   },
   record: ({ id }) => run('arecord', ...PERIODS, '-D', id),
   play: ({ id }) => run('aplay', '-D', id),
-  standBy: () => () => {},
+  standBy: () => ({ ready: async () => {}, end() {} }),
   areOnOneCard(one, other) {
     const [card, otherCard] = [one, other].map(({ id }) => /CARD=([^,]+)/.exec(id)?.[1]);
     return card !== undefined && card === otherCard;

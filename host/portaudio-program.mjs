@@ -144,6 +144,7 @@ async function play(stream) {
   // Windows begins with silence in its buffers. Once they have run empty, their size is known.
   await sleep(2000 * BUFFERED_SECONDS);
   const size = checked(getWriteAvailable(stream));
+  console.log('ready');
   let written = 0;
   /** Answers what doesn't fit yet. */
   const write = (sound) => {

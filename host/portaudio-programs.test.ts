@@ -36,11 +36,14 @@ test.each([
 
 function stationAt(device: DesktopAudioDevice, tell: (what: string) => void): SoundTnc {
   const deframer = new KissDeframer();
+  const player = standBy(device);
+  onTestFinished(player.end);
   const tnc = new SoundTnc({
     mode: 'vhf1200',
     maximumEffort: false,
     fx25CheckBytes: 0,
     keying: { kind: 'vox', key: async (isOn) => tell(isOn ? 'keyed' : 'released'), release: async () => {} },
+    ready: player.ready,
     play: (sound, signal) => play(device, sound, signal),
     onData(bytes) {
       for (const { data } of deframer.push(bytes)) tell(Buffer.from(data).toString());
@@ -59,7 +62,6 @@ test.skipIf(!CAN_TRY)('every packet gets from one card to the other, while the r
   const sender = stationAt(HERE, (what) => log.push(what));
   const heard: string[] = [];
   const receiver = stationAt(THERE, (what) => heard.push(what));
-  onTestFinished(standBy(HERE));
   const endListening = await listenTo(THERE, {
     onSound(samples) {
       if (log.at(-1) === 'keyed' && samples.some((sample) => sample !== 0)) log.push('sound');

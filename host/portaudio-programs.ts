@@ -1,6 +1,8 @@
 import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import type { DesktopAudioDevice } from '../links/desktop-modem';
@@ -16,8 +18,16 @@ const LIBRARIES = new Map([
   ['linux-x64', 'libportaudio.so.2'],
 ]);
 
+const STARTS_WITHIN_MS = 10_000;
+
+interface WaitingPlayer {
+  readonly player: ChildProcessWithoutNullStreams;
+  /** Completes also when it has failed, or hangs. Whoever uses it then finds that out. */
+  readonly isReady: Promise<unknown>;
+}
+
 /** Players that wait for their sound, by the ids of their devices. */
-const waiting = new Map<string, ChildProcessWithoutNullStreams>();
+const waiting = new Map<string, WaitingPlayer>();
 
 /** Windows and macOS have no programs of their own that record and play. */
 export const PORTAUDIO: SoundSystem = {
@@ -30,15 +40,25 @@ export const PORTAUDIO: SoundSystem = {
   },
   record: ({ id }) => run('record', id),
   play({ id }) {
-    const player = waiting.get(id);
-    if (player) waiting.set(id, run('play', id));
-    return player && isAlive(player) ? player : run('play', id);
+    const next = waiting.get(id);
+    waiting.delete(id);
+    return next && isAlive(next.player) ? next.player : run('play', id);
   },
   standBy({ id }) {
-    waiting.set(id, run('play', id));
-    return () => {
-      waiting.get(id)?.kill();
-      waiting.delete(id);
+    let isOver = false;
+    return {
+      async ready() {
+        if (isOver) return;
+        let next = waiting.get(id);
+        if (!next || !isAlive(next.player)) next = waitingPlayer(id);
+        waiting.set(id, next);
+        await next.isReady;
+      },
+      end() {
+        isOver = true;
+        waiting.get(id)?.player.kill();
+        waiting.delete(id);
+      },
     };
   },
   /** macOS calls both ends of a card alike. Windows has "Speakers (USB Audio)" and "Microphone (USB Audio)", cut if long. */
@@ -49,6 +69,14 @@ export const PORTAUDIO: SoundSystem = {
   },
   withoutCard: 'No such device',
 };
+
+/** It says when it is ready. */
+function waitingPlayer(device: string): WaitingPlayer {
+  const player = run('play', device);
+  const hangs = sleep(STARTS_WITHIN_MS, null, { ref: false });
+  const isReady = Promise.race([once(player.stdout, 'data'), once(player, 'exit'), hangs]).catch(() => {});
+  return { player, isReady };
+}
 
 function run(task: 'record' | 'play', device: string): ChildProcessWithoutNullStreams {
   const program = spawn(process.execPath, taskOf(task, device), { windowsHide: true });

@@ -5,7 +5,7 @@ import { chosenSoundDevice } from '../links/audio-channel';
 import type { DesktopAudioDevice, DesktopAudioDevices } from '../links/desktop-modem';
 import { ALSA } from './alsa-programs';
 import { PORTAUDIO } from './portaudio-programs';
-import { DEFAULT_DEVICE, type SoundSystem } from './sound-system';
+import { DEFAULT_DEVICE, type SoundSystem, type StandBy } from './sound-system';
 
 /** Even silence is sound. A device that delivers none for so long has hung. */
 const NO_SOUND_MS = 10_000;
@@ -138,8 +138,8 @@ export type SoundPieces = Iterable<Int16Array>;
 /** Pieces that come when they come. */
 type LiveSound = AsyncIterable<Int16Array>;
 
-/** Until the answered function is called, sound for this device begins without delay. */
-export function standBy(device: DesktopAudioDevice): () => void {
+/** For a device that sound will be sent to again and again. */
+export function standBy(device: DesktopAudioDevice): StandBy {
   return soundSystem().standBy(device);
 }
 

@@ -30,6 +30,7 @@ function tncWith(play: SoundTncOptions['play'], key = async (_isOn: boolean) => 
       },
       release: async () => void log.push('released'),
     },
+    ready: async () => {},
     play: async (sound, signal) => {
       log.push('sound');
       await play(sound, signal);

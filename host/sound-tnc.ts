@@ -26,6 +26,8 @@ export interface SoundTncOptions {
   /** 16, 32 or 64; 0 sends without FX.25. */
   readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
+  /** Completes when `play` will begin at once. */
+  readonly ready: () => Promise<void>;
   /** Completes when the last sample has left the sound card. Aborting ends the sound at once. */
   readonly play: (sound: SoundPieces, signal: AbortSignal) => Promise<void>;
   /** KISS bytes for the station. */
@@ -124,6 +126,7 @@ export class SoundTnc {
 
   private async sendQueue(): Promise<void> {
     while (this.queue.length > 0) {
+      await this.options.ready();
       if (!(await this.waitForTurn())) {
         this.options.note(`The channel was busy for a minute. Packets not transmitted: ${this.queue.length}.`);
         this.queue = [];
@@ -171,7 +174,11 @@ export class SoundTnc {
   }
 
   private async transmitSound(sound: SoundPieces, seconds: number, signal: AbortSignal): Promise<void> {
-    while (this.isTransmitting) await sleep(10, null, { signal });
+    await this.options.ready();
+    while (this.isTransmitting) {
+      await sleep(10, null, { signal });
+      await this.options.ready();
+    }
     await this.transmit(this.txDelay * 10, sound, seconds, signal);
   }
 
@@ -198,6 +205,7 @@ export class SoundTnc {
       await keyedAgain;
       await this.unkey();
       this.isTransmitting = false;
+      void this.options.ready();
     }
   }
 

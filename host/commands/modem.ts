@@ -8,6 +8,7 @@ import { type KeyingChoice, openKeying, type RadioKeying } from '../radio-keying
 import { deviceOf, listenTo, listSoundDevices, play, standBy } from '../sound-card';
 import { SoundChannels } from '../sound-channels';
 import { SoundRecording } from '../sound-recording';
+import type { StandBy } from '../sound-system';
 import { LONGEST_KEYING_MS, SoundTnc } from '../sound-tnc';
 
 interface RunningModem {
@@ -17,7 +18,7 @@ interface RunningModem {
   readonly mode: ModemMode;
   readonly fx25CheckBytes: number;
   readonly keying: RadioKeying;
-  readonly endStandBy: () => void;
+  readonly player: StandBy;
   endListening: () => Promise<void>;
   overruns: number;
   recording: { readonly sound: SoundRecording; readonly finish: () => void } | null;
@@ -53,12 +54,15 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     const mode = options.text('modemMode') === 'hf300' ? 'hf300' : 'vhf1200';
     const fx25CheckBytes = options.integer('fx25CheckBytes', 0, 64);
     const keying = await openKeying(keyingOf(options), LONGEST_KEYING_MS);
+    const player = standBy(output);
+    void player.ready();
     const id = ++lastId;
     const tnc = new SoundTnc({
       mode,
       maximumEffort: options.flag('maximumEffort'),
       fx25CheckBytes,
       keying,
+      ready: player.ready,
       play: (sound, signal) => play(output, sound, signal),
       onData: (bytes) => emit('modem-data', { id, data: bytesToBase64(bytes) }),
       note: (text) => emit('modem-note', { text }),
@@ -71,7 +75,7 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
       mode,
       fx25CheckBytes,
       keying,
-      endStandBy: standBy(output),
+      player,
       async endListening() {},
       overruns: 0,
       recording: null,
@@ -102,11 +106,11 @@ export function modemCommands(emit: EmitEvent, recordings: string, channels = ne
     modems.delete(id);
     const wasRunning = channels.delete(id);
     modem.recording?.finish();
+    modem.player.end();
     // The radio first.
     await modem.tnc.stop().catch((failure: Error) => {
       emit('modem-note', { text: `The radio could not be released: ${failure.message}` });
     });
-    modem.endStandBy();
     await modem.endListening();
     // Nobody knows of one that never began.
     if (wasRunning) emit('modem-closed', { id, error: error?.message ?? null });
