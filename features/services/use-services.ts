@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
-import { serviceText } from '../../foundation/language';
+import { type LanguageCode, serviceText } from '../../foundation/language';
 import type { ServiceManifest } from './manifest';
 import { ServiceDirectory } from './service-directory';
 import { reworded } from './service-words';
@@ -10,12 +10,19 @@ import { reworded } from './service-words';
 export function useServices(): Pick<ServiceDirectory, 'all' | 'get' | 'search'> {
   const services = useEngineValue(({ registry }) => registry.all);
   const { language } = useT();
-  return useMemo(() => {
-    const inLanguage = services.map((service) => reworded(service, (text) => serviceText(language, text)));
-    return new ServiceDirectory(inLanguage);
-  }, [services, language]);
+  return useMemo(
+    () => new ServiceDirectory(services.map((service) => inLanguage(service, language))),
+    [services, language],
+  );
 }
 
+/** One of them, for screens that need no other: to put all into words takes a while on a phone. */
 export function useService(id: string): ServiceManifest | null {
-  return useServices().get(id);
+  const service = useEngineValue(({ registry }) => registry.get(id));
+  const { language } = useT();
+  return useMemo(() => service && inLanguage(service, language), [service, language]);
+}
+
+function inLanguage(service: ServiceManifest, language: LanguageCode): ServiceManifest {
+  return reworded(service, (text) => serviceText(language, text));
 }

@@ -29,7 +29,7 @@ async function openSheet(known: string | null) {
   const said: string[] = [];
   const answers: ((refusal: Error | null) => void)[] = [];
   const engine = stillEngine({
-    registry: { all: [GATEWAY as unknown as ServiceManifest] } as unknown as ServiceRegistry,
+    registry: { get: () => GATEWAY as unknown as ServiceManifest } as unknown as ServiceRegistry,
     messagesFor: async () =>
       known ? [storedMessage({ direction: 'out', text: `#alias #add ${known} 5551234567` })] : [],
     send: (to, text) => {
