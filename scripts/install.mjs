@@ -5,53 +5,57 @@ import { Failure } from './command.mjs';
 import { withProgress } from './progress.mjs';
 import { failureOf, PROJECT } from './project.mjs';
 
-/** Installs the packages that are missing or have another version than the lock file says. */
-export async function installMissing() {
+/**
+ * Installs the packages that are missing or have another version than the lock file says. Running the station takes a
+ * quarter less of them than working on it. `meanwhile` is done beside the compiler, which keeps one core busy for a minute.
+ */
+export async function installMissing({ onlyToRun = false, meanwhile = async () => {} } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19))
     throw new Failure(`This is Node.js ${process.versions.node}; Quilvane needs 20.19 or newer.`);
 
-  if (!packagesAreThere()) {
+  // npm removes what it is told to omit.
+  const withoutTools = onlyToRun && !Object.values(packagesIn(INSTALLED)).some(({ dev }) => dev);
+  const omitted = withoutTools ? ['--omit=dev'] : [];
+  const wanted = Object.entries(packagesIn('package-lock.json')).filter(
+    ([path, { dev, optional }]) => path !== '' && !optional && !(dev && withoutTools),
+  );
+  if (!areInstalled(wanted)) {
     // "ci" leaves the lock file alone, but starts by deleting all that is installed.
     const way = existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci';
     await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
-      const counting = setInterval(() => report(installedShare()), 1000);
-      await npm(way).finally(() => clearInterval(counting));
+      const counting = setInterval(() => report(unpackedShare(wanted)), 1000);
+      await npm(way, '--ignore-scripts', ...omitted).finally(() => clearInterval(counting));
     });
   }
-  if (!(await databaseOpens())) {
-    const announcement = 'Building the SQLite binding for this version of Node.js…';
-    await withProgress(announcement, () => npm('rebuild', 'better-sqlite3'));
-    if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
-  }
   // Without them there is a station all the same.
-  if (process.platform !== 'linux') await installHardwarePackages().catch(({ message }) => console.error(message));
+  if (process.platform !== 'linux')
+    await installHardwarePackages(omitted).catch(({ message }) => console.error(message));
+  // Both come to their end, so that a failure is the last that is said.
+  const ends = await Promise.allSettled([makeBindings(), meanwhile()]);
+  for (const { status, reason } of ends) if (status === 'rejected') throw reason;
 }
 
 /** They stand in no lock file, which would bring them to every system. What they need of theirs comes ready-built. */
-export async function installHardwarePackages() {
+async function installHardwarePackages(omitted) {
   const wanted = Object.entries(HARDWARE_PACKAGES);
   if (areInstalled(wanted.map(([name, version]) => [`node_modules/${name}`, { version }]))) return;
   const packages = wanted.map((nameAndVersion) => nameAndVersion.join('@'));
   await withProgress('Installing what sound cards and Bluetooth need…', () =>
-    npm('install', '--no-save', '--ignore-scripts', ...packages),
+    npm('install', '--no-save', '--ignore-scripts', ...omitted, ...packages),
   );
 }
 
-function packagesAreThere() {
-  const wanted = Object.entries(packagesIn('package-lock.json'));
-  return areInstalled(wanted.filter(([path, { optional }]) => path !== '' && !optional));
-}
+const INSTALLED = 'node_modules/.package-lock.json';
 
 /** npm's own list of them is not enough: it may have been copied from another folder, or outlived a package. */
 function areInstalled(wanted) {
-  const installed = packagesIn('node_modules/.package-lock.json');
+  const installed = packagesIn(INSTALLED);
   return wanted.every(([path, { version }]) => installed[path]?.version === version && existsSync(join(PROJECT, path)));
 }
 
 /** How many of the packages have been unpacked. */
-function installedShare() {
-  const wanted = Object.entries(packagesIn('package-lock.json')).filter(([path, { optional }]) => path && !optional);
+function unpackedShare(wanted) {
   const there = wanted.filter(([path]) => existsSync(join(PROJECT, path, 'package.json')));
   return there.length / wanted.length;
 }
@@ -61,7 +65,15 @@ function packagesIn(lockFile) {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
 }
 
-/** It doesn't after a change to another version of Node.js, for which it has to be compiled again. */
+/** Gets those that were built for this system and version of Node.js, or compiles them where there are none. */
+async function makeBindings() {
+  if (await databaseOpens()) return;
+  const announcement = 'Building the SQLite binding for this version of Node.js…';
+  await withProgress(announcement, () => npm('rebuild', 'better-sqlite3', '@serialport/bindings-cpp'));
+  if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
+}
+
+/** It doesn't after a change to another version of Node.js either. */
 async function databaseOpens() {
   try {
     const { default: Database } = await import('better-sqlite3');
@@ -77,7 +89,7 @@ const WITHOUT_COMPILER =
   /find Python|find VS|No Xcode|not found: make|(g\+\+|c\+\+|cc|gcc|clang\+\+): (No such file|not found|command not found)/;
 
 async function npm(...args) {
-  const said = await failureOf(npmProgram(), [...args, '--loglevel=error']);
+  const said = await failureOf(npmProgram(), [...args, '--loglevel=error'], { JOBS: 'max' });
   if (said === null) return;
   if (/gyp ERR!/.test(said) && WITHOUT_COMPILER.test(said))
     throw new Failure(

@@ -40,8 +40,7 @@ const OF_SOUND =
       };
 
 await command(async () => {
-  await installMissing();
-  await buildWhatChanged();
+  await installMissing({ onlyToRun: true, meanwhile: buildWhatChanged });
   const inputs = [...sourceFiles(), ...sourceFiles('scripts'), process.execPath];
   await keepBuilt('package', inputs, 'Packing…', async (folder) => {
     const station = join(folder, 'Quilvane');

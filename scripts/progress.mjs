@@ -1,3 +1,6 @@
+/** What is being done at this moment. A terminal shows the first of it. */
+const underWay = [];
+
 /**
  * Says what is being done. A terminal also shows how long it has taken and how much of it is done, which the work tells as
  * a number from 0 to 1.
@@ -10,9 +13,11 @@ export async function withProgress(announcement, work) {
   const since = Date.now();
   let percent = '';
   const draw = () => {
+    if (underWay[0] !== draw) return;
     const seconds = Math.round((Date.now() - since) / 1000);
     process.stdout.write(`\r${announcement} ${percent}${seconds} s\x1b[K`);
   };
+  underWay.push(draw);
   draw();
   const timer = setInterval(draw, 500);
   try {
@@ -21,6 +26,8 @@ export async function withProgress(announcement, work) {
     });
   } finally {
     clearInterval(timer);
-    process.stdout.write('\n');
+    if (underWay[0] === draw) process.stdout.write('\n');
+    underWay.splice(underWay.indexOf(draw), 1);
+    underWay[0]?.();
   }
 }

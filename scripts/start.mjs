@@ -5,7 +5,6 @@ import { installMissing } from './install.mjs';
 
 await command(async () => {
   if (readHostOptions() === null) return;
-  await installMissing();
-  await buildWhatChanged();
+  await installMissing({ onlyToRun: true, meanwhile: buildWhatChanged });
   await import('./host.mjs');
 });
