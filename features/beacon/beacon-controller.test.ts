@@ -75,22 +75,6 @@ test('a fixed station beacons at its interval with no window open, until it is s
   expect(station.app.beacon).toEqual({ kind: 'off' });
 });
 
-test('others soon learn where a fixed station was moved to, but not each step on the way', async () => {
-  await startBeaconing({ beaconing: true });
-  await sentIn(300);
-  for (const fixedLatitude of [4, 47, 47.5]) {
-    await station.app.updateConfig({ beacons: [{ ...FIXED_BEACON, fixedLatitude }] });
-    expect(await sentIn(10)).toEqual([]);
-  }
-  expect(running().secondsUntilDue).toBe(0);
-  expect(await sentIn(30)).toEqual([expect.stringContaining('=4730.00N/')]);
-
-  await station.app.updateConfig({ beacons: [FIXED_BEACON] });
-  expect(await sentIn(45)).toEqual([]);
-  expect(await sentIn(60)).toEqual([expect.stringContaining('=4812.00N/')]);
-  expect(await sentIn(480)).toEqual([]);
-});
-
 test('links that are just opening are no trouble, and one that never does holds up no beacon', async () => {
   await startBeaconing({});
   const { channels } = station.app.config;

@@ -14,14 +14,7 @@ import type { BeaconRoute } from './beacon-profile';
 import { activeBeaconProfiles, type BeaconProfile } from './beacon-profile';
 import { describeFailure, sendVia } from './beacon-sending';
 import type { BeaconStatus, RunningBeacon } from './beacon-status';
-import {
-  type BeaconRunState,
-  hasNewPlace,
-  intervalInForce,
-  profileTrouble,
-  runningStatus,
-  UNSENT,
-} from './beacon-status';
+import { type BeaconRunState, intervalInForce, profileTrouble, runningStatus, UNSENT } from './beacon-status';
 import { EmergencyBeacon } from './emergency-beacon';
 import { InFlight } from './in-flight';
 import { shouldBeacon } from './smart-beaconing';
@@ -57,8 +50,6 @@ export interface BeaconControllerDeps {
 const BEACON_SCHEDULE_MS = 15_000;
 /** Settings that were restored or written by hand may ask for a beacon with every fix. */
 const SHORTEST_GAP_MS = 5_000;
-/** A place is typed or pushed about on the map in several steps, each of which is saved. */
-const PLACE_SETTLED_MS = 15_000;
 
 /** Beaconing for the engine, by what is known of the station's location. */
 export function beaconsAt(location: BeaconLocation): (deps: BeaconControllerDeps) => Beacons {
@@ -76,8 +67,6 @@ export class BeaconController {
   private readonly states = new Map<string, BeaconRunState>();
   private fixedTimer: TimerHandle | null = null;
   private running = false;
-  /** When the beacons were last changed, by the uptime. */
-  private changedAt = 0;
   /** Counts the stops, so that a start that was waiting for the user finds out that it came too late. */
   private stops = 0;
   private lastError: string | null = null;
@@ -109,9 +98,7 @@ export class BeaconController {
     return this.sending.isBusy || this.emergency.isSending;
   }
 
-  /** Called again whenever the beacons were changed. */
   async start({ prompt = true }: { readonly prompt?: boolean } = {}): Promise<boolean> {
-    this.changedAt = this.deps.timing.uptime();
     const wasRunning = this.running && this.fixedTimer !== null;
     const needsGps = this.needsGps();
     if (this.running && (this.gps.isWatching || (wasRunning && !needsGps))) {
@@ -291,14 +278,10 @@ export class BeaconController {
   }
 
   private isDue(profile: BeaconProfile, point: BeaconPoint): boolean {
-    const state = this.stateFor(profile.id);
-    const { sentAt, lastCourse } = state;
+    const { sentAt, lastCourse } = this.stateFor(profile.id);
     if (sentAt === null) return true;
     const now = this.deps.timing.uptime();
     if (now - sentAt < SHORTEST_GAP_MS) return false;
-    // Whoever moves by hand beacons no more often than whoever drives.
-    const mayFollow = now - sentAt >= profile.smart.fastRateSeconds * 1000 && now - this.changedAt >= PLACE_SETTLED_MS;
-    if (mayFollow && hasNewPlace(profile, state)) return true;
     if (profile.rateMode === 'fixed') return now - sentAt >= profile.intervalSeconds * 1000;
     const observed = { speedKnots: point.speedKnots, course: courseAt(point, profile), now };
     return shouldBeacon({ lastBeaconAt: sentAt, lastCourse }, observed, profile.smart).shouldBeacon;
@@ -356,7 +339,6 @@ export class BeaconController {
       count: count + 1,
       lastBeaconAt: now,
       sentAt,
-      sentFrom: point,
       lastCourse: courseAt(point, profile) ?? lastCourse,
     });
     this.lastError = null;

@@ -7,7 +7,6 @@ import {
   beaconConflict,
   beaconName,
   beaconProfileProblem,
-  fixedPosition,
 } from './beacon-profile';
 import type { EmergencyBeaconState } from './emergency-beacon';
 import { type BeaconDecision, beaconInterval } from './smart-beaconing';
@@ -57,21 +56,12 @@ interface BeaconProfileStatus {
 export interface BeaconRunState extends BeaconDecision {
   /** When the last one went out, by the uptime. */
   readonly sentAt: number | null;
-  /** Where the station was then. */
-  readonly sentFrom: LatLon | null;
   readonly count: number;
   /** Why the last one didn't go out. */
   readonly error: string | null;
 }
 
-export const UNSENT: BeaconRunState = {
-  lastBeaconAt: null,
-  sentAt: null,
-  sentFrom: null,
-  lastCourse: null,
-  count: 0,
-  error: null,
-};
+export const UNSENT: BeaconRunState = { lastBeaconAt: null, sentAt: null, lastCourse: null, count: 0, error: null };
 
 interface BeaconHistory {
   readonly uptime: number;
@@ -125,22 +115,13 @@ export function profileTrouble(profile: BeaconProfile, { beacons, callsign }: Ap
   return t('beacon.error.conflict', { name: beaconName(other) });
 }
 
-/** Whether others still see the place that a profile with a typed one had before. */
-export function hasNewPlace(profile: BeaconProfile, { sentFrom }: BeaconRunState): boolean {
-  const place = fixedPosition(profile);
-  if (!place || !sentFrom) return false;
-  return place.latitude !== sentFrom.latitude || place.longitude !== sentFrom.longitude;
-}
-
 /** Seconds between two beacons of a profile at a speed. */
 export function intervalInForce({ rateMode, intervalSeconds, smart }: BeaconProfile, speedKnots: number): number {
   return rateMode === 'fixed' ? intervalSeconds : beaconInterval(speedKnots, smart);
 }
 
-function dueIn(profile: BeaconProfile, state: BeaconRunState, speedKnots: number, uptime: number) {
-  const { sentAt } = state;
-  const usual = intervalInForce(profile, speedKnots);
-  const intervalSeconds = hasNewPlace(profile, state) ? Math.min(usual, profile.smart.fastRateSeconds) : usual;
+function dueIn(profile: BeaconProfile, { sentAt }: BeaconRunState, speedKnots: number, uptime: number) {
+  const intervalSeconds = intervalInForce(profile, speedKnots);
   const passed = sentAt === null ? intervalSeconds : (uptime - sentAt) / 1000;
   return { intervalSeconds, secondsUntilDue: Math.max(0, intervalSeconds - passed) };
 }
