@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { Chip, ChipRow, fonts, makeStyles, useShared, useTheme } from '../../ui';
@@ -19,17 +18,9 @@ export function CommandField({ field, value, error, choices, onChange }: Command
   const { type } = useTheme();
   const t = useT();
   const { label, required = false, help, options = [] } = field;
-  const [isTouched, setTouched] = useState(false);
   const isChoice = field.type === 'select';
-  // A form that was just opened says what belongs into its fields, not that they are empty.
-  const problem = isChoice || (value === '' && !isTouched) ? null : error;
+  const problem = isChoice ? null : error;
   const hint = problem ?? help;
-
-  function change(typed: string) {
-    setTouched(true);
-    onChange(typed);
-  }
-
   return (
     <View style={styles.field}>
       <Text style={type.bodyStrong}>
@@ -48,7 +39,7 @@ export function CommandField({ field, value, error, choices, onChange }: Command
           ))}
         </ChipRow>
       ) : (
-        <FieldInput field={field} value={value} failed={problem !== null} onChange={change} />
+        <FieldInput field={field} value={value} failed={problem !== null} onChange={onChange} />
       )}
       {hint ? <Text style={[type.caption, problem !== null && styles.problem]}>{hint}</Text> : null}
       {choices.length > 0 && (
