@@ -62,6 +62,11 @@ export function callsignEquals(a: Callsign, b: Callsign): boolean {
   return a.call === b.call && a.ssid === b.ssid;
 }
 
+/** Whether a callsign is that call, with whatever SSID. */
+export function isOfCall(callsign: string, call: string): boolean {
+  return callsign.startsWith(call) && (callsign.length === call.length || callsign[call.length] === '-');
+}
+
 export function sameBaseCallsign(a: Callsign, b: Callsign): boolean {
   return a.call === b.call;
 }

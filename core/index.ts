@@ -17,6 +17,7 @@ export {
   formatAddressee,
   formatCallsign,
   isAx25Address,
+  isOfCall,
   parseCallsign,
   parseRfCallsign,
   sameBaseCallsign,

@@ -1,3 +1,4 @@
+import { isOfCall } from '../../core';
 import type { LatLon } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
 
@@ -17,7 +18,7 @@ export function heardPlace(stations: readonly Station[], call: string): LatLon |
 
 function findPlace(stations: readonly Station[], call: string): LatLon | null {
   for (const { callsign, latitude, longitude } of stations) {
-    if (latitude !== null && longitude !== null && callsign.split('-')[0] === call) return { latitude, longitude };
+    if (latitude !== null && longitude !== null && isOfCall(callsign, call)) return { latitude, longitude };
   }
   return null;
 }

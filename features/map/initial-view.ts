@@ -1,4 +1,4 @@
-import type { Callsign } from '../../core';
+import { type Callsign, isOfCall } from '../../core';
 import type { LatLon } from '../../foundation/great-circle';
 import type { Station } from '../../storage';
 import type { MapFitView } from './fit-view';
@@ -29,7 +29,7 @@ interface Surroundings {
 }
 
 export function initialView({ own, stations, identity, country }: Surroundings): InitialView {
-  const isOwn = ({ callsign }: Station) => callsign.split('-')[0] === identity.call;
+  const isOwn = ({ callsign }: Station) => isOfCall(callsign, identity.call);
   const ownPlace = own ?? stations.find(isOwn);
   const centre = ownPlace ? lngLatOf(ownPlace) : null;
   if (centre) {
@@ -58,10 +58,10 @@ const CROWD = 2;
 /** Where most stations are. A single one may be a ship, or have told a place where it isn't. */
 function crowdedPlace(stations: readonly Station[]): LngLat | null {
   const places = stations.map(lngLatOf).filter((place) => place !== null);
-  const cells = new Map<string, LngLat[]>();
+  const cells = new Map<number, LngLat[]>();
   let fullest: readonly LngLat[] = [];
   for (const place of places) {
-    const key = place.map((degrees) => Math.floor(degrees / CROWD)).join();
+    const key = Math.floor(place[0] / CROWD) * 360 + Math.floor(place[1] / CROWD);
     const cell = cells.get(key) ?? [];
     cell.push(place);
     cells.set(key, cell);

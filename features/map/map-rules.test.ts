@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEFAULT_VIEW_FILTER } from '../../engine/view-filter';
+import type { FeatureCollection } from '../../native/map-view/api';
+import { featureChanges } from '../../native/map-view/feature-changes';
 import type { AprsObject, Station, StoredPacket, TrackPoint } from '../../storage';
 import { controlColumns } from './control-columns';
 import { initialView } from './initial-view';
@@ -219,4 +221,31 @@ test('trails are kept up, and nobody is asked about who has not moved or is out 
   await vi.advanceTimersByTimeAsync(2 * TRAIL_REFRESH_MS);
   expect(asked).toEqual([['MOVES', 'STANDS'], ['MOVES', 'STANDS'], ['BESIDE']]);
   expect(new Set(told).size).toBe(1);
+});
+
+test('of all trails, only those that have grown are drawn anew', async () => {
+  const grows = [point(0, 48), point(1, 48.01)];
+  const drawn: FeatureCollection[] = [];
+  const followed = followTrails({
+    shownStations: () => [station('RESTS'), { ...station('GROWS'), lastPositionAt: Date.now() }],
+    view: () => null,
+    stationTracks: async (callsigns) =>
+      new Map(callsigns.map((callsign) => [callsign, callsign === 'GROWS' ? [...grows] : grows.slice(0, 2)])),
+    windowMs: 3_600_000,
+    origin: 'rf',
+    onTrails: (trails) => void drawn.push(buildTrailFeatures(trails)!.geojson),
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  grows.push(point(2, 48.02));
+  await vi.advanceTimersByTimeAsync(TRAIL_REFRESH_MS);
+  followed.stop();
+  const [before, after] = drawn as [FeatureCollection, FeatureCollection];
+  expect(after.features.map((feature, index) => feature === before.features[index])).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+  const changed = ['GROWS line', 'GROWS dots'].map((id) => expect.objectContaining({ id }));
+  expect(featureChanges(before, after)).toEqual({ remove: [], add: changed });
 });

@@ -247,10 +247,10 @@ function useInitialView(stations: readonly Station[]) {
   const start = () => initialView({ own: knownPlace(place), stations, identity, country });
   const [view, setView] = useState(start);
   const [isKept, setKept] = useState(false);
-  if (!isKept && view.rank !== 'own') {
-    const now = start();
-    if (isBetterView(now, view)) setView(now);
-  }
+  const isFinal = isKept || view.rank === 'own';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are all that it is made of
+  const now = useMemo(() => (isFinal ? null : start()), [isFinal, place, stations, identity, country]);
+  if (now && isBetterView(now, view)) setView(now);
   const keepView = useCallback(() => setKept(true), []);
   const onViewSettled = useCallback(
     ({ center: [longitude, latitude] }: SettledView) => {

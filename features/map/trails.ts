@@ -29,6 +29,15 @@ export interface TrailPath {
   readonly segments: readonly (readonly LngLat[])[];
 }
 
+interface DrawnTrail {
+  readonly opacity: number | undefined;
+  readonly features: readonly Feature[];
+  readonly path: TrailPath | null;
+}
+
+/** Most of ten thousand trails stay as they are from one time to the next. */
+const drawnTrails = new WeakMap<readonly TrackPoint[], DrawnTrail>();
+
 /** A line for each stretch that a station can have gone, and a dot for each report. Null when there is nothing to draw. */
 export function buildTrailFeatures(
   trails: StationTrails,
@@ -39,15 +48,24 @@ export function buildTrailFeatures(
   for (const [callsign, points] of trails) {
     if (points.length < 2) continue;
     const opacity = fades?.get(callsign);
-    const properties = opacity === undefined ? { callsign } : { callsign, o: opacity };
-    const segments = trackLines(points);
-    if (segments.length > 0) {
-      features.push(feature('MultiLineString', segments, properties));
-      paths.push({ callsign, segments });
+    let drawn = drawnTrails.get(points);
+    if (!drawn || drawn.opacity !== opacity) {
+      drawn = drawTrail(callsign, points, opacity);
+      drawnTrails.set(points, drawn);
     }
-    features.push(feature('MultiPoint', points.map(pointPlace), properties));
+    features.push(...drawn.features);
+    if (drawn.path) paths.push(drawn.path);
   }
   return features.length === 0 ? null : { geojson: collection(...features), paths };
+}
+
+function drawTrail(callsign: string, points: readonly TrackPoint[], opacity: number | undefined): DrawnTrail {
+  const properties = opacity === undefined ? { callsign } : { callsign, o: opacity };
+  const segments = trackLines(points);
+  const dots = { ...feature('MultiPoint', points.map(pointPlace), properties), id: `${callsign} dots` };
+  if (segments.length === 0) return { opacity, features: [dots], path: null };
+  const line = { ...feature('MultiLineString', segments, properties), id: `${callsign} line` };
+  return { opacity, features: [line, dots], path: { callsign, segments } };
 }
 
 /** The stretches that a station can have gone from one report to the next. */
@@ -151,15 +169,19 @@ function nearby(view: SettledView | null): (station: Station) => boolean {
   return ({ latitude, longitude }) => latitude !== null && longitude !== null && inViewBox(box, latitude, longitude);
 }
 
-/** The very same map when nobody has moved, so that nothing is drawn anew. */
+/** The very same trails for those who haven't moved, and the very same map when nobody has, so that nothing is drawn anew. */
 function keepTrails(before: StationTrails, now: StationTrails): StationTrails {
-  const isSame =
-    before.size === now.size &&
-    [...now].every(([callsign, points]) => {
+  const kept = new Map(
+    [...now].map(([callsign, points]) => {
       const known = before.get(callsign);
-      return (
-        known?.length === points.length && known[0]?.at === points[0]?.at && known.at(-1)?.at === points.at(-1)?.at
-      );
-    });
-  return isSame ? before : now;
+      return [callsign, known && isSameTrail(known, points) ? known : points] as const;
+    }),
+  );
+  return kept.size === before.size && [...kept].every(([callsign, points]) => before.get(callsign) === points)
+    ? before
+    : kept;
+}
+
+function isSameTrail(a: readonly TrackPoint[], b: readonly TrackPoint[]): boolean {
+  return a.length === b.length && a[0]?.at === b[0]?.at && a.at(-1)?.at === b.at(-1)?.at;
 }

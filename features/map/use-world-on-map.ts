@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { isOfCall } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { MINUTE_MS } from '../../foundation/durations';
 import { useFeatureFlag } from '../../foundation/feature-flags';
@@ -68,7 +69,7 @@ function without<Item>(
 function useKept(stations: readonly Station[], selection: MapSelection | null, ownCall: string): ReadonlySet<string> {
   const own = useMemo(() => {
     const callsigns = stations.map(({ callsign }) => callsign);
-    return ownCall === '' ? [] : callsigns.filter((callsign) => callsign.split('-')[0] === ownCall);
+    return ownCall === '' ? [] : callsigns.filter((callsign) => isOfCall(callsign, ownCall));
   }, [stations, ownCall]);
   const names = [...own, ...selectedName(selection)].join('\n');
   return useMemo(() => new Set(names.split('\n')), [names]);

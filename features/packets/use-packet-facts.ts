@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { formatCallsign, type Packet, parseLine } from '../../core';
+import { formatCallsign, isOfCall, type Packet, parseLine } from '../../core';
 import { useEngine, useEngineValue, usePackets, useStationsValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { timeOfDay } from '../../foundation/timing';
@@ -83,11 +83,11 @@ export function useDefinitions(source: string, decoded: Packet | null) {
 export function useOwnStation() {
   const identity = useEngineValue((engine) => engine.identity);
   return useStationsValue(({ stations }) => {
-    const own = stations.flatMap(({ callsign, latitude, longitude }) =>
-      latitude === null || longitude === null || callsign.split('-')[0] !== identity.call
-        ? []
-        : [{ callsign, latitude, longitude }],
-    );
+    const own = stations
+      .filter(({ callsign }) => isOfCall(callsign, identity.call))
+      .flatMap(({ callsign, latitude, longitude }) =>
+        latitude === null || longitude === null ? [] : [{ callsign, latitude, longitude }],
+      );
     return own.find(({ callsign }) => callsign === formatCallsign(identity)) ?? own[0] ?? null;
   });
 }
