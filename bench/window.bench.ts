@@ -4,15 +4,17 @@ import { DEFAULT_CONFIG } from '../config/app-config';
 import { openBrowser } from '../test/browser/browser';
 import { DesktopHost } from '../test/browser/desktop-host';
 import { FakeAprsIs } from '../test/fake-aprs-is';
-import { traffic, trafficLines } from '../test/traffic';
+import { type TrafficPacket, traffic, trafficLines } from '../test/traffic';
 import { measureFirstScreens } from './first-screen';
 
 const PACKETS_A_SECOND = Number(process.env.PACKETS_A_SECOND ?? 1000);
 /** For each of the screens. */
 const SECONDS = Number(process.env.SECONDS ?? 15);
-const SCREENS = ['/', '/map', '/packets', '/radio'];
 /** Of 1,400 stations, heard before the first window opens. */
 const PACKETS_BEFORE = 3000;
+/** They all move, and have a trail on the map before its tasks are measured. */
+const CROWD = { stations: 10_000, moving: 1 };
+const PACKETS_OF_CROWD = 60_000;
 const BEAT_MS = 10;
 /** A click that waits longer is felt. */
 const LONG_MS = 50;
@@ -38,9 +40,13 @@ export default async function (): Promise<void> {
   await page.goto(host.address);
   await page.getByRole('heading', { name: 'Messages' }).waitFor();
 
+  const packets = traffic(2, CROWD);
+  await feed(server, packets, { perSecond: 3000, count: PACKETS_OF_CROWD });
   const measured = new AbortController();
-  const fed = feed(server, measured.signal);
-  for (const screen of SCREENS) {
+  const fed = feed(server, packets, { perSecond: PACKETS_A_SECOND, end: measured.signal });
+  const { value: one } = packets.next();
+  const station = `/station/${one.line.split('>')[0]}`;
+  for (const screen of ['/', '/map', '/stations', station, '/packets', '/radio']) {
     await page.goto(new URL(screen, host.address).href);
     await sleep(3000);
     await measure(browser, page, screen);
@@ -52,11 +58,18 @@ export default async function (): Promise<void> {
   await server.stop();
 }
 
-async function feed(server: FakeAprsIs, end: AbortSignal): Promise<void> {
-  const packets = traffic(1);
+interface Pace {
+  readonly perSecond: number;
+  /** Without it the feed goes on until its end is told. */
+  readonly count?: number;
+  readonly end?: AbortSignal;
+}
+
+async function feed(server: FakeAprsIs, packets: Generator<TrafficPacket, never>, pace: Pace): Promise<void> {
+  const { perSecond, count = Number.POSITIVE_INFINITY, end } = pace;
   const start = performance.now();
-  for (let said = 0; !end.aborted; await sleep(BEAT_MS)) {
-    const due = ((performance.now() - start) * PACKETS_A_SECOND) / 1000;
+  for (let said = 0; said < count && !end?.aborted; await sleep(BEAT_MS)) {
+    const due = Math.min(count, ((performance.now() - start) * perSecond) / 1000);
     for (; said < due; said++) server.say(packets.next().value.line);
   }
 }

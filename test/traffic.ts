@@ -24,6 +24,8 @@ export interface TrafficPacket {
 export interface TrafficOptions {
   /** How many stations send; 2,000 unless given. */
   readonly stations?: number;
+  /** How many of them move, from 0 to 1; two out of five unless given. */
+  readonly moving?: number;
   /** Where they are: within some 300 km of this place; near Frankfurt unless given. */
   readonly latitude?: number;
   readonly longitude?: number;
@@ -107,9 +109,9 @@ class Feed {
   private sent = 0;
 
   constructor(seed: number, options: TrafficOptions) {
-    const { stations = 2000, latitude = 50.1, longitude = 8.7 } = options;
+    const { stations = 2000, moving = 0.4, latitude = 50.1, longitude = 8.7 } = options;
     this.random = seededRandom(seed);
-    this.stations = Array.from({ length: stations }, (_, index) => this.newStation(index, latitude, longitude));
+    this.stations = Array.from({ length: stations }, (_, index) => this.newStation(index, moving, latitude, longitude));
   }
 
   next(): TrafficPacket {
@@ -238,8 +240,8 @@ class Feed {
     }
   }
 
-  private newStation(index: number, latitude: number, longitude: number): Station {
-    const moves = this.random() < 0.4;
+  private newStation(index: number, moving: number, latitude: number, longitude: number): Station {
+    const moves = this.random() < moving;
     return {
       callsign: callsignOf(index) + (this.random() < 0.7 ? `-${1 + this.below(15)}` : ''),
       symbol: moves ? SYMBOLS[0]! : this.pick(SYMBOLS),
