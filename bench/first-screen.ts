@@ -5,7 +5,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { browserOptions } from '../test/browser/browser';
 import type { DesktopHost } from '../test/browser/desktop-host';
 
-const RUNS = Number(process.env.RUNS ?? 5);
+const RUNS = Number(process.env.RUNS ?? 3);
 /** How many times slower than this machine's the browser's processor is. */
 const SLOWNESS = [1, 6];
 /** What is there when the screen is: the conversations' heading, and the map once it has drawn itself. */
@@ -14,14 +14,18 @@ const SCREENS = { '/': '[role=heading]', '/map': '.maplibregl-map[style*="opacit
 const VISITS = ['first', 'second', 'third'];
 const REST_MS = 1500;
 
-/** How long a window of a running station takes to show its first screen, in a browser that has never seen the page. */
+/**
+ * How long a window of a running station takes to show its first screen, in a browser that has never seen the page. As
+ * the browser is watched, its first visit takes some 0.2 s longer than a person's.
+ */
 export async function measureFirstScreens(host: DesktopHost): Promise<void> {
   for (const slowness of SLOWNESS) {
     for (const [path, sign] of Object.entries(SCREENS)) {
       const runs: (readonly number[])[] = [];
       while (runs.length < RUNS) runs.push(await visit(host, path, sign, slowness));
       const times = VISITS.map((name, i) => `${name} visit ${median(runs.map((run) => run[i]!))} ms`);
-      console.log(`${path} shown, processor slowed ${slowness} times: ${times.join(', ')}`);
+      const computer = slowness === 1 ? 'this computer' : `one ${slowness} times slower`;
+      console.log(`${path} is shown on ${computer}: ${times.join(', ')}`);
     }
   }
 }
