@@ -1,4 +1,5 @@
 import { cleanup, configure } from '@testing-library/react';
+import type { DetachedWindowAPI } from 'happy-dom';
 import { afterEach, vi } from 'vitest';
 import { leaveScreen } from './screen-router';
 
@@ -21,4 +22,11 @@ const { cancel } = Animation.prototype;
 Animation.prototype.cancel = function () {
   this.finished.catch(() => {});
   cancel.call(this);
+};
+
+/** Nobody serves the files of the simulated page, and no test asks the internet. */
+const { settings } = (window as unknown as { happyDOM: DetachedWindowAPI }).happyDOM;
+settings.fetch.interceptor = {
+  beforeAsyncRequest: async ({ request, window: page }) =>
+    new URL(request.url).hostname === '127.0.0.1' ? undefined : new page.Response(null, { status: 404 }),
 };

@@ -12,6 +12,7 @@ import {
   releaseFolder,
   showLife,
 } from '../installation';
+import { isInUse } from '../release-in-use';
 import { NewReleases, type OfferedRelease } from '../updates/new-releases';
 
 interface UpdateOptions {
@@ -48,7 +49,8 @@ export function updateCommands(emit: EmitEvent, options: UpdateOptions): Command
   const journal: { readonly text: string; readonly at: number }[] = [];
   if (failed?.isNews) {
     journal.push({ text: `${failed.version} did not work here, ${currentVersion} is back`, at: failed.at });
-    rmSync(releaseFolder(installation, failed.version), { recursive: true, force: true });
+    const place = releaseFolder(installation, failed.version);
+    if (!isInUse(place)) rmSync(place, { recursive: true, force: true });
   }
 
   function releasesThat(isOfKind: (release: Release) => boolean, event: string) {

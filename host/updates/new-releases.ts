@@ -5,6 +5,7 @@ import { formatBytes } from '../../foundation/file-kinds';
 import { downloadInto, freeBytes } from '../../native/downloads/disk';
 import { STORAGE_HEADROOM_BYTES } from '../../native/downloads/transfer';
 import { type Installation, type Release, readRelease, releaseFolder, tryRelease } from '../installation';
+import { isInUse } from '../release-in-use';
 import { type Archive, newestRelease } from './manifest';
 import { unpack } from './unpack';
 
@@ -50,7 +51,10 @@ export class NewReleases {
     const { installation, key } = this.deps;
     const { version, notes, scripts, systems } = await newestRelease(baseUrl, key);
     const waiting = this.waiting();
-    if (waiting && waiting.version !== version) await remove(releaseFolder(installation, waiting.version));
+    if (waiting && waiting.version !== version) {
+      const place = releaseFolder(installation, waiting.version);
+      if (!isInUse(place)) await remove(place);
+    }
     const archive = systems.find(({ system }) => system === installation.release.system);
     if (!archive || !this.isWanted(version)) return null;
     const { system, runtime } = archive;
