@@ -260,7 +260,7 @@ const ARROWS = new Map([
 const GROUPS = new Map([
   ['radio', '[role=radiogroup]'],
   ['menuitem', '[role=menu]'],
-  ['link', '[role=list]'],
+  ['link', '[role=group]'],
 ]);
 
 function peerByArrow({ key, currentTarget: control }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {

@@ -59,7 +59,7 @@ export function ComposeList({ firstKnown, channel, entry, onWrite }: ComposeList
   const none = rows.length === 0 && (onWrite || entry.trim() === '') && emptyText(channel, entry, t);
   const headed = suggestions !== null && (rows.length > 0 || (none && channel.id === RADIO_CHANNEL.id));
   return (
-    <Panel style={styles.panel}>
+    <Panel role="group" style={styles.panel}>
       <LongList
         data={rows}
         keyOf={suggestionId}
