@@ -17,6 +17,7 @@ export const TRAIL_REFRESH_MS = 15_000;
 /** How far trails reach back while the filter has no limit: 6 hours. */
 export const TRAIL_FALLBACK_WINDOW_MS = 21_600_000;
 const EMPTY_MAP_RETRY_MS = 1500;
+const ASKED_TOGETHER = 500;
 
 export interface TrailFeatureSet {
   readonly geojson: FeatureCollection;
@@ -132,6 +133,15 @@ export function followTrails(source: TrailSource): FollowedTrails {
     const since = timeOfDay() - windowMs;
     const isNear = nearby(view());
     const asked = stations.filter((station) => !isResting(station) && !isKnown(station) && isNear(station));
+    // A window takes and draws thousands of trails for half a second, and nobody could move the map meanwhile.
+    let from = 0;
+    do {
+      await loadSome(asked.slice(from, from + ASKED_TOGETHER), stations, since);
+      from += ASKED_TOGETHER;
+    } while (from < asked.length && !stopped);
+  }
+
+  async function loadSome(asked: readonly Station[], stations: readonly Station[], since: number) {
     const callsigns = asked.map(({ callsign }) => callsign);
     const found = callsigns.length === 0 ? NO_TRAILS : await stationTracks(callsigns, since, origin);
     if (stopped) return;
