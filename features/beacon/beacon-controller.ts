@@ -128,10 +128,11 @@ export class BeaconController {
   private run(): void {
     this.running = true;
     this.fixedTimer ??= this.deps.timing.setTimeout(this.onSchedule, BEACON_SCHEDULE_MS);
+    this.emitFromLastFix();
     // A station that starts has its beacons ready before its links: those are there by the next step.
     const links = this.deps.hub.list();
-    if (links.length === 0 || links.some(({ state }) => state === 'connecting')) this.emitFromLastFix();
-    else detached('beacon.firstStep', this.tick());
+    const areOpen = links.length > 0 && links.every(({ state }) => state !== 'connecting');
+    if (areOpen) detached('beacon.firstStep', this.tick());
   }
 
   stop(): void {
