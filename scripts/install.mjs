@@ -37,7 +37,7 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
 }
 
 /** They stand in no lock file, which would bring them to every system. What they need of theirs comes ready-built. */
-async function installHardwarePackages(omitted) {
+export async function installHardwarePackages(omitted = []) {
   const wanted = Object.entries(HARDWARE_PACKAGES);
   if (areInstalled(wanted.map(([name, version]) => [`node_modules/${name}`, { version }]))) return;
   const packages = wanted.map((nameAndVersion) => nameAndVersion.join('@'));
