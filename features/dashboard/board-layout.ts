@@ -40,11 +40,13 @@ export interface BoardLayout {
   readonly height: number;
 }
 
-export function gridFor(width: number, isWide: boolean): Grid {
-  const columns = isWide ? gridColumns(width, GAP, WIDE.tile, WIDE.columns) : PHONE_COLUMNS;
+/** Tiles grow with their letters, which may be set to `textScale` times their usual size. */
+export function gridFor(width: number, isWide: boolean, textScale = 1): Grid {
+  const columns = isWide ? gridColumns(width, GAP, WIDE.tile * textScale, WIDE.columns) : PHONE_COLUMNS;
   const columnWidth = Math.max(0, (width - GAP * (columns - 1)) / columns);
   const { share, least, most } = WIDE.row;
-  const rowHeight = isWide ? Math.round(Math.min(most, Math.max(least, columnWidth * share))) : PHONE_ROW;
+  const usualHeight = isWide ? Math.min(most, Math.max(least, (columnWidth / textScale) * share)) : PHONE_ROW;
+  const rowHeight = Math.round(usualHeight * textScale);
   return { columns, columnWidth, rowHeight };
 }
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Animated, View } from 'react-native';
+import { Animated, Text, View } from 'react-native';
 import { useT } from '../../foundation/i18n-provider';
 import { useSnapshot } from '../../seam/use-snapshot';
 import { makeStyles, useSplitLayout } from '../../ui';
@@ -14,6 +14,7 @@ import type { TileId } from './tile-specs';
 const LEAST_FIGURE = 26;
 /** Of the height of a row: a board on a large screen is read from afar. */
 const FIGURE_SHARE = 0.21;
+const LINE = 20;
 
 interface BoardProps {
   readonly arranging: BoardArranging;
@@ -29,13 +30,14 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
   const isWide = useSplitLayout();
   const { board, drag, active } = useSnapshot(arranging.state);
   const [width, setWidth] = useState(0);
+  const [textScale, setTextScale] = useState(1);
   // Moved without drawing the board again.
   const [offset] = useState(() => new Animated.ValueXY());
-  const grid = gridFor(width, isWide);
+  const grid = gridFor(width, isWide, textScale);
   arranging.layOn(grid);
   const layout = layBoard(board, grid);
   const dragged = drag && cellOf(layout, drag.id);
-  const figureSize = Math.max(LEAST_FIGURE, Math.round(grid.rowHeight * FIGURE_SHARE));
+  const figureSize = Math.max(LEAST_FIGURE, Math.round((grid.rowHeight / textScale) * FIGURE_SHARE));
 
   return (
     <View
@@ -43,6 +45,14 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
       style={{ height: layout.height }}
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
     >
+      {/* Browsers tell nobody how large they make letters. */}
+      <Text
+        aria-hidden
+        onLayout={({ nativeEvent }) => setTextScale(nativeEvent.layout.height / LINE || 1)}
+        style={styles.lineOfText}
+      >
+        {' '}
+      </Text>
       {layout.cells.map(({ tile, handleSide, ...place }) => {
         const { id } = tile;
         const isActive = active === id && !drag;
@@ -50,7 +60,7 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
           <View key={id} style={[styles.cell, place, active === id && styles.above]}>
             <TileCard
               tile={tile}
-              width={place.width}
+              width={place.width / textScale}
               figureSize={figureSize}
               shown={shown}
               lifted={drag?.id === id}
@@ -95,7 +105,12 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
           aria-hidden
           style={[styles.cell, styles.above, drag.origin, { transform: offset.getTranslateTransform() }]}
         >
-          <FloatingTile tile={dragged.tile} width={drag.origin.width} figureSize={figureSize} shown={shown} />
+          <FloatingTile
+            tile={dragged.tile}
+            width={drag.origin.width / textScale}
+            figureSize={figureSize}
+            shown={shown}
+          />
         </Animated.View>
       )}
     </View>
@@ -104,5 +119,6 @@ export function Board({ arranging, shown, onSelectDay, onTap }: BoardProps) {
 
 const useStyles = makeStyles(() => ({
   cell: { position: 'absolute' },
+  lineOfText: { position: 'absolute', lineHeight: LINE, opacity: 0 },
   above: { zIndex: 1 },
 }));

@@ -15,7 +15,7 @@ const READ_FROM_AFAR = 34;
 
 interface TileFaceProps {
   readonly shape: TileShape;
-  /** What the card leaves to it, across. */
+  /** What the card leaves to it, across, for letters of their usual size. */
   readonly width: number;
   readonly figureSize: number;
   readonly label: string;

@@ -72,6 +72,15 @@ test('the board is arranged by mouse, by keyboard and by finger, and stays so', 
   const arranged = 'Beacons Wide, Packets sent, Packets heard, Time running';
   await expect.poll(() => board(phone)).toBe(arranged);
 
+  // Twice as large, the name of a tile, its figure and what is said about it still stand below each other.
+  await phone.addStyleTag({ content: '[dir=auto] { font-size: 24px !important; line-height: 40px !important }' });
+  const standApart = () =>
+    tile(phone, 'Time running').evaluate((one) => {
+      const lines = [...one.parentElement!.querySelectorAll('[dir=auto]')].map((line) => line.getBoundingClientRect());
+      return lines.length === 3 && lines.every(({ top }, index) => index === 0 || top >= lines[index - 1]!.bottom);
+    });
+  await expect.poll(standApart).toBe(true);
+
   await expect.poll(() => board(page)).toBe(arranged);
   await page.reload();
   await expect.poll(() => board(page)).toBe(arranged);
