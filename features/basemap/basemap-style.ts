@@ -49,6 +49,7 @@ function publishedLayers(scheme: Scheme): PublishedLayers {
       ...layer,
       id: `${TOWNS}_large`,
       filter: ['all', IS_TOWN, IS_LARGE],
+      layout: { ...layer.layout, ...BESIDE_STATIONS },
       // Symbols may lie behind them.
       paint: { ...layer.paint, 'text-halo-width': 2 },
     })),

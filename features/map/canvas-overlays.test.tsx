@@ -55,10 +55,11 @@ test('what there is to see lies in one order, with the stations on top', () => {
     showUserLocation: true,
     userPosition: own,
   });
-  const expected = ['origin-links', 'ambiguity', 'track', 'track-selected', 'own-accuracy', 'own-position', 'markers'];
-  expect(ids).toEqual(expected);
+  const below = ['origin-links', 'ambiguity', 'track', 'track-selected', 'own-accuracy'];
+  expect(ids).toEqual([...below, 'own-position', 'markers', 'own-room']);
   expect(idsOf({ userPosition: own })).toEqual(['markers']);
-  expect(idsOf({ showUserLocation: true, userPosition: { ...own, accuracy: 0 } })).toEqual(['own-position', 'markers']);
+  const exact = { showUserLocation: true, userPosition: { ...own, accuracy: 0 } };
+  expect(idsOf(exact)).toEqual(['own-position', 'markers', 'own-room']);
 });
 
 test('a track that nobody can have gone, and an area that is only a line, are not drawn', () => {

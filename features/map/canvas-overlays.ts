@@ -21,6 +21,7 @@ import {
   type MarkerSizing,
   markerLayers,
   OVERLAY_SOURCES,
+  OWN_ROOM_LAYERS,
   ownPositionLayers,
   trailLayers,
 } from './markers';
@@ -50,6 +51,7 @@ const DRAW_ORDER = [
   'ota-estimates',
   'markers',
   'iss',
+  'own-room',
 ] as const;
 
 type Overlays = Partial<Readonly<Record<(typeof DRAW_ORDER)[number], MapOverlay | null>>>;
@@ -81,6 +83,7 @@ export function useCanvasOverlays(
   const colors = useMemo(() => ({ ...theme.colors, ...theme.stateColors }), [theme]);
   const ownLayers = useMemo(() => ownPositionLayers(colors), [colors]);
   const own = (content.showUserLocation && content.userPosition) || null;
+  const ownPlace = useMemo(() => ownPoint(own), [own]);
   const iss = useIssOverlay((looking && content.layers.iss && content.issOrbit) || null, theme.colors, sizing);
   const loadCoverage = useEngineValue((engine) => engine.coverageCells);
   const coverage = useCoverage({
@@ -116,7 +119,7 @@ export function useCanvasOverlays(
     ),
     'own-position': useOverlay(
       OVERLAY_SOURCES.ownPosition,
-      useMemo(() => ownPoint(own), [own]),
+      ownPlace,
       useMemo(() => layersOf(ownLayers, OVERLAY_SOURCES.ownPosition), [ownLayers]),
     ),
     'packet-pulses': usePulseOverlay(content, { theme, looking, view, size }),
@@ -128,6 +131,10 @@ export function useCanvasOverlays(
       useMemo(() => markerLayers(colors, sizing), [colors, sizing]),
     ),
     iss: iss.overlay,
+    'own-room': useMemo(
+      () => ownPlace && { id: OVERLAY_SOURCES.ownRoom, data: ownPlace, layers: OWN_ROOM_LAYERS, onTop: true },
+      [ownPlace],
+    ),
   };
   return {
     overlays: DRAW_ORDER.flatMap((name) => overlays[name] ?? []),

@@ -157,6 +157,7 @@ export const OVERLAY_SOURCES = {
   trails: 'trails',
   ownAccuracy: 'own-accuracy',
   ownPosition: 'own-position',
+  ownRoom: 'own-room',
 } as const;
 
 const FADE_EXPRESSION = ['coalesce', ['get', 'o'], 1];
@@ -273,6 +274,22 @@ export function ownPositionLayers({ sent, mapHalo }: MarkerColors): readonly Sty
     },
   ];
 }
+
+/** The names of large towns, which lie over everything, keep clear of the own position by this unseen letter. */
+export const OWN_ROOM_LAYERS: readonly StyleLayer[] = [
+  {
+    id: 'own-room-letter',
+    type: 'symbol',
+    source: OVERLAY_SOURCES.ownRoom,
+    layout: {
+      'text-field': 'O',
+      'text-font': [NORMAL_SIZING.labelFont],
+      'text-size': 16,
+      'text-allow-overlap': true,
+    },
+    paint: { 'text-opacity': 0 },
+  },
+];
 
 export function trailLayers(
   scheme: Scheme,

@@ -70,6 +70,8 @@ export interface MapOverlay {
   readonly id: string;
   readonly data: FeatureCollection | MovingFeatures | RasterTiles;
   readonly layers: readonly StyleLayer[];
+  /** It lies also over what the style has above, whose names make room for its symbols. */
+  readonly onTop?: boolean;
 }
 
 /** A view that stands on the map at a place. */
@@ -99,7 +101,7 @@ export interface MapViewHandle {
 export interface MapViewProps {
   readonly ref?: Ref<MapViewHandle>;
   readonly style: MapStyle;
-  /** In drawing order, lowest first; all of them lie over the style's own layers, and below those it has above. */
+  /** In drawing order, lowest first; all of them lie over the style's own layers, and most below those it has above. */
   readonly overlays: readonly MapOverlay[];
   readonly markers?: readonly MapMarker[];
   /** Addresses of the pictures that layers name. Each counts as 48 points wide before a layer scales it. */

@@ -135,13 +135,16 @@ export class PageMap {
     this.map.setStyle(forPage(style), {
       transformStyle: (previous, next) => {
         if (!previous) return next;
-        const isOurs = (source: unknown) => this.drawn.has(String(source));
-        const sources = Object.entries(previous.sources).filter(([id]) => isOurs(id));
-        const ours = previous.layers.filter((layer) => 'source' in layer && isOurs(layer.source));
+        const sources = Object.entries(previous.sources).filter(([id]) => this.drawn.has(id));
+        const ours = (onTop: boolean) =>
+          previous.layers.filter((layer) => {
+            const overlay = 'source' in layer && this.drawn.get(String(layer.source));
+            return overlay && (overlay.onTop ?? false) === onTop;
+          });
         return {
           ...next,
           sources: { ...next.sources, ...Object.fromEntries(sources) },
-          layers: next.layers.toSpliced(style.layers.length, 0, ...ours),
+          layers: [...next.layers.toSpliced(style.layers.length, 0, ...ours(false)), ...ours(true)],
         };
       },
     });
@@ -190,9 +193,16 @@ export class PageMap {
   private draw(): void {
     const wanted = new Set(this.overlays.map(({ id }) => id));
     for (const overlay of this.drawn.values()) if (!wanted.has(overlay.id)) this.erase(overlay);
-    // From the top down, since a layer is put below one that is there already.
-    let above = this.style.above[0]?.id;
-    for (const overlay of this.overlays.toReversed()) {
+    const onTop = this.overlays.filter((overlay) => overlay.onTop);
+    const others = this.overlays.filter((overlay) => !overlay.onTop);
+    this.drawBelow(undefined, onTop);
+    this.drawBelow(this.style.above[0]?.id, others);
+  }
+
+  /** From the top down, since a layer is put below one that is there already. */
+  private drawBelow(layer: string | undefined, overlays: readonly MapOverlay[]): void {
+    let above = layer;
+    for (const overlay of overlays.toReversed()) {
       this.drawOne(overlay, above);
       above = overlay.layers[0]?.id ?? above;
     }

@@ -88,9 +88,11 @@ function MapView(props: MapViewProps) {
         initialViewState={{ center: [longitude, latitude], zoom: home.zoom }}
       />
       <Images images={scaledImages} />
-      {overlays.map((overlay, index) => (
-        <Overlay key={overlay.id} overlay={overlay} above={(overlays[index + 1]?.layers ?? style.above)[0]?.id} />
-      ))}
+      {overlays.map((overlay, index) => {
+        const next = overlays[index + 1];
+        const above = next && next.onTop === overlay.onTop ? next.layers : style.above;
+        return <Overlay key={overlay.id} overlay={overlay} above={overlay.onTop ? undefined : above[0]?.id} />;
+      })}
       {markers.map(({ id, at, anchor, view }) => (
         <Marker key={id} id={id} lngLat={[...at]} anchor={anchor}>
           <View>{view}</View>
