@@ -16,6 +16,8 @@ import type { PageMap } from './page-map';
 function MapView(props: MapViewProps) {
   const { ref, style, overlays, markers = [], images, home, ink, halo } = props;
   const container = useRef<HTMLDivElement>(null);
+  // A megabyte that the other screens can do without. It comes while the rest of this one is drawn.
+  const [program] = useState(() => import('./page-map'));
   const [map, setMap] = useState<PageMap | null>(null);
   const newest = useRef(props);
   /** Where the camera was sent while the map's program was still on its way. */
@@ -28,8 +30,7 @@ function MapView(props: MapViewProps) {
     let made: PageMap | null = null;
     let isGone = false;
     async function begin() {
-      // A megabyte that the other screens can do without.
-      const { PageMap } = await import('./page-map');
+      const { PageMap } = await program;
       if (isGone) return;
       made = new PageMap(container.current!, { ...newest.current, events: () => newest.current });
       setMap(made);
@@ -46,7 +47,7 @@ function MapView(props: MapViewProps) {
       made?.remove();
       setMap(null);
     };
-  }, []);
+  }, [program]);
 
   useImperativeHandle(
     ref,

@@ -82,6 +82,8 @@ export class PageMap {
   private readonly drawn = new Map<string, MapOverlay>();
   /** What ends the following of each source that moves by itself. */
   private readonly followed = new Map<string, () => void>();
+  /** Pictures on their way, by name. */
+  private readonly fetched = new Map<string, Promise<void>>();
   private isReady = false;
   private isGone = false;
 
@@ -101,6 +103,8 @@ export class PageMap {
       // Distances on the screen are worked out as seen from straight above.
       maxPitch: 0,
       attributionControl: false,
+      // It takes longer than all the rest of reading a style.
+      validateStyle: __DEV__,
       locale: { 'Map.Title': label },
     });
     if (northUp) {
@@ -262,14 +266,21 @@ export class PageMap {
     this.drawn.delete(id);
   }
 
-  /** The map asks for pictures when it first needs them. One that can't be had leaves the marker with its label. */
-  private async supply(name: string): Promise<void> {
+  /** Every tile asks for the pictures that it needs, mostly before the first one has them. */
+  private supply(name: string): Promise<void> {
+    const onItsWay = this.fetched.get(name);
+    if (onItsWay) return onItsWay;
+    const fetched = this.fetch(name).finally(() => this.fetched.delete(name));
+    this.fetched.set(name, fetched);
+    return fetched;
+  }
+
+  /** A picture that can't be had leaves the marker with its label. */
+  private async fetch(name: string): Promise<void> {
     const address = this.images[name];
     if (address === undefined) return;
     const { data } = await this.map.loadImage(address);
-    if (!this.isGone && !this.map.hasImage(name)) {
-      this.map.addImage(name, data, { pixelRatio: data.width / IMAGE_POINTS });
-    }
+    if (!this.isGone) this.map.addImage(name, data, { pixelRatio: data.width / IMAGE_POINTS });
   }
 
   /** Whether a source has to be asked for its tiles first. What comes with the app is always there. */
