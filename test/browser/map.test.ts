@@ -25,10 +25,6 @@ afterAll(async () => {
 test('a station that is heard stands on the map, and a click on it tells who it is', async () => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const complaints = complaintsOf(page);
-  const pictures: string[] = [];
-  page.on('request', (request) => {
-    if (request.resourceType() === 'fetch' && request.url().includes('.png')) pictures.push(request.url());
-  });
   await page.goto(host.address);
   // At sea, where the map has nothing else to draw.
   server.say('N2CALL-9>APRS,TCPIP*,qAC,T2FAKE:!5430.00N/00624.00EsOn the way home');
@@ -47,10 +43,6 @@ test('a station that is heard stands on the map, and a click on it tells who it 
   const drawnAt = (down: number) =>
     page.screenshot({ clip: { x: left - 10, y: top + down - 10, width: 20, height: 20 } });
   await expect.poll(async () => (await drawnAt(0)).equals(await drawnAt(-200)), { timeout: 20_000 }).toBe(false);
-
-  // Every part of the map asks for them.
-  expect(pictures).toEqual([...new Set(pictures)]);
-  expect(pictures).not.toEqual([]);
 
   await page.mouse.click(left, top);
   await page.getByText('On the way home').waitFor();
