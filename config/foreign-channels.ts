@@ -36,9 +36,17 @@ export function overOwnChannels(sent: unknown, here: readonly Sendable[], channe
   });
 }
 
+/** The fields that name links, one or several. */
+const NAMES_LINKS = /^(sendVia|receiveVia|messageSendVia|channels|\w+ChannelIds?)$/;
+
 function withoutForeignChannels<T>(settings: T, theirs: readonly Channel[], own: readonly Channel[]): T {
   const others = new Set(own.filter((link) => !isSameLink(link, channelById(theirs, link.id))).map(({ id }) => id));
-  return JSON.parse(JSON.stringify(settings, (_, value) => (others.has(value) ? `elsewhere:${value}` : value)));
+  const renamed = (id: string) => (others.has(id) ? `elsewhere:${id}` : id);
+  const read = (field: string, value: unknown) => {
+    if (!NAMES_LINKS.test(field)) return value;
+    return Array.isArray(value) ? value.map(renamed) : renamed(value as string);
+  };
+  return JSON.parse(JSON.stringify(settings, read));
 }
 
 /** There is one APRS-IS. A radio may have got another name since, or other settings under the same name. */

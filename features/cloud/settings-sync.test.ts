@@ -117,7 +117,7 @@ test('a device that takes another one’s place sends over the same links, thoug
 test('two devices with radios of their own share their beacons, and each sends them where it did before', async () => {
   const [home, phone] = [new Device(), new Device()];
   const station = defaultBeaconProfile(DEFAULT_CONFIG);
-  const relay = { ...station, id: 'beacon-2', name: 'Relay' };
+  const relay = { ...station, id: 'beacon-2', name: 'Relay', comment: 'ch-2' };
   const over = (device: Device) => device.config.beacons.map(({ sendVia }) => sendVia.join());
   for (const device of [home, phone]) {
     const radio = { ...defaultChannel('network'), id: 'ch-2', name: device === home ? 'Shack' : 'Handheld' };
@@ -127,6 +127,7 @@ test('two devices with radios of their own share their beacons, and each sends t
   await home.change({ beacons: [station, relay].map((beacon) => ({ ...beacon, sendVia: ['ch-2'] })) });
   for (const device of [home, phone]) await device.syncer.syncNow();
   expect(over(phone)).toEqual(['', 'elsewhere:ch-2']);
+  expect(phone.config.beacons[1]?.comment).toBe('ch-2');
 
   await phone.change({ beacons: phone.config.beacons.map((beacon) => ({ ...beacon, comment: 'On the hill' })) });
   for (const device of [phone, home]) await device.syncer.syncNow();
