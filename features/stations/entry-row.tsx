@@ -1,7 +1,5 @@
 import type { Href } from 'expo-router';
 import { Text, View } from 'react-native';
-import { formatCallsign } from '../../core';
-import { useEngineValue } from '../../engine/use-engine';
 import { bearingLabel, rangeLabel } from '../../foundation/format-measure';
 import { relativeAge } from '../../foundation/format-time';
 import { distanceKm, type LatLon } from '../../foundation/great-circle';
@@ -133,12 +131,9 @@ function Age({ heardAt }: { readonly heardAt: number }) {
   return <Text style={type.dataStrong}>{relativeAge(heardAt, useNow(true))}</Text>;
 }
 
-function Range({ entry, home }: Pick<EntryRowProps, 'entry' | 'home'>) {
+function Range({ entry: { position }, home }: Pick<EntryRowProps, 'entry' | 'home'>) {
   const t = useT();
   const { distance } = useUnits();
-  const own = useEngineValue((engine) => formatCallsign(engine.identity));
-  const { position } = entry;
-  if (entry.kind === 'station' && entry.station.callsign === own) return null;
   if (!position) return t('stations.noPosition');
   return home ? rangeLabel(distance(distanceKm(home, position)), bearingLabel(home, position)) : '—';
 }
