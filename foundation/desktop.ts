@@ -34,6 +34,9 @@ export interface DesktopHostInfo {
 /** Under this name a window keeps the key to its station in localStorage. */
 export const WINDOW_KEY_ITEM = 'quilvane.window-key';
 
+/** Where the host takes the WebSocket of a window, which gives its key. */
+export const WINDOW_SOCKET_PATH = '/station';
+
 type CommandArgs = Readonly<Record<string, unknown>>;
 export type EventHandler = (payload: unknown) => void;
 export type EndListening = () => void;

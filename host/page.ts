@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join, relative, sep } from 'node:path';
 import type { Duplex } from 'node:stream';
-import { type DesktopHostInfo, WINDOW_KEY_ITEM } from '../foundation/desktop';
+import { type DesktopHostInfo, WINDOW_KEY_ITEM, WINDOW_SOCKET_PATH } from '../foundation/desktop';
 import { fileHeaders, requestedPath } from './answer-file';
 import { CannotStart } from './cannot-start';
 
@@ -84,7 +84,7 @@ export function withHostInfo(document: string, info: DesktopHostInfo): string {
 /** Has the station tell the window its state while the page's scripts still load. They find here what came meanwhile. */
 const OPEN_SOCKET = `{
   const key = localStorage.getItem('${WINDOW_KEY_ITEM}');
-  const socket = new WebSocket('ws://' + location.host + '/station?key=' + key);
+  const socket = new WebSocket('ws://' + location.host + '${WINDOW_SOCKET_PATH}?key=' + key);
   const heard = [];
   socket.onmessage = (message) => heard.push(message);
   globalThis.__APRS_SOCKET__ = { socket, heard };

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { WINDOW_KEY_ITEM } from '../foundation/desktop';
+import { WINDOW_KEY_ITEM, WINDOW_SOCKET_PATH } from '../foundation/desktop';
 import { Access } from './access';
 import { CannotStart } from './cannot-start';
 import { TYPED } from './installation';
@@ -23,8 +23,6 @@ export interface WindowServer {
   stop(): Promise<void>;
 }
 
-/** The path of the WebSocket to the station. */
-const SOCKET_PATH = '/station';
 const GOING_AWAY = 1001;
 const FAREWELL_MS = 500;
 
@@ -66,7 +64,7 @@ export async function openWindowServer(port: number, page: Page): Promise<Window
     upgraded.add(socket);
     socket.on('close', () => upgraded.delete(socket));
     socket.on('error', () => socket.destroy());
-    const isWindow = request.url?.split('?')[0] === SOCKET_PATH;
+    const isWindow = request.url?.split('?')[0] === WINDOW_SOCKET_PATH;
     const isAllowed = isWindow ? access.opensStation(request) : access.opensPage(request);
     if (access.strangerReason(request) || !isAllowed) turnAway(socket, '403 Forbidden');
     else if (isWindow && attachWindow) sockets.handleUpgrade(request, socket, head, attachWindow);

@@ -2,7 +2,7 @@ import { dequal } from 'dequal';
 import type { StationServices } from '../engine/station';
 import { lendLocation } from '../features/location/lend-location';
 import { renewPage, startPageUpdates } from '../features/updates/page-updates';
-import { desktopInfo, type HostBridge, isDesktop, WINDOW_KEY_ITEM } from '../foundation/desktop';
+import { desktopInfo, type HostBridge, isDesktop, WINDOW_KEY_ITEM, WINDOW_SOCKET_PATH } from '../foundation/desktop';
 import { detached } from '../foundation/detached';
 import { followStationImages } from '../messaging/mail-images';
 import {
@@ -49,7 +49,8 @@ async function attachWindow(): Promise<Attachment<WindowServices>> {
     globalThis.__APRS_SOCKET__ = undefined;
     if (early && early.socket.readyState <= WebSocket.OPEN) return takeUpSocket(early);
     // Read anew each time: "npm start" brings the key back to a browser that has lost it, while this window waits.
-    return connectWebSocket(`ws://${location.host}/station?key=${localStorage.getItem(WINDOW_KEY_ITEM) ?? ''}`);
+    const key = localStorage.getItem(WINDOW_KEY_ITEM) ?? '';
+    return connectWebSocket(`ws://${location.host}${WINDOW_SOCKET_PATH}?key=${key}`);
   };
   const attached = await attachToStation<WindowServices>(connect, NEVER);
   await followClock(attached);
