@@ -81,11 +81,16 @@ export function withHostInfo(document: string, info: DesktopHostInfo): string {
   return document.replace('<head>', () => `<head><script>${script}</script>`);
 }
 
-/** Has the station tell the window its state while the page's scripts still load. They find here what came meanwhile. */
+/**
+ * Has the station tell the window its state while the page's scripts still load. They find here what came meanwhile. A
+ * window that opens beside the first one may not see the key yet, and asks later.
+ */
 const OPEN_SOCKET = `{
   const key = localStorage.getItem('${WINDOW_KEY_ITEM}');
-  const socket = new WebSocket('ws://' + location.host + '${WINDOW_SOCKET_PATH}?key=' + key);
-  const heard = [];
-  socket.onmessage = (message) => heard.push(message);
-  globalThis.__APRS_SOCKET__ = { socket, heard };
+  if (key) {
+    const socket = new WebSocket('ws://' + location.host + '${WINDOW_SOCKET_PATH}?key=' + key);
+    const heard = [];
+    socket.onmessage = (message) => heard.push(message);
+    globalThis.__APRS_SOCKET__ = { socket, heard };
+  }
 }`;
