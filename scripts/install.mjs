@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { HARDWARE_PACKAGES } from './build.mjs';
 import { Failure } from './command.mjs';
@@ -20,9 +20,11 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
   const wanted = Object.entries(packagesIn('package-lock.json')).filter(
     ([path, { dev, optional }]) => path !== '' && !optional && !(dev && withoutTools),
   );
+  let compiledAhead;
   if (!areInstalled(wanted)) {
     // "ci" leaves the lock file alone, but starts by deleting all that is installed.
     const way = existsSync(join(PROJECT, 'node_modules')) ? 'install' : 'ci';
+    if (way === 'ci') compiledAhead = compileAhead();
     await withProgress('Installing packages. The first time this takes a few minutes…', async (report) => {
       const counting = setInterval(() => report(unpackedShare(wanted)), 1000);
       await npm(way, '--ignore-scripts', ...omitted).finally(() => clearInterval(counting));
@@ -32,7 +34,7 @@ export async function installMissing({ onlyToRun = false, meanwhile = async () =
   if (process.platform !== 'linux')
     await installHardwarePackages(omitted).catch(({ message }) => console.error(message));
   // Both come to their end, so that a failure is the last that is said.
-  const ends = await Promise.allSettled([makeBindings(), meanwhile()]);
+  const ends = await Promise.allSettled([makeBindings(compiledAhead), meanwhile()]);
   for (const { status, reason } of ends) if (status === 'rejected') throw reason;
 }
 
@@ -65,11 +67,33 @@ function packagesIn(lockFile) {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {};
 }
 
-/** Gets those that were built for this system and version of Node.js, or compiles them where there are none. */
-async function makeBindings() {
+/** They are got as they were built for this system and version of Node.js, or compiled where there are none. */
+const COMPILED = ['better-sqlite3', '@serialport/bindings-cpp'];
+const AHEAD = join(PROJECT, 'build', 'ahead');
+
+/**
+ * A compiler keeps one core busy for a minute, and npm another while it unpacks: a first start does both at once. If it
+ * fails, it is done again by those who say why.
+ */
+async function compileAhead() {
+  const wanted = packagesIn('package-lock.json');
+  const packages = COMPILED.map((name) => `${name}@${wanted[`node_modules/${name}`].version}`);
+  rmSync(AHEAD, { recursive: true, force: true });
+  await npm('install', '--prefix', AHEAD, ...packages).catch(() => {});
+}
+
+async function makeBindings(compiledAhead) {
   if (await databaseOpens()) return;
   const announcement = 'Building the SQLite binding for this version of Node.js…';
-  await withProgress(announcement, () => npm('rebuild', 'better-sqlite3', '@serialport/bindings-cpp'));
+  await withProgress(announcement, async () => {
+    await compiledAhead;
+    for (const name of COMPILED) {
+      const made = join(AHEAD, 'node_modules', name, 'build');
+      if (compiledAhead && existsSync(made)) renameSync(made, join(PROJECT, 'node_modules', name, 'build'));
+    }
+    if (!(await databaseOpens())) await npm('rebuild', ...COMPILED);
+  });
+  rmSync(AHEAD, { recursive: true, force: true });
   if (!(await databaseOpens())) throw new Failure('The SQLite binding does not load, although it was built anew.');
 }
 
