@@ -103,6 +103,7 @@ describe('splitting', () => {
     expect(parts.map((part) => part.slice(0, 12))).toEqual(parts.map(() => '@5551234567 '));
     expect(Math.max(...parts.map(utf8Length))).toBeLessThanOrEqual(67);
     expect(parts.map((part) => part.slice(12, -6)).join(' ')).toBe(words.trim());
+    expect(splitMessageText('😀 b', { opening: 'a'.repeat(67), counters: false })).toHaveLength(2);
   });
 
   test('short and empty texts', () => {

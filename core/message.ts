@@ -14,6 +14,8 @@ export const BULLETIN_SLOTS = 10;
 const ADDRESSEE_END = 10;
 /** Room for " (99/99)". */
 const COUNTER_SIZE = 8;
+/** In bytes. */
+const LONGEST_CHARACTER = 4;
 const MESSAGE_IDS = 36 * 36;
 
 const ANSWER = /^(ack|rej)([A-Za-z0-9]{1,5})(\}[A-Za-z0-9]{0,5})?$/;
@@ -201,7 +203,8 @@ function cutIntoParts(text: string, options: SplitOptions): string[] {
   if (rest === '') return [];
   const { opening = '' } = options;
   if (utf8Length(opening + rest) <= textLimit(options.maxText)) return [opening + rest];
-  const size = partSize(options) - utf8Length(opening);
+  // However long the opening, every part takes the text further.
+  const size = Math.max(partSize(options) - utf8Length(opening), LONGEST_CHARACTER);
   const parts: string[] = [];
   while (rest !== '') {
     const fitting = truncateUtf8(rest, size);

@@ -163,7 +163,11 @@ export interface InstallAccountModule
   restoreAccount(store: AprsStore): Promise<void>;
   /** Lets features and the forum speak as this install, registered now if need be. False when that failed. */
   register(install: InstallIdentity): Promise<boolean>;
-  readonly account: { readonly signedIn: boolean /** 0 when it never was. */; readonly checkedAt: number };
+  readonly account: {
+    readonly signedIn: boolean;
+    /** 0 when it never was. */
+    readonly checkedAt: number;
+  };
 }
 
 /** preferences.ts */

@@ -88,7 +88,7 @@ test.each([
   ['ANSRVR', 'CQ HAM '],
 ])('every part of a text that %s passes on names the one that it is for', async (server, opening) => {
   const { messaging, time, sent } = await newStation();
-  await messaging.send(server, `${opening}${'ten chars '.repeat(8)}`);
+  await messaging.send(server, `${opening.replaceAll(' ', ' '.repeat(60))}${'ten chars '.repeat(8)}`);
   await time.advance(10_000);
   await messaging.tick();
   expect(sent()).toHaveLength(2);

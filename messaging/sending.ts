@@ -47,8 +47,9 @@ export class Sender {
     const addressee = typeof to === 'string' ? parseCallsign(to) : to;
     if (!addressee) throw new Error('cannot send to an unparseable callsign');
     // The server passes on every part by itself, so each has to name the phone or the net.
-    const opening = OPENINGS.get(formatCallsign(addressee))?.exec(text)?.[0] ?? '';
-    const parts = splitMessageText(text.slice(opening.length), { maxText, opening });
+    const named = OPENINGS.get(formatCallsign(addressee))?.exec(text)?.[0] ?? '';
+    const opening = named.replace(/ +/g, ' ');
+    const parts = splitMessageText(text.slice(named.length), { maxText, opening });
     if (parts.length === 0) throw new Error('cannot send an empty message');
     return this.sendParts(
       parts.map((part) => ({ to: addressee, text: part })),
