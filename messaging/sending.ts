@@ -8,6 +8,7 @@ import {
   sanitizeMessageText,
   splitMessageText,
 } from '../core';
+import { netRouting, smsRouting } from '../storage';
 import type { MessageToTrack } from './delivery-tracker';
 import type { MessagingContext } from './messaging-context';
 import type {
@@ -24,13 +25,6 @@ const LONGEST_BULLETIN_GROUP = 5;
 
 const NOT_ACCEPTED = 'No transport accepted it.';
 
-/** Whom a text is for, where a server passes it on. */
-const OPENINGS: ReadonlyMap<string, RegExp> = new Map([
-  ['SMS', /^@[a-z0-9+]{2,15} +(?=\S)/i],
-  ['ANSRVR', /^CQ +[a-z0-9]{2,20} +(?=\S)/i],
-  ['CQSRVR', /^CQ +[a-z0-9]{2,20} +(?=\S)/i],
-]);
-
 /** Turns what the user wrote into messages on the air. */
 export class Sender {
   private readonly context: MessagingContext;
@@ -46,10 +40,8 @@ export class Sender {
     const { from = config.identity, request, maxText, heldTo } = options;
     const addressee = typeof to === 'string' ? parseCallsign(to) : to;
     if (!addressee) throw new Error('cannot send to an unparseable callsign');
-    // The server passes on every part by itself, so each has to name the phone or the net.
-    const named = OPENINGS.get(formatCallsign(addressee))?.exec(text)?.[0] ?? '';
-    const opening = named.replace(/ +/g, ' ');
-    const parts = splitMessageText(text.slice(named.length), { maxText, opening });
+    const { opening, body } = openingOf(addressee, text);
+    const parts = splitMessageText(body, { maxText, opening });
     if (parts.length === 0) throw new Error('cannot send an empty message');
     return this.sendParts(
       parts.map((part) => ({ to: addressee, text: part })),
@@ -167,6 +159,14 @@ export class Sender {
 
 /** Begins the ids of messages that are not in the store. */
 export const TRANSIENT_PREFIX = 'transient:';
+
+/** A server that passes texts on does so part by part, so each of them has to name the phone or the net. */
+function openingOf(addressee: Callsign, text: string): { readonly opening: string; readonly body: string } {
+  const post = smsRouting(formatCallsign(addressee), text) ?? netRouting(addressee, text, true);
+  if (!post) return { opening: '', body: text };
+  const { body } = post;
+  return { opening: text.slice(0, text.lastIndexOf(body)).trimStart().replace(/\s+/g, ' '), body };
+}
 
 /** The group as a bulletin's addressee can carry it. */
 export function bulletinGroup(name: string): string {
