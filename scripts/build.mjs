@@ -87,6 +87,27 @@ async function buildPage(folder) {
     EXPO_OFFLINE: '1',
   });
   if (said !== null) throw new Failure(`${said}\nThe page could not be built; the reasons stand above.`);
+  cutScript(folder);
+}
+
+const PIECES = 4;
+
+/** A browser compiles one script from its beginning to its end, but several beside each other. */
+function cutScript(folder) {
+  const page = join(folder, 'index.html');
+  const document = readFileSync(page, 'utf8');
+  const [element, start, name] = /<script src="([^"]*\/entry-)([^"]*)" defer><\/script>/.exec(document);
+  const script = join(folder, start + name);
+  const modules = readFileSync(script, 'utf8').split(/^(?=__d\()/m);
+  const each = Math.ceil(modules.length / PIECES);
+  const elements = [];
+  for (let from = 0; from < modules.length; from += each) {
+    const piece = `${start}${elements.length + 1}-${name}`;
+    writeFileSync(join(folder, piece), modules.slice(from, from + each).join(''));
+    elements.push(element.replace(start + name, piece));
+  }
+  rmSync(script);
+  writeFileSync(page, document.replace(element, elements.join('')));
 }
 
 async function buildHost(folder) {

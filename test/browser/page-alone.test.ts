@@ -91,8 +91,8 @@ test.concurrent('what keeps a page from its station is told; without its fonts i
 
 /** From now on the site's documents name another script, which holds the same. Answers its name. */
 async function publishNextBuild(page: Page): Promise<string> {
-  const [name = '', hash = ''] = /entry-([0-9a-f]+)/.exec(await page.content()) ?? [];
-  const next = `entry-${'0'.repeat(hash.length)}`;
+  const [name = '', hash = ''] = /entry-1-([0-9a-f]+)/.exec(await page.content()) ?? [];
+  const next = `entry-1-${'0'.repeat(hash.length)}`;
   await page.route(`**/${next}.js`, (request) =>
     request.fulfill({ path: `build/page/_expo/static/js/web/${name}.js` }),
   );
