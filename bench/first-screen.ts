@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
-import { browserOptions } from '../test/browser/browser';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { DesktopHost } from '../test/browser/desktop-host';
+import { PlainBrowser } from './plain-browser';
 
 const RUNS = Number(process.env.RUNS ?? 3);
 /** How many times slower than this machine's the browser's processor is. */
@@ -13,11 +10,9 @@ const SCREENS = { '/': '[role=heading]', '/map': '.maplibregl-map[style*="opacit
 /** A browser keeps the scripts at the first visit, and what it has made of them at the second. */
 const VISITS = ['first', 'second', 'third'];
 const REST_MS = 1500;
+const LOOK_MS = 100;
 
-/**
- * How long a window of a running station takes to show its first screen, in a browser that has never seen the page. As
- * the browser is watched, its first visit takes some 0.2 s longer than a person's.
- */
+/** How long a window of a running station takes to show its first screen, in a browser that has never seen the page. */
 export async function measureFirstScreens(host: DesktopHost): Promise<void> {
   for (const slowness of SLOWNESS) {
     for (const [path, sign] of Object.entries(SCREENS)) {
@@ -31,27 +26,26 @@ export async function measureFirstScreens(host: DesktopHost): Promise<void> {
 }
 
 async function visit(host: DesktopHost, path: string, sign: string, slowness: number): Promise<readonly number[]> {
-  const profile = mkdtempSync(join(tmpdir(), 'quilvane-profile-'));
-  const browser = await chromium.launchPersistentContext(profile, browserOptions());
-  const page = await slowPage(browser, slowness);
-  await page.addInitScript(markFirstScreen, sign);
-  await host.open(page, path);
-  const times = [await firstScreen(page)];
+  const browser = new PlainBrowser();
+  await browser.start();
+  await browser.call('Network.setCookie', { url: host.address, ...(await keyOf(host)) });
+  await browser.call('Emulation.setCPUThrottlingRate', { rate: slowness });
+  await browser.call('Page.addScriptToEvaluateOnNewDocument', { source: `(${markFirstScreen})('${sign}')` });
+  const times: number[] = [];
   while (times.length < VISITS.length) {
-    await page.waitForTimeout(REST_MS);
-    await page.reload();
-    times.push(await firstScreen(page));
+    await browser.call('Page.navigate', { url: new URL(path, host.address).href });
+    times.push(await firstScreen(browser));
+    await sleep(REST_MS);
   }
   await browser.close();
-  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   return times;
 }
 
-async function slowPage(browser: BrowserContext, rate: number): Promise<Page> {
-  const page = browser.pages()[0]!;
-  const client = await browser.newCDPSession(page);
-  await client.send('Emulation.setCPUThrottlingRate', { rate });
-  return page;
+/** What opens the page to a browser. */
+async function keyOf(host: DesktopHost): Promise<{ readonly name: string; readonly value: string }> {
+  const cookie = (await fetch(host.address)).headers.get('set-cookie') ?? '';
+  const [, name = '', value = ''] = /^(.+?)=(.+?);/.exec(cookie) ?? [];
+  return { name, value };
 }
 
 /** Runs in the page, before its own scripts. */
@@ -64,9 +58,12 @@ function markFirstScreen(sign: string): void {
   look();
 }
 
-async function firstScreen(page: Page): Promise<number> {
-  const mark = await page.waitForFunction(() => performance.getEntriesByName('first screen')[0]?.startTime);
-  return (await mark.jsonValue())!;
+async function firstScreen(browser: PlainBrowser): Promise<number> {
+  for (;;) {
+    await sleep(LOOK_MS);
+    const time = await browser.valueOf("performance.getEntriesByName('first screen')[0]?.startTime");
+    if (typeof time === 'number') return time;
+  }
 }
 
 function median(times: readonly number[]): string {
