@@ -103,6 +103,11 @@ testOnUnix('a release goes when no station runs it any more', () => {
   tryRelease(installed, '0.3.0');
   confirmRelease(running(installed, '0.3.0'));
   expect(readdirSync(join(installed.folder, 'releases'))).toEqual(['0.1.0', '0.3.0']);
+
+  // The next start finds what a power cut has spared, and a newer one that waits.
+  for (const version of ['0.2.0', '0.4.0']) mkdirSync(releaseFolder(installed, version));
+  expect(confirmRelease(running(installed, '0.3.0'))).toBe(false);
+  expect(readdirSync(join(installed.folder, 'releases'))).toEqual(['0.1.0', '0.3.0', '0.4.0']);
 });
 
 testOnUnix('a release that works brings its start file', () => {

@@ -85,20 +85,22 @@ export function tryRelease({ folder }: Installation, version: string, silentForM
   replaceFile(join(folder, 'current'), `${version}\n`);
 }
 
-/**
- * The release that runs works: it stays, and those that nobody runs go. Answers false, and does nothing, unless it is on trial.
- */
+/** The release that runs works: it stays, and older ones that nobody runs go. Answers whether it was on trial. */
 export function confirmRelease(installation: Installation): boolean {
   watch?.terminate();
-  // Another station that runs from this folder may have been faster.
-  if (trialOf(installation) === null) return false;
   const { folder, release } = installation;
-  rmSync(trialFile(folder, release.version));
+  const wasOnTrial = trialOf(installation) !== null;
+  rmSync(trialFile(folder, release.version), { force: true });
+  // Also when it was confirmed earlier: a power cut may have spared some of them, or a station that ran one.
   for (const version of readdirSync(join(folder, 'releases'))) {
     const other = releaseFolder(installation, version);
-    if (version !== release.version && !isInUse(other)) rmSync(other, { recursive: true, force: true });
+    if (isNewer(release.version, version) && !isInUse(other)) rmSync(other, { recursive: true, force: true });
   }
-  return true;
+  return wasOnTrial;
+}
+
+export function isNewer(version: string, other: string): boolean {
+  return version.localeCompare(other, 'en', { numeric: true }) > 0;
 }
 
 /** The start file of a release that has shown that it works takes the place of an older one. */

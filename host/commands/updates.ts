@@ -1,18 +1,10 @@
-import { accessSync, constants, rmSync } from 'node:fs';
+import { accessSync, constants } from 'node:fs';
 import { join } from 'node:path';
 import { HAS_BACK_END, RELEASE_KEY } from '../../foundation/build-settings';
 import { timeOfDay } from '../../foundation/timing';
 import { appFront } from '../../native/app-front/index.node';
 import { type CommandGroup, type EmitEvent, forStation } from '../command';
-import {
-  confirmRelease,
-  failedRelease,
-  type Installation,
-  type Release,
-  releaseFolder,
-  showLife,
-} from '../installation';
-import { isInUse } from '../release-in-use';
+import { confirmRelease, failedRelease, type Installation, type Release, showLife } from '../installation';
 import { NewReleases, type OfferedRelease } from '../updates/new-releases';
 
 interface UpdateOptions {
@@ -49,9 +41,8 @@ export function updateCommands(emit: EmitEvent, options: UpdateOptions): Command
   const journal: { readonly text: string; readonly at: number }[] = [];
   if (failed?.isNews) {
     journal.push({ text: `${failed.version} did not work here, ${currentVersion} is back`, at: failed.at });
-    const place = releaseFolder(installation, failed.version);
-    if (!isInUse(place)) rmSync(place, { recursive: true, force: true });
   }
+  releases.removeLeftovers();
 
   function releasesThat(isOfKind: (release: Release) => boolean, event: string) {
     let offer: OfferedRelease | null = null;

@@ -1,10 +1,11 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { copyFile, link, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { formatBytes } from '../../foundation/file-kinds';
 import { downloadInto, freeBytes } from '../../native/downloads/disk';
 import { STORAGE_HEADROOM_BYTES } from '../../native/downloads/transfer';
-import { type Installation, type Release, readRelease, releaseFolder, tryRelease } from '../installation';
+import { type Installation, isNewer, type Release, readRelease, releaseFolder, tryRelease } from '../installation';
 import { isInUse } from '../release-in-use';
 import { type Archive, newestRelease } from './manifest';
 import { unpack } from './unpack';
@@ -26,9 +27,27 @@ interface NewReleasesDeps {
 /** Brings newer releases of the station beside the one that runs. */
 export class NewReleases {
   private readonly deps: NewReleasesDeps;
+  /** How the folders end in which it unpacks. Another station that runs from this folder has an ending of its own. */
+  private readonly unfinished: string;
 
   constructor(deps: NewReleasesDeps) {
     this.deps = deps;
+    this.unfinished = `.${createHash('sha256').update(deps.downloads).digest('hex').slice(0, 8)}`;
+  }
+
+  /** For the start: the release that failed goes, and what the power has left half unpacked. */
+  removeLeftovers(): void {
+    const { installation, failed } = this.deps;
+    for (const name of readdirSync(join(installation.folder, 'releases'))) {
+      const place = releaseFolder(installation, name);
+      if ((name !== failed && !name.endsWith(this.unfinished)) || isInUse(place)) continue;
+      try {
+        rmSync(place, { recursive: true, force: true });
+      } catch (error) {
+        // On Windows a virus scanner may still look at it. The station starts all the same.
+        console.error(`${place} is still there: ${(error as Error).message}.`);
+      }
+    }
   }
 
   /** Whether a release needs no other Node.js and no other native modules than the one that runs. */
@@ -41,22 +60,25 @@ export class NewReleases {
     const { installation } = this.deps;
     const wanted = readdirSync(join(installation.folder, 'releases')).filter((name) => this.isWanted(name));
     const folders = wanted.map((version) => releaseFolder(installation, version));
-    // Without it, the folder is what a power cut has left of a release that was being deleted.
+    // Without it, the folder is what a power cut has left of one that was being deleted.
     const found = folders.find((folder) => existsSync(join(folder, 'release.json')));
     return found === undefined ? null : readRelease(found);
   }
 
   /** Asks the makers for a newer one. What waits goes when they have withdrawn or replaced it. */
   async look(baseUrl: string): Promise<OfferedRelease | null> {
-    const { installation, key } = this.deps;
+    const { installation, key, downloads } = this.deps;
     const { version, notes, scripts, systems } = await newestRelease(baseUrl, key);
     const waiting = this.waiting();
     if (waiting && waiting.version !== version) {
       const place = releaseFolder(installation, waiting.version);
-      if (!isInUse(place)) await remove(place);
+      if (!isInUse(place)) await removeRelease(place);
     }
     const archive = systems.find(({ system }) => system === installation.release.system);
-    if (!archive || !this.isWanted(version)) return null;
+    if (!archive || !this.isWanted(version)) {
+      await remove(downloads);
+      return null;
+    }
     const { system, runtime } = archive;
     const release = { version, system, runtime, notes };
     return { ...release, archive: this.isScriptsOnly(release) ? scripts : archive };
@@ -97,19 +119,18 @@ export class NewReleases {
   /** Whether it is newer than the release that runs, and hasn't failed here. */
   private isWanted(version: string): boolean {
     const { installation, failed } = this.deps;
-    const isNewer = version.localeCompare(installation.release.version, 'en', { numeric: true }) > 0;
-    return VERSION.test(version) && isNewer && version !== failed;
+    return VERSION.test(version) && isNewer(version, installation.release.version) && version !== failed;
   }
 
   private async unpack(path: string, { archive, ...release }: OfferedRelease): Promise<void> {
     const { installation } = this.deps;
     const place = releaseFolder(installation, release.version);
-    const made = `${place}.${process.pid}`;
+    const made = place + this.unfinished;
     try {
       await unpack(path, `Quilvane/releases/${release.version}/`, made);
       const isScriptsOnly = this.isScriptsOnly(release);
       if (!isScriptsOnly) requireSame(readRelease(made), release);
-      await writeFile(join(made, 'release.json'), JSON.stringify(release));
+      await writeFile(join(made, 'release.json'), JSON.stringify(release), { flush: true });
       if (isScriptsOnly) await shareRest(releaseFolder(installation, installation.release.version), made);
       // Another station that runs from this folder may have been faster.
       if (this.waiting()?.version === release.version) return;
@@ -145,8 +166,14 @@ async function shareRest(from: string, into: string): Promise<void> {
     const place = relative(from, path);
     if (!entry.isFile() || brought.has(place.split(sep)[0]!)) continue;
     await mkdir(dirname(join(into, place)), { recursive: true });
-    await link(path, join(into, place)).catch(() => copyFile(path, join(into, place)));
+    await link(path, join(into, place)).catch(() => copyWhole(path, join(into, place)));
   }
+}
+
+async function copyWhole(from: string, to: string): Promise<void> {
+  await copyFile(from, to);
+  const copy = await open(to, 'r+');
+  await copy.sync().finally(() => copy.close());
 }
 
 /** Windows refuses it for as long as a virus scanner looks at one of the new files. */
@@ -158,6 +185,12 @@ async function moveFolder(from: string, to: string, tries = process.platform ===
     await new Promise((retry) => setTimeout(retry, 1000));
     await moveFolder(from, to, tries - 1);
   }
+}
+
+/** What a power cut leaves of it must not pass for a whole one. */
+async function removeRelease(folder: string): Promise<void> {
+  await remove(join(folder, 'release.json'));
+  await remove(folder);
 }
 
 function remove(path: string): Promise<void> {

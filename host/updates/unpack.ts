@@ -24,6 +24,8 @@ export async function unpack(archive: string, below: string, folder: string): Pr
           await file?.appendFile(content.subarray(0, missing));
           missing -= content.length;
         }
+        // Else a power cut could leave a release whose files are all there, and empty.
+        await file?.sync();
       } finally {
         await file?.close();
       }
