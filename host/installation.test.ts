@@ -56,13 +56,16 @@ function running(installed: Installation, version: string): Installation {
   return { ...installed, release: { ...installed.release, version } };
 }
 
-testOnUnix('runs the release that became current, and keeps the options', () => {
+testOnUnix.each([
+  ['asks for it', `exit ${START_AGAIN}`, ' --no-open'],
+  ['fails while it makes way', 'kill -9 $$', ''],
+])('runs the release that became current when the one before it %s, and keeps the options', (_, end, more) => {
   const installed = installationWith({
-    '0.1.0': `echo "old $@"; mv "\${0%/releases/*}/next" "\${0%/releases/*}/current"; exit ${START_AGAIN}`,
+    '0.1.0': `echo "old $@"; mv "\${0%/releases/*}/next" "\${0%/releases/*}/current"; ${end}`,
     '0.2.0': 'echo "new $@"',
   });
   writeFileSync(join(installed.folder, 'next'), '0.2.0\n');
-  expect(start(installed, '--data=/a b')).toEqual({ said: 'old --data=/a b\nnew --data=/a b --no-open\n', code: 0 });
+  expect(start(installed, '--data=/a b')).toEqual({ said: `old --data=/a b\nnew --data=/a b${more}\n`, code: 0 });
 });
 
 testOnUnix.each([

@@ -71,7 +71,7 @@ export async function runHost(options: HostOptions): Promise<number> {
     const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'].map((signal) => once(process, signal));
     const stopped = [host.stopAsked, ...signals].map((asked) => asked.then(() => 0));
     const code = await Promise.race([host.replaced.then(() => START_AGAIN), ...stopped]);
-    await host.stop();
+    await closed(host);
     if (code !== START_AGAIN) console.log('The station has stopped.');
     return code;
   } catch (error) {
@@ -83,6 +83,16 @@ export async function runHost(options: HostOptions): Promise<number> {
     console.error(`${error.message}.`);
     return 1;
   }
+}
+
+const CLOSES_WITHIN_MS = 30_000;
+
+/** A radio that hangs, or whatever else doesn't close, must not keep a newer release from its turn. */
+async function closed(host: Host): Promise<void> {
+  const patience = new Promise<void>((over) => setTimeout(over, CLOSES_WITHIN_MS));
+  await Promise.race([host.stop(), patience]).catch((error: unknown) => {
+    console.error('Not everything closed well:', error);
+  });
 }
 
 interface Host {

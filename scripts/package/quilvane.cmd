@@ -21,10 +21,13 @@ if %code% == 0 exit /b 0
 if %code% == -1073741510 exit /b %code%
 rem It has told why it can't start.
 if %code% == 2 goto failed
-if not exist "%here%trial-%release%" goto failed
-echo Version %release% does not work here. The one before it takes its place.
-move /y "%here%trial-%release%" "%here%current" > nul
-goto start
+if exist "%here%trial-%release%" (
+  echo Version %release% does not work here. The one before it takes its place.
+  move /y "%here%trial-%release%" "%here%current" > nul
+)
+rem Another release may have its turn also when this one has failed while it made way.
+for /f "usebackq" %%r in ("%here%current") do set "next=%%r"
+if not "%next%" == "%release%" goto start
 
 :failed
 rem After a double click, the window would close before anybody has read why.
