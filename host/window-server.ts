@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { WINDOW_KEY_ITEM, WINDOW_SOCKET_PATH } from '../foundation/desktop';
+import { smallFiles } from '../native/files';
 import { Access } from './access';
 import { CannotStart } from './cannot-start';
 import { TYPED } from './installation';
@@ -134,9 +135,24 @@ function answerWithCookie(response: ServerResponse, cookie: string, content: str
     .end(`<!doctype html><title>Quilvane</title>${content}`);
 }
 
+const LAST_PORT = 'last-port';
+
+/** 0 is the port of the last start, where windows that are still open look for their station. If it is taken, any free one. */
 async function listenOnLoopback(http: Server, port: number): Promise<number> {
-  http.listen(port, '127.0.0.1');
+  if (port > 0) return listen(http, port);
+  const last = Number(smallFiles.read('documents', LAST_PORT));
+  const found = await listen(http, last).catch(() => listen(http, 0));
   try {
+    if (found !== last) smallFiles.write('documents', LAST_PORT, String(found));
+  } catch (error) {
+    console.error(`After the next start, open pages won't find this station: ${(error as Error).message}.`);
+  }
+  return found;
+}
+
+async function listen(http: Server, port: number): Promise<number> {
+  try {
+    http.listen(port, '127.0.0.1');
     await once(http, 'listening');
   } catch (error) {
     if (!(error instanceof Error && 'code' in error)) throw error;
