@@ -18,6 +18,10 @@ await command(async () => {
   const options = readHostOptions({ ...TYPED, more: HAS_MENU ? MENU_HELP : '' }, args);
   if (options === null) return 0;
   return word === 'stop' ? stopStation(options) : runHost(options);
+}).catch((error) => {
+  if (error.code !== 'ERR_DLOPEN_FAILED') throw error;
+  console.error(`This version of Quilvane was made for a newer system than this one.\n${error.message}`);
+  process.exit(1);
 });
 
 // Node.js ends with 1 when it fails, and a release on trial is taken back for that.
