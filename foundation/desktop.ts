@@ -23,6 +23,8 @@ export interface DesktopHostInfo {
   readonly installed?: boolean;
   /** What of itself the host can replace by a newer one: the installed application, and the bundle that it runs. */
   readonly replaces?: readonly ('app' | 'bundle')[];
+  /** The newer version that was tried last and did not work here, so that this one is back. */
+  readonly takenBack?: string | null;
   /** What people type in the station's folder to start and to stop it. */
   readonly typed: { readonly start: string; readonly stop: string };
   /** Who shows the station's notifications: the system, or its windows where the system shows none. */

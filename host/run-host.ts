@@ -25,7 +25,15 @@ import { tcpCommands } from './commands/tcp';
 import { canUpdate, updateCommands } from './commands/updates';
 import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
-import { ownInstallation, releaseFolder, renewStartFile, START_AGAIN, TYPED, watchTrial } from './installation';
+import {
+  failedRelease,
+  ownInstallation,
+  releaseFolder,
+  renewStartFile,
+  START_AGAIN,
+  TYPED,
+  watchTrial,
+} from './installation';
 import { withKeptFiles } from './kept-files';
 import { withPlanet } from './map-planet';
 import { withMapRegions } from './map-regions';
@@ -144,6 +152,7 @@ async function startHost({ port, data, flags, bundler }: HostOptions): Promise<H
     notices: await notifications.shownBy(),
     installed: installation !== null,
     replaces: updatesItself ? ['app', 'bundle'] : [],
+    takenBack: (installation && failedRelease(installation)?.version) ?? null,
   });
   process.env.QUILVANE_DATA = directory.path;
   globalThis.__APRS_DESKTOP__ = info;
@@ -183,7 +192,7 @@ function flagOptions(flags: HostOptions['flags']): readonly string[] {
   return Object.entries(flags).map(([name, on]) => `--flag=${name}=${on ? 'on' : 'off'}`);
 }
 
-type GivenInfo = Pick<DesktopHostInfo, 'version' | 'flags' | 'notices' | 'installed' | 'replaces'>;
+type GivenInfo = Pick<DesktopHostInfo, 'version' | 'flags' | 'notices' | 'installed' | 'replaces' | 'takenBack'>;
 
 function hostInfo(given: GivenInfo): DesktopHostInfo {
   const os = process.platform === 'win32' ? 'windows' : process.platform === 'darwin' ? 'macos' : 'linux';

@@ -85,6 +85,7 @@ function AppUpdate({ app }: { readonly app: DesktopUpdateState }) {
   const { updates } = useStation();
   const isMisplaced = useRunningFromDownload();
   const { stage } = app;
+  const takenBack = desktopInfo()?.takenBack;
 
   const details = [
     stage === 'downloading' && app.fraction !== null
@@ -93,6 +94,7 @@ function AppUpdate({ app }: { readonly app: DesktopUpdateState }) {
     stage === 'ready' ? t(trayMessageKey('about.desktopUpdate.readyDetail')) : null,
     stage === 'ready' ? app.notes : null,
     stage === 'failed' ? t('about.desktopUpdate.failedDetail') : null,
+    takenBack ? t('about.desktopUpdate.takenBack', { version: takenBack }) : null,
     isMisplaced ? t('about.desktopUpdate.macMove') : null,
   ];
   return (

@@ -623,6 +623,8 @@ export const settings: MessageCatalog = {
     'Diese Kopie läuft aus dem Ordner, in den sie heruntergeladen wurde, und macOS hält eine solche Kopie dort, wo sie sich nicht aktualisieren lässt. Beenden Sie sie, verschieben Sie Quilvane in den Ordner „Programme“ und öffnen Sie es von dort. Dann aktualisiert es sich selbst.',
   'about.desktopUpdate.failed': 'Suche nach Updates fehlgeschlagen',
   'about.desktopUpdate.failedDetail': 'Die App versucht es alle paar Stunden von selbst noch einmal.',
+  'about.desktopUpdate.takenBack':
+    'Version {version} lief auf diesem Computer nicht, deshalb ist die Station zu dieser zurückgekehrt. Sobald es eine neuere gibt, aktualisiert sie sich wieder.',
   'about.desktopUpdate.cancel': 'Nicht jetzt',
   'about.desktopBundle.ready': 'Ein Update ist bereit',
   'about.desktopBundle.readyDetail':

@@ -601,6 +601,8 @@ export const settings = {
     'This copy is running from the folder it was downloaded to, and macOS keeps such a copy where it cannot be updated. Quit it, move Quilvane to the Applications folder, and open it from there. Then it updates itself.',
   'about.desktopUpdate.failed': 'Could not check for updates',
   'about.desktopUpdate.failedDetail': 'The app tries again on its own every few hours.',
+  'about.desktopUpdate.takenBack':
+    'Version {version} did not work on this computer, so the station went back to this one. It updates again as soon as there is a newer one.',
   'about.desktopUpdate.cancel': 'Not now',
   'about.desktopBundle.ready': 'An update is ready',
   'about.desktopBundle.readyDetail':

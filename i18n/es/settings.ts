@@ -613,6 +613,8 @@ export const settings: MessageCatalog = {
     'Esta copia funciona desde la carpeta donde se descargó, y macOS la guarda donde no se puede actualizar. Salga, mueva Quilvane a la carpeta Aplicaciones y ábralo desde allí. Entonces se actualiza solo.',
   'about.desktopUpdate.failed': 'No se pudieron buscar actualizaciones',
   'about.desktopUpdate.failedDetail': 'La app lo intenta de nuevo sola cada pocas horas.',
+  'about.desktopUpdate.takenBack':
+    'La versión {version} no funcionó en este ordenador, así que la estación volvió a esta. Se actualizará de nuevo en cuanto haya una más reciente.',
   'about.desktopUpdate.cancel': 'Ahora no',
   'about.desktopBundle.ready': 'Hay una actualización lista',
   'about.desktopBundle.readyDetail':

@@ -624,6 +624,8 @@ export const settings: MessageCatalog = {
     'Cette copie fonctionne depuis son dossier de téléchargement, et macOS la garde là où elle ne peut pas être mise à jour. Quittez-la, déplacez Quilvane dans le dossier Applications et ouvrez-le de là. Il se mettra alors à jour seul.',
   'about.desktopUpdate.failed': 'Recherche de mises à jour impossible',
   'about.desktopUpdate.failedDetail': 'L’application réessaie d’elle-même au bout de quelques heures.',
+  'about.desktopUpdate.takenBack':
+    'La version {version} n’a pas fonctionné sur cet ordinateur : la station est revenue à celle-ci. Elle se mettra de nouveau à jour dès qu’il y en aura une plus récente.',
   'about.desktopUpdate.cancel': 'Pas maintenant',
   'about.desktopBundle.ready': 'Une mise à jour est prête',
   'about.desktopBundle.readyDetail':

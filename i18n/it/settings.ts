@@ -619,6 +619,8 @@ export const settings: MessageCatalog = {
     'Questa copia funziona dalla cartella in cui è stata scaricata, e macOS tiene una copia simile dove non si può aggiornare. La chiuda, sposti Quilvane nella cartella Applicazioni e la apra da lì. Poi si aggiorna da sola.',
   'about.desktopUpdate.failed': 'Ricerca di aggiornamenti non riuscita',
   'about.desktopUpdate.failedDetail': 'L’app riprova da sola ogni poche ore.',
+  'about.desktopUpdate.takenBack':
+    'La versione {version} non ha funzionato su questo computer, quindi la stazione è tornata a questa. Si aggiornerà di nuovo appena ce ne sarà una più recente.',
   'about.desktopUpdate.cancel': 'Non ora',
   'about.desktopBundle.ready': 'Un aggiornamento è pronto',
   'about.desktopBundle.readyDetail':

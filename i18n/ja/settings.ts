@@ -600,6 +600,8 @@ export const settings: MessageCatalog = {
     'このアプリはダウンロードしたフォルダーから動いており、macOS ではそのままだと更新できません。終了して Quilvane を「アプリケーション」フォルダーに移し、そこから開いてください。以後は自動で更新します。',
   'about.desktopUpdate.failed': '更新を確認できませんでした',
   'about.desktopUpdate.failedDetail': '数時間ごとに自動で再試行します。',
+  'about.desktopUpdate.takenBack':
+    'バージョン {version} はこのコンピューターで動かなかったため、局は現在のバージョンに戻りました。さらに新しいバージョンが出ると、また更新されます。',
   'about.desktopUpdate.cancel': '今はしない',
   'about.desktopBundle.ready': '更新の準備ができました',
   'about.desktopBundle.readyDetail':

@@ -608,6 +608,8 @@ export const settings: MessageCatalog = {
     'Salinan ini berjalan dari folder tempat ia dimuat turun, dan macOS menyimpan salinan begitu di tempat yang tidak dapat dikemas kini. Keluar daripadanya, alihkan Quilvane ke folder Aplikasi, dan buka dari sana. Selepas itu ia mengemas kini sendiri.',
   'about.desktopUpdate.failed': 'Kemas kini tidak dapat disemak',
   'about.desktopUpdate.failedDetail': 'Apl mencuba lagi sendiri setiap beberapa jam.',
+  'about.desktopUpdate.takenBack':
+    'Versi {version} tidak berfungsi pada komputer ini, jadi stesen kembali kepada versi ini. Stesen akan dikemas kini semula sebaik sahaja ada versi yang lebih baharu.',
   'about.desktopUpdate.cancel': 'Bukan sekarang',
   'about.desktopBundle.ready': 'Kemas kini sedia',
   'about.desktopBundle.readyDetail':

@@ -614,6 +614,8 @@ export const settings: MessageCatalog = {
     'Esta cópia está funcionando na pasta para onde foi baixada, e ali o macOS não deixa que ela seja atualizada. Encerre-a, mova o Quilvane para a pasta Aplicativos e abra-o de lá. Então ele se atualiza sozinho.',
   'about.desktopUpdate.failed': 'Não foi possível procurar atualizações',
   'about.desktopUpdate.failedDetail': 'O app tenta de novo sozinho a cada poucas horas.',
+  'about.desktopUpdate.takenBack':
+    'A versão {version} não funcionou neste computador, então a estação voltou para esta. Ela se atualiza de novo assim que houver uma mais recente.',
   'about.desktopUpdate.cancel': 'Agora não',
   'about.desktopBundle.ready': 'Uma atualização está pronta',
   'about.desktopBundle.readyDetail':

@@ -611,6 +611,8 @@ export const settings: MessageCatalog = {
     'Bu kopya indirildiği klasörden çalışıyor ve macOS böyle bir kopyayı güncellenemeyecek bir yerde tutar. Uygulamadan çıkın, Quilvane’i Uygulamalar klasörüne taşıyın ve oradan açın. Sonra kendini günceller.',
   'about.desktopUpdate.failed': 'Güncellemeler denetlenemedi',
   'about.desktopUpdate.failedDetail': 'Uygulama birkaç saatte bir kendiliğinden yeniden dener.',
+  'about.desktopUpdate.takenBack':
+    '{version} sürümü bu bilgisayarda çalışmadı, bu yüzden istasyon bu sürüme döndü. Daha yeni bir sürüm çıkınca yeniden güncellenir.',
   'about.desktopUpdate.cancel': 'Şimdi değil',
   'about.desktopBundle.ready': 'Bir güncelleme hazır',
   'about.desktopBundle.readyDetail':

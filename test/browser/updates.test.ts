@@ -29,11 +29,7 @@ test.runIf(canTry)(
     });
     await Promise.all([makers.start(), installed.unpack(), host.configure({ callsign: 'N0CALL' })]);
     const settings = { EXPO_PUBLIC_API_BASE_URL: makers.url, EXPO_PUBLIC_RELEASE_KEY: makers.key };
-    const environment = { ...installed.environment, ...settings };
-    await host.start(environment);
-    // It has a port now, which newer releases then have as well.
-    await run(installed.startFile, ['stop', '--data', host.data], { env: environment });
-    await host.start(environment);
+    await host.start({ ...installed.environment, ...settings });
 
     const page = await browser.newPage();
     await host.open(page, '/about');
@@ -66,6 +62,7 @@ test.runIf(canTry)(
     await restart();
     const isBack = { version: '1.1.0', isNews: false };
     await expect.poll(() => failedRelease(installed), { timeout: 60_000 }).toMatchObject(isBack);
+    await see('Version 1.1.0 did not work on this computer');
     await press('CHECK FOR UPDATES');
     await see('Up to date');
 
