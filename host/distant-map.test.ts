@@ -21,3 +21,7 @@ test('a tile is found in a directory as the reader of map files finds it', async
     expect(findEntry(directory, id)).toEqual(wanted);
   }
 });
+
+test('a damaged directory is refused, however many entries it claims to have', () => {
+  expect(() => findEntry(Uint8Array.of(255, 255, 255, 255, 255, 255, 127, 1, 1, 1), 5)).toThrow('damaged');
+});

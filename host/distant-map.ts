@@ -94,6 +94,8 @@ interface DirectoryEntry {
   readonly isDirectory: boolean;
 }
 
+const COLUMNS = 4;
+
 /**
  * What a directory says of a tile; null when it knows none. Four columns of numbers follow each other: by how much each
  * entry's first tile is further on than the one before, for how many tiles it stands, and where its bytes lie.
@@ -108,6 +110,7 @@ export function findEntry(directory: Uint8Array, id: number): DirectoryEntry | n
     }
   };
   const count = next();
+  if (count * COLUMNS > directory.length) throw new Error('a directory of the map file is damaged');
   let found = -1;
   let first = 0;
   for (let index = 0, tile = 0; index < count; index++) {
