@@ -3,6 +3,7 @@ import { isDesktop } from '../foundation/desktop';
 import { installDesktopFetch } from '../foundation/desktop-fetch';
 import { beginReporting } from '../foundation/reports/reporting';
 import { hostBridge } from './host-bridge';
+import { allowEveryLetterInAddresses } from './letters-in-addresses';
 import { installPageGuards } from './page-guards';
 import { reachHost } from './reach-station';
 
@@ -15,3 +16,4 @@ if (isDesktop()) {
 installDesktopFetch(API_BASE_URL);
 beginReporting();
 installPageGuards();
+allowEveryLetterInAddresses();
