@@ -1,14 +1,6 @@
 import { expect, test } from 'vitest';
 import { defaultChannel } from '../links/channel';
-import {
-  asKissServerPort,
-  DEFAULT_KISS_SERVER,
-  EMPTY_KISS_SERVER_STATE,
-  kissServerAddresses,
-  kissServerBlocker,
-  kissServerStatusMessage,
-  normalizeKissServer,
-} from './kiss-server-settings';
+import { asKissServerPort, DEFAULT_KISS_SERVER, kissServerBlocker, normalizeKissServer } from './kiss-server-settings';
 
 const on = defaultChannel('network', { id: 'on', enabled: true });
 const off = defaultChannel('usb', { id: 'off' });
@@ -35,13 +27,3 @@ test.each([
 ])('with %s: %s', (_, settings, channels, blocker) =>
   expect(kissServerBlocker({ ...DEFAULT_KISS_SERVER, ...settings }, channels)).toBe(blocker),
 );
-
-test('says where it listens', () => {
-  const state = { ...EMPTY_KISS_SERVER_STATE, status: 'failed', port: 0 } as const;
-  expect(kissServerStatusMessage(state, { ...DEFAULT_KISS_SERVER, port: 9000 })).toEqual({
-    key: 'kissServer.status.failed',
-    params: { port: 9000, reason: '' },
-  });
-  expect(kissServerAddresses('network', 8001, ['192.0.2.1'])).toEqual(['127.0.0.1:8001', '192.0.2.1:8001']);
-  expect(kissServerAddresses('device', 8001, ['192.0.2.1'])).toEqual(['127.0.0.1:8001']);
-});

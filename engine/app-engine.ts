@@ -1,13 +1,13 @@
 import type { AppConfig, ConfigChange } from '../config/app-config';
-import type { DigipeaterState } from '../config/digipeater-settings';
-import type { IgateState } from '../config/igate-settings';
-import type { KissServerState } from '../config/kiss-server-settings';
 import type { LongMessageDecision } from '../config/message-settings';
 import type { Callsign, DeviceInfo } from '../core';
 import type { BeaconNowOptions } from '../features/beacon/beacon-controller';
 import type { BeaconStatus } from '../features/beacon/beacon-status';
 import type { PacketDraft } from '../features/composer/compose-packet';
 import type { ComposedSendResult, RepeatStatus } from '../features/composer/composed-packets';
+import type { DigipeaterState } from '../features/digipeater/digipeater-state';
+import type { IgateState } from '../features/igate/igate-state';
+import type { KissServerState } from '../features/kiss-server/kiss-server-state';
 import type {
   PacketCall,
   PacketConnectOptions,

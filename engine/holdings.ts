@@ -1,10 +1,10 @@
 import { type AppConfig, DEFAULT_CONFIG } from '../config/app-config';
-import { IDLE_DIGIPEATER } from '../config/digipeater-settings';
-import { IDLE_IGATE } from '../config/igate-settings';
-import { EMPTY_KISS_SERVER_STATE } from '../config/kiss-server-settings';
 import type { DeviceIdDatabase } from '../core';
 import type { Beacons } from '../features/beacon/beacon-controller';
 import type { ComposedPacketsRuntime } from '../features/composer/composed-packets';
+import { IDLE_DIGIPEATER } from '../features/digipeater/digipeater-state';
+import { IDLE_IGATE } from '../features/igate/igate-state';
+import { EMPTY_KISS_SERVER_STATE } from '../features/kiss-server/kiss-server-state';
 import { type ServiceRegistry, serviceRegistry } from '../features/services/service-directory';
 import type { DeviceIds } from '../features/stations/device-ids';
 import { NO_DEVICE_IDS } from '../features/stations/device-ids';

@@ -1,11 +1,11 @@
 import type { AppConfig } from '../config/app-config';
-import { IDLE_DIGIPEATER } from '../config/digipeater-settings';
-import { IDLE_IGATE } from '../config/igate-settings';
-import { EMPTY_KISS_SERVER_STATE } from '../config/kiss-server-settings';
 import type { DigipeaterRuntime } from '../features/digipeater/digipeater';
+import { IDLE_DIGIPEATER } from '../features/digipeater/digipeater-state';
 import type { GatewayRuntime } from '../features/igate/gateway-links';
 import type { IgateRuntime } from '../features/igate/igate';
+import { IDLE_IGATE } from '../features/igate/igate-state';
 import type { KissServerRuntime } from '../features/kiss-server/kiss-server';
+import { EMPTY_KISS_SERVER_STATE } from '../features/kiss-server/kiss-server-state';
 import type { PacketTerminal } from '../features/packet-terminal/packet-terminal-runtime';
 import { DEFAULT_MOBILE_ALERT_PREFS } from '../features/stations/mobile-approach';
 import { type FeatureFlag, isFeatureOn, onFeatureFlagsChange } from '../foundation/feature-flags';

@@ -1,4 +1,4 @@
-import { APP_TOCALL } from '../../config/app-tocall';
+import { APP_TOCALL, QUILVANE_MICE_SUFFIX } from '../../config/app-tocall';
 import {
   type Callsign,
   encodeMicE,
@@ -9,7 +9,6 @@ import {
   parseCallsign,
   parseRfCallsign,
 } from '../../core';
-import { QUILVANE_MICE_SUFFIX } from '../../messaging/mic-e-suffix';
 import { ambiguityOf } from './ambiguity';
 import type { BeaconPoint } from './beacon-gps';
 import { type BeaconProfile, beaconAmbiguity, beaconCommentText, frequencyCommentPrefix } from './beacon-profile';

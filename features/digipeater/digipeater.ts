@@ -1,12 +1,8 @@
-import type { DigipeaterState } from '../../config/digipeater-settings';
 import {
-  type DigiCounters,
-  type DigipeaterEvent,
   type DigipeaterSettings,
   digiOutChannelIds,
   digiRfChannels,
   digiSourcePatterns,
-  EMPTY_DIGI_COUNTERS,
 } from '../../config/digipeater-settings';
 import { type Callsign, type Frame, formatCallsign, parseCallsign } from '../../core';
 import { detached } from '../../foundation/detached';
@@ -18,6 +14,8 @@ import type { GatewayRuntime, RuntimeOptions } from '../igate/gateway-links';
 import { isTaken, transmittable, withNewest } from '../igate/gateway-links';
 import type { TxLimiter } from '../igate/tx-limiter';
 import { digiLimiter, digipeatFrame, matchDigiRule, policyAllowsDigipeat } from './digi-rules';
+import type { DigipeaterState } from './digipeater-state';
+import { type DigiCounters, type DigipeaterEvent, EMPTY_DIGI_COUNTERS } from './digipeater-state';
 import { type SourcePattern, sourcesMatch } from './source-patterns';
 import { type HeldRepeat, ViscousQueue } from './viscous-queue';
 

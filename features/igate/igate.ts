@@ -1,13 +1,4 @@
-import type { IgateState } from '../../config/igate-settings';
-import {
-  EMPTY_COUNTERS,
-  type IgateCounters,
-  type IgateEvent,
-  type IgateSettings,
-  igateIsChannel,
-  igateRfChannel,
-  rosterEntries,
-} from '../../config/igate-settings';
+import { type IgateSettings, igateIsChannel, igateRfChannel, rosterEntries } from '../../config/igate-settings';
 import {
   type Callsign,
   callsignEquals,
@@ -34,6 +25,8 @@ import {
   qConstructFor,
 } from './gating-policy';
 import { HeardList } from './heard-list';
+import type { IgateState } from './igate-state';
+import { EMPTY_COUNTERS, type IgateCounters, type IgateEvent } from './igate-state';
 import type { RosterEntry } from './roster';
 import { wrapThirdParty } from './third-party';
 import { TxLimiter } from './tx-limiter';

@@ -1,9 +1,9 @@
 import type { Href } from 'expo-router';
-import { kissServerStatusMessage } from '../../config/kiss-server-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import { isTcpServerAvailable } from '../../links/tcp-server';
 import { NavRow } from '../../ui';
+import { kissServerStatusMessage } from './kiss-server-state';
 
 interface KissServerRowProps {
   readonly selected: boolean;

@@ -1,15 +1,11 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, Text, TextInput, View } from 'react-native';
-import type { KissServerLink } from '../../config/kiss-server-links';
 import {
   asKissServerPort,
   KISS_SERVER_BLOCKER_LABEL,
   KISS_SERVER_PORT_MAX,
   KISS_SERVER_PORT_MIN,
-  KISS_SERVER_REFUSAL_LABEL,
-  kissServerAddresses,
   kissServerBlocker,
-  kissServerStatusMessage,
 } from '../../config/kiss-server-settings';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
@@ -34,6 +30,8 @@ import { CounterTiles } from '../igate/counter-tiles';
 import { useSaveGateway } from '../igate/save-gateway';
 import { ChannelChips, type ChannelsChange } from '../messages/settings/channel-chips';
 import { onOrOff } from '../settings/save-setting';
+import { KISS_SERVER_REFUSAL_LABEL, kissServerAddresses, kissServerStatusMessage } from './kiss-server-state';
+import type { KissServerLink } from './program-links';
 
 /** Lends the station to other programs, and shows who uses it. */
 export function KissServerScreen() {

@@ -1,14 +1,4 @@
-import type { KissServerLink, LinkFrameEvent } from '../../config/kiss-server-links';
-import {
-  EMPTY_KISS_SERVER_COUNTERS,
-  KISS_SERVER_REFUSAL_LOG,
-  type KissServerCounters,
-  type KissServerEvent,
-  type KissServerRefusal,
-  type KissServerSettings,
-  type KissServerState,
-  kissServerServes,
-} from '../../config/kiss-server-settings';
+import { type KissServerSettings, kissServerServes } from '../../config/kiss-server-settings';
 import {
   ax25ToFrame,
   ax25ToLinkFrame,
@@ -36,8 +26,17 @@ import type { GatewayRuntime, RuntimeOptions } from '../igate/gateway-links';
 import { canSend, isTaken, withNewest } from '../igate/gateway-links';
 import { isThirdParty, wrapThirdParty } from '../igate/third-party';
 import { CirclingFrames } from './circling-frames';
+import {
+  EMPTY_KISS_SERVER_COUNTERS,
+  KISS_SERVER_REFUSAL_LOG,
+  type KissServerCounters,
+  type KissServerEvent,
+  type KissServerRefusal,
+  type KissServerState,
+} from './kiss-server-state';
 import { OpenPort } from './open-port';
 import { KissProgram } from './program';
+import type { KissServerLink, LinkFrameEvent } from './program-links';
 import { ProgramSessions } from './program-sessions';
 
 export interface KissServerDeps {

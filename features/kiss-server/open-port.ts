@@ -1,7 +1,7 @@
-import type { KissServerState } from '../../config/kiss-server-settings';
 import type { TimerHandle, Timing } from '../../foundation/timing';
 import { asError } from '../../links/as-error';
 import type { listenTcp, TcpClient, TcpListener, TcpListenOptions, TcpServerHandlers } from '../../links/tcp-server';
+import type { KissServerState } from './kiss-server-state';
 
 interface OpenPortDeps {
   readonly timing: Timing;

@@ -1,3 +1,4 @@
+import { wholeMinutes } from './program';
 import {
   expireLinks,
   type KissServerLink,
@@ -6,8 +7,7 @@ import {
   type LinkFrameEvent,
   linkKey,
   trackLink,
-} from '../../config/kiss-server-links';
-import { wholeMinutes } from './program';
+} from './program-links';
 
 interface ProgramSessionsDeps {
   readonly note: (text: string) => void;

@@ -5,7 +5,7 @@ import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { useT } from '../../foundation/i18n-provider';
 import { makeStyles, onComputer, SmallButton, useTheme, useUnits } from '../../ui';
-import { findPlace } from '../beacon/find-place';
+import { findPlace } from './find-place';
 import { isGuess } from './guessed-fix';
 import { PlaceField, type PlaceFieldProps } from './place-field';
 import { PlaceMap } from './place-map';

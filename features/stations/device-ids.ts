@@ -1,5 +1,6 @@
 import { DEFAULT_DEVICE_ID_URL } from '../../config/app-config';
 import {
+  QUILVANE_MICE_SUFFIXES,
   QUILVANE_TOCALL_ANDROID,
   QUILVANE_TOCALL_BROWSER,
   QUILVANE_TOCALL_IOS,
@@ -17,7 +18,6 @@ import {
 import { t } from '../../foundation/language';
 import { isYoungerThan } from '../../foundation/stored-time';
 import { within } from '../../foundation/within';
-import { QUILVANE_MICE_SUFFIXES } from '../../messaging/mic-e-suffix';
 import type { SettingsStore } from '../../storage';
 import { OWN_VENDOR } from './device-label';
 

@@ -1,9 +1,9 @@
 import { useRouter } from 'expo-router';
 import { ActivityIndicator, Image, Text, View } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
-import { fitThumbnail, THUMBNAIL_PLACEHOLDER } from '../../../messaging/thumbnail';
 import { makeStyles, mouseFirst, radius, Touchable, useTheme } from '../../../ui';
 import { usePictureSize } from './picture-size';
+import { fitThumbnail, THUMBNAIL_PLACEHOLDER } from './thumbnail';
 import { useMailImage } from './use-mail-image';
 
 const LARGEST = { width: 240, height: 300 };

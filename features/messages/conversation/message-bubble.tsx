@@ -3,7 +3,6 @@ import { memo, type ReactNode } from 'react';
 import { Text } from 'react-native';
 import { useT } from '../../../foundation/i18n-provider';
 import { isPictureBlob } from '../../../messaging/app-mail';
-import { relayedByQrx } from '../../../messaging/qrx';
 import { type Message, type MessageAttachment, netThreadGroup } from '../../../storage';
 import { fonts, IconFile, makeStyles, mouseFirst, radius, Touchable, useClock, useTheme } from '../../../ui';
 import { ToneText, useToneColor } from '../../cloud/holder-line';
@@ -16,6 +15,7 @@ import { type HeldMenu, useHeldMenu } from './held-menu';
 import { LinkedText } from './linked-text';
 import { MailPicture } from './mail-picture';
 import { MessageMenu } from './message-menu';
+import { relayedByQrx } from './qrx';
 
 interface MessageBubbleProps {
   readonly message: Message;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Image } from 'react-native';
-import type { PictureSize } from '../../../messaging/thumbnail';
+import type { PictureSize } from './thumbnail';
 
 /** By address. A picture keeps its size, and rows come back into sight many times. */
 const sizes = new Map<string, PictureSize>();

@@ -11,7 +11,6 @@ import { keepUnchanged } from '../../../foundation/keep-unchanged';
 import { timeOfDay } from '../../../foundation/timing';
 import { channelNameFor } from '../../../links/channel-path';
 import { ownCopies, ownCopiesMarker } from '../../../messaging/own-copies';
-import { relayedByQrx } from '../../../messaging/qrx';
 import { deliverySentVia, type Message, type StoredPacket } from '../../../storage';
 import {
   ActionIcon,
@@ -34,6 +33,7 @@ import { deliveryStateLabel } from '../../delivery/delivery-texts';
 import { sentLines } from '../../packets/packet-copies';
 import { LinkedText } from '../conversation/linked-text';
 import { isUnnumbered } from '../conversation/message-actions';
+import { relayedByQrx } from '../conversation/qrx';
 import { InboundDetail } from './inbound-detail';
 import { messageRawLine } from './message-raw-line';
 import { OutboundDetail } from './outbound-detail';

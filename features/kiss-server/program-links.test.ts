@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { expireLinks, type KissServerLinks, trackLink } from './kiss-server-links';
+import { expireLinks, type KissServerLinks, trackLink } from './program-links';
 
 const NONE: KissServerLinks = new Map();
 

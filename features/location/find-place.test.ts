@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Published } from '../../seam/service';
-import type { LocationService } from '../location/location-service';
 import { findPlace } from './find-place';
+import type { LocationService } from './location-service';
 
 beforeEach(() => {
   vi.useFakeTimers();

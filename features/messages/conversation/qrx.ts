@@ -1,4 +1,4 @@
-import { type Message, splitCallsign } from '../storage';
+import { type Message, splitCallsign } from '../../../storage';
 
 /** The service that holds messages for stations which are off the air, and the destination call of what it passes on. */
 const QRX_CALL = 'QRX';

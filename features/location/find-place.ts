@@ -1,6 +1,6 @@
 import type { LatLon } from '../../foundation/great-circle';
-import { isGuess } from '../location/guessed-fix';
-import type { LocationService } from '../location/location-service';
+import { isGuess } from './guessed-fix';
+import type { LocationService } from './location-service';
 
 const LOCATE_MS = 15_000;
 
