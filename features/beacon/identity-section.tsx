@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { truncateUtf8 } from '../../core';
 import { useEngineValue } from '../../engine/use-engine';
 import { useT } from '../../foundation/i18n-provider';
 import {
@@ -20,6 +21,8 @@ import { StationCallsignField } from './station-callsign-field';
 import { FieldStack, StoredField } from './stored-field';
 
 const OBJECT_NAME_LENGTH = 9;
+/** In a packet of 256 bytes, an object with its course, altitude and frequency leaves the comment so many. */
+const COMMENT_BYTES = 180;
 
 /** Whom the beacon speaks for, and how that looks on a map. */
 export function IdentitySection(props: BeaconSectionProps) {
@@ -43,7 +46,8 @@ export function IdentitySection(props: BeaconSectionProps) {
               stored={profile.comment}
               placeholder={t('beacon.commentPlaceholder')}
               autoCorrect
-              onCommit={(comment) => {
+              onCommit={(typed) => {
+                const comment = truncateUtf8(typed, COMMENT_BYTES);
                 save({ comment });
                 return comment;
               }}
