@@ -1,3 +1,4 @@
+import { NET_SLUG } from '../config/net-slug';
 import { isRecord } from '../foundation/json';
 import { isFiniteNumber } from '../foundation/stored-values';
 import { isRestoredUnsent, type Message } from '../storage';
@@ -22,7 +23,6 @@ export const RELAY_MAX_AGE_MS = 900_000;
 const HELD_KEPT = 200;
 const HELD_KEPT_MS = 2_592_000_000;
 const MAX_ID_CHARS = 200;
-const SLUG = /^[a-z0-9][a-z0-9-]{0,62}$/;
 
 export const RELAY_NOACK_SUFFIX = ':noack';
 const RELAY_ID = /:relay(?::(rf|is))?(?::noack)?$/;
@@ -80,7 +80,7 @@ export function withHeld(
 }
 
 export function netSlug(value: unknown): string | null {
-  return typeof value === 'string' && SLUG.test(value) ? value : null;
+  return typeof value === 'string' && NET_SLUG.test(value) ? value : null;
 }
 
 /** The only way by which check-ins count at a net that takes them so. */

@@ -1,3 +1,4 @@
+import { NET_SLUG } from '../../config/net-slug';
 import { formatCallsign, isAnswerText, MAX_MESSAGE_TEXT, parseCallsign } from '../../core';
 import {
   like,
@@ -158,7 +159,7 @@ const counting = record({
 export type DirectoryNet = Of<typeof net>;
 const net = refined(
   record({
-    slug: must(refined(text, (slug) => like(/^[a-z0-9][a-z0-9-]{0,62}$/)(slug.toLowerCase()))),
+    slug: must(refined(text, (slug) => like(NET_SLUG)(slug.toLowerCase()))),
     name: must(shown(64)),
     /** Its page on the site. */
     page: refined(text, like(/^\/[A-Za-z0-9/_-]{0,127}$/)),
