@@ -1,11 +1,11 @@
 import { DEVICE_CONFIG_FIELDS } from '../config/app-config';
 import { backupForChannels } from '../config/foreign-channels';
 import { loadConfig } from '../config/load-config';
+import { asError } from '../foundation/as-error';
 import { buildFacts } from '../foundation/build-facts';
 import { applyLanguageSetting, t } from '../foundation/language';
 import { nextTurn } from '../foundation/next-turn';
 import { deviceRegion } from '../foundation/reports/usage-queue';
-import { asError } from '../links/as-error';
 import { REPLAY_TRANSPORT_ID, ReplayTransport } from '../links/replay';
 import type { MessagingService } from '../messaging/messaging-service';
 import { applyMapCacheSize } from '../native/map-cache';

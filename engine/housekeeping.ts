@@ -1,5 +1,5 @@
 import { noteApp } from '../foundation/app-log';
-import { asError } from '../links/as-error';
+import { asError } from '../foundation/as-error';
 import { REPLAY_TRANSPORT_ID } from '../links/replay';
 import type { AprsStore } from '../storage';
 import { ClockWatch } from './clock-watch';

@@ -1,7 +1,7 @@
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../foundation/as-error';
 import { formatBytes } from '../foundation/file-kinds';
 import { noteLink } from '../foundation/link-journal';
-import { asError } from '../links/as-error';
 import type { RadioFilesRuntime, ReceivedFile } from './features/radio-files';
 import type { Holdings } from './holdings';
 

@@ -1,7 +1,7 @@
 import { ambiguityCentre } from '../features/beacon/ambiguity';
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../foundation/as-error';
 import { keepUnchanged } from '../foundation/keep-unchanged';
-import { asError } from '../links/as-error';
 import type { AprsObject, AprsStore, Message, Station } from '../storage';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
 import { HeardList } from './heard-list';

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { asError } from '../foundation/as-error';
 import { uptime } from '../foundation/uptime';
 import { Arguments, type CommandGroup, type EmitEvent, type HostCommand } from './command';
 
@@ -93,7 +94,7 @@ export function serveCommands(open: (emit: EmitEvent) => CommandGroup): void {
     try {
       tell({ id, result: await commands[command]?.run(new Arguments(args)) });
     } catch (error) {
-      tell({ id, error: error instanceof Error ? error.message : String(error) });
+      tell({ id, error: asError(error).message });
     }
   });
   process.once('disconnect', async () => {

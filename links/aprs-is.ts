@@ -1,8 +1,8 @@
 import { type Frame, formatCallsign, parseTnc2, toTnc2Line } from '../core';
+import { asError } from '../foundation/as-error';
 import type { TimerHandle } from '../foundation/timing';
 import type { FilterRange } from './aprs-is-filter';
 import { APRS_IS_SOFTWARE_NAME, aprsPasscode } from './aprs-is-login';
-import { asError } from './as-error';
 import type { Unsubscribe } from './listener-set';
 import { ReconnectingTransport, type ReconnectOptions } from './reconnect';
 

@@ -1,5 +1,5 @@
+import { asError } from '../foundation/as-error';
 import { TaskQueue } from '../foundation/task-queue';
-import { asError } from './as-error';
 
 /**
  * The control protocol of the radios that Benshi makes and others sell. Over Bluetooth classic its frames travel

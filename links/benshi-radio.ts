@@ -1,4 +1,5 @@
 import { noteApp } from '../foundation/app-log';
+import { asError } from '../foundation/as-error';
 import { type BenshiLink, type BenshiModelId, benshiModelLabel } from './benshi-link';
 import {
   activeChannelOf,
@@ -171,7 +172,7 @@ export function noteBenshiChange(model: BenshiModelId, channelName: string, memo
 
 /** The action reads like "reading its memories". */
 export function noteBenshiFailure(model: BenshiModelId, channelName: string, action: string, failure: unknown): void {
-  const message = failure instanceof Error ? failure.message : String(failure);
+  const message = asError(failure).message;
   note(model, channelName, `${action} failed: ${message}`);
 }
 

@@ -1,8 +1,8 @@
+import { asError } from '../foundation/as-error';
 import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
 import { isDesktop } from '../foundation/desktop';
 import { linkModules } from '../native/link-modules';
 import type { BleDevice, BleEvents, BleModule } from '../native/link-modules/api';
-import { asError } from './as-error';
 import { looksLikeRadtel } from './ble-services';
 import { browserBle } from './browser-ble';
 import type { ByteStream, LinkFraming } from './byte-stream';

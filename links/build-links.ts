@@ -1,5 +1,5 @@
 import type { ApplyQueue } from '../foundation/apply-queue';
-import { asError } from './as-error';
+import { asError } from '../foundation/as-error';
 import type { Transport } from './transport';
 import type { TransportHub } from './transport-hub';
 

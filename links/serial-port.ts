@@ -1,3 +1,4 @@
+import { asError } from '../foundation/as-error';
 import type { ByteStream } from './byte-stream';
 import { connectionStream } from './connection-stream';
 import { type SerialDevice, sameUsbDevice } from './usb-devices';
@@ -103,7 +104,7 @@ function readSerialPort(
           if (value.length > 0) onData(value);
         }
       } catch (error) {
-        failure = error instanceof Error ? error : new Error(String(error));
+        failure = asError(error);
         failures++;
       } finally {
         reader.releaseLock();

@@ -1,3 +1,4 @@
+import { asError } from '../foundation/as-error';
 import type { InstallAuth } from '../foundation/back-end';
 import { API_BASE_URL } from '../foundation/build-settings';
 import { keptFiles } from '../native/kept-files';
@@ -98,7 +99,7 @@ async function fromStation(load: LoadImage, blob: string): Promise<string> {
 
 /** Each platform's downloads tell the status in their own words. */
 function isNotFound(error: unknown): boolean {
-  return /\b404\b/.test(error instanceof Error ? error.message : String(error));
+  return /\b404\b/.test(asError(error).message);
 }
 
 function pathOf(name: string): string {

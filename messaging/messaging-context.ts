@@ -1,3 +1,4 @@
+import { asError } from '../foundation/as-error';
 import { detached } from '../foundation/detached';
 import type { TaskQueue } from '../foundation/task-queue';
 import type { Clocks } from '../foundation/timing';
@@ -38,7 +39,7 @@ export function reportError(
   emit({
     type: 'error',
     context: activity,
-    error: error instanceof Error ? error : new Error(String(error)),
+    error: asError(error),
     ...about,
   });
 }

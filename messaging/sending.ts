@@ -8,6 +8,7 @@ import {
   sanitizeMessageText,
   splitMessageText,
 } from '../core';
+import { asError } from '../foundation/as-error';
 import { netRouting, smsRouting } from '../storage';
 import type { MessageToTrack } from './delivery-tracker';
 import type { MessagingContext } from './messaging-context';
@@ -97,7 +98,7 @@ export class Sender {
       if (outcome.accepted.length > 0) return { ok: true, id };
       return { ok: false, problem: failureText(hub, outcome) || NOT_ACCEPTED };
     } catch (error) {
-      return { ok: false, problem: messageOf(error) };
+      return { ok: false, problem: asError(error).message };
     }
   }
 
@@ -112,7 +113,7 @@ export class Sender {
       if (outcome.accepted.length > 0) return { ok: true };
       return { ok: false, problem: failureText(hub, outcome) || NOT_ACCEPTED };
     } catch (error) {
-      return { ok: false, problem: messageOf(error) };
+      return { ok: false, problem: asError(error).message };
     }
   }
 
@@ -186,8 +187,4 @@ interface PartOptions extends Pick<SendMessageOptions, 'request' | 'heldTo'> {
   readonly isNumbered: boolean;
   /** Whether the conversation may be one apart from the station's own. */
   readonly separateThread?: boolean;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,3 +1,4 @@
+import { asError } from '../foundation/as-error';
 import { nextTurn } from '../foundation/next-turn';
 import { type AnyFunction, LONGEST_LIST, packer, unpacker } from './packing';
 
@@ -162,7 +163,7 @@ export class SocketEnd {
       const value = await called(...args);
       await this.post({ answer, value });
     } catch (error) {
-      void this.post({ answer, error: error instanceof Error ? error : new Error(String(error)) });
+      void this.post({ answer, error: asError(error) });
     }
   }
 }

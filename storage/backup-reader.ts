@@ -1,3 +1,4 @@
+import { asError } from '../foundation/as-error';
 import { isRecord } from '../foundation/json';
 import {
   BACKUP_APP_ID,
@@ -49,7 +50,7 @@ export function readBackup(text: string): BackupReadResult {
   try {
     value = JSON.parse(text);
   } catch (error) {
-    return refuse('', `Not valid JSON: ${error instanceof Error ? error.message : String(error)}`);
+    return refuse('', `Not valid JSON: ${asError(error).message}`);
   }
   if (!isRecord(value)) return refuse('', 'Expected a JSON object at the top level.');
   const { app } = value;

@@ -1,3 +1,4 @@
+import { asError } from '../foundation/as-error';
 import { deleteInBatches } from './batched-deletes';
 import { slices } from './slices';
 import type { SqlDatabase, SqlRow, SqlValue } from './sql';
@@ -344,7 +345,7 @@ export class WorldCache {
     try {
       return await run();
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
+      const text = asError(error).message;
       if (!/json_each|json_extract|json_group_array|json_array|no such function|no such table/i.test(text)) throw error;
       this.json = false;
       return undefined;

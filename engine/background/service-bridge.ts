@@ -1,3 +1,4 @@
+import { asError } from '../../foundation/as-error';
 import { TaskQueue } from '../../foundation/task-queue';
 import type { BackgroundLinkModule } from '../../native/background-link/api';
 
@@ -37,7 +38,7 @@ export class ServiceBridge {
         await this.module.start(title, body, location, locationIntervalMs, locationMinDistanceM, microphone);
         return null;
       } catch (error) {
-        return error instanceof Error ? error.message : String(error);
+        return asError(error).message;
       }
     });
   }

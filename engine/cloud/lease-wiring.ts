@@ -2,6 +2,7 @@ import { formatCallsign, parseCallsign } from '../../core';
 import type { BeaconSent } from '../../features/beacon/beacon-controller';
 import { LEASE_CHECK_MS, leaseHolderName } from '../../features/cloud/station-lease';
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import { t } from '../../foundation/language';
 import { channelNameFor } from '../../links/channel-path';
@@ -169,7 +170,7 @@ export class LeaseWiring implements LeaseWiringModule {
     try {
       return await beacons.beaconNow({ route: 'rf' });
     } catch (error) {
-      return error instanceof Error ? error.message : String(error);
+      return asError(error).message;
     }
   }
 

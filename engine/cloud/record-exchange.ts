@@ -1,5 +1,6 @@
 import { noteNumbersArrived } from '../../features/dashboard/numbers-arrived';
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { API_BASE_URL } from '../../foundation/build-settings';
 import type { AprsStore, HeardElsewhere } from '../../storage';
 import type { CloudFeature, RecordSyncer, RecordSyncerDeps, SettingsSyncer } from '../features/cloud';
@@ -34,7 +35,7 @@ export function exchangeRecords(
         log.noteSyncOutcome('records', result.status);
         return result;
       } catch (error) {
-        log.noteSyncOutcome('records', `failed: ${error instanceof Error ? error.message : String(error)}`);
+        log.noteSyncOutcome('records', `failed: ${asError(error).message}`);
         throw error;
       }
     },

@@ -1,5 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
-import { asError } from '../../links/as-error';
+import { asError } from '../../foundation/as-error';
 import { notificationReply, replyStation } from '../../messaging/thread-routes';
 import type { Holdings } from '../holdings';
 

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { MINUTE_MS } from '../../foundation/durations';
 import { systemTiming, type Timing } from '../../foundation/timing';
 import { NO_PUSH } from './api';
@@ -44,7 +45,7 @@ export function browserNotifications(timing: Timing = systemTiming): Notificatio
       }
       block = null;
     } catch (error) {
-      noteBrowserBlock(`the browser refused it: ${error instanceof Error ? error.message : String(error)}`);
+      noteBrowserBlock(`the browser refused it: ${asError(error).message}`);
     }
   };
 

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/language';
 import { NOTIFY_WORKER_URL } from '../../foundation/page-worker';
 import { tabLockState } from '../../native/tab-lock';
@@ -90,7 +91,7 @@ export async function startBrowserWorker(
     registration.active?.postMessage({ type: WORKER_READY });
     return registration;
   } catch (error) {
-    noteApp('notify', `service worker failed to start: ${error instanceof Error ? error.message : String(error)}`);
+    noteApp('notify', `service worker failed to start: ${asError(error).message}`);
     return null;
   }
 }

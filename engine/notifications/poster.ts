@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import type { NotificationBackend, NotificationRequest, NotificationSettings } from './back-end';
 import { CATEGORIES, CHANNELS } from './channels';
 
@@ -37,7 +38,7 @@ export class Poster {
       this.lastFailure = null;
       return true;
     } catch (error) {
-      const failure = error instanceof Error ? error.message : String(error);
+      const failure = asError(error).message;
       if (failure !== this.lastFailure) noteApp('notify', `refused by the system: ${failure}`);
       this.lastFailure = failure;
       return false;

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { HOSTED_MAP_URL } from '../../foundation/build-settings';
 import { isDesktop } from '../../foundation/desktop';
 import { detached } from '../../foundation/detached';
@@ -150,6 +151,6 @@ async function probeTilejson(address: string): Promise<string | null> {
 /** Why a request got no answer, in a few words. */
 export function unanswered(error: unknown, timeoutMs: number): string {
   if (error instanceof Error && error.name === 'AbortError') return `no answer in ${Math.round(timeoutMs / 1000)} s`;
-  const text = (error instanceof Error ? error.message : String(error)).replace(/\s+/g, ' ').trim();
+  const text = asError(error).message.replace(/\s+/g, ' ').trim();
   return text === '' ? 'no answer' : `no answer: ${text.slice(0, 80)}`;
 }

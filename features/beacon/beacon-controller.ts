@@ -1,10 +1,10 @@
 import type { AppConfig } from '../../config/app-config';
 import { type Callsign, formatCallsign, parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import { t } from '../../foundation/language';
 import type { TimerHandle, Timing } from '../../foundation/timing';
-import { asError } from '../../links/as-error';
 import { namesChannel } from '../../links/channel-ids';
 import type { GuardedHub } from '../../links/guarded-hub';
 import type { LocationFix } from '../../native/location/api';

@@ -1,7 +1,7 @@
 import { parseCallsign } from '../../core';
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/language';
-import { asError } from '../../links/as-error';
 import type { BeaconControllerDeps } from './beacon-controller';
 import { allClearFrame, type EmergencySender, emergencyFrame } from './beacon-frames';
 import type { BeaconGps, BeaconPoint } from './beacon-gps';

@@ -1,6 +1,6 @@
 import type { AppConfig, ConfigPatch } from '../../config/app-config';
 import type { SyncChoice, SyncChoices, SyncStatus } from '../../engine/features/cloud';
-import { asError } from '../../links/as-error';
+import { asError } from '../../foundation/as-error';
 import type { SyncRecord } from '../../storage/record-ledger';
 import { slices } from '../../storage/slices';
 import { CATEGORIES, STORED_KEYS } from './settings-catalogue';

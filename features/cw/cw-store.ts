@@ -1,8 +1,8 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import { loadState, saveState } from '../../foundation/state-file';
 import { timeOfDay } from '../../foundation/timing';
-import { asError } from '../../links/as-error';
 import type * as cw from '../../links/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';

@@ -1,4 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { degrees, fullTurn, radians } from '../../foundation/great-circle';
 import { platformLocation } from '../../native/location';
 
@@ -37,7 +38,7 @@ export async function followCompass(onHeading: (heading: number) => void, ended:
     if (ended.aborted) watch.remove();
     else ended.addEventListener('abort', () => watch.remove(), { once: true });
   } catch (error) {
-    noteFailure(error instanceof Error ? error.message : String(error));
+    noteFailure(asError(error).message);
   }
 }
 

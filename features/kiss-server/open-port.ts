@@ -1,5 +1,5 @@
+import { asError } from '../../foundation/as-error';
 import type { TimerHandle, Timing } from '../../foundation/timing';
-import { asError } from '../../links/as-error';
 import type { listenTcp, TcpClient, TcpListener, TcpListenOptions, TcpServerHandlers } from '../../links/tcp-server';
 import type { KissServerState } from './kiss-server-state';
 

@@ -2,6 +2,7 @@ import { type Href, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue, useLinkStatusValue, usePackets } from '../../engine/use-engine';
+import { asError } from '../../foundation/as-error';
 import { useT } from '../../foundation/i18n-provider';
 import { timeOfDay } from '../../foundation/timing';
 import { type ReceiveHealth, receiveHealth } from '../../links/receive-health';
@@ -107,7 +108,7 @@ export function ExportButton({ packets, onNote }: ExportButtonProps) {
     try {
       onNote(await writePackets());
     } catch (error) {
-      onNote(t('packets.exportFailed', { error: error instanceof Error ? error.message : String(error) }));
+      onNote(t('packets.exportFailed', { error: asError(error).message }));
     } finally {
       setWriting(false);
     }

@@ -1,5 +1,5 @@
 import { bytesToLatin1, type Frame, parseCallsign } from '../../core';
-import { asError } from '../../links/as-error';
+import { asError } from '../../foundation/as-error';
 import { transmitCallsignBlock } from '../../links/guarded-hub';
 import { isReady } from './file-channels';
 import { describeFileFrame } from './file-frame-text';

@@ -1,4 +1,5 @@
 import { type Callsign, callsignEquals, parseCallsign } from '../../core';
+import { asError } from '../../foundation/as-error';
 import {
   type AnnouncedTransfer,
   destinationOf,
@@ -407,7 +408,7 @@ export class PacsatReceiving {
       const content = this.side.codec.gunzip(body, MAX_UNPACKED);
       return content.length === info.originalSize ? content : 'inflated to the wrong size';
     } catch (error) {
-      return error instanceof Error ? error.message : String(error);
+      return asError(error).message;
     }
   }
 

@@ -1,6 +1,6 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
-import { asError } from '../../links/as-error';
 import { Published, type Snapshot } from '../../seam/service';
 import type { ChannelTransfer, KeptTransfer, TransferSnapshot } from './channel-transfer';
 import {

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
-import { asError } from '../../links/as-error';
 import { packAhead, radioCodec } from './file-codec';
 import { isShrinkablePhoto } from './file-names';
 import { pickRadioFile } from './file-sharing';

@@ -1,4 +1,5 @@
 import type { LinkDevices, ScanObstacle } from '../../engine/links/link-devices';
+import { asError } from '../../foundation/as-error';
 import type { Timing } from '../../foundation/timing';
 import { looksLikeBleTnc } from '../../links/ble';
 import type { Channel } from '../../links/channel';
@@ -43,7 +44,7 @@ export class BleScanner {
       else await this.listen(scan.signal);
     } catch (error) {
       if (scan.signal.aborted) return;
-      this.giveUp({ kind: 'error', message: error instanceof Error ? error.message : String(error) });
+      this.giveUp({ kind: 'error', message: asError(error).message });
     }
   }
 

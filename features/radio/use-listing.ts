@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { asError } from '../../foundation/as-error';
 
 export interface Listing<T> {
   /** The last list that came; null before the first. */
@@ -16,7 +17,7 @@ export function useListing<T>(read: () => Promise<T>): Listing<T> {
     const reading = ++readings.current;
     const change = await read().then(
       (found) => ({ found, error: null }),
-      (error: unknown) => ({ error: error instanceof Error ? error.message : String(error) }),
+      (error: unknown) => ({ error: asError(error).message }),
     );
     // A later reading may have answered first.
     if (reading === readings.current) setListing((before) => ({ ...before, ...change }));

@@ -1,5 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
-import { asError } from '../../links/as-error';
+import { asError } from '../../foundation/as-error';
 import { makeSstvPicture, pickSstvPicture, provideSstvModes } from '../../links/sstv';
 import { Published } from '../../seam/service';
 import { DEFAULT_CROP, type SstvCrop } from './crop';

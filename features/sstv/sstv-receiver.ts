@@ -1,8 +1,8 @@
 import { noteApp } from '../../foundation/app-log';
+import { asError } from '../../foundation/as-error';
 import { detached } from '../../foundation/detached';
 import type { LatLon } from '../../foundation/great-circle';
 import { timeOfDay } from '../../foundation/timing';
-import { asError } from '../../links/as-error';
 import { saveRefusal } from '../../links/save-refusal';
 import type * as sstvSound from '../../links/sstv';
 import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';

@@ -1,5 +1,5 @@
 import { noteApp } from '../../foundation/app-log';
-import { asError } from '../../links/as-error';
+import { asError } from '../../foundation/as-error';
 import type * as sstvSound from '../../links/sstv';
 import type { SstvSendOptions } from '../../links/sstv';
 import type { SoundDevice, SstvEvents } from '../../native/link-modules/api';

@@ -15,6 +15,7 @@ import {
   lookupTocall,
   parseDeviceIdDatabase,
 } from '../../core';
+import { asError } from '../../foundation/as-error';
 import { t } from '../../foundation/language';
 import { isYoungerThan } from '../../foundation/stored-time';
 import { within } from '../../foundation/within';
@@ -97,7 +98,7 @@ export class DeviceIds {
     try {
       this.error = await this.download(url.trim() || DEFAULT_DEVICE_ID_URL, now);
     } catch (error) {
-      this.error = error instanceof Error ? error.message : String(error);
+      this.error = asError(error).message;
     } finally {
       this.updating = false;
     }

@@ -1,5 +1,5 @@
+import { asError } from '../../foundation/as-error';
 import { isRecord } from '../../foundation/json';
-import { asError } from '../../links/as-error';
 import { Published, type Snapshot } from '../../seam/service';
 import { CheckRounds } from './check-rounds';
 import {

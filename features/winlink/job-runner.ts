@@ -1,6 +1,6 @@
 import type { Holdings } from '../../engine/holdings';
 import { noteApp } from '../../foundation/app-log';
-import { asError } from '../../links/as-error';
+import { asError } from '../../foundation/as-error';
 import { canStopDelivery } from '../../messaging/delivery-status';
 import type { Published } from '../../seam/service';
 import type { DeliveryState, Message } from '../../storage';

@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { maxTextFor } from '../../../config/message-settings';
 import { useEngineValue } from '../../../engine/use-engine';
 import { noteApp } from '../../../foundation/app-log';
+import { asError } from '../../../foundation/as-error';
 import { detached } from '../../../foundation/detached';
 import { type Translate, useT } from '../../../foundation/i18n-provider';
 import { captureCrash } from '../../../foundation/reports/crash-reports';
@@ -210,7 +211,7 @@ function useSend({ conversation, addressee, keepAddressee, reload }: Conversatio
     },
     failed(error: unknown) {
       captureCrash(error, 'nonfatal', { where: 'thread.send' });
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = asError(error).message;
       const who = nameForLog(conversation, addressee);
       noteApp('message', `not sent to ${who} from its conversation: ${reason}. The words went back in the box`);
     },

@@ -1,4 +1,4 @@
-import { asError } from '../../../links/as-error';
+import { asError } from '../../../foundation/as-error';
 import type { SideloadApk } from '../../../native/sideload-apk/api';
 import { Published, type Snapshot } from '../../../seam/service';
 import { hashMatches, type SideloadRelease } from './release';
