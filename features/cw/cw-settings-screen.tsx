@@ -1,14 +1,13 @@
 import { ScrollView } from 'react-native';
-import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
-import { detached } from '../../foundation/detached';
 import { useT } from '../../foundation/i18n-provider';
 import type { DesktopAudioDevice } from '../../links/desktop-modem';
 import { SectionHeading, SettingsGroup, SettingsPage, StepperRow, ToggleRow, useDesktop, useShared } from '../../ui';
 import { ListenThrough } from '../radio/listen-through';
 import { TransmitThrough } from '../radio/transmit-through';
 import { useListing } from '../radio/use-listing';
+import { useChangeSettings } from '../settings/save-setting';
 import {
   CW_DEFAULT_PITCH,
   CW_LISTEN_HIGH,
@@ -38,7 +37,7 @@ export function CwSettingsScreen() {
   const { soundModem } = useStation();
   const { source } = useCw();
   const config = useEngineValue((engine) => engine.config);
-  const save = useSave();
+  const save = useChangeSettings();
   const { inputs = [], outputs = [] } = useListing(soundModem.computerDevices).found ?? {};
   return (
     <SettingsPage title={t('cw.settings.title')}>
@@ -62,17 +61,12 @@ export function CwSettingsScreen() {
   );
 }
 
-function useSave(): (place: string, change: Partial<AppConfig>) => void {
-  const updateConfig = useEngineValue((engine) => engine.updateConfig);
-  return (place, change) => detached(place, updateConfig(change));
-}
-
 function SendingSettings({ outputs }: { readonly outputs: readonly DesktopAudioDevice[] }) {
   const t = useT();
   const { cw } = useStation();
   const isComputer = useDesktop();
   const config = useEngineValue((engine) => engine.config);
-  const save = useSave();
+  const save = useChangeSettings();
   const { cwWpm: wpm, cwSpacingWpm: spacing, cwPitchHz: pitch } = config;
 
   const speed = (cwWpm: number) => () => save('cw.wpm', { cwWpm });

@@ -6,6 +6,7 @@ import { timeOfDay } from '../../foundation/timing';
 import type * as cw from '../../links/cw';
 import type { AudioModemEvents } from '../../native/link-modules/api';
 import { Published } from '../../seam/service';
+import { inputName } from '../radio/input-name';
 import { asCwLog, type CwLogLine, prunedLog, withHeard, withSendFinished, withSent } from './cw-log';
 import { CW_SILENCE, type CwListenRequest, type CwSendRequest, type CwState } from './cw-service';
 import { effectiveSpacing, listenBand, voxHoldShare } from './cw-settings';
@@ -211,12 +212,6 @@ export class CwStore {
 
 function readLog(): readonly CwLogLine[] {
   return loadState(LOG_FILE, (value) => (Array.isArray(value) ? asCwLog(value) : null)) ?? [];
-}
-
-function inputName(source: string, { inputDevice, inputDeviceType }: CwListenRequest): string {
-  if (source === 'audio-channel') return "the audio channel's input";
-  if (!inputDevice) return `the phone's input (device type ${inputDeviceType})`;
-  return `the computer's ${inputDevice.id === '' ? 'default input' : `input "${inputDevice.name}"`}`;
 }
 
 function bandName(pitchHz: number): string {

@@ -1,4 +1,4 @@
-import type { AppConfig } from '../../config/app-config';
+import type { AppConfig, ConfigPatch } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
 import { trackSettingChanged } from '../../foundation/reports/analytics';
@@ -12,6 +12,12 @@ export function useSaveSetting(): SaveSetting {
     trackSettingChanged(snakeCase(key), told);
     detached(`settings.${key}`, updateConfig({ [key]: value }));
   };
+}
+
+/** The same for settings that the statistics don't follow. The place names the change where it fails. */
+export function useChangeSettings(): (place: string, change: ConfigPatch) => void {
+  const updateConfig = useEngineValue((engine) => engine.updateConfig);
+  return (place, change) => detached(place, updateConfig(change));
 }
 
 export function onOrOff(on: boolean): 'on' | 'off' {

@@ -10,6 +10,7 @@ import { Published } from '../../seam/service';
 import type { IssPass } from '../iss/iss-pass';
 import type { IssTle } from '../iss/orbit';
 import { nextIssPasses } from '../iss/pass-search';
+import { inputName } from '../radio/input-name';
 import { callsignFromCw } from './cw-callsign';
 import { deletePictureFile, readGallery, recoverPictures, sweepPictureFiles, writeGallery } from './gallery-files';
 import { heardCopyNote } from './speaker-notes';
@@ -395,12 +396,6 @@ function listeningNote(source: string, options: SstvListenOptions): string {
   const { lockedMode, record, speaker, speakerVolume } = options;
   const copy = speaker ? `, speaker copy on at ${speakerVolume}%` : '';
   return `listening on ${inputName(source, options)}, mode ${lockedMode || 'Auto'}, recording ${record ? 'on' : 'off'}${copy}`;
-}
-
-function inputName(source: string, { inputDevice, inputDeviceType }: SstvListenOptions): string {
-  if (source === 'audio-channel') return "the audio channel's input";
-  if (!inputDevice) return `the phone's input (device type ${inputDeviceType})`;
-  return `the computer's ${inputDevice.id === '' ? 'default input' : `input "${inputDevice.name}"`}`;
 }
 
 /** Hands a sound file to the phone's shared storage, or to the user's music on a computer. */

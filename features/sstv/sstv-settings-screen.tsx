@@ -1,5 +1,4 @@
 import { ScrollView } from 'react-native';
-import type { AppConfig } from '../../config/app-config';
 import { useEngineValue } from '../../engine/use-engine';
 import { useStation } from '../../engine/use-station';
 import { desktopInfo } from '../../foundation/desktop';
@@ -12,6 +11,7 @@ import { HoldLevelRow } from '../cw/hold-level-row';
 import { ListenThrough } from '../radio/listen-through';
 import { TransmitThrough } from '../radio/transmit-through';
 import { useListing } from '../radio/use-listing';
+import { useChangeSettings } from '../settings/save-setting';
 import { setSkyVisit, skyShownMode, useSkyVisit } from './sky-visit';
 import { speakerDetail } from './speaker-detail';
 import { SpeakerOutputRows } from './speaker-output-rows';
@@ -26,7 +26,7 @@ export function SstvSettingsScreen() {
   const { source, speaker } = useSstv();
   const { speaker: sendSpeaker } = useSnapshot(sstv.transmission);
   const config = useEngineValue((engine) => engine.config);
-  const save = useSave();
+  const save = useChangeSettings();
   const { inputs = [], outputs = [] } = useListing(soundModem.computerDevices).found ?? {};
   const visit = useSkyVisit();
   const album = SSTV_DEFAULT_ALBUM;
@@ -140,9 +140,4 @@ export function SstvSettingsScreen() {
       </ScrollView>
     </SettingsPage>
   );
-}
-
-function useSave(): (place: string, change: Partial<AppConfig>) => void {
-  const updateConfig = useEngineValue((engine) => engine.updateConfig);
-  return (place, change) => detached(place, updateConfig(change));
 }
