@@ -2,15 +2,16 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { holdDataDirectory } from './data-directory';
+import { holdDataDirectory, onceStarted } from './data-directory';
 
-test('a damaged lock keeps nobody out, and a held one does', () => {
+test('a damaged lock keeps nobody out, and a held one does, once its station has an address', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quilvane-lock-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   writeFileSync(join(folder, 'host.lock'), 'noise '.repeat(1000));
   const directory = holdDataDirectory(folder);
+  const second = onceStarted(() => holdDataDirectory(folder));
   directory.noteAddress('http://127.0.0.1:1/');
-  expect(() => holdDataDirectory(folder)).toThrow('Another station is running');
+  await expect(second).rejects.toMatchObject({ address: 'http://127.0.0.1:1/' });
   directory.release();
   holdDataDirectory(folder).release();
 });

@@ -2,6 +2,7 @@ import { accessSync, constants, existsSync, mkdirSync, readFileSync, rmSync, sta
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import Database from 'better-sqlite3';
+import { uptime } from '../foundation/uptime';
 import { CannotStart } from './cannot-start';
 import { TYPED } from './installation';
 
@@ -36,6 +37,24 @@ export class StationRuns extends CannotStart {
     this.address = address ?? null;
     this.process = process;
     this.startedAt = startedAt;
+  }
+}
+
+const STARTS_WITHIN_MS = 60_000;
+
+/**
+ * Runs what needs the data directory, or else the address of the station that holds it. While the computer starts one, its
+ * owner may click on the icon: that one is waited for.
+ */
+export async function onceStarted<T>(run: () => T | Promise<T>): Promise<T> {
+  const deadline = uptime() + STARTS_WITHIN_MS;
+  for (;;) {
+    try {
+      return await run();
+    } catch (error) {
+      if (!(error instanceof StationRuns) || error.address !== null || uptime() > deadline) throw error;
+      await new Promise((retry) => setTimeout(retry, 500));
+    }
   }
 }
 

@@ -23,7 +23,7 @@ import { serialCommands } from './commands/serial';
 import { sstvCommands } from './commands/sstv';
 import { tcpCommands } from './commands/tcp';
 import { canUpdate, updateCommands } from './commands/updates';
-import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
+import { holdDataDirectory, onceStarted, StationRuns, usualDataDirectory } from './data-directory';
 import { devPage } from './dev-page';
 import {
   failedRelease,
@@ -70,7 +70,7 @@ const BLE_PROCESS = fileURLToPath(new URL('ble-process.mjs', import.meta.url));
 /** Runs the station on this machine until somebody stops it. Answers the exit code. */
 export async function runHost(options: HostOptions): Promise<number> {
   try {
-    const host = await startHost(options);
+    const host = await onceStarted(() => startHost(options));
     if (!options.atLogin) {
       console.log(`The station runs. Its page: ${host.startAddress}`);
       console.log('Closing the page leaves it running; Ctrl-C stops it.');
@@ -115,9 +115,9 @@ interface Host {
 
 async function startHost({ port, data, flags, bundler }: HostOptions): Promise<Host> {
   const installation = ownInstallation();
-  if (installation) watchTrial(installation);
   const directory = holdDataDirectory(data ?? usualDataDirectory());
   if (installation) {
+    watchTrial(installation);
     holdRelease(releaseFolder(installation));
     renewStartFile(installation);
     renewInMenu(installation);

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { CannotStart } from './cannot-start';
 import { openInSystem } from './commands/opener';
-import { holdDataDirectory, StationRuns, usualDataDirectory } from './data-directory';
+import { holdDataDirectory, onceStarted, StationRuns, usualDataDirectory } from './data-directory';
 import { TYPED } from './installation';
 
 const ANSWERS_WITHIN_MS = 10_000;
@@ -33,7 +33,7 @@ export function sayUnopened({ message }: Error): void {
 export async function stopStation({ data }: { readonly data: string | null }): Promise<number> {
   const directory = data ?? usualDataDirectory();
   try {
-    holdDataDirectory(directory).release();
+    await onceStarted(() => holdDataDirectory(directory).release());
     console.log('No station is running.');
     return 0;
   } catch (error) {

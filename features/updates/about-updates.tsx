@@ -74,7 +74,8 @@ function DesktopUpdateSection() {
   const app = useDesktopUpdate();
   const bundle = useDesktopBundle();
   if (bundle?.stage === 'ready' && app?.stage !== 'ready') return <BundleUpdate bundle={bundle} />;
-  if (app) return <AppUpdate app={app} />;
+  const isBehind = app?.stage === 'current' && bundle?.stage === 'idle' && bundle.missed;
+  if (app) return <AppUpdate app={isBehind ? { ...app, stage: 'failed', message: '' } : app} />;
   if (bundle) return null;
   const by = desktopInfo()?.installed ? 'about.byHand' : 'about.fromFolder';
   return <UpdatesBlock headline={t(by)} details={[t(`${by}.detail`)]} />;

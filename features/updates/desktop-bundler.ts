@@ -18,7 +18,8 @@ const ALIVE_EVERY_MS = 15_000;
 
 /** The bundle of scripts that the desktop application would run after a restart of its window. */
 export type DesktopBundleState =
-  | { readonly stage: 'idle' }
+  /** `missed` when there is a newer one that could not be fetched. */
+  | { readonly stage: 'idle'; readonly missed?: true }
   | { readonly stage: 'downloading'; readonly fraction: number | null }
   /** `builtIn` when it is the one that the application came with. */
   | { readonly stage: 'ready'; readonly notes: string | null; readonly builtIn: boolean };
@@ -124,7 +125,7 @@ export class DesktopBundler {
         );
       } catch (error) {
         notes.failure(`bundle download failed: ${asError(error).message}`);
-        published.set(before);
+        published.set(before.stage === 'ready' ? before : { stage: 'idle', missed: true });
         return;
       }
     }

@@ -179,6 +179,8 @@ test('a newer bundle takes the place of the one that waits, unless its download 
   expect(await check('damaged')).toEqual(builtIn);
   expect(await check(WAITING)).toMatchObject({ stage: 'ready', notes: 'Faster.' });
   expect(log).toEqual(['desktop update: bundle download failed: the host told nothing of its bundles']);
+  expect(await check({ enabled: true })).toEqual({ stage: 'idle' });
+  expect(await check('damaged')).toEqual({ stage: 'idle', missed: true });
 });
 
 test('a host that takes no bundles is not asked again by itself, but whenever the user asks', async () => {

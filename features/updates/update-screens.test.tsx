@@ -78,7 +78,8 @@ test('in About a restart is asked for twice, and the application goes before its
   await press('CONFIRM — RESTART NOW');
   expect(updates.applyBundle).toHaveBeenCalledOnce();
 
-  await act(async () => updates.bundle.set({ stage: 'idle' }));
+  await act(async () => updates.bundle.set({ stage: 'idle', missed: true }));
+  screen.getByText('Could not check for updates');
   await press('CHECK FOR UPDATES');
   expect(updates.check).toHaveBeenCalledOnce();
   await act(async () => updates.app.set({ stage: 'downloading', version: '2.2', fraction: 0.996 }));

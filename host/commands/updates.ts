@@ -64,7 +64,12 @@ export function updateCommands(emit: EmitEvent, options: UpdateOptions): Command
   const scripts = releasesThat((release) => releases.isScriptsOnly(release), 'bundle-progress');
 
   const install = () => {
-    releases.install();
+    try {
+      releases.install();
+    } catch (error) {
+      journal.push({ text: `the newer version can't take over: ${(error as Error).message}`, at: timeOfDay() });
+      throw error;
+    }
     startAgain();
   };
 
