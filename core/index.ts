@@ -92,7 +92,7 @@ export {
   type Weather,
 } from './packet';
 export { frameBlocksInternet, hopIsStation, type PathHop, pathBlocksInternet, pathHops } from './path';
-export { encodeLatitude, encodeLongitude, encodeObjectReport, encodePositionReport } from './position';
+export { encodeLatitude, encodeLongitude, encodeObjectReport, encodePositionReport, METRES_PER_FOOT } from './position';
 export {
   aprsIsCallsignProblem,
   type CallsignCommit,

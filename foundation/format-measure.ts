@@ -34,6 +34,7 @@ export interface UnitSet {
 
 export const MILES_PER_KM = 0.621371;
 export const KMH_PER_KNOT = 1.852;
+export const KM_PER_MILE = 1.609344;
 const MPH_PER_KNOT = 1.15078;
 
 const metric: UnitSet = {
@@ -50,8 +51,8 @@ const metric: UnitSet = {
   temperature: (fahrenheit) => `${Math.round(celsius(fahrenheit))}°C`,
   temperatureValue: celsius,
   windUnit: 'km/h',
-  wind: (mph) => `${Math.round(mph * 1.609344)} km/h`,
-  windValue: (mph) => mph * 1.609344,
+  wind: (mph) => `${Math.round(mph * KM_PER_MILE)} km/h`,
+  windValue: (mph) => mph * KM_PER_MILE,
   rainUnit: 'mm',
   rainValue: (inches) => inches * 25.4,
 };

@@ -1,4 +1,4 @@
-import { formatCallsign, ISS_PATH, isIssPath, parseCallsign, parseRfCallsign } from '../../core';
+import { formatCallsign, ISS_PATH, isIssPath, METRES_PER_FOOT, parseCallsign, parseRfCallsign } from '../../core';
 import { SITE_ON_AIR } from '../../foundation/build-settings';
 import type { UnitSystem } from '../../foundation/format-measure';
 import type { LatLon } from '../../foundation/great-circle';
@@ -348,7 +348,7 @@ export function describePhg(phg: string, units: UnitSystem): string | null {
   const feet = 10 * 2 ** height;
   return [
     `${power * power} W`,
-    units === 'metric' ? `${Math.round(feet * 0.3048)} m` : `${feet} ft`,
+    units === 'metric' ? `${Math.round(feet * METRES_PER_FOOT)} m` : `${feet} ft`,
     `${gain} dBi`,
     direction % 8 === 0 ? t('beacon.phg.omni') : `${direction * 45}°`,
   ].join(' · ');

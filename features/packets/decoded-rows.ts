@@ -1,4 +1,4 @@
-import type { Packet, Phg } from '../../core';
+import { METRES_PER_FOOT, type Packet, type Phg } from '../../core';
 import type { UnitSet } from '../../foundation/format-measure';
 import { t } from '../../foundation/language';
 import type { TelemetryDefinitionSet } from '../../storage';
@@ -101,8 +101,6 @@ export function fieldRows(
   add('comment', t('packetDetail.field.comment'), packet.comment);
   return rows;
 }
-
-const METRES_PER_FOOT = 0.3048;
 
 function phgValue({ power, height, gain, directivity }: Phg, units: UnitSet): string {
   const direction =

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useEngineValue } from '../../engine/use-engine';
 import { detached } from '../../foundation/detached';
-import { compassPoint } from '../../foundation/format-measure';
+import { compassPoint, KM_PER_MILE } from '../../foundation/format-measure';
 import { useT } from '../../foundation/i18n-provider';
 import { fonts, makeStyles, SectionHeading, TapSwitch, useShared, useTheme, useUnits } from '../../ui';
 import { isPrimaryBeacon } from '../beacon/beacon-profile';
@@ -13,7 +13,6 @@ import { Field } from './field';
 import { hasMailAlert, withMailAlert } from './mail-alert';
 import type { DeskProps } from './use-winlink-desk';
 
-const KM_PER_MILE = 1.609344;
 const GATEWAYS_ASKED = '3';
 
 /** Winlink tells those who ask for it in their beacon that mail is waiting. */
