@@ -2,6 +2,7 @@ import { dequal } from 'dequal';
 import {
   type AddLayerObject,
   addProtocol,
+  type FilterSpecification,
   type GeoJSONSource,
   type LngLat as GlLngLat,
   Map as GlMap,
@@ -20,6 +21,7 @@ import type {
   MapStyle,
   MapViewProps,
   MovingFeatures,
+  StyleLayer,
 } from './api';
 import { type FeatureChanges, featureChanges } from './feature-changes';
 import { GROUND_SOURCE, GROUND_TILES } from './ground';
@@ -224,14 +226,23 @@ export class PageMap {
     const known = new Map(before?.layers.map((layer) => [layer.id, layer]));
     let next = above;
     for (const layer of layers.toReversed()) {
-      if (!dequal(known.get(layer.id), layer)) {
-        if (known.has(layer.id)) this.map.removeLayer(layer.id);
-        this.map.addLayer(layer as AddLayerObject, next);
-      }
+      const drawn = known.get(layer.id);
+      if (!drawn) this.map.addLayer(layer as AddLayerObject, next);
+      else if (!dequal(drawn, layer)) this.changeLayer(drawn, layer);
       known.delete(layer.id);
       next = layer.id;
     }
     for (const name of known.keys()) this.map.removeLayer(name);
+  }
+
+  /** Where a layer is replaced by another of its name, a tile that was made for the old one can stop the map. */
+  private changeLayer(before: StyleLayer, { id, filter, minzoom = 0, maxzoom = 24, layout, paint }: StyleLayer): void {
+    this.map.setLayerZoomRange(id, minzoom, maxzoom);
+    this.map.setFilter(id, filter as FilterSpecification);
+    for (const name in { ...before.layout, ...layout })
+      this.map.setLayoutProperty(id, name as never, layout?.[name] as never);
+    for (const name in { ...before.paint, ...paint })
+      this.map.setPaintProperty(id, name as never, paint?.[name] as never);
   }
 
   private changeData(id: string, before: MapOverlay['data'], after: MapOverlay['data']): void {
