@@ -14,16 +14,6 @@ const LONGEST_SCAN_MS = 30_000;
 /** How long a device that can't be connected to at once is listened for. */
 const FIND_MS = 20_000;
 
-/** A window shows what is near; a link waits for its device. */
-type Looker = 'window' | 'link';
-
-interface Scan {
-  readonly over: AbortController;
-  /** For somebody else who looks. */
-  prolong(): void;
-  readonly ended: Promise<void>;
-}
-
 interface OpenDevice {
   readonly device: ConnectedDevice;
   readonly gatt: GattLink;
@@ -32,9 +22,7 @@ interface OpenDevice {
 /** Bluetooth LE: one scan at a time, for windows too, and one link, which is the station's. */
 export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): CommandGroup {
   let opening: Promise<LowEnergy> | null = null;
-  const scanStarts = new TaskQueue();
-  const lookers = new Set<Looker>();
-  let scan: Scan | null = null;
+  const scan = new SharedScan(bluetooth, emit);
   const attempts = new TaskQueue();
   /** Ends the link, or the attempt to get one. */
   let ending = new AbortController();
@@ -46,49 +34,6 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
       throw error;
     });
     return opening;
-  }
-
-  const startScan = (looker: Looker) =>
-    scanStarts.run(async () => {
-      const radio = await bluetooth();
-      if (scan?.over.signal.aborted) await scan.ended;
-      else if (scan) {
-        scan.prolong();
-        lookers.add(looker);
-        return;
-      }
-      await radio.startScan();
-      lookers.add(looker);
-      const over = new AbortController();
-      let end: ReturnType<typeof setTimeout>;
-      const prolong = () => {
-        clearTimeout(end);
-        end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
-      };
-      prolong();
-      const ended = tellOfDevices(radio, over.signal)
-        .catch(() => emit('ble-scan-failed', { code: 0 }))
-        .then(async () => {
-          clearTimeout(end);
-          lookers.clear();
-          over.abort();
-          await radio.stopScan().catch(() => {});
-        });
-      scan = { over, ended, prolong };
-    });
-
-  async function endScan(looker: Looker): Promise<void> {
-    lookers.delete(looker);
-    if (lookers.size > 0) return;
-    scan?.over.abort();
-    await scan?.ended;
-  }
-
-  async function tellOfDevices(radio: LowEnergy, over: AbortSignal): Promise<void> {
-    while (!over.aborted) {
-      for (const device of await radio.heard()) emit('ble-device', described(device));
-      await sleep(SCAN_LOOK_MS, null, { signal: over }).catch(() => {});
-    }
   }
 
   async function connect(address: string, name: string, mode: string): Promise<ConnectedBleDevice> {
@@ -129,19 +74,19 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
     };
     const tryIt = async () => {
       // Many adapters can't scan and connect at once, and whoever looks for another device shall find it.
-      await scan?.ended;
+      await scan.ended();
       own.signal.throwIfAborted();
       return radio.connect(address, closed);
     };
     return tryIt().catch(async () => {
       own.signal.throwIfAborted();
-      await listenFor(radio, address, own.signal).finally(() => endScan('link'));
+      await listenFor(radio, address, own.signal).finally(() => scan.leave('link'));
       return tryIt();
     });
   }
 
   async function listenFor(radio: LowEnergy, address: string, unwanted: AbortSignal): Promise<void> {
-    await startScan('link');
+    await scan.join('link');
     for (let waited = 0; waited < FIND_MS; waited += SCAN_LOOK_MS) {
       unwanted.throwIfAborted();
       if ((await radio.heard()).some((device) => device.address === address)) return;
@@ -164,8 +109,8 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
 
   return {
     commands: {
-      ble_start_scan: forWindows(() => startScan('window')),
-      ble_stop_scan: forWindows(() => endScan('window')),
+      ble_start_scan: forWindows(() => scan.join('window')),
+      ble_stop_scan: forWindows(() => scan.leave('window')),
       ble_connect: forStation((args) => connect(args.text('address'), args.text('name'), args.text('mode'))),
       ble_disconnect: forStation(disconnect),
       ble_write: forStation((args) => openLink().write(args.bytes('data'))),
@@ -173,12 +118,90 @@ export function bleCommands(emit: EmitEvent, open: () => Promise<LowEnergy>): Co
     },
     windowEvents: ['ble-device', 'ble-scan-failed'],
     async stop() {
-      lookers.clear();
-      await endScan('window');
+      await scan.end();
       await disconnect().catch(() => {});
       (await opening?.catch(() => null))?.stop();
     },
   };
+}
+
+/** A window shows what is near; a link waits for its device. */
+type Looker = 'window' | 'link';
+
+interface Scan {
+  readonly over: AbortController;
+  /** For somebody else who looks. */
+  prolong(): void;
+  readonly ended: Promise<void>;
+}
+
+/** The one scan that an adapter does at a time, for as long as anybody looks. */
+class SharedScan {
+  private readonly bluetooth: () => Promise<LowEnergy>;
+  private readonly emit: EmitEvent;
+  private readonly starts = new TaskQueue();
+  private readonly lookers = new Set<Looker>();
+  private scan: Scan | null = null;
+
+  constructor(bluetooth: () => Promise<LowEnergy>, emit: EmitEvent) {
+    this.bluetooth = bluetooth;
+    this.emit = emit;
+  }
+
+  join(looker: Looker): Promise<void> {
+    return this.starts.run(async () => {
+      const radio = await this.bluetooth();
+      if (this.scan?.over.signal.aborted) await this.scan.ended;
+      else if (this.scan) {
+        this.scan.prolong();
+        this.lookers.add(looker);
+        return;
+      }
+      await radio.startScan();
+      this.lookers.add(looker);
+      this.scan = this.begun(radio);
+    });
+  }
+
+  async leave(looker: Looker): Promise<void> {
+    this.lookers.delete(looker);
+    if (this.lookers.size === 0) await this.end();
+  }
+
+  async end(): Promise<void> {
+    this.scan?.over.abort();
+    await this.scan?.ended;
+  }
+
+  async ended(): Promise<void> {
+    await this.scan?.ended;
+  }
+
+  private begun(radio: LowEnergy): Scan {
+    const over = new AbortController();
+    let end: ReturnType<typeof setTimeout>;
+    const prolong = () => {
+      clearTimeout(end);
+      end = setTimeout(() => over.abort(), LONGEST_SCAN_MS);
+    };
+    prolong();
+    const ended = this.tellOfDevices(radio, over.signal)
+      .catch(() => this.emit('ble-scan-failed', { code: 0 }))
+      .then(async () => {
+        clearTimeout(end);
+        this.lookers.clear();
+        over.abort();
+        await radio.stopScan().catch(() => {});
+      });
+    return { over, ended, prolong };
+  }
+
+  private async tellOfDevices(radio: LowEnergy, over: AbortSignal): Promise<void> {
+    while (!over.aborted) {
+      for (const device of await radio.heard()) this.emit('ble-device', described(device));
+      await sleep(SCAN_LOOK_MS, null, { signal: over }).catch(() => {});
+    }
+  }
 }
 
 /** macOS ends whoever has no leave to use Bluetooth, and can't ask for it when the station starts at login. */
