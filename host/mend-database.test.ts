@@ -7,6 +7,8 @@ import { databaseCommands } from './commands/database';
 
 const PAGE = 4096;
 const ROWS = 5000;
+/** Its number, and what stands before its 300 characters. */
+const ROW_125 = Buffer.from([125, 4, 0, 0x84, 0x65]);
 
 test('who opens a damaged database anew has all that could be read of it', async () => {
   onTestFinished(lendHostCommands(databaseCommands));
@@ -28,6 +30,8 @@ test('who opens a damaged database anew has all that could be read of it', async
   await whole.close();
   const bytes = readFileSync(databasePath('memory.db'));
   for (let at = 20 * PAGE; at < bytes.length; at += 10 * PAGE) bytes.fill(0x5a, at, at + PAGE);
+  // The last of the rows that can be read together leads back to the first.
+  bytes[bytes.indexOf(ROW_125)] = 0;
   writeFileSync(databasePath('memory.db'), bytes);
 
   const damaged = await openDatabase('memory.db');

@@ -119,12 +119,13 @@ function* readableRows(select: Database.Statement<[number, number], Row>): Gener
     }
   };
   let from = 0;
-  for (let together = READ_TOGETHER; ; ) {
+  for (let together = READ_TOGETHER; from < Number.MAX_SAFE_INTEGER; ) {
     const rows = read(from, together);
     if (rows?.length === 0) return;
     if (rows) {
       yield rows;
-      from = Number(rows.at(-1)![0]) + 1;
+      // The last row's number may be damaged itself, and lead back to rows that have been read.
+      from = Math.max(from, Number(rows.at(-1)![0])) + 1;
       together = READ_TOGETHER;
     } else if (together > 1) {
       together = Math.floor(together / 2);
