@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Callsign, parseCallsign } from '../core';
 import { startConnectedStation } from '../test/start-station';
-import { HeardList } from './heard-list';
+import { LatestHeard } from './latest-heard';
 
 test('what has not changed stays the same object, and a burst of changes is read once', async () => {
   const station = await startConnectedStation();
@@ -85,7 +85,7 @@ test('a long list that is read in pieces is the list that is read whole', async 
   const limit = 40;
   let now = 1_000_000;
   const clocks = { now: () => now, uptime: () => now };
-  const list = new HeardList<Row>({
+  const list = new LatestHeard<Row>({
     clocks,
     limit,
     keyOf: ({ name }) => name,

@@ -4,8 +4,8 @@ import { asError } from '../foundation/as-error';
 import { keepUnchanged } from '../foundation/keep-unchanged';
 import type { AprsObject, AprsStore, Message, Station } from '../storage';
 import type { BlockedView, PacketsView, StationsView, ThreadsView } from './app-engine';
-import { HeardList } from './heard-list';
 import type { Holdings } from './holdings';
+import { LatestHeard } from './latest-heard';
 import { linkStatusRow } from './links/link-status';
 import type { ViewsModule } from './modules';
 import { RecentCount } from './recent-count';
@@ -44,8 +44,8 @@ export class Views implements ViewsModule {
 
   private messages: Reading['messages'] = [];
   private deliveriesChanged = false;
-  private stations: HeardList<Station> | null = null;
-  private objects: HeardList<AprsObject> | null = null;
+  private stations: LatestHeard<Station> | null = null;
+  private objects: LatestHeard<AprsObject> | null = null;
   private packetCount: RecentCount | null = null;
 
   constructor(engine: Holdings) {
@@ -55,14 +55,14 @@ export class Views implements ViewsModule {
   start(): void {
     const { engine } = this;
     const { store } = engine;
-    this.stations = new HeardList({
+    this.stations = new LatestHeard({
       clocks: engine,
       limit: STATIONS_SHOWN,
       keyOf: ({ callsign }) => callsign,
       read: async (since) => (await store.stations.list({ since, limit: STATIONS_SHOWN })).map(ambiguityCentre),
     });
     // Those that were taken down since the last reading have to be known, to leave the list.
-    this.objects = new HeardList({
+    this.objects = new LatestHeard({
       clocks: engine,
       limit: STATIONS_SHOWN,
       keyOf: ({ name }) => name,

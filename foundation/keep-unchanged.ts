@@ -8,13 +8,14 @@ import { placesBefore } from './row-places';
 export function keepUnchanged<T>(previous: T, next: T): T {
   if (Object.is(previous, next)) return previous;
   if (Array.isArray(previous) && Array.isArray(next)) return keepRows(previous, next) as T;
-  if (isRecord(previous) && isRecord(next)) return keepMembers(previous, next) as T;
+  if (isPlainRecord(previous) && isPlainRecord(next)) return keepMembers(previous, next) as T;
   return dequal(previous, next) ? previous : next;
 }
 
 export type Data = Readonly<Record<string, unknown>>;
 
-export function isRecord(value: unknown): value is Data {
+/** Unlike a map, a set, bytes or an error, which are records by their type alone. */
+export function isPlainRecord(value: unknown): value is Data {
   if (typeof value !== 'object' || value === null) return false;
   const prototype: unknown = Object.getPrototypeOf(value);
   return prototype === Object.prototype || prototype === null;
@@ -45,5 +46,5 @@ function keepRows(previous: readonly unknown[], next: readonly unknown[]): reado
 }
 
 function idOf(row: unknown): unknown {
-  return isRecord(row) ? row.id : undefined;
+  return isPlainRecord(row) ? row.id : undefined;
 }

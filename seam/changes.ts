@@ -1,4 +1,4 @@
-import { isRecord } from '../foundation/keep-unchanged';
+import { isPlainRecord } from '../foundation/keep-unchanged';
 import { placesBefore } from '../foundation/row-places';
 
 /** How a window gets from the state that it holds to the next one, without being sent what it holds already. */
@@ -13,7 +13,7 @@ type Piece = { readonly from: number; readonly count: number } | { readonly adde
 /** What is the same object in both states counts as unchanged. */
 export function changeBetween(before: unknown, after: unknown): Change {
   if (Array.isArray(before) && Array.isArray(after)) return { rows: piecesOf(before, after) };
-  if (isRecord(before) && isRecord(after)) {
+  if (isPlainRecord(before) && isPlainRecord(after)) {
     const changed = Object.keys(after).filter((name) => !(Object.hasOwn(before, name) && before[name] === after[name]));
     return {
       members: Object.fromEntries(changed.map((name) => [name, changeBetween(before[name], after[name])])),

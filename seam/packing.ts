@@ -1,5 +1,5 @@
 import { base64ToBytes, bytesToBase64 } from '../foundation/base64';
-import { type Data, isRecord } from '../foundation/keep-unchanged';
+import { type Data, isPlainRecord } from '../foundation/keep-unchanged';
 
 /** Whoever gives a function to the other end knows its arguments; here it is any. */
 // biome-ignore lint/suspicious/noExplicitAny: only `any` accepts functions of every signature
@@ -30,7 +30,7 @@ export function packer({ numberOf, sendAhead }: PackingRules): (value: unknown) 
     if (Array.isArray(value)) {
       return value.length > LONGEST_LIST ? special('list', sendAhead(value)) : mapRows(value, packRow);
     }
-    if (isRecord(value)) {
+    if (isPlainRecord(value)) {
       const packed = mapMembers(value, pack);
       return SPECIAL in value ? special('record', packed) : packed;
     }
@@ -60,7 +60,7 @@ interface UnpackingRules {
 export function unpacker({ functionOf, listOf }: UnpackingRules): (value: unknown) => unknown {
   return function unpack(value: unknown): unknown {
     if (Array.isArray(value)) return mapRows(value, unpack);
-    if (!isRecord(value)) return value;
+    if (!isPlainRecord(value)) return value;
     if (!(SPECIAL in value)) return mapMembers(value, unpack);
 
     const [kind, content] = value[SPECIAL] as [string, never];

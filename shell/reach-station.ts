@@ -29,7 +29,7 @@ declare global {
 
 const NEVER = new AbortController().signal;
 
-let window: Promise<Attachment<WindowServices>> | null = null;
+let host: Promise<Attachment<WindowServices>> | null = null;
 let station: Promise<Attachment<StationServices>> | null = null;
 
 /** The station that this runtime's screens belong to: the desktop host's, or one of their own. */
@@ -39,8 +39,8 @@ export function reachStation(): Promise<Attachment<StationServices>> {
 }
 
 export function reachHost(): Promise<Attachment<WindowServices>> {
-  window ??= attachWindow();
-  return window;
+  host ??= attachWindow();
+  return host;
 }
 
 async function attachWindow(): Promise<Attachment<WindowServices>> {

@@ -6,7 +6,7 @@ interface HeardRow {
   readonly lastHeardAt: number;
 }
 
-interface HeardListSource<Row> {
+interface LatestHeardSource<Row> {
   readonly clocks: Clocks;
   readonly limit: number;
   readonly keyOf: (row: Row) => string;
@@ -36,8 +36,8 @@ const JUST_NOW_MS = 60_000;
  *
  * When somebody sets the clock, what has been heard since the start is dated by the clock as it is now.
  */
-export class HeardList<Row extends HeardRow> {
-  private readonly source: HeardListSource<Row>;
+export class LatestHeard<Row extends HeardRow> {
+  private readonly source: LatestHeardSource<Row>;
   private readonly clock: ClockWatch;
   /** By how much the clock has been set since the start. */
   private clockSet = 0;
@@ -45,7 +45,7 @@ export class HeardList<Row extends HeardRow> {
   private readAt = 0;
   private readAllAt = Number.NEGATIVE_INFINITY;
 
-  constructor(source: HeardListSource<Row>) {
+  constructor(source: LatestHeardSource<Row>) {
     this.source = source;
     this.clock = new ClockWatch(source.clocks);
   }
