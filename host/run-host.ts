@@ -40,7 +40,7 @@ import { withMapRegions } from './map-regions';
 import { renewInMenu } from './menu-entry';
 import { builtPage } from './page';
 import { holdRelease } from './release-in-use';
-import { sayUnopened, showRunningStation } from './running-station';
+import { CLOSES_WITHIN_MS, sayUnopened, showRunningStation } from './running-station';
 import { soundSystem } from './sound-card';
 import { SoundChannels } from './sound-channels';
 import { windowBridge } from './window-bridge';
@@ -92,8 +92,6 @@ export async function runHost(options: HostOptions): Promise<number> {
     return 1;
   }
 }
-
-const CLOSES_WITHIN_MS = 30_000;
 
 /** A radio that hangs, or whatever else doesn't close, must not keep a newer release from its turn. */
 async function closed(host: Host): Promise<void> {

@@ -6,7 +6,8 @@ import { holdDataDirectory, onceStarted, StationRuns, usualDataDirectory } from 
 import { TYPED } from './installation';
 
 const ANSWERS_WITHIN_MS = 10_000;
-const STOPS_WITHIN_MS = 15_000;
+/** A station that takes longer to close is cut off. */
+export const CLOSES_WITHIN_MS = 20_000;
 
 /** Shows the page of a station that runs already, perhaps since its owner signed in. Answers the exit code. */
 export async function showRunningStation(station: StationRuns, open: boolean): Promise<number> {
@@ -43,7 +44,7 @@ export async function stopStation({ data }: { readonly data: string | null }): P
       return 1;
     }
     if ((await ask(error, 'DELETE')) === null) return 1;
-    holdDataDirectory(directory, STOPS_WITHIN_MS).release();
+    holdDataDirectory(directory, CLOSES_WITHIN_MS + 5000).release();
     console.log('The station has stopped.');
     return 0;
   }
