@@ -26,6 +26,7 @@ if exist "%here%trial-%release%" (
   move /y "%here%trial-%release%" "%here%current" > nul
 )
 rem Another release may have its turn also when this one has failed while it made way.
+set "next=%release%"
 for /f "usebackq" %%r in ("%here%current") do set "next=%%r"
 if not "%next%" == "%release%" goto start
 
