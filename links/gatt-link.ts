@@ -57,7 +57,10 @@ const WAYS = [
 
 /** Finds out how a connected device talks and begins to listen to it. */
 export async function openGattLink(services: GattServices, options: GattLinkOptions): Promise<GattLink> {
-  const { mode, name, maxWriteBytes } = options;
+  const { mode, name } = options;
+  const told = options.maxWriteBytes ?? 0;
+  // Every connection takes more than nothing, which systems tell as long as they don't know.
+  const maxWriteBytes = told >= SAFE_WRITE_BYTES ? told : null;
   const way = WAYS.find(({ service, isSerial }) => services.has(service) && (isSerial || mode !== 'text'));
   const characteristics = way && services.get(way.service);
   const one = characteristics?.get(way?.sends ?? '');
