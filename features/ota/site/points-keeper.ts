@@ -1,22 +1,22 @@
-import { isRecord } from '../../../foundation/json';
+import { must, type Of, record, whole } from '../../../foundation/shape';
 import { loadState, saveState } from '../../../foundation/state-file';
 import { isYoungerThan } from '../../../foundation/stored-time';
-import { isFiniteNumber } from '../../../foundation/stored-values';
 import { TaskQueue } from '../../../foundation/task-queue';
 import { timeOfDay } from '../../../foundation/timing';
 import { addDays, dayStart, localDay } from '../../../storage/local-days';
 import { OTA_FEED_WAITING, OTA_POINTS_MAX_AGE_MS, type OtaPointsFeed, otaCall } from './points-log';
 import { fetchOtaPoints } from './site-client';
-import type { OtaContactPoints, OtaOpPoints, OtaPointsLog } from './site-pages';
+import { keptPointsLog, type OtaPointsLog } from './site-pages';
 
 /** The station's own copy of the points log, so that only the newest days have to be fetched. */
-export interface OtaKeptPoints {
+export type OtaKeptPoints = Of<typeof keptPoints>;
+const keptPoints = record({
   /** When it was last brought up to date. */
-  readonly readAt: number;
+  readAt: must(whole),
   /** When it was last fetched whole. */
-  readonly fullAt: number;
-  readonly log: OtaPointsLog;
-}
+  fullAt: must(whole),
+  log: must(keptPointsLog),
+});
 
 export type OtaPointsPlan =
   { readonly kind: 'keep' } | { readonly kind: 'fetch'; readonly since: number; readonly full: boolean };
@@ -57,7 +57,7 @@ async function bringUpToDate(callsign: string, since: number, now: number): Prom
 }
 
 function keptFor(call: string): OtaKeptPoints | null {
-  const kept = loadState(STATE_FILE, readKeptOtaPoints);
+  const kept = loadState(STATE_FILE, keptPoints);
   return kept?.log.call === call ? kept : null;
 }
 
@@ -82,46 +82,4 @@ export function mergeOtaPoints(kept: OtaKeptPoints | null, fetched: OtaPointsLog
     ops: [...fetched.ops, ...kept.log.ops.filter(isOlder)],
   };
   return { readAt: now, fullAt: kept.fullAt, log };
-}
-
-function readKeptOtaPoints(stored: unknown): OtaKeptPoints | null {
-  if (!isRecord(stored) || !isRecord(stored.log)) return null;
-  const { readAt, fullAt } = stored;
-  const { call, since, complete, countriesComplete, log, ops, points, qsos, opsHosted, allTime } = stored.log;
-  if (!isFiniteNumber(readAt) || !isFiniteNumber(fullAt) || typeof call !== 'string' || !isFiniteNumber(since))
-    return null;
-  if (typeof complete !== 'boolean' || typeof countriesComplete !== 'boolean') return null;
-  if (!Array.isArray(log) || !Array.isArray(ops)) return null;
-  return {
-    readAt,
-    fullAt,
-    log: {
-      call,
-      points: numberOrNull(points),
-      qsos: numberOrNull(qsos),
-      opsHosted: numberOrNull(opsHosted),
-      since,
-      complete,
-      countriesComplete,
-      allTime: isRecord(allTime) ? (allTime as unknown as OtaPointsLog['allTime']) : null,
-      log: log.filter(isContact),
-      ops: ops.filter(isOp),
-    },
-  };
-}
-
-function numberOrNull(value: unknown): number | null {
-  return isFiniteNumber(value) ? value : null;
-}
-
-function isContact(value: unknown): value is OtaContactPoints {
-  if (!isRecord(value)) return false;
-  const { at, points, role, other } = value;
-  return (
-    isFiniteNumber(at) && isFiniteNumber(points) && (role === 'host' || role === 'chaser') && typeof other === 'string'
-  );
-}
-
-function isOp(value: unknown): value is OtaOpPoints {
-  return isRecord(value) && isFiniteNumber(value.at) && isFiniteNumber(value.qsos) && isFiniteNumber(value.points);
 }

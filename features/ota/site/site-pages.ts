@@ -141,42 +141,47 @@ const opPage = record({
 });
 export const readOtaOp = pageOf(opPage);
 
-export type OtaContactPoints = Of<typeof contactPoints>;
-const contactPoints = record({
-  at: must(time),
-  points: must(whole),
-  role: must(one('host', 'chaser')),
-  other: must(callsign),
-  country: text,
-  newStation: yes,
-  newCountry: yes,
-});
+// The site tells times as texts, and the station keeps its own copy of this page with numbers.
 
-export type OtaOpPoints = Of<typeof opPoints>;
-const opPoints = record({ at: must(time), qsos: or(whole, 0), points: or(whole, 0) });
+export type OtaContactPoints = Of<ReturnType<typeof contactPoints>>;
+const contactPoints = (time: Reader<number | null>) =>
+  record({
+    at: must(time),
+    points: must(whole),
+    role: must(one('host', 'chaser')),
+    other: must(callsign),
+    country: text,
+    newStation: yes,
+    newCountry: yes,
+  });
+
+export type OtaOpPoints = Of<ReturnType<typeof opPoints>>;
+const opPoints = (time: Reader<number | null>) => record({ at: must(time), qsos: or(whole, 0), points: or(whole, 0) });
 
 /** The contacts of a station with the points that each brought. */
-export type OtaPointsLog = Of<typeof pointsLog>;
-const pointsLog = record({
-  call: must(callsign),
-  points: whole,
-  qsos: whole,
-  opsHosted: whole,
-  since: must(time),
-  /** Every contact from `since` on is in it. */
-  complete: yes,
-  countriesComplete: (value) => value !== false,
-  allTime: record({
-    pointsHost: must(whole),
-    pointsChase: must(whole),
-    chases: must(whole),
-    hostsChased: must(whole),
-    hosted: must(whole),
-    chasers: must(whole),
-    stations: must(whole),
-    countries: must(whole),
-  }),
-  log: list(contactPoints),
-  ops: list(opPoints),
-});
-export const readOtaPoints = pageOf(pointsLog);
+export type OtaPointsLog = Of<ReturnType<typeof pointsLog>>;
+const pointsLog = (time: Reader<number | null>) =>
+  record({
+    call: must(callsign),
+    points: whole,
+    qsos: whole,
+    opsHosted: whole,
+    since: must(time),
+    /** Every contact from `since` on is in it. */
+    complete: yes,
+    countriesComplete: (value) => value !== false,
+    allTime: record({
+      pointsHost: must(whole),
+      pointsChase: must(whole),
+      chases: must(whole),
+      hostsChased: must(whole),
+      hosted: must(whole),
+      chasers: must(whole),
+      stations: must(whole),
+      countries: must(whole),
+    }),
+    log: list(contactPoints(time)),
+    ops: list(opPoints(time)),
+  });
+export const keptPointsLog = pointsLog(whole);
+export const readOtaPoints = pageOf(pointsLog(time));
