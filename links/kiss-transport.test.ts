@@ -96,7 +96,7 @@ describe('on a text link', () => {
     await expect(link.send(frameOf(`${line}x`))).rejects.toThrow(tooLong);
   });
 
-  test('ten megabytes without a line end are dropped piece by piece, and reported once', async () => {
+  test('ten megabytes without a line end are dropped piece by piece, as is a line too long, and reported once', async () => {
     const reports: UndecodedReport[] = [];
     const heard: string[] = [];
     const link = linkWith({ framing: 'tnc2', onUndecoded: (report) => reports.push(report) });
@@ -104,7 +104,7 @@ describe('on a text link', () => {
     await link.connect();
     const piece = new Uint8Array(1025).fill(0x41);
     for (let sent = 0; sent < 10_000_000; sent += piece.length) streams[0]?.data.tell(piece);
-    streams[0]?.data.tell(Buffer.from(`${PACKET}\r\n${PACKET.slice(0, 9)}`));
+    streams[0]?.data.tell(Buffer.from(`${PACKET.padEnd(1025)}\r\n${PACKET}\r\n${PACKET.slice(0, 9)}`));
     streams[0]?.data.tell(Buffer.from(`${PACKET.slice(9)}\n`));
     expect(reports.map(({ error, length }) => [error, length])).toEqual([['text link sent a line with no end', 1025]]);
     expect(heard).toEqual([PACKET, PACKET]);

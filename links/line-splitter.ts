@@ -4,19 +4,19 @@ export class LineSplitter {
   private readonly onTooLong: (text: string) => void;
   private pending = '';
 
-  /** What grows longer than `longest` without a line end is dropped and told of, and the next line begins. */
+  /** What is longer than `longest` is dropped and told of, whether its end has come or not. */
   constructor(longest: number, onTooLong: (text: string) => void) {
     this.longest = longest;
     this.onTooLong = onTooLong;
   }
 
   push(text: string): readonly string[] {
-    const lines = (this.pending + text).split('\n');
+    const lines = (this.pending + text).split('\n').map((line) => {
+      if (line.length <= this.longest) return line;
+      this.onTooLong(line);
+      return '';
+    });
     this.pending = lines.pop() ?? '';
-    if (this.pending.length > this.longest) {
-      this.onTooLong(this.pending);
-      this.pending = '';
-    }
     return lines.map((line) => (line.endsWith('\r') ? line.slice(0, -1) : line)).filter((line) => line !== '');
   }
 
