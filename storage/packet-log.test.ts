@@ -74,6 +74,7 @@ test.each<[options: PacketListOptions, ids: number[]]>([
   [{ since: 2000, until: 3000 }, [4, 3, 2]],
   [{ source: 'q0abc-7' }, [2]],
   [{ source: 'Q0ABC-B' }, [3]],
+  [{ source: 'Q0ABC-B', since: Number.NaN }, []],
   [{ type: 'status' }, [3, 1]],
   [{ rawContains: '50%_' }, [1]],
   [{ rawContains: 'battery', limit: 1 }, [3]],

@@ -362,7 +362,8 @@ export class PacketLog {
       );
       const from = Math.max(since, numberOf(next?.received_at));
       found.push(...(await this.newest({ ...options, since: from, until }, count - found.length)));
-      if (from === since || found.length >= count) return found;
+      // Also when `since` is no number at all.
+      if (!(from > since) || found.length >= count) return found;
       until = from - 1;
     }
   }
