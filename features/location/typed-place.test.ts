@@ -47,6 +47,10 @@ test.each([
   ['50.1 181', { kind: 'unreadable', axis: 'longitude' }],
 ])('"%s" is no place', (typed, reading) => expect(readPlace(typed)).toEqual(reading));
 
+test('a whole page pasted by mistake is no place', () => {
+  expect(readPlace('73 de Q0OWN '.repeat(500))).toEqual({ kind: 'unreadable', axis: null });
+});
+
 test('the letter of Ost is that of Oeste', () => {
   const read = (language: 'de' | 'es') => readPlace('50° 30′ N, 8° 30′ O', language);
   expect(read('de')).toMatchObject({ place: { latitude: 50.5, longitude: 8.5 } });

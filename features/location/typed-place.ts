@@ -13,6 +13,9 @@ export type PlaceReading =
   /** The axis is the one whose number can't be. */
   | { readonly kind: 'unreadable'; readonly axis: Axis | null };
 
+/** A page that was pasted by mistake would take hours to read as coordinates. */
+const LONGEST_PLACE = 100;
+
 type Axis = 'latitude' | 'longitude';
 
 interface Angle {
@@ -41,7 +44,7 @@ export function readPlace(typed: string, language: LanguageCode = 'en'): PlaceRe
     return { kind: 'place', place: { latitude, longitude }, withinKm: uncertaintyKm };
   }
   if (!/\d/.test(text)) return { kind: 'name', name: typed.trim() };
-  return readPair(text) ?? { kind: 'unreadable', axis: null };
+  return (text.length <= LONGEST_PLACE && readPair(text)) || { kind: 'unreadable', axis: null };
 }
 
 /** One writing for what keyboards, phones and web pages write in several ways. */
