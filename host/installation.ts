@@ -125,11 +125,16 @@ export function watchTrial(installation: Installation): void {
   watch.unref();
 }
 
-/** A thread of its own, since a process that hangs can't end itself. */
+/**
+ * A thread of its own, since a process that hangs can't end itself. One that shows itself for an hour and still isn't up
+ * waits for something that never comes.
+ */
 const WATCH = `
   const { parentPort, workerData } = require('node:worker_threads');
-  const timer = setTimeout(() => process.kill(process.pid, 'SIGKILL'), workerData);
-  parentPort.on('message', () => timer.refresh());
+  const end = () => process.kill(process.pid, 'SIGKILL');
+  const silence = setTimeout(end, workerData);
+  parentPort.on('message', () => silence.refresh());
+  setTimeout(end, 12 * workerData);
 `;
 
 /** A release on trial is still starting. */
