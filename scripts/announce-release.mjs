@@ -21,9 +21,11 @@ await command(() => {
   const { key, below, notes } = values;
   // An earlier call has left it among the others.
   const archives = positionals.filter((path) => !path.endsWith(SCRIPTS));
-  const [, version] = ARCHIVE.exec(basename(archives[0] ?? '')) ?? [];
-  if (!key || !below || !version)
-    throw new Failure('Expected --key FILE, --below ADDRESS and the archives that "npm run package" has made.');
+  const [version, ...others] = new Set(archives.map((path) => ARCHIVE.exec(basename(path))?.[1]));
+  if (!key || !URL.canParse(below) || !version || others.length > 0)
+    throw new Failure(
+      'Expected --key FILE, --below https://… and the archives that "npm run package" has made of one version.',
+    );
   const privateKey = readKey(key);
   const folder = dirname(archives[0]);
   const inside = `Quilvane/releases/${version}`;
